@@ -10,27 +10,29 @@ import { requireChromium } from './chromium.mjs';
 import { serveFresh } from './site.ts';
 
 const sections: readonly Section[] = [
-  {
-    title: 'What the page works from the press until all is drawn and stored, in times of one JSON.stringify',
-    unit: '×',
-    decimals: 2,
-    lines: presses,
-  },
-  {
-    title: 'The same presses in a plan of 50,000 tasks, in times of what they take in one of 10,000',
-    unit: '×',
-    decimals: 2,
-    lines: pressesOfAnySize,
-  },
+  // These take longest, so they come first.
   {
     title: 'What happens without a press, in times of what it is measured against',
     unit: '×',
     decimals: 2,
     lines: [...happenings, ...memory],
   },
-  { title: 'The longest frame while something moves', unit: 'ms', decimals: 1, lines: frames },
+  {
+    title: 'A press in a plan of 50,000 tasks, in times of the same press in one of 10,000',
+    unit: '×',
+    decimals: 2,
+    lines: pressesOfAnySize,
+  },
+  {
+    title: 'What the page works from the press until all is drawn and stored, in times of one JSON.stringify',
+    unit: '×',
+    decimals: 2,
+    lines: presses,
+  },
   { title: 'What a first visit loads', unit: 'KB', decimals: 0, lines: firstVisitKilobytes },
   { title: 'In how many requests', unit: '', decimals: 0, lines: firstVisitRequests },
+  // Measured last, with nothing beside it: a single disturbed frame counts.
+  { title: 'The longest frame while something moves', unit: 'ms', decimals: 1, lines: frames },
 ];
 
 /** If a page works longer than this without a pause, people notice the delay. */
@@ -40,7 +42,7 @@ const longestTaskMs = 50;
  * How many browsers measure at the same time. This works because results are processor time, or are compared with other
  * work of the same page.
  */
-const browsersAtOnce = 3;
+const browsersAtOnce = 4;
 
 /**
  * With words after it, such as `npm run bench -- board`, only the lines with one of them in their name are measured.
@@ -79,8 +81,10 @@ function tell(): void {
 }
 
 const site = await serveFresh();
-const waiting = wanted.map(({ line }) => line);
-async function measureInOneBrowser(): Promise<void> {
+
+/** Measures lines one after another in a browser of its own, until none is waiting. */
+async function measure(waiting: Line[]): Promise<void> {
+  if (waiting.length === 0) return;
   const browser = await chromium.launch({ executablePath: requireChromium() });
   const visitor = await LargePlanVisitor.arrive(browser, site.address);
   for (let line = waiting.shift(); line; line = waiting.shift()) {
@@ -89,6 +93,10 @@ async function measureInOneBrowser(): Promise<void> {
   }
   await browser.close();
 }
-await Promise.all(Array.from({ length: Math.min(browsersAtOnce, waiting.length) }, measureInOneBrowser));
+
+const lines = wanted.map(({ line }) => line);
+const shared = lines.filter((line) => !frames.includes(line));
+await Promise.all(Array.from({ length: browsersAtOnce }, () => measure(shared)));
+await measure(lines.filter((line) => frames.includes(line)));
 await site.close();
 process.exit(isSlow ? 1 : 0);

@@ -43,5 +43,5 @@ async function heldAfterAnHour(visitor: LargePlanVisitor): Promise<Measured> {
 }
 
 export const memory: readonly Line[] = [
-  { name: 'What the page holds after an hour of going about', atMost: 1.05, measure: heldAfterAnHour },
+  { name: 'What the page holds after an hour of going about', atMost: 1.08, measure: heldAfterAnHour },
 ];

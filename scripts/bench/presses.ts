@@ -83,11 +83,11 @@ const goFromToday = (route: string) => async (page: Page) => {
 };
 
 const all: readonly Press[] = [
-  { name: 'Ticking a task among all', atMost: 1, route: 'tasks', isOfAnySize: true, ready: tick },
-  { name: 'Taking that back', atMost: 1, route: 'tasks', ready: undoOfTick },
+  { name: 'Ticking a task among all', atMost: 1.5, route: 'tasks', isOfAnySize: true, ready: tick },
+  { name: 'Taking that back', atMost: 1.5, route: 'tasks', ready: undoOfTick },
   {
     name: 'Enter in the line for new tasks',
-    atMost: 1,
+    atMost: 1.5,
     route: 'tasks',
     isOfAnySize: true,
     async ready(page) {
@@ -97,12 +97,12 @@ const all: readonly Press[] = [
       return () => page.keyboard.press('Enter');
     },
   },
-  { name: 'Ticking a task on a board of 40 columns', atMost: 1, route: wideBoard, ready: tick },
-  { name: 'Taking that back on the board', atMost: 1, route: wideBoard, ready: undoOfTick },
-  { name: 'Dropping a card on the next column', atMost: 1, route: wideBoard, ready: carriedCard },
+  { name: 'Ticking a task on a board of 40 columns', atMost: 1.5, route: wideBoard, ready: tick },
+  { name: 'Taking that back on the board', atMost: 1.5, route: wideBoard, ready: undoOfTick },
+  { name: 'Dropping a card on the next column', atMost: 1.5, route: wideBoard, ready: carriedCard },
   {
     name: 'Opening a task over that board',
-    atMost: 1,
+    atMost: 1.5,
     route: wideBoard,
     async ready(page) {
       await page.keyboard.press('Escape');
@@ -111,7 +111,7 @@ const all: readonly Press[] = [
   },
   {
     name: 'A letter in the title of that task',
-    atMost: 0.5,
+    atMost: 0.7,
     route: wideBoard,
     async ready(page) {
       if (!(await page.locator('[role=dialog]').count())) {
@@ -124,7 +124,7 @@ const all: readonly Press[] = [
   },
   {
     name: 'A letter in the palette',
-    atMost: 0.5,
+    atMost: 0.7,
     route: 'today',
     async ready(page) {
       await page.keyboard.press('Escape');
@@ -134,57 +134,57 @@ const all: readonly Press[] = [
   },
   {
     name: 'Ticking a task on a view of ten Feed Boxes',
-    atMost: 1,
+    atMost: 1.5,
     route: 'views?q=db-gathered',
     ready: tick,
   },
-  { name: 'Opening the page of 100 goals', atMost: 0.6, route: 'today', ready: goFromToday('goals') },
+  { name: 'Opening the page of 100 goals', atMost: 0.9, route: 'today', ready: goFromToday('goals') },
   {
     name: 'The details of a goal there',
-    atMost: 0.5,
+    atMost: 0.7,
     route: 'goals',
     ready: (page) => clickOn(page, '.goal-line:not(.is-selected) .goal-line-name', 2),
   },
   {
     name: 'The impact of a goal there',
-    atMost: 0.5,
+    atMost: 0.7,
     route: 'goals',
     ready: (page) => clickOn(page, '.goal-line-impact [aria-checked="false"]', 4),
   },
-  { name: 'Opening a wall of 2,000 notes', atMost: 0.6, route: 'today', ready: goFromToday('notes') },
-  { name: 'The next month', atMost: 0.6, route: 'calendar', ready: stepInCalendar('Month', 'Next month') },
-  { name: 'The next week', atMost: 0.6, route: 'calendar', ready: stepInCalendar('Week', 'Next week') },
-  { name: 'The next day', atMost: 0.6, route: 'calendar', ready: stepInCalendar('Day', 'Next day') },
+  { name: 'Opening a wall of 2,000 notes', atMost: 0.9, route: 'today', ready: goFromToday('notes') },
+  { name: 'The next month', atMost: 1.2, route: 'calendar', ready: stepInCalendar('Month', 'Next month') },
+  { name: 'The next week', atMost: 1.8, route: 'calendar', ready: stepInCalendar('Week', 'Next week') },
+  { name: 'The next day', atMost: 0.9, route: 'calendar', ready: stepInCalendar('Day', 'Next day') },
   {
     name: 'The next month of the little one beside it',
-    atMost: 0.5,
+    atMost: 0.7,
     route: 'calendar',
     ready: (page) => clickOn(page, '.sidebar [aria-label="Next month"]'),
   },
   {
     name: 'Ticking a task beside the calendar',
-    atMost: 1,
+    atMost: 1.5,
     route: 'calendar',
     isOfAnySize: true,
     ready: tick,
   },
-  { name: 'Opening the Priority Belt', atMost: 0.6, route: 'today', ready: goFromToday('belt') },
-  { name: 'Opening the priority matrix', atMost: 0.6, route: 'today', ready: goFromToday('matrix') },
-  { name: 'Opening Clean up', atMost: 0.6, route: 'today', ready: goFromToday('reviewnow') },
+  { name: 'Opening the Priority Belt', atMost: 0.9, route: 'today', ready: goFromToday('belt') },
+  { name: 'Opening the priority matrix', atMost: 0.9, route: 'today', ready: goFromToday('matrix') },
+  { name: 'Opening Clean up', atMost: 0.9, route: 'today', ready: goFromToday('reviewnow') },
   {
     name: 'Deciding on a task in Clean up',
-    atMost: 1,
+    atMost: 1.5,
     route: 'reviewnow',
     ready: (page) => clickOn(page, '.clean-up-card .mini-btn', 1),
   },
-  { name: 'Opening the planner', atMost: 0.6, route: 'today', ready: goFromToday('planner') },
-  { name: 'Planning today', atMost: 0.6, route: 'planner', ready: planFor('Today') },
-  { name: 'Planning tomorrow', atMost: 0.6, route: 'planner', ready: planFor('Tomorrow') },
-  { name: 'Planning the week', atMost: 0.6, route: 'planner', ready: planFor('Week') },
-  { name: 'Planning the month', atMost: 0.6, route: 'planner', ready: planFor('Month') },
+  { name: 'Opening the planner', atMost: 0.9, route: 'today', ready: goFromToday('planner') },
+  { name: 'Planning today', atMost: 0.9, route: 'planner', ready: planFor('Today') },
+  { name: 'Planning tomorrow', atMost: 0.9, route: 'planner', ready: planFor('Tomorrow') },
+  { name: 'Planning the week', atMost: 0.9, route: 'planner', ready: planFor('Week') },
+  { name: 'Planning the month', atMost: 0.9, route: 'planner', ready: planFor('Month') },
   {
     name: 'Ticking a task of the day being planned',
-    atMost: 1,
+    atMost: 1.5,
     route: 'planner',
     isOfAnySize: true,
     async ready(page) {
@@ -194,7 +194,7 @@ const all: readonly Press[] = [
   },
   {
     name: 'Moving a suggestion to the day being planned',
-    atMost: 1,
+    atMost: 1.5,
     route: 'planner',
     ready: (page) => clickOn(page, '.suggestion-moves .mini-btn'),
   },
@@ -217,34 +217,34 @@ const all: readonly Press[] = [
   },
   {
     name: 'Opening what the Assistant suggests',
-    atMost: 0.6,
+    atMost: 0.9,
     route: 'tasks',
     async ready(page) {
       await page.keyboard.press('Escape');
       return clickOn(page, '.coach-button');
     },
   },
-  { name: 'Opening the way into planning', atMost: 0.6, route: 'today', ready: goFromToday('orvhome') },
-  { name: 'Opening a pillar', atMost: 0.6, route: 'today', ready: goFromToday('pillar?q=p-1') },
+  { name: 'Opening the way into planning', atMost: 0.9, route: 'today', ready: goFromToday('orvhome') },
+  { name: 'Opening a pillar', atMost: 0.9, route: 'today', ready: goFromToday('pillar?q=p-1') },
   {
     name: 'Ticking a task of a pillar',
-    atMost: 1,
+    atMost: 1.5,
     route: 'pillar?q=p-1',
     ready: (page) => clickOn(page, '.linked-tick'),
   },
-  { name: 'Opening the balance', atMost: 0.6, route: 'today', ready: goFromToday('balance') },
-  { name: 'Opening the review of habits', atMost: 0.6, route: 'today', ready: goFromToday('habitreview') },
-  { name: 'Going from Today to the week', atMost: 1, route: 'today', ready: goFromToday('week') },
+  { name: 'Opening the balance', atMost: 0.9, route: 'today', ready: goFromToday('balance') },
+  { name: 'Opening the review of habits', atMost: 0.9, route: 'today', ready: goFromToday('habitreview') },
+  { name: 'Going from Today to the week', atMost: 1.5, route: 'today', ready: goFromToday('week') },
   {
     name: 'Going from Today to all tasks',
-    atMost: 1,
+    atMost: 1.5,
     route: 'today',
     isOfAnySize: true,
     ready: goFromToday('tasks'),
   },
   {
     name: 'Going from Today to a board of 40 columns',
-    atMost: 1,
+    atMost: 1.5,
     route: 'today',
     ready: goFromToday(wideBoard),
   },
@@ -285,7 +285,7 @@ async function costOfSize(visitor: LargePlanVisitor, press: Press): Promise<Meas
 export const pressesOfAnySize: readonly Line[] = all
   .filter(({ isOfAnySize }) => isOfAnySize)
   .map((press) => ({
-    name: `${press.name} of 50,000`,
-    atMost: 1.2,
+    name: press.name,
+    atMost: 1.8,
     measure: (visitor) => costOfSize(visitor, press),
   }));

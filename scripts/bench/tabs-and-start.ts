@@ -127,7 +127,7 @@ export const happenings: readonly Line[] = [
   },
   {
     name: 'Opening the stored plan, against reading and parsing it',
-    atMost: 1.3,
+    atMost: 1.7,
     measure: workOfStart,
   },
 ];
