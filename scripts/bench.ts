@@ -42,7 +42,7 @@ const longestTaskMs = 50;
  * How many browsers measure at the same time. This works because results are processor time, or are compared with other
  * work of the same page.
  */
-const browsersAtOnce = 4;
+const browsersAtOnce = 3;
 
 /**
  * With words after it, such as `npm run bench -- board`, only the lines with one of them in their name are measured.
