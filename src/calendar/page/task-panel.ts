@@ -39,10 +39,8 @@ const openOfDays = derivedOfEach(
 /** The open tasks of some days, or of no day, that are visible on the calendar. */
 function openOn(plan: PlanDocument, ...days: readonly (DayKey | null)[]): Task[] {
   const byDay = tasksByDay(plan);
-  return openOfDays(
-    plan,
-    days.flatMap((day) => [byDay.get(day) ?? []]),
-  ).flat();
+  const tasks = days.map((day) => byDay.get(day) ?? []);
+  return openOfDays(plan, tasks).flat();
 }
 
 const overdueTasks = derived((plan, today: DayKey): Rows => {
