@@ -1,5 +1,6 @@
 import './capture-arc.css';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { bindHold } from '#foundation/ui/hold.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { isKindOffered } from './offered-kinds.ts';
@@ -44,7 +45,6 @@ const points = {
 } as const;
 
 const holdMs = 320;
-const swallowMs = 500;
 const riseAboveButton = 188;
 const reach = 8;
 
@@ -109,7 +109,7 @@ function openArc(
   };
   const onPress = (event: Event) => {
     const path = event.composedPath();
-    if (path.includes(arc) || path.includes(button)) return;
+    if (path.includes(arc)) return;
     if (path.includes(backdrop)) event.stopPropagation();
     close();
   };
@@ -134,71 +134,30 @@ export function attachCaptureArc(
   withAssistant = false,
 ): void {
   const choices = withAssistant ? [...itemChoices, assistantChoice] : itemChoices;
-  let timer: ReturnType<typeof setTimeout> | undefined;
   let arc: OpenArc | undefined;
-  let isHeld = false;
-  let swallowsUntil = 0;
-
-  const swallowClicks = () => {
-    swallowsUntil = performance.now() + swallowMs;
-  };
   const pick = (choice: ArcPick) => {
     arc?.close();
-    // Releasing the pointer would also click the button.
-    swallowClicks();
     onPick(choice);
   };
-  const indexAt = ({ clientX, clientY }: PointerEvent) =>
-    arc?.items.findIndex((item) => isWithinReach(item, clientX, clientY)) ?? -1;
-  const open = (pointerId: number) => {
-    isHeld = true;
-    navigator.vibrate?.(14);
-    arc?.close();
-    arc = openArc(button, choices, pick, () => {
-      arc = undefined;
-    });
-    try {
-      button.setPointerCapture(pointerId);
-    } catch {
-      // The pointer is already gone. The choices can still be tapped.
-    }
-  };
-  const onRelease = (event: PointerEvent) => {
-    clearTimeout(timer);
-    if (!isHeld) {
-      arc?.close();
-      return;
-    }
-    isHeld = false;
-    const choice = event.type === 'pointerup' ? choices[indexAt(event)] : undefined;
-    if (choice) pick(choice.pick);
-    else swallowClicks();
-  };
+  const indexAt = (x: number, y: number) => arc?.items.findIndex((item) => isWithinReach(item, x, y)) ?? -1;
 
-  button.classList.add('has-capture-arc');
-  button.addEventListener('contextmenu', (event) => event.preventDefault());
-  button.addEventListener('pointerdown', (event) => {
-    swallowsUntil = 0;
-    if (event.button !== 0) return;
-    clearTimeout(timer);
-    timer = setTimeout(() => open(event.pointerId), holdMs);
-  });
-  button.addEventListener('pointermove', (event) => {
-    if (!isHeld) return;
-    const at = indexAt(event);
-    arc?.items.forEach((item, index) => {
-      item.classList.toggle('is-active', index === at);
-    });
-  });
-  button.addEventListener('pointerup', onRelease);
-  button.addEventListener('pointercancel', onRelease);
-  button.addEventListener(
-    'click',
-    (event) => {
-      if (performance.now() >= swallowsUntil) return;
-      event.preventDefault();
-      event.stopImmediatePropagation();
+  bindHold(button, {
+    afterMs: holdMs,
+    open: () => {
+      navigator.vibrate?.(14);
+      arc = openArc(button, choices, pick, () => {
+        arc = undefined;
+      });
     },
-    true,
-  );
+    follow: (x, y) => {
+      const at = indexAt(x, y);
+      arc?.items.forEach((item, index) => {
+        item.classList.toggle('is-active', index === at);
+      });
+    },
+    release: (x, y) => {
+      const choice = choices[indexAt(x, y)];
+      if (choice) pick(choice.pick);
+    },
+  });
 }

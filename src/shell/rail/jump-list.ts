@@ -2,6 +2,7 @@ import './jump-list.css';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
 import { moveFocus } from '#foundation/ui/focus.ts';
+import { bindHold } from '#foundation/ui/hold.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 
 /** A group of pages or records with a heading. */
@@ -20,11 +21,8 @@ interface JumpItem {
 }
 
 const holdMs = 380;
-const steadyWithin = 10;
 const scrollStep = 10;
 const scrollEdge = { top: 36, bottom: 24 };
-
-let swallowsClick = false;
 
 /** The open list, after a button was held. */
 let shown: { readonly list: HTMLElement; readonly close: () => void } | undefined;
@@ -37,7 +35,7 @@ function closeJumpList(): void {
  * Opens the list of a mode's pages beside its button. If the list is above the button, its order is reversed, so that
  * the first entry is nearest to the finger.
  */
-export function openJumpList(anchor: HTMLElement, groups: readonly JumpGroup[]): void {
+function openJumpList(anchor: HTMLElement, groups: readonly JumpGroup[]): void {
   closeJumpList();
   const { top, bottom } = anchor.getBoundingClientRect();
   const rises = top > window.innerHeight - bottom;
@@ -85,7 +83,7 @@ function jumpRowAt(x: number, y: number): HTMLElement | null | undefined {
 }
 
 /** Highlights the entry under the pointer, and scrolls the list if the pointer is at its edge. */
-export function followJumpPointer(x: number, y: number): void {
+function followJumpPointer(x: number, y: number): void {
   if (!shown) return;
   const { list } = shown;
   const { top, bottom } = list.getBoundingClientRect();
@@ -101,58 +99,14 @@ export function followJumpPointer(x: number, y: number): void {
  * release elsewhere and tap an entry. A short press works as usual.
  */
 export function attachHoldToJump(button: HTMLElement, groups: () => readonly JumpGroup[]): void {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  let start = { x: 0, y: 0 };
-  let isHeld = false;
-
-  const open = (pointerId: number) => {
-    isHeld = true;
-    swallowsClick = true;
-    navigator.vibrate?.(12);
-    openJumpList(button, groups());
-    trackEvent('hold_jump_opened');
-    try {
-      button.setPointerCapture(pointerId);
-    } catch {
-      // The pointer is already gone. The list can still be tapped.
-    }
-  };
-
-  button.classList.add('has-hold');
-  button.addEventListener('contextmenu', (event) => event.preventDefault());
-  button.addEventListener('pointerdown', (event) => {
-    swallowsClick = false;
-    if (event.button !== 0) return;
-    start = { x: event.clientX, y: event.clientY };
-    clearTimeout(timer);
-    timer = setTimeout(() => open(event.pointerId), holdMs);
-  });
-  button.addEventListener('pointermove', ({ clientX, clientY }) => {
-    if (isHeld) followJumpPointer(clientX, clientY);
-    else if (Math.hypot(clientX - start.x, clientY - start.y) > steadyWithin) clearTimeout(timer);
-  });
-  button.addEventListener('pointerup', (event) => {
-    clearTimeout(timer);
-    if (!isHeld) return;
-    isHeld = false;
-    const row = jumpRowAt(event.clientX, event.clientY);
-    if (!row) return;
-    event.preventDefault();
-    row.click();
-  });
-  button.addEventListener('pointercancel', () => {
-    clearTimeout(timer);
-    isHeld = false;
-  });
-  // The click at the end of a hold must not open the mode.
-  button.addEventListener(
-    'click',
-    (event) => {
-      if (!swallowsClick) return;
-      swallowsClick = false;
-      event.preventDefault();
-      event.stopImmediatePropagation();
+  bindHold(button, {
+    afterMs: holdMs,
+    open: () => {
+      navigator.vibrate?.(12);
+      openJumpList(button, groups());
+      trackEvent('hold_jump_opened');
     },
-    true,
-  );
+    follow: followJumpPointer,
+    release: (x, y) => jumpRowAt(x, y)?.click(),
+  });
 }

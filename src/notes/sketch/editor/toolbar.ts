@@ -1,4 +1,5 @@
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { bindHold } from '#foundation/ui/hold.ts';
 import { buildIcon } from '#foundation/ui/icons.ts';
 import { isEmptySketch } from '#plan/notes/sketch/record.ts';
 import { hintFor } from './hint.ts';
@@ -78,26 +79,17 @@ function press(button: HTMLElement, isOn: boolean): void {
 }
 
 function toolButton(desk: SketchDesk, { tool, icon, name }: (typeof tools)[number]): Control {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  let wasHeld = false;
   const button = iconButton(icon, name(), () => {
-    // Ignore the click at the end of a long press.
-    if (wasHeld) wasHeld = false;
-    else if (desk.tool === tool) openToolOptions(desk, button);
+    if (desk.tool === tool) openToolOptions(desk, button);
     else desk.take(tool);
   });
-  const letGo = () => clearTimeout(timer);
-  button.addEventListener('pointerdown', (event) => {
-    wasHeld = false;
-    if (event.button !== 0) return;
-    timer = setTimeout(() => {
-      wasHeld = true;
+  bindHold(button, {
+    afterMs: holdMs,
+    open: () => {
       if (desk.tool !== tool) desk.take(tool);
       openToolOptions(desk, button);
-    }, holdMs);
+    },
   });
-  for (const type of ['pointerup', 'pointerleave', 'pointercancel']) button.addEventListener(type, letGo);
-  button.addEventListener('contextmenu', (event) => event.preventDefault());
   return {
     element: button,
     show() {
