@@ -1,4 +1,5 @@
 import { recordById } from '#foundation/records.ts';
+import { plural } from '#foundation/text.ts';
 import type { PlanList } from '#plan/document/board-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { habitsUnder } from '#plan/habits/habit-roots.ts';
@@ -8,7 +9,7 @@ import { boardPieces } from './board-pieces.ts';
 import { type DeleteSheetSpec, openDeleteSheet } from './delete-sheet.ts';
 
 function noteOn(list: PlanList, tasks: readonly Task[], habits: number): string {
-  const counted = `${habits} ${habits === 1 ? 'habit' : 'habits'}`;
+  const counted = plural(habits, 'habit');
   const people = boardPieces.sharedWith?.({ kind: 'list', id: list.id }) ?? 0;
   const serving = tasks.filter(({ goalId }) => goalId && goalId !== list.goalId).length;
   return [
@@ -19,7 +20,7 @@ function noteOn(list: PlanList, tasks: readonly Task[], habits: number): string 
         ? `Its ${counted} move with them, or stay on no list if you delete the tasks.`
         : `Its ${counted} move there, or stay on no list.`),
     people > 0 &&
-      `It’s shared with ${people} ${people === 1 ? 'person' : 'people'}. They’ll see it was deleted; restoring it from the Trash brings it back for them.`,
+      `It’s shared with ${plural(people, 'person', 'people')}. They’ll see it was deleted; restoring it from the Trash brings it back for them.`,
   ]
     .filter(Boolean)
     .join(' ');

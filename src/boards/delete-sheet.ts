@@ -1,3 +1,4 @@
+import { plural } from '#foundation/text.ts';
 import './delete-sheet.css';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
@@ -42,7 +43,7 @@ export function openDeleteSheet(spec: DeleteSheetSpec): void {
     spec.empty();
     return;
   }
-  const counted = `${count} ${noun}${count === 1 ? '' : 's'}`;
+  const counted = plural(count, noun);
   const canMove = others.length > 0;
 
   const radio = (label: string, isOn: boolean) =>

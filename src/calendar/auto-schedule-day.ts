@@ -1,5 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, dayNameShort, isToday, minutesNow, padClock } from '#foundation/dates.ts';
+import { plural } from '#foundation/text.ts';
 import { placeTasksOnDay } from '#plan/calendar/auto-schedule.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { ToastHook } from '#shell/hooks.ts';
@@ -7,11 +8,6 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { openAskSheet } from './ask-sheet.ts';
 
 const namedTasks = 4;
-
-/** "1 task", "2 tasks" */
-export function taskCount(count: number): string {
-  return `${count} task${count === 1 ? '' : 's'}`;
-}
 
 /** Gives every untimed task of a day a free time on the calendar, and asks what to do with those that don't fit. */
 export function autoScheduleDay(
@@ -28,7 +24,7 @@ export function autoScheduleDay(
   const now = isToday(day) ? padClock(minutesNow()) : undefined;
   const { placed, left } = placeTasksOnDay(store.data, day, untimed, { now });
   const tell = (text: string) => toast(text, 'Undo', () => void store.undo());
-  const tellPlaced = () => tell(`Placed ${taskCount(placed.length)}`);
+  const tellPlaced = () => tell(`Placed ${plural(placed.length, 'task')}`);
   if (placed.length) {
     store.batch('Added to the calendar', () => {
       for (const { id, start } of placed) store.timeTaskOnDay(id, day, start);
@@ -44,13 +40,13 @@ export function autoScheduleDay(
     store.batch('Moved what didn’t fit', () => {
       for (const { id } of left) store.scheduleTask(id, nextDay);
     });
-    tell(`Moved ${taskCount(left.length)} to ${dayNameShort(nextDay)}`);
+    tell(`Moved ${plural(left.length, 'task')} to ${dayNameShort(nextDay)}`);
   };
   const names = left.slice(0, namedTasks).map(({ title }) => title);
   const more = left.length > namedTasks ? '…' : '';
   openAskSheet(
-    `${taskCount(left.length)} didn’t fit`,
-    `${placed.length ? `${taskCount(placed.length)} placed. ` : ''}${names.join(', ')}${more}`,
+    `${plural(left.length, 'task')} didn’t fit`,
+    `${placed.length ? `${plural(placed.length, 'task')} placed. ` : ''}${names.join(', ')}${more}`,
     [
       {
         label: `Move to ${isToday(day) ? 'tomorrow' : dayNameShort(nextDay)}`,

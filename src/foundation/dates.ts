@@ -1,5 +1,6 @@
 import type { ClockTime, DayKey, MinuteStamp, Weekday } from './basic-types.ts';
 import { ChangeSignal, noteRead, surroundings } from './reads.ts';
+import { plural } from './text.ts';
 
 const dayMs = 86_400_000;
 
@@ -526,7 +527,7 @@ export function relativeDay(day: DayKey): string {
   const distance = Math.abs(past);
   const [, days, unit] = relativeUnits.find(([from]) => distance >= from) ?? [0, 1, 'day'];
   const count = Math.round(distance / days);
-  const text = `${count} ${unit}${count === 1 ? '' : 's'}`;
+  const text = plural(count, unit);
   return past > 0 ? `${text} ago` : `in ${text}`;
 }
 

@@ -1,3 +1,4 @@
+import { plural } from '#foundation/text.ts';
 import './no-schedule-row.css';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
@@ -15,6 +16,6 @@ export function noScheduleZoneRow(store: PlanStore): HTMLElement {
     zone &&
     canOpen('openZoneEditor') &&
     makeButton('mini-btn', () => openScreen('openZoneEditor', store, { block: zone }), 'Edit');
-  const text = count ? `${count} window${count === 1 ? '' : 's'} a week` : 'None';
+  const text = count ? `${plural(count, 'window')} a week` : 'None';
   return settingsRow('Do not schedule', makeDiv('no-schedule', text, edit));
 }

@@ -1,3 +1,4 @@
+import { plural } from '#foundation/text.ts';
 import './space-settings.css';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
@@ -75,7 +76,7 @@ function spaceRow(store: PlanStore, { id, name }: Space): HTMLElement {
   });
   const remove = () => {
     const count = store.deleteSpace(id);
-    const things = count === 1 ? '1 thing' : `${count} things`;
+    const things = plural(count, 'thing');
     undoToast(store, count ? `Deleted ${name} · ${things} back to Personal` : `Deleted ${name}`);
   };
   const button = makeButton('mini-btn is-danger', remove, 'Delete');

@@ -1,6 +1,7 @@
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { clockText, dateRangeLabel, dayTitle } from '#foundation/dates.ts';
 import { safeLink } from '#foundation/safe-link.ts';
+import { plural } from '#foundation/text.ts';
 import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
@@ -62,7 +63,7 @@ function guestList({ attendees = [] }: CalendarEvent): Child {
   const going = attendees.filter(({ response }) => response === 'accepted').length;
   const count = attendees.length;
   return [
-    makeDiv('', `${count} guest${count === 1 ? '' : 's'}`, going > 0 && ` · ${going} yes`),
+    makeDiv('', plural(count, 'guest'), going > 0 && ` · ${going} yes`),
     attendees
       .slice(0, mostGuests)
       .map(({ name, email, response, self, organizer }) =>

@@ -1,7 +1,7 @@
 import './zone-card.css';
-import { taskCount } from '#calendar/auto-schedule-day.ts';
 import { clockText, dayNameShort, isToday, minutesNow, padClock } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
+import { plural } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
 import { showLightToast, undoToast } from '#foundation/ui/toasts.ts';
@@ -26,7 +26,7 @@ function fillWithTasks(store: PlanStore, zone: ZoneOccurrence, waiting: readonly
   store.batch('Filled a dedicated zone', () => {
     for (const { id, start } of placed) store.timeTaskOnDay(id, date, start);
   });
-  undoToast(store, `Placed ${taskCount(placed.length)} in ${block.name}`);
+  undoToast(store, `Placed ${plural(placed.length, 'task')} in ${block.name}`);
 }
 
 /** Opens the details and actions of a zone on one day, beside its name on the calendar. */

@@ -1,4 +1,5 @@
 import { recordById } from '#foundation/records.ts';
+import { plural } from '#foundation/text.ts';
 import { GoogleTasksError, ListGoneError } from '#plan/calendar/google-access.ts';
 import type { GoogleBoard } from '#plan/calendar/google-task-links.ts';
 import {
@@ -211,7 +212,7 @@ const emptyPlan: GtaskPlan = { local: [], push: [], adopt: [], release: [], clas
 /** The result of a sync, as shown beside the board. */
 function resultText({ local, push, adopt, release, clashes }: GtaskPlan): string {
   const count = adopt.length + local.filter(changesTask).length + push.length + release.length;
-  const changes = count === 0 ? 'Up to date.' : `${count} ${count === 1 ? 'change' : 'changes'}.`;
+  const changes = count === 0 ? 'Up to date.' : `${plural(count, 'change')}.`;
   if (!clashes.length) return changes;
   const mine = clashes.map((clash) => `“${clash.mine}”`).join(', ');
   return `${changes} ${clashes.length} edited in both places; Google won. Yours said: ${mine}.`;

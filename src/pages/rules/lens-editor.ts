@@ -1,3 +1,4 @@
+import { plural } from '#foundation/text.ts';
 import './rules-editor.css';
 import './lens-editor.css';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -287,7 +288,7 @@ function summary({ plan, lens }: LensEdit): Child[] {
     makeDiv(
       'lens-summary',
       buildElement('p', { class: 'rules-say' }, describeFilter(plan, lens)),
-      makeSpan(count ? 'lens-count' : 'lens-count is-none', count === 1 ? '1 task' : `${count} tasks`),
+      makeSpan(count ? 'lens-count' : 'lens-count is-none', plural(count, 'task')),
     ),
     count === 0 &&
       makeDiv(

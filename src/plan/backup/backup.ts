@@ -1,5 +1,6 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { localDateKey } from '#foundation/dates.ts';
+import { plural } from '#foundation/text.ts';
 import { isPlainObject } from '#plan/changes/change-lists.ts';
 import { schemaVersion } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -70,7 +71,7 @@ export function backupSummaryText(counts: Partial<BackupSummary>): string {
   ] as const;
   const parts = words.flatMap(([key, word]) => {
     const count = counts[key] ?? 0;
-    return count > 0 ? [`${count} ${word}${count === 1 ? '' : 's'}`] : [];
+    return count > 0 ? [plural(count, word)] : [];
   });
   return parts.join(', ') || 'nothing at all';
 }

@@ -1,3 +1,5 @@
+import { plural } from '#foundation/text.ts';
+
 /** A unit for the time between a reminder and its event. */
 export interface NoticeUnit {
   word: string;
@@ -23,6 +25,6 @@ export function noticeUnitOf(minutes: number): NoticeUnit {
 export function noticeText({ minutes, method }: { minutes: number; method: string }): string {
   const unit = noticeUnitOf(minutes);
   const count = minutes / unit.minutes;
-  const when = minutes === 0 ? 'At its time' : `${count} ${unit.word}${count === 1 ? '' : 's'} before`;
+  const when = minutes === 0 ? 'At its time' : `${plural(count, unit.word)} before`;
   return method === 'email' ? `${when}, as email` : when;
 }

@@ -1,4 +1,5 @@
 import { recordById } from '#foundation/records.ts';
+import { plural } from '#foundation/text.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { icsSources } from './calendar-sources.ts';
 
@@ -67,9 +68,6 @@ export function feedScopes({ lists, settings }: PlanDocument): FeedScope[] {
 export function calendarFeedsSummary(plan: PlanDocument): string {
   const subscribed = icsSources(plan).length;
   const links = Object.keys(plan.settings.calendarFeeds ?? {}).length;
-  const parts = [
-    subscribed > 0 && `${subscribed} subscribed`,
-    links > 0 && `${links} ${links === 1 ? 'link' : 'links'} on`,
-  ];
+  const parts = [subscribed > 0 && `${subscribed} subscribed`, links > 0 && `${plural(links, 'link')} on`];
   return parts.filter(Boolean).join(' · ') || 'None';
 }

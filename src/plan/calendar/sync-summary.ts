@@ -1,4 +1,5 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
+import { plural } from '#foundation/text.ts';
 import {
   type ChannelState,
   channelState,
@@ -58,7 +59,7 @@ export function summarizeSyncStatus(
   };
 }
 
-const changesWaiting = (count: number) => `${count} ${count === 1 ? 'change' : 'changes'} waiting`;
+const changesWaiting = (count: number) => `${plural(count, 'change')} waiting`;
 
 /** A few words about the state of all channels. */
 export function syncStatusLabel(tone: SyncTone, channels: readonly Channel[], pending: number): string {

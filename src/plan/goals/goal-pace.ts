@@ -1,5 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { dateKeyOf, daysBetween, todayKey } from '#foundation/dates.ts';
+import { plural } from '#foundation/text.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import { measureFraction } from './goal-measures.ts';
 
@@ -46,7 +47,7 @@ export function goalPace(
 export function timeLeftText(days: number): string {
   if (days < 0) return `${-days} ${days === -1 ? 'day' : 'days'} past`;
   if (days === 0) return 'Due today';
-  if (days <= 31) return `${days} ${days === 1 ? 'day' : 'days'} left`;
+  if (days <= 31) return `${plural(days, 'day')} left`;
   if (days <= 90) return `${Math.round(days / 7)} weeks left`;
   if (days <= 730) return `${Math.round(days / 30.4)} months left`;
   return `${Math.round(days / 365)} years left`;

@@ -1,6 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey, weekdayOf, weekStart } from '#foundation/dates.ts';
 import { groupBy } from '#foundation/grouping.ts';
+import { plural } from '#foundation/text.ts';
 import { derived } from '#plan/document/derived.ts';
 import type { Pillar } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -122,7 +123,7 @@ function wish({ plan }: Week, pillar: Pillar): Found | false {
     finding: `${pillar.name} is set to Growing and has nothing in it.`,
     because:
       gap > 0
-        ? `You put it ${gap} ${gap === 1 ? 'step' : 'steps'} below where you want it, and there is no open work anywhere underneath. Nothing will be late, because nothing was ever asked for.`
+        ? `You put it ${plural(gap, 'step')} below where you want it, and there is no open work anywhere underneath. Nothing will be late, because nothing was ever asked for.`
         : 'There is no open work anywhere underneath it. An intention with no work attached looks identical to a finished one.',
     moves: [
       {

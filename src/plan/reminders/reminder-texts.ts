@@ -1,5 +1,6 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { clockTextOfHours, relativeDay, stampOf, stampToLocalDate } from '#foundation/dates.ts';
+import { plural } from '#foundation/text.ts';
 
 /** A time of day in minutes after midnight, or null when the text is not a time. */
 export function parseClockMinutes(text: ClockTime | null | undefined): number | null {
@@ -21,7 +22,7 @@ function minutesFrom(hour: string | undefined, minute: string | undefined): numb
 /** The text of a reminder for something at a minute of the day, `lead` minutes before it. */
 export function reminderLeadText(minute: number, lead: number): string {
   const clock = clockTextOfHours(minute / 60);
-  return lead > 0 ? `${clock} — in ${lead} ${lead === 1 ? 'minute' : 'minutes'}` : `Now, ${clock}`;
+  return lead > 0 ? `${clock} — in ${plural(lead, 'minute')}` : `Now, ${clock}`;
 }
 
 /** The text of a reminder for something at a minute of a day, as of now: how long it is until then, or when it was. */
@@ -41,7 +42,7 @@ export function eventReminderText(start: ClockTime | null | undefined, minutesBe
   if (minutesBefore % minutesPerDay === 0) return `${daysAheadText(minutesBefore / minutesPerDay)}, ${clock}`;
   if (minutesBefore % 60 !== 0) return `${clock} — in ${minutesBefore} minutes`;
   const hours = minutesBefore / 60;
-  return `${clock} — in ${hours} ${hours === 1 ? 'hour' : 'hours'}`;
+  return `${clock} — in ${plural(hours, 'hour')}`;
 }
 
 /** The text of the reminder of an all-day event, some days before it. */

@@ -2,6 +2,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { daysBetween, todayKey } from '#foundation/dates.ts';
 import { groupBy } from '#foundation/grouping.ts';
 import { recordById } from '#foundation/records.ts';
+import { plural } from '#foundation/text.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { goalOfTask, projectOfTask } from '#plan/goals/pillars.ts';
@@ -55,7 +56,7 @@ function markedUrgency(task: Task, day: DayKey): Reading | undefined {
   if (!(age >= 0 && age < urgentMarkDays)) return undefined;
   const left = urgentMarkDays - age;
   const said = mark.urgent ? 'you marked it urgent' : 'you marked it not urgent';
-  return { holds: mark.urgent, why: `${said} (dates decide again in ${left} day${left === 1 ? '' : 's'})` };
+  return { holds: mark.urgent, why: `${said} (dates decide again in ${plural(left, 'day')})` };
 }
 
 /** The earlier target date of the goal and the project that a task serves. */

@@ -1,5 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, daysBetween, todayKey } from '#foundation/dates.ts';
+import { plural } from '#foundation/text.ts';
 import type { IdMaker } from '#plan/document/ids.ts';
 import type { Task, TaskStep, TaskTemplate, TemplateTask } from '#plan/document/task-types.ts';
 
@@ -49,7 +50,7 @@ export function templateTasks(template: Pick<TaskTemplate, 'tasks'>, firstDay: D
 
 /** How many tasks a template has and over how many days they go. */
 export function templateSummary({ tasks }: Pick<TaskTemplate, 'tasks'>): string {
-  const count = `${tasks.length} thing${tasks.length === 1 ? '' : 's'}`;
+  const count = plural(tasks.length, 'thing');
   const offsets = tasks.flatMap(({ offsetDays }) => offsetDays ?? []);
   if (!offsets.length) return `${count}, none of them dated`;
   const days = Math.max(...offsets) - Math.min(...offsets) + 1;

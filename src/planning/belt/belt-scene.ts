@@ -1,3 +1,4 @@
+import { plural } from '#foundation/text.ts';
 import './belt-scene.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { hueNumber, hueTone } from '#foundation/hue-colours.ts';
@@ -63,7 +64,7 @@ function renderCrate(
   const { u, v, z } = space.crates[kind];
   const label = crateNames[kind];
   const corners = u.flatMap((eachU) => v.flatMap((eachV) => z.map((eachZ) => space.at(eachU, eachV, eachZ))));
-  const count = `${tasks.length} task${tasks.length === 1 ? '' : 's'}`;
+  const count = plural(tasks.length, 'task');
   return buildElement(
     'button',
     {

@@ -1,5 +1,6 @@
-import { autoScheduleDay, taskCount } from '#calendar/auto-schedule-day.ts';
+import { autoScheduleDay } from '#calendar/auto-schedule-day.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
+import { plural } from '#foundation/text.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -18,7 +19,7 @@ export function takeOffCalendar(store: PlanStore, day: DayKey, tasks: readonly T
   store.batch('Removed tasks from the calendar', () => {
     for (const { id } of timed) store.timeTaskOnDay(id, day, null);
   });
-  undoToast(store, `Took ${taskCount(timed.length)} off the calendar`);
+  undoToast(store, `Took ${plural(timed.length, 'task')} off the calendar`);
 }
 
 /** The button that gives a time to each open task of a day that has none. */

@@ -1,3 +1,4 @@
+import { plural } from '#foundation/text.ts';
 import './sync-status.css';
 import type { AccountSync, GoogleSync } from '#cloud/engines.ts';
 import { buildElement, makeSpan } from '#foundation/ui/element.ts';
@@ -27,7 +28,7 @@ function summaryOf({ facts }: SyncSource, google: GoogleSource | undefined): Syn
   );
 }
 
-const waiting = (count: number) => `${count} ${count === 1 ? 'change' : 'changes'} waiting to sync.`;
+const waiting = (count: number) => `${plural(count, 'change')} waiting to sync.`;
 
 const sentences: Readonly<Record<ChannelState, (facts: SyncFacts, ago: string | null) => string>> = {
   off: () => 'Not signed in.',

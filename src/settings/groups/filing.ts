@@ -1,5 +1,6 @@
 import { renderSmartAddSettings } from '#boards/settings/smart-add-settings.ts';
 import { renderSpacesSettings } from '#boards/spaces/space-settings.ts';
+import { plural } from '#foundation/text.ts';
 import { readTypeLetters } from '#plan/typing/type-letters.ts';
 import { readSmartAddPrefs } from '#plan/typing/typed-line.ts';
 import type { SettingsGroup } from '#settings/settings-groups.ts';
@@ -31,7 +32,7 @@ export const spacesGroup: SettingsGroup = {
   rows: { 'New space': 'personal work team client area workspace' },
   summary({ store }) {
     const { length } = store.spaces;
-    return length === 0 ? 'None yet' : length === 1 ? '1 space' : `${length} spaces`;
+    return length === 0 ? 'None yet' : plural(length, 'space');
   },
   body: ({ store }) => renderSpacesSettings(store),
 };

@@ -1,3 +1,4 @@
+import { plural } from '#foundation/text.ts';
 import { doNotScheduleZone } from '#plan/calendar/zones.ts';
 import { settingsCard } from '#settings/settings-card.ts';
 import type { SettingsGroup } from '#settings/settings-groups.ts';
@@ -11,7 +12,7 @@ export const schedulingGroup: SettingsGroup = {
   rows: { 'Do not schedule': 'free time off hours evenings windows' },
   summary({ store }) {
     const count = doNotScheduleZone(store.data)?.windows?.length ?? 0;
-    return `Do not schedule · ${count} window${count === 1 ? '' : 's'}`;
+    return `Do not schedule · ${plural(count, 'window')}`;
   },
   body: ({ store }) => settingsCard(noScheduleZoneRow(store)),
 };
