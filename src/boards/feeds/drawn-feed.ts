@@ -1,7 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import type { VisionCardField } from '#plan/boards/display-options.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { FeedOwnColumn } from '#plan/feeds/feed-spec.ts';
+import type { VisionCardField } from '#plan/pages/display-options.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { FeedEditing } from './feed-editing.ts';
 

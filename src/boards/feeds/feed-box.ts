@@ -8,7 +8,6 @@ import { type BlockActions, type BlockContext, registerBlockKinds } from '#pages
 import { moreLine } from '#pages/blocks/limit.ts';
 import { unsetPrompt } from '#pages/blocks/quiet.ts';
 import { isArranging } from '#pages/page-state.ts';
-import { visionCardDefaults } from '#plan/boards/display-options.ts';
 import { laneWordTitle } from '#plan/boards/lanes.ts';
 import type { Block } from '#plan/document/layout-types.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
@@ -18,6 +17,7 @@ import type { FeedItem } from '#plan/feeds/feed-item.ts';
 import { shownFeedColumns } from '#plan/feeds/feed-order.ts';
 import { placeOfPage } from '#plan/lists/placement.ts';
 import { blockCatalog } from '#plan/pages/block-catalog.ts';
+import { visionCardDefaults } from '#plan/pages/display-options.ts';
 import { describeRule, ruleWarnings } from '#plan/rules/rule-sentences.ts';
 import { isEmptyRule } from '#plan/rules/rules.ts';
 import { completedDisplayFor } from '#plan/tasks/completed-display.ts';

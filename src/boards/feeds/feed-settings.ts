@@ -13,7 +13,6 @@ import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds
 import { renderNestedRulesEditor } from '#pages/rules/nested-rules-editor.ts';
 import { cardFieldsPane } from '#pages/settings/card-rows.ts';
 import { doneTasksFields } from '#pages/settings/done-task-rows.ts';
-import { visionCardDefaults, visionCardFields } from '#plan/boards/display-options.ts';
 import { pullsFrom } from '#plan/feeds/feed.ts';
 import { type FeedKind, feedKindLabels } from '#plan/feeds/feed-item.ts';
 import {
@@ -24,6 +23,7 @@ import {
   pullFromOptions,
   repairFeedSpec,
 } from '#plan/feeds/feed-spec.ts';
+import { visionCardDefaults, visionCardFields } from '#plan/pages/display-options.ts';
 import { visibleFieldOptions } from '#plan/settings/offered.ts';
 import { editFeed, type FeedEditing } from './feed-editing.ts';
 import { currentFeedGroupSort, feedGroupSortOpener } from './feed-group-sort.ts';

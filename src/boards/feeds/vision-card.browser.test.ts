@@ -3,8 +3,8 @@ import { saveImage } from '#cloud/image-store.ts';
 import { makeGoal, makePillar } from '#kit/plans.ts';
 import { pressKey } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import { visionCardDefaults } from '#plan/boards/display-options.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
+import { visionCardDefaults } from '#plan/pages/display-options.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { renderGoalVisionCard } from './vision-card.ts';
 

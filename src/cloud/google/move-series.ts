@@ -4,7 +4,7 @@ import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { instanceOriginalDate, laterDay, seriesStartDate } from '#plan/calendar/event-form.ts';
 import { type GoogleEvent, type GoogleEventTime, mostListedEvents } from '#plan/calendar/google-event.ts';
 import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
-import { expandRecurrence } from '#plan/calendar/recurrence-lines.ts';
+import { expandRecurrence } from '#plan/calendar/series-days.ts';
 import type { SavedEvent } from './event-calendar.ts';
 
 /** The functions of the calendar client that are used here. */

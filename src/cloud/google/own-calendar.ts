@@ -19,7 +19,7 @@ import {
   toGoogleEvent,
 } from '#plan/calendar/own-event-form.ts';
 import type { OwnEventFields } from '#plan/calendar/own-events.ts';
-import { hasRRule } from '#plan/calendar/recurrence-lines.ts';
+import { hasRRule } from '#plan/calendar/series-days.ts';
 import type { CalendarEvent, LocalSeries } from '#plan/document/calendar-types.ts';
 import { parseSeriesCopyId } from '#plan/document/ids.ts';
 import type { PlanStore } from '#store/plan-store.ts';

@@ -11,8 +11,8 @@ import {
 import { sketchPageSize } from '#plan/notes/sketch/pages.ts';
 import { decodeSketchPoints, type SketchPoint } from '#plan/notes/sketch/points.ts';
 import { defaultInk } from '#plan/notes/sketch/record.ts';
+import { type StrokeShape, strokeShape } from '#plan/notes/sketch/stroke-shape.ts';
 import { sketchPictureImage } from './picture-images.ts';
-import { type StrokeShape, strokeShape } from './stroke-shape.ts';
 
 /** The canvas context that a sketch is painted on. */
 export type Surface = CanvasRenderingContext2D;

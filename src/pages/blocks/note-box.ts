@@ -8,8 +8,8 @@ import {
   type BlockSettingsRows,
   registerBlockKinds,
 } from '#pages/block-kinds.ts';
-import { textFonts, textHeights, textPaperStyles, textSizes } from '#plan/boards/display-options.ts';
 import { noteBlockNoteId, noteBlockSource } from '#plan/notes/note-block.ts';
+import { textFonts, textHeights, textPaperStyles, textSizes } from '#plan/pages/display-options.ts';
 
 const layouts = [
   { id: 'top', label: 'Top' },

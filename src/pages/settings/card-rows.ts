@@ -10,7 +10,7 @@ import {
   textFonts,
   textPaperStyles,
   textSizes,
-} from '#plan/boards/display-options.ts';
+} from '#plan/pages/display-options.ts';
 import { visibleFieldOptions } from '#plan/settings/offered.ts';
 
 type CardKind = 'task' | 'habit' | 'note';

@@ -21,8 +21,8 @@ import {
   pillarsPropKey,
   splitIds,
 } from './google-event-fields.ts';
-import { expandRecurrence, longestPause } from './recurrence-lines.ts';
 import { buildRepeatLines, isInLastWeek, parseRepeatForm } from './repeat-lines.ts';
+import { expandRecurrence, longestPause } from './series-days.ts';
 import { firstOfRule } from './series-moves.ts';
 
 /** An event while its editor is open. */

@@ -5,7 +5,7 @@ import { derived } from '#plan/document/derived.ts';
 import { seriesCopyId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { makeSeriesCopy } from './own-events.ts';
-import { expandRecurrence, seriesHorizonDays } from './recurrence-lines.ts';
+import { expandRecurrence, seriesHorizonDays } from './series-days.ts';
 
 const storedCopies = derived(
   (plan): ReadonlySet<string> => new Set(plan.events.flatMap(({ id, seriesId }) => (seriesId ? [id] : []))),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { expandRecurrence } from './recurrence-lines.ts';
+import { expandRecurrence } from './series-days.ts';
 import { moveSeries } from './series-moves.ts';
 
 test.each([

@@ -2,14 +2,6 @@ import type { DayKey, Weekday } from '#foundation/basic-types.ts';
 import { addDays, addMonths, daysBetween, weekdayOf } from '#foundation/dates.ts';
 import { earlierDay } from './event-form.ts';
 import {
-  daysOfRule,
-  expandRecurrence,
-  hasRRule,
-  isKnownRule,
-  longestPause,
-  weekStartOf,
-} from './recurrence-lines.ts';
-import {
   endRuleBefore,
   isInLastWeek,
   mapRules,
@@ -19,6 +11,14 @@ import {
   shiftRuleDays,
   withoutCount,
 } from './repeat-lines.ts';
+import {
+  daysOfRule,
+  expandRecurrence,
+  hasRRule,
+  isKnownRule,
+  longestPause,
+  weekStartOf,
+} from './series-days.ts';
 
 // When the lines in this file end on a day, that is a day in the time zone of their series.
 

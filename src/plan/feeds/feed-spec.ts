@@ -1,7 +1,7 @@
 import { type FeedOffer, type Grouping, groupings } from '#plan/boards/column-groupings.ts';
 import { columnRuleLabel, filterRule, isColumnRule } from '#plan/boards/column-rules.ts';
-import type { VisionCardField } from '#plan/boards/display-options.ts';
 import type { RuleGroup } from '#plan/document/rule-types.ts';
+import type { VisionCardField } from '#plan/pages/display-options.ts';
 import { type FeedKind, feedKindLabels } from './feed-item.ts';
 
 /** A column that the person has made in a Feed Box; `filter` is used by the rule "filter" only. */

@@ -1,7 +1,7 @@
-import { type BlockGroup, boxKinds } from '#plan/boards/display-options.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import { defaultFeedSpec } from '#plan/feeds/feed-spec.ts';
 import { todayHabitsFeedSpec, todayTasksFeedSpec, visionsFeedSpec } from '#plan/feeds/ready-feeds.ts';
+import { type BlockGroup, boxKinds } from './display-options.ts';
 import { offeredItemBoxShapes } from './item-box-shapes.ts';
 import { layoutKeyKind } from './layout-keys.ts';
 

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { blockGroups } from '#plan/boards/display-options.ts';
 import { defaultFeedSpec, type FeedSpec, repairFeedSpec } from '#plan/feeds/feed-spec.ts';
 import { blockCatalog, recommendedKindsFor } from './block-catalog.ts';
 import { buildDefaultLayout, defaultLayouts } from './default-layouts.ts';
+import { blockGroups } from './display-options.ts';
 import { dividerWord, itemBoxShapeOf } from './item-box-shapes.ts';
 import { allLayoutBlocks } from './layout-model.ts';
 

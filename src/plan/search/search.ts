@@ -2,7 +2,6 @@ import { compareKeys } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import { cutText } from '#foundation/text.ts';
 import { loweredScore } from '#foundation/text-match.ts';
-import { boxKinds } from '#plan/boards/display-options.ts';
 import { derived, derivedOfEach } from '#plan/document/derived.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -12,6 +11,7 @@ import { isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { currentSpace, inCurrentSpace } from '#plan/lists/current-space.ts';
 import { secludedListIds, secludedNotebookIds } from '#plan/lists/placement.ts';
 import { containerInSpace, taskInSpace, thingInSpace } from '#plan/lists/spaces.ts';
+import { boxKinds } from '#plan/pages/display-options.ts';
 import { searchablePages } from '#plan/pages/page-catalog.ts';
 import { pageLabel } from '#plan/pages/page-labels.ts';
 

@@ -1,4 +1,3 @@
-import { migrateTimeBlocks } from '#plan/calendar/zone-migration.ts';
 import { emptyPlan } from '#plan/document/empty-plan.ts';
 import { schemaVersion } from '#plan/document/plan-constants.ts';
 import type { IncomingPlan, PlanDocument } from '#plan/document/plan-document.ts';
@@ -15,6 +14,7 @@ import * as pillars from './pillars.ts';
 import { addSamples } from './samples.ts';
 import { once, type UpgradeStep } from './steps.ts';
 import * as items from './tasks-and-habits.ts';
+import { migrateTimeBlocks } from './zones.ts';
 
 // Later steps rely on earlier ones, for example on the Inbox that takes in tasks, and on pages that become notes.
 const steps: readonly UpgradeStep[] = [

@@ -1,9 +1,9 @@
 import { SupabaseError } from '#cloud/backend-error.ts';
 import type { AccountSync } from '#cloud/engines.ts';
 import { failureMessage, outOfReach, tooManyTries, wordFailure } from '#cloud/failure-words.ts';
-import { codeInput } from '#cloud/second-step-form.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { namedField } from '#foundation/ui/named-field.ts';
+import { codeInput } from '#shell/gates/second-step-form.ts';
 import { accountOfPassword } from '#shell/gates/sign-in-form.ts';
 import { openFormSheet } from './form-sheet.ts';
 

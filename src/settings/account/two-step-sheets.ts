@@ -1,9 +1,9 @@
 import type { NewTotpFactor } from '#cloud/backend-client.ts';
 import type { AccountSync } from '#cloud/engines.ts';
-import { codeInput, twoStepErrorText } from '#cloud/second-step-form.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { namedField } from '#foundation/ui/named-field.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
+import { codeInput, twoStepErrorText } from '#shell/gates/second-step-form.ts';
 import { type FormSheetOptions, openFormSheet } from './form-sheet.ts';
 
 const kind = 'two-step-back';

@@ -1,7 +1,7 @@
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { buildConfig } from '#foundation/build-settings.ts';
 import { hasServerPart } from '#foundation/server-address.ts';
-import { boxKinds } from '#plan/boards/display-options.ts';
+import { boxKinds } from '#plan/pages/display-options.ts';
 import { hasScreen } from '#shell/page-builders.ts';
 import { aiAppGuides, connectAiArticle } from './ai-app-guides.ts';
 import type { HelpArticle } from './help-text.ts';

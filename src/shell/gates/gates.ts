@@ -1,6 +1,5 @@
 import { SupabaseError } from '#cloud/backend-error.ts';
 import type { AccountSync } from '#cloud/engines.ts';
-import { renderSecondStepForm } from '#cloud/second-step-form.ts';
 import { signOutChecked } from '#cloud/sign-out.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
@@ -10,6 +9,7 @@ import { ensureFirstTouch } from '#shell/usage/first-touch.ts';
 import { gateBrand } from './brand-marks.ts';
 import { cardAtDoor, nobodyIsIn } from './front-door.ts';
 import { showCard } from './gate-page.ts';
+import { renderSecondStepForm } from './second-step-form.ts';
 import { signInCard, tellSignedOut } from './sign-in-card.ts';
 import { type SourceAnswer, termsCard, termsChecking } from './terms-card.ts';
 import { readTermsAcceptance, saveTermsAcceptance, termsAccepted, termsVersion } from './terms-record.ts';

@@ -1,9 +1,9 @@
 import type { AccountSync } from '#cloud/engines.ts';
 import { failureMessage, outOfReach, tooManyTries, wordFailure } from '#cloud/failure-words.ts';
-import { codeInput } from '#cloud/second-step-form.ts';
 import { readSessionJson, removeSessionKey, writeSessionJson } from '#foundation/device-storage.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { namedField } from '#foundation/ui/named-field.ts';
+import { codeInput } from './second-step-form.ts';
 
 type SignInSync = Pick<
   AccountSync,

@@ -155,7 +155,7 @@ export async function startApp(): Promise<void> {
   letInFromDoor(sync);
   await isFollowed;
   void phone?.then(({ followAccountOnPhone }) => followAccountOnPhone(store, sync));
-  void import('#device/widget-refresh.ts').then(
+  void import('#device/widgets/widget-refresh.ts').then(
     ({ startWidgetRefresh }) => startWidgetRefresh(sync),
     () => {},
   );

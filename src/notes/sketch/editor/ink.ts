@@ -1,11 +1,11 @@
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { drawSketchStroke } from '#notes/sketch/paint.ts';
-import { strokeShape } from '#notes/sketch/stroke-shape.ts';
 import type { SketchStroke } from '#plan/document/sketch-types.ts';
 import { sketchPointsMax } from '#plan/notes/sketch/limits.ts';
 import { distance, thinPoints } from '#plan/notes/sketch/paths.ts';
 import { encodeSketchPoints, type SketchPoint, sketchPointCount } from '#plan/notes/sketch/points.ts';
 import { recognizeShape } from '#plan/notes/sketch/shapes.ts';
+import { strokeShape } from '#plan/notes/sketch/stroke-shape.ts';
 import type { LiveLayer } from './live-layer.ts';
 import type { SketchDesk } from './sketch-desk.ts';
 import type { SketchGesture } from './sketch-gesture.ts';

@@ -10,12 +10,7 @@ import {
   ownEventFields,
   ownEventTitle,
 } from '#plan/calendar/own-events.ts';
-import {
-  expandRecurrence,
-  hasRRule,
-  longestPause,
-  seriesHorizonDays,
-} from '#plan/calendar/recurrence-lines.ts';
+import { expandRecurrence, hasRRule, longestPause, seriesHorizonDays } from '#plan/calendar/series-days.ts';
 import type { CalendarEvent, LocalSeries } from '#plan/document/calendar-types.ts';
 import { parseSeriesCopyId, seriesCopyId } from '#plan/document/ids.ts';
 import { assignChanges, replaceFields, withoutAbsent } from '#plan/document/record-fields.ts';

@@ -1,7 +1,7 @@
+import type { AccountSync } from '#cloud/engines.ts';
+import { outOfReach, tooManyTries, wordFailure } from '#cloud/failure-words.ts';
 import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import { namedField } from '#foundation/ui/named-field.ts';
-import type { AccountSync } from './engines.ts';
-import { outOfReach, tooManyTries, wordFailure } from './failure-words.ts';
 
 /** A field for a numeric code. `onInput` gets the code without spaces. */
 export function codeInput(value: string, onInput: (code: string) => void): HTMLInputElement {

@@ -1,7 +1,7 @@
 import type { SketchStroke } from '#plan/document/sketch-types.ts';
-import { within } from '#plan/notes/sketch/limits.ts';
-import type { Place } from '#plan/notes/sketch/paths.ts';
-import type { SketchPoint } from '#plan/notes/sketch/points.ts';
+import { within } from './limits.ts';
+import type { Place } from './paths.ts';
+import type { SketchPoint } from './points.ts';
 
 /** The shape of a stroke without its colour: either an outline to be filled, or a line of constant width. */
 export interface StrokeShape {

@@ -17,7 +17,7 @@ const restMs = 20_000;
 /** The push token of this phone, which doesn't have to be notified of its own changes. Empty in a browser. */
 async function ownPhone(): Promise<string> {
   if (!isNativeApp()) return '';
-  const { nativePushToken } = await import('./phone/push-token.ts');
+  const { nativePushToken } = await import('#device/phone/push-token.ts');
   return (await nativePushToken()) ?? '';
 }
 

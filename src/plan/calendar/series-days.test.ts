@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { expandRecurrence } from './recurrence-lines.ts';
+import { expandRecurrence } from './series-days.ts';
 
 test.each([
   ['FREQ=DAILY;INTERVAL=3', '2026-03-30', '2026-04-06', ['03-30', '04-02', '04-05']],

@@ -1,12 +1,12 @@
 import { recordById } from '#foundation/records.ts';
+import { holdsTime, isUsablePreference, type SchedulingRule } from '#plan/calendar/scheduling-preferences.ts';
+import { movedByWindow, zoneWindows } from '#plan/calendar/zone-hours.ts';
+import { doNotScheduleZone, weekOrderKey } from '#plan/calendar/zones.ts';
 import type { BoardFields } from '#plan/document/board-types.ts';
 import type { TimeBlock, ZoneWindow } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { LegacySchedule } from '#plan/document/settings-types.ts';
 import type { SchedulingPreference } from '#plan/document/task-types.ts';
-import { holdsTime, isUsablePreference, type SchedulingRule } from './scheduling-preferences.ts';
-import { movedByWindow, zoneWindows } from './zone-hours.ts';
-import { doNotScheduleZone, weekOrderKey } from './zones.ts';
 
 // A Monday. Zones with windows are held every week, so their first day doesn't matter.
 const firstDay = '2026-01-05';
