@@ -55,6 +55,11 @@ export function plural(count: number, word: string, words = `${word}s`): string 
   return `${count} ${count === 1 ? word : words}`;
 }
 
+/** A number with its unit, if it has one: "5 km". */
+export function withUnit(value: number, unit?: string): string {
+  return unit ? `${value} ${unit}` : String(value);
+}
+
 /** Whether a text looks like an e-mail address. */
 export function isEmailAddress(text: string): boolean {
   return /^[^\s@]+@[^\s@][^\s@.]*\.[^\s@]+$/.test(text.trim());

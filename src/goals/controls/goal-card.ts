@@ -1,3 +1,4 @@
+import { withUnit } from '#foundation/text.ts';
 import './goal-card.css';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
@@ -105,8 +106,8 @@ function progress(store: PlanStore, goal: Goal, colour: string) {
       return [
         makeDiv(
           'goal-card-line',
-          buildElement('b', null, `${withoutDust(current)}${unit && ` ${unit}`}`),
-          ` → ${withoutDust(target)}${unit && ` ${unit}`}`,
+          buildElement('b', null, withUnit(withoutDust(current), unit)),
+          ` → ${withUnit(withoutDust(target), unit)}`,
           makeSpan('goal-card-percent', `${Math.round(fraction * 100)}%`),
         ),
         goalBar(fraction, colour),

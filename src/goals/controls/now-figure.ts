@@ -1,5 +1,6 @@
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
 import { Remembered } from '#foundation/reads.ts';
+import { withUnit } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
 import type { Goal, QuantityMeasure, StateMeasure } from '#plan/document/goal-types.ts';
@@ -18,8 +19,7 @@ export function measureFigure(name: string, value: string): HTMLElement {
 /** A value with its unit. */
 export function measuredText(measure: QuantityMeasure | StateMeasure, value: number): string {
   const figure = withoutDust(value);
-  if (measure.kind === 'state') return `${figure}/5`;
-  return measure.unit ? `${figure} ${measure.unit}` : String(figure);
+  return measure.kind === 'state' ? `${figure}/5` : withUnit(figure, measure.unit);
 }
 
 /** The field for the current value. */

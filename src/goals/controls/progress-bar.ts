@@ -1,3 +1,4 @@
+import { withUnit } from '#foundation/text.ts';
 import '#pages/blocks/progress.css';
 import './goal-fields.css';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
@@ -15,12 +16,6 @@ export function goalBar(fraction: number, colour?: string): HTMLElement {
   );
 }
 
-/** A rounded number with its unit. */
-function withUnit(value: number, unit: string): string {
-  const figure = String(Math.round(value * 100) / 100);
-  return unit ? `${figure} ${unit}` : figure;
-}
-
 /** The progress bar of a goal, with the choice to show it on the goal's list. Empty if the goal has no number. */
 export function renderGoalProgressBar(store: PlanStore, goal: Goal): HTMLElement {
   const progress = goalMeasureProgress(goal);
@@ -29,10 +24,11 @@ export function renderGoalProgressBar(store: PlanStore, goal: Goal): HTMLElement
   const percent = Math.round(pct * 100);
   const bar = goalBar(percent / 100);
   bar.classList.toggle('is-reached', reached);
+  const endText = (value: number) => withUnit(Math.round(value * 100) / 100, unit);
   const ends =
     start === target
       ? ['Not set up yet', 'Give it a target and this fills in', '']
-      : [withUnit(start, unit), reached ? 'There' : `${percent}%`, withUnit(target, unit)];
+      : [endText(start), reached ? 'There' : `${percent}%`, endText(target)];
 
   const isShown = store.boardFeatures('goal', goal.id).has('goalbar');
   const flip = () => store.setBoardFeature('goal', goal.id, 'goalbar', !isShown);

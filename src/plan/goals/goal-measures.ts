@@ -1,3 +1,4 @@
+import { withUnit } from '#foundation/text.ts';
 import type { Goal, GoalMeasure } from '#plan/document/goal-types.ts';
 
 type Measured = Pick<Goal, 'measure'>;
@@ -135,8 +136,8 @@ export function measureNumberText(value: number): string {
 export function measureSummary({ measure }: Measured): string {
   switch (measure.kind) {
     case 'quantity': {
-      const [start, current, target] = [measure.start, measure.current, measure.target].map(withoutDust);
-      return `${current} → ${target}${measure.unit ? ` ${measure.unit}` : ''} (from ${start})`;
+      const target = withUnit(withoutDust(measure.target), measure.unit);
+      return `${withoutDust(measure.current)} → ${target} (from ${withoutDust(measure.start)})`;
     }
     case 'state':
       return `Feels ${measure.current} of 5, want ${measure.target}`;

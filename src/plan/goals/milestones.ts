@@ -1,6 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, dateKeyOf, daysBetween } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
+import { withUnit } from '#foundation/text.ts';
 import type { Goal, GoalMilestone, QuantityMeasure } from '#plan/document/goal-types.ts';
 import { isPast, withoutDust } from './goal-measures.ts';
 
@@ -49,7 +50,7 @@ function markPositions({ start, target, milestoneStep }: QuantityMeasure): numbe
 export const oneDecimal = (value: number) => Math.round(value * 10) / 10;
 
 function markLabel(measure: QuantityMeasure, position: number): string {
-  return `${oneDecimal(position)}${measure.unit ? ` ${measure.unit}` : ''}`;
+  return withUnit(oneDecimal(position), measure.unit);
 }
 
 /** The evenly spaced marks between the start and the target of a number measure, including the target. */

@@ -1,4 +1,5 @@
 import { shortDateLabel } from '#foundation/dates.ts';
+import { withUnit } from '#foundation/text.ts';
 import type { CriteriaMeasure, Goal, QuantityMeasure, StateMeasure } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { goalMeasureProgress, isPast, measureReached } from '#plan/goals/goal-measures.ts';
@@ -41,7 +42,7 @@ export function activeGoalsByOrder(plan: PlanDocument): Goal[] {
 
 function valueText(measure: QuantityMeasure | StateMeasure, value: number): string {
   const unit = measure.kind === 'state' ? '/ 5' : measure.unit;
-  return `${oneDecimal(value)}${unit && ` ${unit}`}`;
+  return withUnit(oneDecimal(value), unit);
 }
 
 function campsOfNumber(goal: Goal, measure: QuantityMeasure | StateMeasure, fraction: number): ClimbCamp[] {
