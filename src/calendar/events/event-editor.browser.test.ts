@@ -84,8 +84,7 @@ describe('a new event', () => {
   });
 
   test('is offered again after a restart if the application was closed before saving', async () => {
-    const store = openNew();
-    write('Title', 'Choir');
+    const store = openNew({ ...morning, title: 'Choir' });
     const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
     document.dispatchEvent(new Event('visibilitychange', { bubbles: true }));
     hidden.mockRestore();

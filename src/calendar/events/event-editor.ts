@@ -134,9 +134,14 @@ class EventEditor {
     }
   }
 
+  /** Whether closing would lose something. The title of a new event may have been typed before the editor opened. */
+  #isUnsaved(draft: EventDraft, opened: EventDraft): boolean {
+    return hasDraftChanged(draft, opened) || (!this.#event && draft.form.title.trim() !== '');
+  }
+
   #keep(): void {
     const [draft, opened] = [this.#draft.value, this.#opened];
-    if (!document.hidden || !draft || !opened || !hasDraftChanged(draft, opened)) return;
+    if (!document.hidden || !draft || !opened || !this.#isUnsaved(draft, opened)) return;
     keepUnsavedEvent({ event: this.#event, draft, opened });
     this.#isKept = true;
   }
@@ -154,7 +159,7 @@ class EventEditor {
    */
   async cancel(): Promise<void> {
     const [draft, opened] = [this.#draft.value, this.#opened];
-    if (!draft || !opened || !hasDraftChanged(draft, opened)) this.close();
+    if (!draft || !opened || !this.#isUnsaved(draft, opened)) this.close();
     else if (this.#event && this.#refused !== draftText(draft)) await this.#save();
     else {
       this.close();
