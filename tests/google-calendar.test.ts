@@ -1,5 +1,5 @@
 import { expect, inject, test } from 'vitest';
-import { addDays, dayTitle, todayKey, weekStart } from '#foundation/dates.ts';
+import { addDays, longDateLabel, todayKey, weekStart } from '#foundation/dates.ts';
 import { googleAccount } from '../backend/local/google/test-account.ts';
 import { signedIn } from './kit/account.ts';
 import { dragTo, placeOf, shownOn } from './kit/grid.ts';
@@ -42,14 +42,16 @@ test('changes to events reach Google, and a change that Google refuses is revert
     viewport: { width: 1440, height: 1200 },
   });
   const week = () =>
-    Promise.all([monday, tuesday, wednesday, thursday, friday].map((day) => shownOn(page, dayTitle(day))));
+    Promise.all(
+      [monday, tuesday, wednesday, thursday, friday].map((day) => shownOn(page, longDateLabel(day))),
+    );
   const morning = 'Stand-up9 AM–10 AM';
   const late = 'Party8 PM–11:59 PM';
   await expect.poll(week).toEqual([[morning], [morning, late], [morning], [morning], [morning]]);
 
   const carry = async (from: string, hour: number, to: string, toHour: number) => {
-    await page.mouse.move(...(await placeOf(page, dayTitle(from), hour)));
-    await dragTo(page, dayTitle(to), toHour);
+    await page.mouse.move(...(await placeOf(page, longDateLabel(from), hour)));
+    await dragTo(page, longDateLabel(to), toHour);
   };
   await carry(tuesday, 20.5, thursday, 18.5);
   await expect.poll(week).toEqual([[morning], [morning], [morning], [morning, 'Party6 PM–11 PM'], [morning]]);

@@ -499,11 +499,6 @@ export function longDateLabel(day: DayKey): string {
   return `${dayNameLong(day)} ${shortMonth(day)} ${ordinalText(dayNumber(day))}`;
 }
 
-/** The title of a day in day headers. */
-export function dayTitle(day: DayKey): string {
-  return longDateLabel(day);
-}
-
 /** Jan 5–9, or Jan 30 – Feb 2 */
 export function dateRangeLabel(from: DayKey, to: DayKey): string {
   const sameMonth = from.slice(0, 7) === to.slice(0, 7);

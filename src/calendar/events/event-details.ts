@@ -1,5 +1,5 @@
 import { googleClient } from '#cloud/google/calendar-client.ts';
-import { clockText, dateRangeLabel, dayTitle } from '#foundation/dates.ts';
+import { clockText, dateRangeLabel, longDateLabel } from '#foundation/dates.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
@@ -110,7 +110,9 @@ function daysText(event: GoogleEvent): string {
   if (start?.date && lastDay) return dateRangeLabel(start.date, lastDay);
   if (!start?.dateTime || !end?.dateTime) return '';
   const { date, clock } = localDateTimeOf(end.dateTime);
-  return date > localDateTimeOf(start.dateTime).date ? `Until ${dayTitle(date)}, ${clockText(clock)}` : '';
+  return date > localDateTimeOf(start.dateTime).date
+    ? `Until ${longDateLabel(date)}, ${clockText(clock)}`
+    : '';
 }
 
 /** Details that only the event's calendar knows. */

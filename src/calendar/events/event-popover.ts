@@ -1,5 +1,5 @@
 import './event-popover.css';
-import { clockRange, dayTitle } from '#foundation/dates.ts';
+import { clockRange, longDateLabel } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 import {
@@ -130,7 +130,7 @@ function content(view: EventView, { daysLine, repeatLine, noticesRow }: FetchedD
   const { store, event } = view;
   const { date, start, end, allDay, sourceId } = event;
   const isTimed = !allDay && start;
-  const when = isTimed ? `${dayTitle(date)} · ${clockRange(start, end ?? start)}` : dayTitle(date);
+  const when = isTimed ? `${longDateLabel(date)} · ${clockRange(start, end ?? start)}` : longDateLabel(date);
   return [
     actionBar(view),
     makeDiv(

@@ -4,7 +4,7 @@ import { dayTasksChip } from '#calendar/grid/day-tasks.ts';
 import { canMakeEvents } from '#calendar/grid/draw-to-create.ts';
 import { untimedTasksOfDay } from '#calendar/grid/untimed-tasks.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { clockText, dayNameShort, dayNumber, dayTitle, monthName } from '#foundation/dates.ts';
+import { clockText, dayNameShort, dayNumber, longDateLabel, monthName } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -108,7 +108,7 @@ function createOnDay(store: PlanStore, day: DayKey, event: MouseEvent): void {
 function drawDayCell(store: PlanStore, content: DayCell): HTMLElement {
   const { day, isToday, isOutside, isFirst, habits, chips, hasTasks, more } = content;
   const open = () => showOnCalendar({ cursor: day, view: 'day' });
-  const toDay = `Open ${dayTitle(day)}`;
+  const toDay = `Open ${longDateLabel(day)}`;
   const number = dayNumber(day);
   const cell = makeDiv(
     classOf('cal-cell', isToday && 'is-today', isOutside && 'is-outside', isFirst && 'is-first'),
@@ -150,7 +150,7 @@ function drawDayCell(store: PlanStore, content: DayCell): HTMLElement {
       ),
   );
   cell.role = 'group';
-  cell.ariaLabel = dayTitle(day);
+  cell.ariaLabel = longDateLabel(day);
   cell.dataset.date = day;
   cell.addEventListener('click', (event) => {
     if (event.target !== cell) return;

@@ -2,7 +2,7 @@ import './event-search.css';
 import { calendarState, showOnCalendar } from '#calendar/calendar-state.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { clockText, dayTitle, todayKey } from '#foundation/dates.ts';
+import { clockText, longDateLabel, todayKey } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -96,7 +96,7 @@ function openHit({ day }: Hit): void {
 /** The date and time of a result, with the year if it isn't the current one. */
 function whenText({ day, time }: Hit): string {
   const year = day.slice(0, 4);
-  const date = todayKey().startsWith(year) ? dayTitle(day) : `${dayTitle(day)}, ${year}`;
+  const date = todayKey().startsWith(year) ? longDateLabel(day) : `${longDateLabel(day)}, ${year}`;
   return [date, clockText(time)].filter(Boolean).join(' · ');
 }
 

@@ -5,7 +5,7 @@ import {
   addDays,
   addMonths,
   dayNumber,
-  dayTitle,
+  longDateLabel,
   monthStart,
   shortDayLabel,
   todayKey,
@@ -72,7 +72,7 @@ const weekOfDays = kept(
         {
           class: ['mm-day', ...Object.entries(states).flatMap(([name, on]) => (on ? name : []))].join(' '),
           type: 'button',
-          title: dayTitle(day),
+          title: longDateLabel(day),
           'aria-label': shortDayLabel(day),
           'aria-current': day === selected && 'date',
           tabIndex: day === stop ? 0 : -1,

@@ -4,7 +4,7 @@ import {
   addDays,
   addMonths,
   dateRangeLabel,
-  dayTitle,
+  longDateLabel,
   monthName,
   monthStart,
   shortDayLabel,
@@ -59,7 +59,7 @@ export function monthTitle(day: DayKey): string {
 /** The title of a view. It is shorter on a phone. */
 export function viewTitle(view: CalendarView, day: DayKey): string {
   if (view === 'month') return monthTitle(day);
-  if (view === 'day') return isPhoneWidth() ? shortDayLabel(day) : dayTitle(day);
+  if (view === 'day') return isPhoneWidth() ? shortDayLabel(day) : longDateLabel(day);
   const first = view === 'week' ? weekStart(day) : day;
   return dateRangeLabel(first, addDays(first, view === 'week' ? 6 : 3));
 }

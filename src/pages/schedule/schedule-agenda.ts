@@ -2,7 +2,7 @@ import { moveCalendarItemToDay } from '#calendar/events/move-to-day.ts';
 import { itemTick } from '#calendar/grid/item-tick.ts';
 import { openAgendaItem } from '#calendar/page/open-item.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { dayTitle, todayKey } from '#foundation/dates.ts';
+import { longDateLabel, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -73,7 +73,7 @@ export function renderScheduleAgenda(schedule: DrawnSchedule): HTMLElement {
     room -= items.length;
     const group = makeDiv(
       'agenda-day',
-      days.length > 1 && buildElement('h3', { class: 'agenda-day-name' }, dayTitle(day)),
+      days.length > 1 && buildElement('h3', { class: 'agenda-day-name' }, longDateLabel(day)),
       buildElement(
         'ul',
         null,

@@ -2,7 +2,7 @@ import { sayAloud } from '#foundation/ui/spoken.ts';
 import './schedule.css';
 import { shownView } from '#calendar/grid/grid-events.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { dateRangeLabel, dayTitle, monthName, todayKey } from '#foundation/dates.ts';
+import { dateRangeLabel, longDateLabel, monthName, todayKey } from '#foundation/dates.ts';
 import { RememberedMap } from '#foundation/reads.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import type { BlockContext, LateBlockKind } from '#pages/block-kinds.ts';
@@ -27,7 +27,7 @@ const scheduleAnchors = new RememberedMap<string, DayKey>();
 onLeavePage(() => scheduleAnchors.clear());
 
 function daysLabel({ range }: ScheduleSettings, anchor: DayKey, days: readonly DayKey[]): string {
-  if (range === 'day') return dayTitle(anchor);
+  if (range === 'day') return longDateLabel(anchor);
   if (range === 'month') return `${monthName(anchor)} ${anchor.slice(0, 4)}`;
   return dateRangeLabel(days[0] ?? anchor, days.at(-1) ?? anchor);
 }

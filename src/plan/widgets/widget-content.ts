@@ -1,5 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, dateRangeLabel, dayTitle, monthName, shortDayLabel } from '#foundation/dates.ts';
+import { addDays, dateRangeLabel, longDateLabel, monthName, shortDayLabel } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type {
   ActionsWidgetContent,
@@ -126,7 +126,7 @@ function calendarDay(plan: PlanDocument, config: WidgetConfigOf<'calendar'>, day
     const head = `${monthName(day)} ${day.slice(0, 4)}`;
     return { head, headShort, rows, month: monthCells(plan, config, day) };
   }
-  return { head: dayTitle(day), headShort, rows };
+  return { head: longDateLabel(day), headShort, rows };
 }
 
 function gridDay(
@@ -139,7 +139,7 @@ function gridDay(
   const taskRows = (each: DayKey) => dayTaskRows(plan, config, each, day);
   const left = days.filter((each) => each >= day);
   return {
-    head: isWeek ? weekLabel(days, day) : dayTitle(day),
+    head: isWeek ? weekLabel(days, day) : longDateLabel(day),
     headShort: shortDayLabel(day),
     rows: config.taskPlace === 'mix' ? [] : rowsByDay(left, day, taskRows, () => isWeek),
     grid: widgetGrid(plan, config, days, day),

@@ -2,7 +2,14 @@ import './week-days.css';
 import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
 import { bindCellKeys } from '#calendar/page/cell-keys.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { dayNameShort, dayNumber, dayTitle, minutesNow, shortDayLabel, todayKey } from '#foundation/dates.ts';
+import {
+  dayNameShort,
+  dayNumber,
+  longDateLabel,
+  minutesNow,
+  shortDayLabel,
+  todayKey,
+} from '#foundation/dates.ts';
 import { answer, Remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
@@ -63,7 +70,7 @@ function addOnDay({ store, hooks }: PlannedWeek, day: DayKey): HTMLElement {
       }),
     '+ Add',
   );
-  button.setAttribute('aria-label', `Add on ${dayTitle(day)}`);
+  button.setAttribute('aria-label', `Add on ${longDateLabel(day)}`);
   return button;
 }
 
@@ -108,7 +115,7 @@ function drawDayBox(week: PlannedWeek, day: DayKey): HTMLElement {
   const chips = chipsOf(store);
   const box = makeGroup(
     dayClass('plan-day', day),
-    dayTitle(day),
+    longDateLabel(day),
     makeDiv('plan-day-head', dayHead(day), addOnDay(week, day)),
     chips(lasting),
     chips(dayMarks(data, day, marks)),
@@ -155,7 +162,7 @@ function drawDayCell(week: PlannedWeek, day: DayKey): HTMLElement {
       class: dayClass('plan-day-cell', day),
       title: 'Drop a task here for this day, no time',
       role: 'group',
-      'aria-label': dayTitle(day),
+      'aria-label': longDateLabel(day),
     },
     makeDiv('plan-day-head', dayHead(day)),
     renderDayMarks(
