@@ -5,7 +5,7 @@ import './blocks/goals.ts';
 import './blocks/grid.ts';
 import './blocks/habits.ts';
 import './blocks/note-box.ts';
-import './blocks/page-header.ts';
+import './blocks/greeting.ts';
 import './blocks/pillar.ts';
 import './blocks/progress.ts';
 import './blocks/quadrant.ts';

@@ -34,7 +34,9 @@ export type ShareEmail =
   | { kind: 'invite'; shareId: string; memberId: string }
   | { kind: 'assigned'; shareId: string; recordId: string };
 
-const sortedLanes = (lanes: readonly LaneSummary[] = []) => lanes.toSorted((a, b) => a.order - b.order);
+/** The lanes of a share in the owner's order. */
+export const sortedLanes = (lanes: readonly LaneSummary[] = []) =>
+  lanes.toSorted((a, b) => a.order - b.order);
 
 /** The query for one record of a share. */
 export function recordPath(shareId: string, recordId: string): string {
@@ -370,32 +372,5 @@ export abstract class RecordOperations extends ShareBook {
   async deleteTask(shareId: string, recordId: string): Promise<void> {
     if (!this.#task(shareId, recordId) || !this.can(shareId, 'delete')) return;
     await this.#step('Deleted the task', shareId, recordId, { deletedAt: now() });
-  }
-
-  /** Copies the tasks of a share to a new list in the person's own plan, and returns its id. */
-  copyToMine(shareId: string): string | null {
-    const share = this.share(shareId);
-    if (!share || !this.can(shareId, 'copy')) return null;
-    const lanes = sortedLanes(share.meta?.lanes);
-    const { store } = this;
-    return store.batch('Copied a shared list', () => {
-      const name = `${share.name || 'Shared list'} (copy)`;
-      const { id: listId } = store.addList(name, { laneNames: lanes.map((lane) => lane.name) });
-      const copies = store.lanes('list', listId);
-      const laneIds = new Map(lanes.map(({ id }, position) => [id, copies[position]?.id]));
-      for (const record of this.recordsOf(shareId)) {
-        if (record.kind !== 'task') continue;
-        const { title, laneId, scheduledFor, deadline, note, status } = record.data;
-        const copied = store.addTask(title, {
-          listId,
-          laneId: laneId ? laneIds.get(laneId) : undefined,
-          scheduledFor,
-          deadline,
-          note: note || undefined,
-        });
-        if (status === 'done') store.toggleTaskDone(copied.id, { keepLane: true });
-      }
-      return listId;
-    });
   }
 }

@@ -14,7 +14,7 @@ import {
   type ShareMeta,
   shareNameLimit,
 } from '#plan/sync/share-state.ts';
-import { RecordOperations } from './record-operations.ts';
+import { RecordOperations, sortedLanes } from './record-operations.ts';
 import { unassignOffList, unassignOthers } from './unassign.ts';
 import { untilAnswered } from './unsent-changes.ts';
 
@@ -49,7 +49,7 @@ function withOthers(now: ShareMeta, before: ShareMeta = {}, changes: ShareMeta):
   };
 }
 
-/** Creating and arranging shares, and inviting people. */
+/** Creating, arranging and copying shares, and inviting people. */
 export abstract class ShareOperations extends RecordOperations {
   /** Resolves when the last change of an arrangement has been answered. */
   #lastMeta: Promise<unknown> = Promise.resolve();
@@ -281,5 +281,32 @@ export abstract class ShareOperations extends RecordOperations {
       ...known,
       { id, name, ...(description && { description }), ...(image && { image }), ...(by && { by }) },
     ]);
+  }
+
+  /** Copies the tasks of a share to a new list in the person's own plan, and returns its id. */
+  copyToMine(shareId: string): string | null {
+    const share = this.share(shareId);
+    if (!share || !this.can(shareId, 'copy')) return null;
+    const lanes = sortedLanes(share.meta?.lanes);
+    const { store } = this;
+    return store.batch('Copied a shared list', () => {
+      const name = `${share.name || 'Shared list'} (copy)`;
+      const { id: listId } = store.addList(name, { laneNames: lanes.map((lane) => lane.name) });
+      const copies = store.lanes('list', listId);
+      const laneIds = new Map(lanes.map(({ id }, position) => [id, copies[position]?.id]));
+      for (const record of this.recordsOf(shareId)) {
+        if (record.kind !== 'task') continue;
+        const { title, laneId, scheduledFor, deadline, note, status } = record.data;
+        const copied = store.addTask(title, {
+          listId,
+          laneId: laneId ? laneIds.get(laneId) : undefined,
+          scheduledFor,
+          deadline,
+          note: note || undefined,
+        });
+        if (status === 'done') store.toggleTaskDone(copied.id, { keepLane: true });
+      }
+      return listId;
+    });
   }
 }

@@ -9,7 +9,7 @@ import { linksBlock } from '#pages/links/links-block.ts';
 import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import { tabsOfBlock } from '#plan/pages/layout-model.ts';
-import { greeting } from './page-header.ts';
+import { greeting } from './greeting.ts';
 import { tabsBlockNeedsSetup } from './tabs.ts';
 
 registerBlockKinds({ shortcuts: linksBlock });

@@ -1,4 +1,4 @@
-import { dayTitle, minutesNow, todayKey } from '#foundation/dates.ts';
+import { longDateLabel, minutesNow, todayKey } from '#foundation/dates.ts';
 import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
 import { switchRow } from '#foundation/ui/setting-rows.ts';
@@ -29,7 +29,7 @@ function headerLines(context: BlockContext): Child[] {
     const name = store.data.settings.displayName?.trim();
     const hello = greeting(minutesNow());
     return [
-      makeDiv('dash-eyebrow', dayTitle(todayKey())),
+      makeDiv('dash-eyebrow', longDateLabel(todayKey())),
       buildElement('h1', { class: 'dash-greeting' }, name ? `${hello}, ${name}.` : `${hello}.`),
     ];
   }
