@@ -145,6 +145,12 @@ test('A letter at the start of the line changes the kind of item', async () => {
   expect(store.data.events).toEqual([]);
 });
 
+test('What is left of a first word while it is being deleted does not change the kind', async () => {
+  open(makeStore(), { kind: 'event' });
+  await type('event Night flight{Home}{Delete}{Delete}{Delete}{Delete}');
+  expect([kindName(), title()]).toEqual(['Event', 't Night flight']);
+});
+
 describe('a draft', () => {
   test('is offered the next time, until the person starts over', async () => {
     const store = makeStore();

@@ -239,8 +239,10 @@ class CreateSheet implements SavingSheet {
     // Several pasted lines become a single one.
     if (this.#title.value.includes('\n')) this.#title.value = foldSpaces(this.#title.value);
     this.#line.write(this.#title.value);
-    // Changing the field would disturb an input method.
-    if (!(event instanceof InputEvent && event.isComposing)) this.#readPrefix();
+    const { isComposing = false, inputType = '' } = event instanceof InputEvent ? event : {};
+    // Changing the field would disturb an input method. And while a first word is being deleted, what is left of it is
+    // no letter for a kind.
+    if (!isComposing && !inputType.startsWith('delete')) this.#readPrefix();
     this.#showWhereOpened();
   }
 
