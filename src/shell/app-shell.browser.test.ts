@@ -8,13 +8,11 @@ import { drawNow } from '#foundation/ui/following.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
 import '#tasks/bulk-bar.ts';
+import { startShell } from '#kit/started-shell.ts';
 import { pickedTaskCount, toggleTaskPicked } from '#tasks/row/task-selection.ts';
-import { AppShell } from './app-shell.ts';
+import type { AppShell } from './app-shell.ts';
 import { registerOpeners } from './openers.ts';
 import { registerPages } from './page-builders.ts';
-
-// The shells of earlier tests would otherwise reload the page, because they aren't visible any more.
-vi.mock(import('./start/resume.ts'), () => ({ redrawOnReturn: () => {} }));
 
 const pressed = new Remembered(0);
 const newItems = vi.fn();
@@ -41,12 +39,7 @@ registerPages(
 );
 
 function start(hash: string, settings: Partial<PlanSettings> = {}, demo = true): AppShell {
-  history.replaceState(null, '', `#${hash}`);
-  const root = buildElement('div', { id: 'app' });
-  document.body.append(root);
-  const shell = new AppShell(makeStore({ settings }), root, undefined, undefined, { demo });
-  shell.start();
-  return shell;
+  return startShell(hash, makeStore({ settings }), { demo });
 }
 
 const heading = () => document.querySelector('h1')?.textContent;

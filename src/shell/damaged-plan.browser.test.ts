@@ -2,17 +2,13 @@ import '#foundation/theme.css';
 import '../rooms.ts';
 import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { buildElement } from '#foundation/ui/element.ts';
 import { drawWaiting } from '#foundation/ui/parts.ts';
 import { setClock } from '#kit/clock.ts';
 import { planWithAll } from '#kit/random-operations.ts';
+import { startShell } from '#kit/started-shell.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { PlanStore } from '#store/plan-store.ts';
-import { AppShell } from './app-shell.ts';
-
-// The shells of earlier tests would otherwise reload the page, because they aren't visible any more.
-vi.mock(import('./start/resume.ts'), () => ({ redrawOnReturn: () => {} }));
 
 afterEach(() => document.body.replaceChildren());
 
@@ -82,11 +78,8 @@ test('a plan opens and shows all records, whichever field has a wrong type', asy
     for (const key of ['tasks', 'notes', 'habits', 'goals', 'lists', 'pillars', 'notepads'] as const) {
       expect(plan[key].length, `${key}, round ${round}`).toBeGreaterThanOrEqual(sound[key].length);
     }
-    const root = buildElement('div', { id: 'app' });
-    document.body.replaceChildren(root);
-    history.replaceState(null, '', `#${routes[round % routes.length]}`);
-    const store = new PlanStore(plan, { save: async () => undefined });
-    new AppShell(store, root, undefined, undefined, { demo: true }).start();
+    document.body.replaceChildren();
+    startShell(`${routes[round % routes.length]}`, new PlanStore(plan, { save: async () => undefined }));
     drawWaiting(() => true);
     await Promise.resolve();
     expect(told.mock.calls, `round ${round}`).toEqual([]);

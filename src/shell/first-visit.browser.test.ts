@@ -2,16 +2,14 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { writeStoredJson } from '#foundation/device-storage.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/following.ts';
+import { startShell } from '#kit/started-shell.ts';
 import { makeStore } from '#kit/stores.ts';
-import { AppShell } from './app-shell.ts';
+import type { AppShell } from './app-shell.ts';
 import { registerPages } from './page-builders.ts';
 
 vi.mock(import('#cloud/backend-settings.ts'), () => ({
   backendSettings: () => ({ url: 'https://backend.example', anonKey: 'key' }),
 }));
-
-// The shells of earlier tests would otherwise reload the page, because they aren't visible any more.
-vi.mock(import('./start/resume.ts'), () => ({ redrawOnReturn: () => {} }));
 
 const screen = ({ page, query }: { page: string; query: string }) =>
   buildElement('h1', null, `${page} ${query}`);
@@ -25,12 +23,8 @@ beforeEach(() => {
 const signIn = () => writeStoredJson('orvane.session.v1', { userId: 'u1' });
 
 function open(hash: string): AppShell {
-  history.replaceState(null, '', `#${hash}`);
-  const root = buildElement('div');
-  document.body.replaceChildren(root);
-  const shell = new AppShell(makeStore(), root);
-  shell.start();
-  return shell;
+  document.body.replaceChildren();
+  return startShell(hash, makeStore(), { demo: false });
 }
 
 const heading = () => document.querySelector('h1')?.textContent;

@@ -1,6 +1,6 @@
 import '#foundation/theme.css';
 import '../rooms.ts';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { renderAllTasksPage } from '#boards/pages/all-tasks.ts';
 import { renderFolderPage } from '#boards/pages/folder-page.ts';
@@ -10,16 +10,16 @@ import { renderTagsPage } from '#boards/pages/tags-page.ts';
 import { showOnCalendar } from '#calendar/calendar-state.ts';
 import { renderCalendarPage } from '#calendar/page/calendar-page.ts';
 import { renderCalendarSidebar } from '#calendar/page/calendar-sidebar.ts';
-import { buildElement } from '#foundation/ui/element.ts';
 import { drawWaiting } from '#foundation/ui/parts.ts';
 import { setClock } from '#kit/clock.ts';
 import { callOperation, type OperationName, operationNames, planWithAll } from '#kit/random-operations.ts';
+import { startShell } from '#kit/started-shell.ts';
 import { renderHabitReview } from '#planning/habit-review/habit-review.ts';
 import { renderOrvaneHome } from '#planning/hub/orvane-home.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { PlanStore } from '#store/plan-store.ts';
-import { AppShell } from './app-shell.ts';
+import type { AppShell } from './app-shell.ts';
 
 registerPages({
   tasks: renderAllTasksPage,
@@ -33,9 +33,6 @@ registerPages({
 });
 registerFramePieces({ renderCalendarSidebar });
 
-// The shells of earlier tests would otherwise reload the page, because they aren't visible any more.
-vi.mock(import('./start/resume.ts'), () => ({ redrawOnReturn: () => {} }));
-
 afterEach(() => document.body.replaceChildren());
 
 /** A generator of random numbers that depend only on the seed. */
@@ -47,22 +44,8 @@ function numbersFrom(seed: number): () => number {
   };
 }
 
-function open(route: string): AppShell {
-  const root = buildElement('div', { id: 'app' });
-  document.body.append(root);
-  history.replaceState(null, '', `#${route}`);
-  const shell = new AppShell(
-    new PlanStore(planWithAll(), { save: async () => undefined }),
-    root,
-    undefined,
-    undefined,
-    {
-      demo: true,
-    },
-  );
-  shell.start();
-  return shell;
-}
+const open = (route: string) =>
+  startShell(route, new PlanStore(planWithAll(), { save: async () => undefined }));
 
 /** The content of the screen, with a line for each element. */
 function linesOf({ root }: AppShell): string[] {

@@ -3,9 +3,10 @@ import { userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeNote, makePlan, makeTask } from '#kit/plans.ts';
 import { button, toastText } from '#kit/screen.ts';
+import { startShell } from '#kit/started-shell.ts';
 import { renderRichView } from '#notes/rich-view.ts';
 import { noteHtml } from '#plan/notes/markup.ts';
-import { AppShell } from '#shell/app-shell.ts';
+import type { AppShell } from '#shell/app-shell.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { PlanStore } from '#store/plan-store.ts';
@@ -13,9 +14,6 @@ import { MemoryRepository } from '#store/repository.ts';
 import { flushRichSave } from './drafts.ts';
 import { createRichEditor } from './rich-editor.ts';
 import './task-event-links.ts';
-
-// The shells of earlier tests are still there, and would reload the page because they are hidden.
-vi.mock(import('#shell/start/resume.ts'), () => ({ redrawOnReturn: () => {} }));
 
 const openTaskWindow = vi.fn();
 registerOpeners({ openTaskWindow });
@@ -36,8 +34,7 @@ let shell: AppShell;
 afterEach(() => flushRichSave('note:n-trip'));
 
 beforeEach(() => {
-  document.body.innerHTML = '<div id="app"></div>';
-  history.replaceState(null, '', '#notes');
+  document.body.replaceChildren();
   setClock('2026-03-03T10:00:00Z');
   const plan = makePlan({
     notes: [makeNote('Trip', { body: 'See' })],
@@ -54,11 +51,7 @@ beforeEach(() => {
     kept(JSON.parse(whole()).notes[0]?.html);
     return { kind: 'saved', mark: 'last' };
   });
-  const store = new PlanStore(plan, repository);
-  shell = new AppShell(store, document.querySelector('#app') as HTMLElement, undefined, undefined, {
-    demo: true,
-  });
-  shell.start();
+  shell = startShell('notes', new PlanStore(plan, repository));
   document.querySelector<HTMLElement>('.rich-body')?.focus();
 });
 

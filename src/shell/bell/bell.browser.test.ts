@@ -4,18 +4,15 @@ import '#foundation/theme.css';
 import type { AccountSync } from '#cloud/engines.ts';
 import { localNotices, setServerNotices, setShareInvites } from '#device/notices.ts';
 import { ChangeSignal, noteRead } from '#foundation/reads.ts';
-import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/following.ts';
 import { makeTask } from '#kit/plans.ts';
 import { buttonsNamed, press, pressKey } from '#kit/screen.ts';
+import { startShell } from '#kit/started-shell.ts';
 import { makeStore } from '#kit/stores.ts';
 import { emptySyncFacts, type SyncFacts } from '#plan/calendar/sync-facts.ts';
-import { AppShell } from '#shell/app-shell.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
-
-// The shells of earlier tests would otherwise reload the page, because they aren't visible any more.
-vi.mock(import('#shell/start/resume.ts'), () => ({ redrawOnReturn: () => {} }));
 
 const pages = ['today', 'notes', 'calendar', 'settings', 'profile'];
 registerPages(Object.fromEntries(pages.map((id) => [id, () => makeDiv('view')])));
@@ -24,7 +21,6 @@ beforeEach(() => page.viewport(1200, 800));
 
 /** Starts the application for a signed-in person. Returns the functions that change its sync state. */
 function start() {
-  history.replaceState(null, '', '#today');
   const changes = new ChangeSignal();
   let facts: SyncFacts = { ...emptySyncFacts, configured: true, connected: true };
   const run = vi.fn(async () => {});
@@ -36,15 +32,12 @@ function start() {
       return facts;
     },
   } as unknown as AccountSync;
-  const root = buildElement('div', { id: 'app' });
-  document.body.append(root);
   const store = makeStore({ tasks: [makeTask('Milk')], settings: { betaNoticeSeen: true } });
   localNotices.forget();
-  const shell = new AppShell(store, root, sync, undefined, { demo: true });
-  shell.start();
+  const shell = startShell('today', store, { sync });
   onTestFinished(() => {
     shell.go('profile');
-    root.remove();
+    shell.root.remove();
   });
   const turn = (to: Partial<SyncFacts>) => {
     facts = { ...facts, ...to };
