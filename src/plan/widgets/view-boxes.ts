@@ -8,8 +8,8 @@ import { normalizeFeedSpec } from '#plan/feeds/feed-spec.ts';
 import { listLabelById } from '#plan/lists/owned-lists.ts';
 import { placeOfPage } from '#plan/lists/placement.ts';
 import { allLayoutBlocks, blockBoardRef } from '#plan/pages/layout-model.ts';
-import { convertLegacyListBlock } from '#plan/pages/legacy-blocks.ts';
 import { isEmptyRule } from '#plan/rules/rules.ts';
+import { convertLegacyListBlock } from '#plan/upgrade/legacy-blocks.ts';
 import { tasksOnList } from './task-source.ts';
 
 function listOfBlock(block: Block): string | undefined {

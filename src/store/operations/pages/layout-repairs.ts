@@ -5,7 +5,7 @@ import { renewLayoutIds } from '#plan/pages/layout-copies.ts';
 import { newLayoutRow } from '#plan/pages/layout-edits.ts';
 import { ownViewKey } from '#plan/pages/layout-keys.ts';
 import { allLayoutBlocks, layoutColumns, tabsOfBlock } from '#plan/pages/layout-model.ts';
-import { convertLegacyListBlock } from '#plan/pages/legacy-blocks.ts';
+import { convertLegacyListBlock } from '#plan/upgrade/legacy-blocks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Repairs something in the plan, without a commit; returns true when it changed something. */
