@@ -1,14 +1,12 @@
 import type { ItemLink } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { cutText } from '#foundation/text.ts';
-import { type Child, makeButton } from '#foundation/ui/element.ts';
+import type { Child } from '#foundation/ui/element.ts';
 import { editableLinkChips, type LinkChip } from '#foundation/ui/link-chips.ts';
-import { pickFiles } from '#foundation/ui/pick-files.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { noteLabel } from '#tasks/note-label.ts';
 import { goalLinkChoices, noteLinkChoices } from '#tasks/pickers/link-choices.ts';
 import { buildPillarChips, type PillarChipsOptions } from '#tasks/pillar-chips.ts';
-import { captureParts } from './capture-parts.ts';
 import { type FieldsView, fieldRow } from './field-row.ts';
 
 const longestLabel = 60;
@@ -80,24 +78,4 @@ export function linkedToRow(
     remove: (key) => set(key, false),
   });
   return fieldRow('Linked to', editor, ...more);
-}
-
-/** Chooses pictures and PDF files, which are stored as soon as the item was created. */
-export function attachControls(entry: { files: readonly File[] }): Child {
-  if (!captureParts.attachFiles) return null;
-  const chooseFiles = () =>
-    pickFiles('image/*,application/pdf', true, (files) => {
-      entry.files = [...entry.files, ...files];
-    });
-  const attach = makeButton('newitem-adder', chooseFiles, '📎 Attach');
-  attach.title = 'Add a picture or PDF';
-  const files = entry.files.map((file) => {
-    const drop = () => {
-      entry.files = entry.files.filter((other) => other !== file);
-    };
-    const chip = makeButton('chip newitem-file', drop, `${file.name || 'Photo'} ×`);
-    chip.title = 'Remove';
-    return chip;
-  });
-  return [attach, files];
 }

@@ -1,8 +1,9 @@
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { choiceMenu } from '#tasks/pickers/choice-menu.ts';
+import { attachControls } from './attach-field.ts';
 import { captureParts } from './capture-parts.ts';
 import { type FieldsView, whereRow } from './field-row.ts';
-import { attachControls, linkedToRow } from './linked-to.ts';
+import { linkedToRow } from './linked-to.ts';
 import { type NewItem, withLink } from './new-item.ts';
 
 const pencil = '\u270F\uFE0F';

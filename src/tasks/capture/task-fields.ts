@@ -10,8 +10,9 @@ import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
 import { dayTriButtons, reminderTriButtons, timeChoiceBar } from '#tasks/schedule-buttons.ts';
 import { settledField } from '#tasks/settled-field.ts';
 import { impactSegments } from '#tasks/task-controls.ts';
+import { attachControls } from './attach-field.ts';
 import { adder, type FieldsView, fieldRow, whereRow } from './field-row.ts';
-import { attachControls, linkedToRow } from './linked-to.ts';
+import { linkedToRow } from './linked-to.ts';
 import {
   newReminder,
   newRepeat,

@@ -1,0 +1,23 @@
+import { type Child, makeButton } from '#foundation/ui/element.ts';
+import { pickFiles } from '#foundation/ui/pick-files.ts';
+import { captureParts } from './capture-parts.ts';
+
+/** Chooses pictures and PDF files, which are stored as soon as the item was created. */
+export function attachControls(entry: { files: readonly File[] }): Child {
+  if (!captureParts.attachFiles) return null;
+  const chooseFiles = () =>
+    pickFiles('image/*,application/pdf', true, (files) => {
+      entry.files = [...entry.files, ...files];
+    });
+  const attach = makeButton('newitem-adder', chooseFiles, '📎 Attach');
+  attach.title = 'Add a picture or PDF';
+  const files = entry.files.map((file) => {
+    const drop = () => {
+      entry.files = entry.files.filter((other) => other !== file);
+    };
+    const chip = makeButton('chip newitem-file', drop, `${file.name || 'Photo'} ×`);
+    chip.title = 'Remove';
+    return chip;
+  });
+  return [attach, files];
+}
