@@ -5,7 +5,7 @@ import {
   plannedDaysWith,
   plannedMonthsWith,
   plannedWeeksWith,
-} from '#plan/reminders/plan-reminders.ts';
+} from '#plan/planning/planned-periods.ts';
 import { overdueCount } from '#plan/tasks/task-queries.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { plannedWeekStart, type WeekPlanState } from './planner-state.ts';

@@ -6,7 +6,7 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import { bindTabKeys } from '#foundation/ui/focus.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
-import { isDayPlanned } from '#plan/reminders/plan-reminders.ts';
+import { isDayPlanned } from '#plan/planning/planned-periods.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 import {

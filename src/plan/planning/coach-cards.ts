@@ -6,16 +6,16 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { userPillars } from '#plan/goals/pillars.ts';
 import { hasPhoto } from '#plan/goals/visions.ts';
 import { habitMissedTwice } from '#plan/habits/habit-progress.ts';
+import { tasksOfDay } from '#plan/tasks/task-queries.ts';
+import { cleanupCandidates } from './clean-up.ts';
 import {
   isDayPlanned,
+  isEvening,
   isMonthPlanned,
   isWeekPlanned,
   monthToPlan,
   weekToPlan,
-} from '#plan/reminders/plan-reminders.ts';
-import { tasksOfDay } from '#plan/tasks/task-queries.ts';
-import { cleanupCandidates } from './clean-up.ts';
-import { isEvening } from './evening.ts';
+} from './planned-periods.ts';
 import { newDays } from './suggestions.ts';
 
 /** What the main button of a suggestion does. */

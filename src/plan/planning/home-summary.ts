@@ -8,9 +8,8 @@ import { userPillars } from '#plan/goals/pillars.ts';
 import { boardGoals, boardVisions } from '#plan/goals/vision-board.ts';
 import { isHabitPlannable } from '#plan/habits/habit-day-plan.ts';
 import { habitInSpace } from '#plan/lists/spaces.ts';
-import { isDayPlanned, isMonthPlanned, isWeekPlanned, weekToPlan } from '#plan/reminders/plan-reminders.ts';
 import { openTasks, overdueCount, tasksOfDay, tasksOfWeek } from '#plan/tasks/task-queries.ts';
-import { isEvening } from './evening.ts';
+import { isDayPlanned, isEvening, isMonthPlanned, isWeekPlanned, weekToPlan } from './planned-periods.ts';
 
 /** A fact about something that has to be planned. */
 export interface HomeFact {

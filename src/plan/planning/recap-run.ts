@@ -7,8 +7,8 @@ import type { Recap, RecapRun, RecapStep } from '#plan/document/review-types.ts'
 import { activeGoals } from '#plan/goals/goal-categories.ts';
 import { userPillars } from '#plan/goals/pillars.ts';
 import { isHabitTracking } from '#plan/habits/habit-rules.ts';
-import { weekToPlan } from '#plan/reminders/plan-reminders.ts';
 import { isWaiting, openTasks, staleTasks, tasksOfDay } from '#plan/tasks/task-queries.ts';
+import { weekToPlan } from './planned-periods.ts';
 
 /** Something that a recap asks about. */
 interface Reviewed {

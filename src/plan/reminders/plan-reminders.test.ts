@@ -1,16 +1,8 @@
-import { expect, onTestFinished, test } from 'vitest';
-import { addDays, setClockPrefs } from '#foundation/dates.ts';
+import { expect, test } from 'vitest';
+import { addDays } from '#foundation/dates.ts';
 import { makePlan } from '#kit/plans.ts';
 import type { PlanSettings, ReminderPrefs } from '#plan/document/settings-types.ts';
-import {
-  isPlanReminderOn,
-  monthDayMatches,
-  type PlanReminderKind,
-  plannedDaysWith,
-  plannedMonthsWith,
-  plannedWeeksWith,
-  weekToPlan,
-} from './plan-reminders.ts';
+import { isPlanReminderOn, monthDayMatches, type PlanReminderKind } from './plan-reminders.ts';
 
 function planWith(plan: ReminderPrefs['plan'], settings: Partial<PlanSettings> = {}) {
   const reminders = { plan } as ReminderPrefs;
@@ -50,17 +42,6 @@ test('every other week is the same one on all devices, even before the first one
   expect(isPlanReminderOn(plan, 'week', '2023-12-20')).toBe(true);
 });
 
-test('at the weekend the next week is the one to plan, whichever day it starts on', () => {
-  expect(['2024-01-03', '2024-01-06', '2024-01-07'].map(weekToPlan)).toEqual([
-    monday,
-    '2024-01-08',
-    '2024-01-08',
-  ]);
-  setClockPrefs(null, undefined, 0);
-  onTestFinished(() => setClockPrefs());
-  expect(['2024-01-06', '2024-01-07'].map(weekToPlan)).toEqual(['2024-01-07', '2024-01-07']);
-});
-
 test('if a month does not have the picked day, its last day counts', () => {
   const matches = (day: string, dom: number) => monthDayMatches(day, { when: 'pick', dom });
   expect([matches('2024-04-30', 31), matches('2024-02-29', 31), matches('2024-05-30', 31)]).toEqual([
@@ -69,16 +50,4 @@ test('if a month does not have the picked day, its last day counts', () => {
     false,
   ]);
   expect(matches('2024-05-01', 0)).toBe(true);
-});
-
-test('adding a mark removes those that are too old to matter', () => {
-  const today = '2024-05-20';
-  const plan = planWith(undefined, {
-    plannedDays: ['2024-05-05', '2024-05-20', '2024-05-06'],
-    plannedWeeks: ['2024-03-20', '2024-03-21'],
-    plannedMonths: ['2023-04', '2023-05'],
-  });
-  expect(plannedDaysWith(plan, '2024-05-19', today)).toEqual(['2024-05-06', '2024-05-19', '2024-05-20']);
-  expect(plannedWeeksWith(plan, '2024-05-20', today)).toEqual(['2024-03-21', '2024-05-20']);
-  expect(plannedMonthsWith(plan, today, today)).toEqual(['2023-05', '2024-05']);
 });

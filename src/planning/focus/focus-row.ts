@@ -6,7 +6,7 @@ import type { SavedFocusSession } from '#plan/document/settings-types.ts';
 import { isPutOff } from '#plan/planning/coach-cards.ts';
 import { topFocusCandidate } from '#plan/planning/focus-picks.ts';
 import { focusedTask, focusSession, focusStatusText } from '#plan/planning/focus-session.ts';
-import { isDayPlanned } from '#plan/reminders/plan-reminders.ts';
+import { isDayPlanned } from '#plan/planning/planned-periods.ts';
 import { putOffSuggestion } from '#planning/coach/turn-off.ts';
 import type { PlanningContext } from '#planning/planning-context.ts';
 import type { PlanStore } from '#store/plan-store.ts';

@@ -4,8 +4,7 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { habitNudge } from '#plan/habits/habit-nudge.ts';
 import { cleanupCandidates } from '#plan/planning/clean-up.ts';
-import { isEvening } from '#plan/planning/evening.ts';
-import { isDayPlanned } from '#plan/reminders/plan-reminders.ts';
+import { isDayPlanned, isEvening } from '#plan/planning/planned-periods.ts';
 import { experimentalViewBlocked } from '#plan/settings/offered.ts';
 import { openDaySoFar } from '#planning/coach/day-so-far.ts';
 import { hasScreen, type PageContext } from '#shell/page-builders.ts';

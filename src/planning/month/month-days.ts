@@ -16,7 +16,7 @@ import { part } from '#foundation/ui/parts.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { type DayItem, pinnedFirst, taskDayItem } from '#plan/planning/day-items.ts';
 import { type MonthFilter, monthDayItems, monthMarks, monthTasksOf } from '#plan/planning/month-items.ts';
-import { monthToPlan } from '#plan/reminders/plan-reminders.ts';
+import { monthToPlan } from '#plan/planning/planned-periods.ts';
 import { markMonthPlanned } from '#planning/mark-planned.ts';
 import { fewChips } from '#planning/week/day-chips.ts';
 import type { PlanStore } from '#store/plan-store.ts';

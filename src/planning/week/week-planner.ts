@@ -4,7 +4,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, dayNumber, shortDateLabel, todayKey, weekDates } from '#foundation/dates.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
-import { isWeekPlanned } from '#plan/reminders/plan-reminders.ts';
+import { isWeekPlanned } from '#plan/planning/planned-periods.ts';
 import { finishButton } from '#planning/day/finish-button.ts';
 import { renderSuggestionTabs } from '#planning/decisions/suggestion-tabs.ts';
 import { markWeekPlanned, unmarkWeekPlanned } from '#planning/mark-planned.ts';
