@@ -1,10 +1,10 @@
-import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, test } from 'vitest';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { buildConfig } from '#foundation/build-settings.ts';
 import { addDays } from '#foundation/dates.ts';
 import { setClock, setDeviceZone } from '#kit/clock.ts';
+import { ann, standIn } from '#kit/google-account.ts';
 import { makeStore } from '#kit/stores.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { changesOfDraft, draftOfEvent } from '#plan/calendar/event-draft.ts';
@@ -12,28 +12,10 @@ import { type GoogleEvent, newGoogleEventId } from '#plan/calendar/google-event.
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Fault } from '../../../backend/local/faults.ts';
-import { type GoogleAccount, googleAccount } from '../../../backend/local/google/test-account.ts';
-import { type RunningStandIn, startStandIn } from '../../../backend/local/start.ts';
 import { deleteFollowing, moveRecurringEvent, saveFollowing, saveWholeSeries } from './recurring-events.ts';
 
-const services = { ...buildConfig.services };
-let standIn: RunningStandIn;
-let ann: GoogleAccount;
-
-beforeAll(async () => {
-  standIn = await startStandIn();
-  Object.assign(buildConfig.services, { googleCalendar: `${standIn.url}/outside/googleCalendar` });
-  ann = googleAccount(standIn, 'ann@example.com');
-});
-afterAll(async () => {
-  Object.assign(buildConfig.services, services);
-  await standIn.close();
-});
-beforeEach(async () => {
+beforeEach(() => {
   setClock('2026-03-02T08:00:00Z');
-  await ann.clear();
-  const { access_token } = await ann.allowOrvane();
-  vi.spyOn(googleClient(), 'token').mockResolvedValue(access_token);
 });
 
 const calendarId = 'primary';

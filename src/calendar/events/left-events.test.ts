@@ -1,16 +1,14 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { answeredCalendars, newSeriesId } from '#cloud/google/answered-calendar.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { type EventChanges, noteUnsentEvent, type UnsentEvent } from '#cloud/google/unsent-events.ts';
-import { buildConfig } from '#foundation/build-settings.ts';
 import { setClock, setDeviceZone } from '#kit/clock.ts';
+import { ann } from '#kit/google-account.ts';
 import { makeStore } from '#kit/stores.ts';
 import { type GoogleEvent, newGoogleEventId } from '#plan/calendar/google-event.ts';
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
 import type { SeriesScope } from '#plan/calendar/series-moves.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
-import { type GoogleAccount, googleAccount } from '../../../backend/local/google/test-account.ts';
-import { type RunningStandIn, startStandIn } from '../../../backend/local/start.ts';
 import { sendLeftEvent } from './left-events.ts';
 import { moveRecurringEvent } from './recurring-events.ts';
 
@@ -19,36 +17,23 @@ import { moveRecurringEvent } from './recurring-events.ts';
 const said = vi.hoisted(() => vi.fn());
 vi.mock('#calendar/calendar-problem.ts', () => ({ showCalendarProblem: said }));
 
-const services = { ...buildConfig.services };
 const client = googleClient();
 const calendarId = 'primary';
-let standIn: RunningStandIn;
-let ann: GoogleAccount;
 /** Decides what happens to a request. */
 let onRequest: (send: () => Promise<Response>) => Promise<Response>;
 
-beforeAll(async () => {
-  standIn = await startStandIn();
-  Object.assign(buildConfig.services, { googleCalendar: `${standIn.url}/outside/googleCalendar` });
-  ann = googleAccount(standIn, 'left@example.com');
+beforeAll(() => {
   const { fetch } = globalThis;
   vi.stubGlobal('fetch', (address: string | URL, init?: RequestInit) => {
     const send = () => fetch(address, init);
     return String(address).includes('/googleCalendar/') ? onRequest(send) : send();
   });
 });
-afterAll(async () => {
-  Object.assign(buildConfig.services, services);
-  await standIn.close();
-});
-beforeEach(async () => {
+beforeEach(() => {
   onRequest = (send) => send();
   said.mockClear();
   setClock('2026-03-02T08:00:00Z');
   setDeviceZone('Europe/Zurich');
-  await ann.clear();
-  const { access_token } = await ann.allowOrvane();
-  vi.spyOn(client, 'token').mockResolvedValue(access_token);
 });
 
 const at = (dateTime: string) => ({ dateTime: `${dateTime}:00`, timeZone: 'Europe/Zurich' });
@@ -146,7 +131,7 @@ test('a new event is created only once, and not if it was changed or deleted in 
 
 const guests = (responseStatus: string) => [
   { email: 'bob@example.com', organizer: true, responseStatus: 'accepted' },
-  { email: 'left@example.com', self: true, responseStatus },
+  { email: ann.address, self: true, responseStatus },
 ];
 
 const answered = { myResponse: 'accepted' };

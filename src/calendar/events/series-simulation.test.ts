@@ -1,10 +1,10 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { buildConfig } from '#foundation/build-settings.ts';
 import { addDays, padClock, todayKey, weekdayOf } from '#foundation/dates.ts';
 import { setClock, setDeviceZone } from '#kit/clock.ts';
+import '#kit/google-account.ts';
 import { randomFrom } from '#kit/simulated-time.ts';
 import { makeStore } from '#kit/stores.ts';
 import { calendarEventId, eventsOnDate } from '#plan/calendar/calendar-events.ts';
@@ -16,8 +16,6 @@ import type { SeriesScope } from '#plan/calendar/series-moves.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { MovedSeries } from '#store/operations/calendar/event-successors.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { type GoogleAccount, googleAccount } from '../../../backend/local/google/test-account.ts';
-import { type RunningStandIn, startStandIn } from '../../../backend/local/start.ts';
 import { deleteFollowing, moveRecurringEvent } from './recurring-events.ts';
 
 // The same series is in the plan's own calendar and in a simulated Google calendar, which computes its days with a
@@ -29,22 +27,8 @@ import { deleteFollowing, moveRecurringEvent } from './recurring-events.ts';
 const { ORVANE_SERIES_SEED: first = 1, ORVANE_SERIES_RUNS: runs = 12 } = process.env;
 const seeds = Array.from({ length: Number(runs) }, (_, run) => Number(first) + run);
 
-const services = { ...buildConfig.services };
 const google = 'primary';
 const client = googleClient();
-let standIn: RunningStandIn;
-let ann: GoogleAccount;
-
-beforeAll(async () => {
-  standIn = await startStandIn();
-  Object.assign(buildConfig.services, { googleCalendar: `${standIn.url}/outside/googleCalendar` });
-  ann = googleAccount(standIn, 'series@example.com');
-});
-afterAll(async () => {
-  Object.assign(buildConfig.services, services);
-  await standIn.close();
-});
-beforeEach(() => ann.clear());
 
 const zones = [
   'Pacific/Honolulu',
@@ -203,10 +187,8 @@ function daysAfterwards(
 test.each(seeds)('a series takes place on the same days here and at Google (seed %i)', async (seed) => {
   const chance = new Chance(seed);
   const zone = chance.of(zones);
-  setDeviceZone(zone);
   setClock('2026-03-02T12:00:00Z');
-  const { access_token } = await ann.allowOrvane();
-  vi.spyOn(client, 'token').mockResolvedValue(access_token);
+  setDeviceZone(zone);
   const twins = new Twins();
   const date = addDays(todayKey(), chance.number(-15, 20));
   const isTimed = chance.number(0, 3) > 0;
