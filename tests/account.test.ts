@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { codeOf } from '../backend/local/test-visitor.ts';
 import { signedIn } from './kit/account.ts';
-import { expectAccessible, press, type, visit, waitForAccount } from './kit/visit.ts';
+import { expectAccessible, pressOn, type, visit, waitForAccount } from './kit/visit.ts';
 
 const email = 'hana@example.org';
 const password = 'another orchard 8';
@@ -23,7 +23,7 @@ test('a person can change their password, protect the account with an authentica
 
   await page.getByText(/^Everything saved · /).waitFor();
 
-  await press(page, 'Change password');
+  await pressOn(page, 'Change password');
   await expectAccessible(page, 'password');
   await type(page, password);
   await field(page, 'New password again').fill(password);
@@ -33,7 +33,7 @@ test('a person can change their password, protect the account with an authentica
   // The focus returns to where it was, so that keyboard users can continue there.
   await page.getByRole('button', { name: 'Change password' }).and(page.locator(':focus')).waitFor();
 
-  await press(page, 'Turn on');
+  await pressOn(page, 'Turn on');
   await page.getByAltText('QR code for your authenticator app').waitFor();
   await expectAccessible(page, 'two-step sign-in');
   const secret = (await page.locator('.two-step-key').innerText()).replaceAll(' ', '');
@@ -51,13 +51,13 @@ test('a person can change their password, protect the account with an authentica
   await type(other, await codeOf(secret));
   await other.keyboard.press('Enter');
   await other.getByRole('checkbox').check();
-  await press(other, 'Continue');
+  await pressOn(other, 'Continue');
   // On a new device, the application opens with Today.
-  await press(other, `${email} — your account`);
+  await pressOn(other, `${email} — your account`);
   await other.getByRole('menuitem', { name: 'Account' }).click();
   await other.getByRole('heading', { name: 'Hana Sato', level: 1 }).waitFor();
 
-  await press(page, 'Delete account');
+  await pressOn(page, 'Delete account');
   await type(page, 'somebody@example.org');
   await page.keyboard.press('Enter');
   await page.getByText('Type your email exactly.').waitFor();
@@ -78,22 +78,22 @@ test('a person can change their password, protect the account with an authentica
 
 test('a person who signed up with Google can add a password, and remove it again', async () => {
   const page = await visit('/#profile');
-  await press(page, 'Continue with Google');
+  await pressOn(page, 'Continue with Google');
   await field(page, 'Email').fill('olga@example.org');
-  await press(page, 'Continue');
+  await pressOn(page, 'Continue');
   await page.getByRole('checkbox').check();
-  await press(page, 'Continue');
-  await press(page, 'Get started');
-  await press(page, 'olga@example.org — your account');
+  await pressOn(page, 'Continue');
+  await pressOn(page, 'Get started');
+  await pressOn(page, 'olga@example.org — your account');
   await page.getByRole('menuitem', { name: 'Account' }).click();
 
-  await press(page, 'Add password');
+  await pressOn(page, 'Add password');
   await type(page, password);
   await field(page, 'New password again').fill(password);
   await page.keyboard.press('Enter');
   await page.getByText('Your password is changed.').waitFor();
   await page.keyboard.press('Enter');
-  await press(page, 'Remove password');
-  await press(page, 'Google only from now on');
+  await pressOn(page, 'Remove password');
+  await pressOn(page, 'Google only from now on');
   await page.getByRole('button', { name: 'Add password' }).waitFor();
 });

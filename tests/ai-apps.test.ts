@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { expect, inject, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
 import { makeTask } from './kit/plans.ts';
-import { expectAccessible, press, visit, waitForAccount, waitForToast } from './kit/visit.ts';
+import { expectAccessible, pressOn, visit, waitForAccount, waitForToast } from './kit/visit.ts';
 
 /** Changes a record in the way an AI app does with its key. */
 async function changeAs(key: string, record: object): Promise<number> {
@@ -18,14 +18,14 @@ const accessOf = (page: Page) => page.getByRole('combobox', { name: 'What Sample
 
 test('an AI app can be connected, its change can be undone, and it can be disconnected', async () => {
   const page = await visit('/stand-in/ai-app', { stored: await signedIn('ada@apps.example') });
-  await press(page, 'Connect with Orvane');
+  await pressOn(page, 'Connect with Orvane');
   const sheet = page.getByRole('dialog', { name: 'Let Sample AI app use your Orvane?' });
   await sheet.getByRole('radio', { name: /^Read and create/ }).check();
   // The button is enabled only after the person has had time to read the question.
   await sheet.getByRole('button', { name: 'Connect Sample AI app', disabled: false }).waitFor();
   await expectAccessible(page, 'consent');
   await waitForAccount(page);
-  await press(page, 'Connect Sample AI app');
+  await pressOn(page, 'Connect Sample AI app');
   await page.waitForURL(/\/stand-in\/ai-app\?code=/);
   const key = new URL(page.url()).searchParams.get('code') ?? '';
 
@@ -36,7 +36,7 @@ test('an AI app can be connected, its change can be undone, and it can be discon
   await page.reload();
   await page.getByText('Added “Water the lemons”').waitFor();
   await expectAccessible(page, 'AI apps');
-  await press(page, 'Undo');
+  await pressOn(page, 'Undo');
   await page.getByText('Undone').first().waitFor();
   const titles = () =>
     page.evaluate(() =>
@@ -48,7 +48,7 @@ test('an AI app can be connected, its change can be undone, and it can be discon
 
   await accessOf(page).selectOption({ label: 'Read, create and change' });
   await waitForToast(page, 'Sample AI app: Read, create and change');
-  await press(page, 'Disconnect');
+  await pressOn(page, 'Disconnect');
   await waitForToast(page, 'Sample AI app disconnected');
   expect(await changeAs(key, makeTask('Too late'))).toBe(401);
 });

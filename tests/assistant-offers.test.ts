@@ -4,7 +4,7 @@ import { addDays, todayKey } from '#foundation/dates.ts';
 import { googleAccount } from '../backend/local/google/test-account.ts';
 import { signedIn } from './kit/account.ts';
 import { makePlan } from './kit/plans.ts';
-import { expectAccessible, press, visit, waitForToast } from './kit/visit.ts';
+import { expectAccessible, pressOn, visit, waitForToast } from './kit/visit.ts';
 
 const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
 
@@ -15,7 +15,7 @@ const added = (page: Page) => page.getByText('Added', { exact: true });
 /** Asks for a goal. The Assistant then offers a pillar, the goal, three tasks, an event and a habit. */
 async function askForGoal(page: Page): Promise<void> {
   await page.getByRole('textbox', { name: 'Message Assistant' }).fill('I want to learn to swim');
-  await press(page, 'Send');
+  await pressOn(page, 'Send');
   await allOffers(page).waitFor();
 }
 
@@ -78,7 +78,7 @@ test('undoing an event that the Assistant has added to a Google calendar removes
   await page
     .getByRole('textbox', { name: 'Message Assistant' })
     .fill('An appointment with Ben tomorrow at 14:00');
-  await press(page, 'Send');
+  await pressOn(page, 'Send');
   const card = offer(page, 'Event: With Ben');
   await card.getByRole('button', { name: 'Add it' }).click();
   await expect.poll(titles).toEqual(['Breakfast', 'With Ben']);

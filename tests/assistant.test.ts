@@ -1,12 +1,12 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
-import { press, type, visit } from './kit/visit.ts';
+import { pressOn, type, visit } from './kit/visit.ts';
 
 const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true };
 
 async function askOnPhone(page: Page): Promise<void> {
-  await press(page, 'You and the app');
+  await pressOn(page, 'You and the app');
   await page.getByRole('button', { name: 'Assistant', exact: true }).click();
   await page.getByRole('textbox', { name: 'Ask Assistant anything' }).click();
 }
@@ -34,7 +34,7 @@ test.each([
     const added = () => page.getByText('Added', { exact: true }).count();
     await page.getByRole('button', { name: /^Add all/ }).click();
     await expect.poll(added).toBeGreaterThanOrEqual(6);
-    await press(page, 'Undo');
+    await pressOn(page, 'Undo');
     await expect.poll(added).toBe(0);
 
     // Adding a task also adds its goal, and the pillar of the goal.

@@ -1,13 +1,13 @@
 import { expect, inject, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
-import { expectAccessible, press, visit, waitForAccount } from './kit/visit.ts';
+import { expectAccessible, pressOn, visit, waitForAccount } from './kit/visit.ts';
 
 test('a person can subscribe to a calendar, and their tasks can be read elsewhere until the link is turned off', async () => {
   const page = await visit('/#settings?q=connections', { stored: await signedIn('links@example.com') });
   await page
     .getByLabel('Calendar address')
     .fill(`${new URL(inject('address')).origin}/outside/calendars/choir.ics`);
-  await press(page, 'Add');
+  await pressOn(page, 'Add');
   await page.getByText('1 subscribed').waitFor();
 
   const all = page.getByRole('group', { name: 'All tasks' });

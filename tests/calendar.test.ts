@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
-import { column, dragTo, placeOf, shownOn } from './kit/grid.ts';
+import { column, dragToTime, placeOf, shownOn } from './kit/grid.ts';
 import { makePlan, makeTask } from './kit/plans.ts';
 import { boxOf, type, visit } from './kit/visit.ts';
 
@@ -27,7 +27,7 @@ test('a planned week stays the same when the clocks change, and in another time 
   // Selected text must not be dragged along.
   await page.keyboard.press('Control+A');
   await page.mouse.move(...(await placeOf(page, thursday, 10)));
-  await dragTo(page, thursday, 11.4);
+  await dragToTime(page, thursday, 11.4);
   await type(page, 'Meet Mara');
   await page.keyboard.press('Enter');
   await expect.poll(() => shownOn(page, thursday)).toEqual(['Meet Mara10 AM–11:30 AM']);
@@ -39,11 +39,11 @@ test('a planned week stays the same when the clocks change, and in another time 
   await page.getByRole('button', { name: 'Save' }).click();
   await expect.poll(() => shownOn(page, sunday)).toEqual(['Stand-up9 AM–10 AM']);
   await page.mouse.move(...(await placeOf(page, friday, 9.1)));
-  await dragTo(page, friday, 14.1);
+  await dragToTime(page, friday, 14.1);
   await page.getByRole('button', { name: 'OK' }).click();
 
   await page.locator('.task', { hasText: 'Write the offer' }).hover();
-  await dragTo(page, sunday, 15);
+  await dragToTime(page, sunday, 15);
   const offer = column(page, sunday).getByRole('button', { name: 'Write the offer 3 PM' });
   await offer.focus();
   await page.keyboard.press('Alt+ArrowDown');

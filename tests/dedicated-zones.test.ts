@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
-import { press, visit } from './kit/visit.ts';
+import { pressOn, visit } from './kit/visit.ts';
 
 // A Monday morning. In Berlin, the clocks are set forward at the end of this week.
 const monday = new Date('2026-03-23T08:00:00+01:00');
@@ -15,19 +15,19 @@ test('evenings can be kept free and mornings reserved for work, also after a rel
   await page.goto('/#calendar');
   const editor = page.getByRole('dialog');
 
-  await press(page, 'Show the zones');
+  await pressOn(page, 'Show the zones');
   await page.getByText('Do not schedule').hover();
-  await press(page, 'Do not schedule Settings');
+  await pressOn(page, 'Do not schedule Settings');
   await editor.getByLabel('Start').fill('17:00');
-  await press(page, 'Save');
+  await pressOn(page, 'Save');
 
-  await press(page, '+ Dedicated zone');
+  await pressOn(page, '+ Dedicated zone');
   await page.keyboard.type('Writing');
-  await press(page, 'Every day');
-  await press(page, 'Link to this zone');
+  await pressOn(page, 'Every day');
+  await pressOn(page, 'Link to this zone');
   await editor.getByRole('button', { name: /^Inbox/ }).click();
   await page.keyboard.press('Escape');
-  await press(page, 'Save');
+  await pressOn(page, 'Save');
 
   await page.keyboard.press('t');
   await page.keyboard.type('Chapter one');
@@ -36,7 +36,7 @@ test('evenings can be kept free and mornings reserved for work, also after a rel
     .getByRole('button', { name: /^Writing · dedicated zone/ })
     .first()
     .click();
-  await press(page, 'Fill with tasks');
+  await pressOn(page, 'Fill with tasks');
   const chapter = page.locator('.tg-task', { hasText: 'Chapter one' });
   const inTheMorning = /^Chapter one(9|10)(:30)? AM$/;
   await expect.poll(() => chapter.textContent()).toMatch(inTheMorning);

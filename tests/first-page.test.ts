@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { standInKey } from '../backend/local/stand-in-key.ts';
 import { signedIn } from './kit/account.ts';
 import { makePlan } from './kit/plans.ts';
-import { expectAccessible, press, visit } from './kit/visit.ts';
+import { expectAccessible, pressOn, visit } from './kit/visit.ts';
 
 test.each(['draft', 'black'])('the page opens in the theme "%s" of the plan', async (theme) => {
   const stored = { 'orvane.data.v1': JSON.stringify(makePlan({ settings: { theme } })) };
@@ -25,11 +25,11 @@ test('from other hosts, only the allowed scripts can run', async () => {
 test('the terms and the privacy policy link to each other and back to the application', async () => {
   const page = await visit('/terms');
   for (const name of ['Privacy', 'Terms']) {
-    await press(page, name);
+    await pressOn(page, name);
     await page.getByRole('heading', { level: 1, name }).waitFor();
     await expectAccessible(page);
   }
-  await press(page, 'Orvane');
+  await pressOn(page, 'Orvane');
   await page.locator('#app').waitFor();
 });
 

@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { expect, inject, test } from 'vitest';
 import { standInKey } from '../backend/local/stand-in-key.ts';
 import { password, Visitor } from '../backend/local/test-visitor.ts';
-import { press, visit } from './kit/visit.ts';
+import { pressOn, visit } from './kit/visit.ts';
 
 const card = (page: Page) => page.getByRole('heading', { name: 'Sign in' });
 const application = '**/assets/application-*.js';
@@ -72,6 +72,6 @@ test('text on the sign-in card is kept when the application arrives, whose loadi
   await enter(page, 'patient@example.org');
   await page.getByRole('heading', { name: 'Before you start' }).waitFor();
   await page.getByRole('checkbox').check();
-  await press(page, 'Continue');
+  await pressOn(page, 'Continue');
   await page.getByRole('heading', { name: 'Today', level: 1 }).waitFor();
 });

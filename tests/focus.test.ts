@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { todayKey } from '#foundation/dates.ts';
 import { signedIn } from './kit/account.ts';
 import { makePlan, makeTask } from './kit/plans.ts';
-import { expectAccessible, press, visit } from './kit/visit.ts';
+import { expectAccessible, pressOn, visit } from './kit/visit.ts';
 
 test('a focus session is in sync in all tabs, wherever it is started, paused and ended', async () => {
   const plan = makePlan({
@@ -20,15 +20,15 @@ test('a focus session is in sync in all tabs, wherever it is started, paused and
   await other.goto('/');
   const row = other.locator('main .fr');
   await row.getByText('FOCUSING').waitFor();
-  await press(other, 'Open');
-  await press(other, 'Pause');
+  await pressOn(other, 'Open');
+  await pressOn(other, 'Pause');
   await focus.getByText('Paused').waitFor();
 
   // The browser's Back button first ends focus mode, and only then leaves the page behind it.
   await other.goBack();
   await other.getByRole('dialog').waitFor({ state: 'detached' });
-  await press(other, 'End');
+  await pressOn(other, 'End');
   await focus.getByText('What’s the one thing?').waitFor();
-  await press(other, 'Undo');
+  await pressOn(other, 'Undo');
   await row.getByText('PAUSED').waitFor();
 });

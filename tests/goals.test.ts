@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { expectAccessible, press, type, visit, waitForToast } from './kit/visit.ts';
+import { expectAccessible, pressOn, type, visit, waitForToast } from './kit/visit.ts';
 
 const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
 
@@ -9,7 +9,7 @@ const goal = (page: Page, title: string) => page.locator('.goal-line', { hasText
 test('a goal can be created, advanced by a task and a habit, reached and celebrated', async () => {
   const page = await visit('/?demo#goals');
   const details = page.getByRole('complementary', { name: 'Read ten books' });
-  await press(page, '+ Add an active goal');
+  await pressOn(page, '+ Add an active goal');
   await type(page, 'Read ten books');
   await page.keyboard.press('Enter');
   await waitForToast(page, 'Goal added');
@@ -42,7 +42,7 @@ test('a goal can be created, advanced by a task and a habit, reached and celebra
   await type(page, '10');
   await page.keyboard.press('Enter');
   await waitForToast(page, 'You reached “Read ten books”');
-  await press(page, 'Undo');
+  await pressOn(page, 'Undo');
   await goal(page, '0 → 10 books').waitFor();
   await details.getByTitle('Log where you are now').click();
   await type(page, '11');

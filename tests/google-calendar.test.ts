@@ -2,9 +2,9 @@ import { expect, inject, test } from 'vitest';
 import { addDays, longDateLabel, todayKey, weekStart } from '#foundation/dates.ts';
 import { googleAccount } from '../backend/local/google/test-account.ts';
 import { signedIn } from './kit/account.ts';
-import { dragTo, placeOf, shownOn } from './kit/grid.ts';
+import { dragToTime, placeOf, shownOn } from './kit/grid.ts';
 import { makePlan } from './kit/plans.ts';
-import { press, visit } from './kit/visit.ts';
+import { pressOn, visit } from './kit/visit.ts';
 
 const monday = weekStart(todayKey());
 const tuesday = addDays(monday, 1);
@@ -51,7 +51,7 @@ test('changes to events reach Google, and a change that Google refuses is revert
 
   const carry = async (from: string, hour: number, to: string, toHour: number) => {
     await page.mouse.move(...(await placeOf(page, longDateLabel(from), hour)));
-    await dragTo(page, longDateLabel(to), toHour);
+    await dragToTime(page, longDateLabel(to), toHour);
   };
   await carry(tuesday, 20.5, thursday, 18.5);
   await expect.poll(week).toEqual([[morning], [morning], [morning], [morning, 'Party6 PM–11 PM'], [morning]]);
@@ -80,7 +80,7 @@ test('changes to events reach Google, and a change that Google refuses is revert
 
   await carry(wednesday, 9.5, wednesday, 14.5);
   await page.getByLabel('This and following events').check();
-  await press(page, 'OK');
+  await pressOn(page, 'OK');
   const afternoon = 'Stand-up2 PM–3 PM';
   const moved = [[morning], [morning], [afternoon], [afternoon, 'Party6 PM–11 PM'], [afternoon]];
   await expect.poll(week).toEqual(moved);

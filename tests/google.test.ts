@@ -3,11 +3,11 @@ import { expect, inject, test } from 'vitest';
 import { googleAccount } from '../backend/local/google/test-account.ts';
 import { signedIn } from './kit/account.ts';
 import { makeList, makePlan, makeTask } from './kit/plans.ts';
-import { expectAccessible, press, visit } from './kit/visit.ts';
+import { expectAccessible, pressOn, visit } from './kit/visit.ts';
 
 /** Presses a button that asks Google for access, and answers Google's question. */
 async function answerGoogle(page: Page, button: string, address: string, answer: string): Promise<void> {
-  const [popup] = await Promise.all([page.waitForEvent('popup'), press(page, button)]);
+  const [popup] = await Promise.all([page.waitForEvent('popup'), pressOn(page, button)]);
   await popup.getByLabel('Google account').fill(address);
   await popup.getByRole('button', { name: answer }).click();
 }
@@ -33,7 +33,7 @@ test('after connecting Google once, calendars and a task list are in sync on bot
   await page.getByText('synced today').waitFor();
 
   await page.getByLabel('Link a list').selectOption('Errands');
-  await press(page, 'Pick a list…');
+  await pressOn(page, 'Pick a list…');
   await page.getByLabel('Google Tasks list').selectOption({ label: mine?.title ?? '' });
   const there = async () => (await google.tasks()).map(({ title, status }) => `${title}: ${status}`).sort();
   await expect.poll(there).toEqual(['Buy stamps: needsAction', 'Fetch the parcel: needsAction']);

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { beforeAll, expect, test } from 'vitest';
 import { type FreshSite, serveFresh } from '../scripts/site.ts';
-import { expectAccessible, press, visit, waitForAccount } from './kit/visit.ts';
+import { expectAccessible, pressOn, visit, waitForAccount } from './kit/visit.ts';
 
 // A separate copy, because the server is stopped during the tests.
 let site: FreshSite;
@@ -19,7 +19,7 @@ async function enter(page: Page, fields: Record<string, string>): Promise<void> 
 }
 
 async function signUp(page: Page, email: string): Promise<void> {
-  await press(page, 'Create account');
+  await pressOn(page, 'Create account');
   await enter(page, { Email: email, Password: password });
   await page.getByText(`Code sent to ${email}`).waitFor();
   const outbox = await page.request.get(`/outbox.json?to=${encodeURIComponent(email)}`);
@@ -28,14 +28,14 @@ async function signUp(page: Page, email: string): Promise<void> {
   await page.getByRole('heading', { name: 'Before you start' }).waitFor();
   await expectAccessible(page);
   await page.getByRole('checkbox').check();
-  await press(page, 'Continue');
+  await pressOn(page, 'Continue');
   await page.getByRole('heading', { name: 'Welcome to the Orvane beta' }).waitFor();
   await expectAccessible(page);
-  await press(page, 'Get started');
+  await pressOn(page, 'Get started');
 }
 
 async function signOut(page: Page, email: string): Promise<void> {
-  await press(page, `${email} — your account`);
+  await pressOn(page, `${email} — your account`);
   await page.getByRole('menuitem', { name: 'Sign out' }).click();
 }
 
@@ -46,7 +46,7 @@ test('a person can sign up and finds everything again later, while the next pers
   await page.getByRole('heading', { name: 'Sign in' }).waitFor();
   await expectAccessible(page);
   await signUp(page, 'ann@example.org');
-  await press(page, 'New view');
+  await pressOn(page, 'New view');
   await page.keyboard.type('Garden');
   await page.keyboard.press('Enter');
   await page.getByRole('heading', { name: 'Add blocks to your new view' }).waitFor();
@@ -54,7 +54,7 @@ test('a person can sign up and finds everything again later, while the next pers
   await garden.waitFor();
   // Immediately, so that the account doesn't have the changes yet.
   await signOut(page, 'ann@example.org');
-  await press(page, 'Sync now');
+  await pressOn(page, 'Sync now');
   await page.getByRole('heading', { name: 'Sign in' }).waitFor();
 
   await signUp(page, 'ben@example.org');
@@ -75,7 +75,7 @@ test('signing out applies to every tab, and text that is being typed at that mom
   await waitForAccount(page);
   const other = await page.context().newPage();
   await other.goto('/');
-  await press(other, 'Create');
+  await pressOn(other, 'Create');
   await other.keyboard.type('Buy a ring');
   await page.bringToFront();
   await signOut(page, 'dora@example.org');
@@ -83,7 +83,7 @@ test('signing out applies to every tab, and text that is being typed at that mom
   await expect.poll(() => other.getByText('on this device is kept').isVisible()).toBe(false);
 
   await signUp(page, 'emil@example.org');
-  await press(page, 'Create');
+  await pressOn(page, 'Create');
   await expect.poll(() => page.getByRole('dialog').getByRole('textbox').first().inputValue()).toBe('');
 });
 
@@ -94,7 +94,7 @@ test('everything that a person creates on the first day is there after a reload,
   await page.getByRole('heading', { name: 'Today', level: 1 }).waitFor();
   await expectAccessible(page);
 
-  await press(page, 'Create');
+  await pressOn(page, 'Create');
   await page.keyboard.type('Water the roses today at 18:00');
   await page.keyboard.press('Enter');
   const task = tasksOn(page);
@@ -102,21 +102,21 @@ test('everything that a person creates on the first day is there after a reload,
   await task.getByRole('button', { name: 'Mark not done' }).waitFor();
   await page.keyboard.press('Control+z');
   await task.getByRole('button', { name: 'Mark done' }).waitFor();
-  await press(page, 'Find anything in Orvane');
+  await pressOn(page, 'Find anything in Orvane');
   await page.keyboard.type('roses');
   await page.getByRole('grid').getByText('Water the roses').click();
   await page.getByRole('dialog', { name: 'Water the roses' }).waitFor();
   await expectAccessible(page);
   await page.keyboard.press('Escape');
 
-  await press(page, 'New view');
+  await pressOn(page, 'New view');
   await page.keyboard.type('Garden');
   await page.keyboard.press('Enter');
-  await press(page, 'Arrange');
+  await pressOn(page, 'Arrange');
   await page.getByRole('button', { name: '+ Add a block' }).first().click();
   await page.getByRole('button', { name: 'Feed Box — Tasks' }).click();
   await expectAccessible(page);
-  await press(page, 'Save');
+  await pressOn(page, 'Save');
   await task.waitFor();
   await expectAccessible(page);
   await page.reload();
@@ -138,9 +138,9 @@ test('signing in with Google continues with the terms', async () => {
   const page = await visit('/');
   // The card has focused this field. That must not delay drawing the plan afterwards.
   await expect.poll(() => page.getByLabel('Email').evaluate((field) => field.matches(':focus'))).toBe(true);
-  await press(page, 'Continue with Google');
+  await pressOn(page, 'Continue with Google');
   await page.getByRole('textbox').fill('gina@example.org');
-  await press(page, 'Continue');
+  await pressOn(page, 'Continue');
   await page.getByRole('heading', { name: 'Before you start' }).waitFor();
   expect(page.url()).not.toContain('access_token');
 });

@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
-import { boxOf, expectAccessible, openKeyboard, press, visit, waitForToast } from './kit/visit.ts';
+import { boxOf, expectAccessible, openKeyboard, pressOn, visit, waitForToast } from './kit/visit.ts';
 
 const dot = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
@@ -29,19 +29,19 @@ test('meeting notes go into a notebook with a picture, and can be found and read
   await note.getByRole('textbox', { name: 'Text' }).click();
   await page.keyboard.type('Three tiles are loose.');
   const choosing = page.waitForEvent('filechooser');
-  await press(page, '📎 Attach');
+  await pressOn(page, '📎 Attach');
   await (await choosing).setFiles({ name: 'tiles.png', mimeType: 'image/png', buffer: dot });
   await seePicture(page, 'tiles.png');
   await note.getByRole('button', { name: 'Default Notebook' }).click();
   await expectAccessible(page);
-  await press(page, 'Save');
+  await pressOn(page, 'Save');
   await card(page, 'The roof').getByText('in Default Notebook').waitFor();
   const isBehind = () => JSON.parse(localStorage.getItem('orvane.sync.v1') ?? '{}').dirty;
   await expect.poll(() => page.evaluate(isBehind)).toBe(false);
 
   const phone = await visit('/#notes', { stored, ...phoneSize });
   await card(phone, 'The roof').waitFor();
-  await press(phone, 'Find anything');
+  await pressOn(phone, 'Find anything');
   await phone.keyboard.type('tiles');
   await phone.getByRole('grid').getByText('The roof').click();
   await phone.getByText('Three tiles are loose.').first().waitFor();
@@ -68,7 +68,7 @@ test('a new picture is kept if the tab is closed immediately, until the account 
   await page.keyboard.press('Enter');
   await card(page, 'The roof').click();
   const choosing = page.waitForEvent('filechooser');
-  await press(page, '📎 Attach');
+  await pressOn(page, '📎 Attach');
   await (await choosing).setFiles({ name: 'tiles.png', mimeType: 'image/png', buffer: dot });
   await page.getByRole('img', { name: 'tiles.png' }).waitFor();
   await page.close();
@@ -130,8 +130,8 @@ test('on a phone, the current line stays between the top and the toolbar, which 
     await expect.poll(() => room(keyboard)).toBeGreaterThanOrEqual(0);
   };
   await page.getByLabel('Name').fill('Ideas');
-  await press(page, 'Create');
-  await press(page, 'Pages');
+  await pressOn(page, 'Create');
+  await pressOn(page, 'Pages');
   await write();
 
   await page.goto('about:blank');
@@ -145,7 +145,7 @@ test.each(['small', 'large'])(
   async (size) => {
     const page = await visit('/?demo#notes', phoneSize);
     await card(page, 'Packing').tap();
-    if (size === 'large') await press(page, 'Pop it open');
+    if (size === 'large') await pressOn(page, 'Pop it open');
     await page.getByRole('textbox', { name: 'Text' }).tap();
     await page.keyboard.insertText('There is much to be said about this. '.repeat(60));
     await openKeyboard(page);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
 import { makePlan } from './kit/plans.ts';
-import { expectAccessible, press, visit } from './kit/visit.ts';
+import { expectAccessible, pressOn, visit } from './kit/visit.ts';
 
 const column = (kind: string, config: object) => ({
   id: `column-${kind}`,
@@ -26,15 +26,15 @@ test('a page can show the weather, the news, a video and a website without the b
 
   await page.getByRole('textbox', { name: 'City or town' }).fill('Amst');
   await page.getByRole('main').getByRole('button', { name: 'Find' }).click();
-  await press(page, 'Amsterdam, North Holland, Netherlands');
+  await pressOn(page, 'Amsterdam, North Holland, Netherlands');
   await page.getByText(/^Today -?\d+° \/ -?\d+°/).waitFor();
 
-  await press(page, 'NASA');
+  await pressOn(page, 'NASA');
   const headline = page.getByRole('link', { name: /\d+[mh]$/ }).first();
   expect(await headline.getAttribute('rel')).toBe('noopener noreferrer');
 
   await page.getByRole('textbox', { name: 'Paste a web address' }).fill(new URL('/terms', page.url()).href);
-  await press(page, 'Add');
+  await pressOn(page, 'Add');
   await page.frameLocator('[title="Website"]').getByRole('heading', { level: 1 }).waitFor();
 
   // The page was redrawn in the meantime, but the video continues.

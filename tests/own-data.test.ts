@@ -6,7 +6,7 @@ import { parseBackup } from '#plan/backup/backup.ts';
 import { readBackupFile } from '#plan/backup/export.ts';
 import { signedIn } from './kit/account.ts';
 import { planContents } from './kit/plan-contents.ts';
-import { expectAccessible, press, visit, waitForAccount } from './kit/visit.ts';
+import { expectAccessible, pressOn, visit, waitForAccount } from './kit/visit.ts';
 
 const dot = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
@@ -17,7 +17,7 @@ const dot = Buffer.from(
 async function takeAlong(page: Page): Promise<string> {
   await page.evaluate(() => location.assign('#settings?q=general'));
   const saving = page.waitForEvent('download');
-  await press(page, 'Download');
+  await pressOn(page, 'Download');
   const file = await saving;
   await page.getByText(`Saved ${file.suggestedFilename()} to your downloads.`).waitFor();
   return file.path();
@@ -45,11 +45,11 @@ test('data exported from one account can be imported into another, including pic
     ['offer.pdf', 'application/pdf'],
   ] as const) {
     const choosing = page.waitForEvent('filechooser');
-    await press(page, '📎 Attach');
+    await pressOn(page, '📎 Attach');
     await (await choosing).setFiles({ name, mimeType, buffer: dot });
     await page.getByText(name).or(page.getByRole('img', { name })).first().waitFor();
   }
-  await press(page, 'Save');
+  await pressOn(page, 'Save');
   const archive = await takeAlong(page);
   const taken = await contentsOf(archive);
   expect(taken.photos).toHaveLength(2);
@@ -59,12 +59,12 @@ test('data exported from one account can be imported into another, including pic
   const stored = await signedIn('arriving@example.org');
   const other = await visit('/#settings?q=general', { stored });
   const choosing = other.waitForEvent('filechooser');
-  await press(other, 'Choose a file…');
+  await pressOn(other, 'Choose a file…');
   await (await choosing).setFiles(archive);
   await other.getByText(/^That file holds .*3 notes/).waitFor();
   await expectAccessible(other);
   const copying = other.waitForEvent('download');
-  await press(other, 'Replace everything');
+  await pressOn(other, 'Replace everything');
   expect((await copying).suggestedFilename()).toMatch(/^orvane-backup-.*-before-restore\.json$/);
   await other.getByText(/^Restored\. Your previous data was saved as/).waitFor();
   expect(await contentsOf(await takeAlong(other))).toEqual(taken);

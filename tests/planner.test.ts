@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
 import { makeHabit, makePlan, makeTask } from './kit/plans.ts';
-import { dragTo, expectAccessible, press, type, visit, waitForToast } from './kit/visit.ts';
+import { dragTo, expectAccessible, pressOn, type, visit, waitForToast } from './kit/visit.ts';
 
 const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
 
@@ -36,11 +36,11 @@ test('a person can plan the next day from unfinished tasks, leave in between, an
   const planned = page.getByRole('region', { name: 'Planned for Tomorrow' });
   const rows = () => planned.locator('.planned-task-text').allTextContents();
 
-  await press(page, 'Move all to Wed');
+  await pressOn(page, 'Move all to Wed');
   await waitForToast(page, 'Moved 2 tasks to Wednesday');
-  await press(page, 'Undo');
+  await pressOn(page, 'Undo');
   await expect.poll(rows).toEqual([]);
-  await press(page, 'Move all to Wed');
+  await pressOn(page, 'Move all to Wed');
   await dragTo(
     page,
     planned.getByRole('button', { name: 'Call Mara', exact: true }),
@@ -51,11 +51,11 @@ test('a person can plan the next day from unfinished tasks, leave in between, an
   await page.reload();
   await page.getByRole('tab', { name: 'Tomorrow' }).click();
   await expect.poll(rows).toEqual(['Write the offerNo time · Inbox', 'Call Mara6 AM–6:30 AM · Inbox']);
-  await press(page, 'Auto-schedule');
+  await pressOn(page, 'Auto-schedule');
   await waitForToast(page, 'Placed 1 task');
-  await press(page, 'Undo');
-  await press(page, 'Move Write the offer');
-  await press(page, 'More');
+  await pressOn(page, 'Undo');
+  await pressOn(page, 'Move Write the offer');
+  await pressOn(page, 'More');
   await expectAccessible(page);
   await planned.getByRole('button', { name: 'Someday' }).click();
   await waitForToast(page, 'Moved to Someday');
@@ -65,7 +65,7 @@ test('a person can plan the next day from unfinished tasks, leave in between, an
   await type(page, 'Pack');
   await page.keyboard.press('Enter');
   await expect.poll(rows).toEqual(['PackNo time · Inbox', 'Call Mara6 AM–6:30 AM · Inbox']);
-  await press(page, 'Finish');
+  await pressOn(page, 'Finish');
   await page.getByRole('dialog').getByRole('button', { name: 'Go to Today' }).click();
 
   await page.clock.setFixedTime(`${tomorrow}T06:00:00Z`);

@@ -1,11 +1,11 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
-import { press, type, visit, waitForAccount } from './kit/visit.ts';
+import { pressOn, type, visit, waitForAccount } from './kit/visit.ts';
 
 /** Finds a setting through the search, and goes to it. */
 async function find(page: Page, word: string, setting: string): Promise<void> {
-  await press(page, 'Find');
+  await pressOn(page, 'Find');
   await type(page, word);
   await page.getByRole('row', { name: `Setting ${setting}` }).click();
   await page.getByRole('dialog', { name: 'Find anything' }).waitFor({ state: 'detached' });

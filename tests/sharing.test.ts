@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
 import { makeList, makePlan, makeTask } from './kit/plans.ts';
-import { expectAccessible, press, type, visit, waitForToast } from './kit/visit.ts';
+import { expectAccessible, pressOn, type, visit, waitForToast } from './kit/visit.ts';
 
 /** A person's device with a plan of their own, after the welcome screens. */
 async function deviceOf(email: string, path: string, plan = makePlan()): Promise<Page> {
@@ -38,12 +38,12 @@ test('two people share a list and see each other’s changes, until one of them 
   const ann = await deviceOf('ann@sharing.example', `/#list?q=${groceries.id}`, plan);
   const ben = await deviceOf('ben@sharing.example', '/#today');
 
-  await press(ann, 'Groceries Settings');
-  await press(ann, 'Sharing');
+  await pressOn(ann, 'Groceries Settings');
+  await pressOn(ann, 'Sharing');
   await ann.getByLabel('Email', { exact: true }).fill(' Ben@sharing.example');
-  await press(ann, 'Invite');
+  await pressOn(ann, 'Invite');
   await waitForToast(ann, 'Invite sent to ben@sharing.example');
-  await press(ann, 'Edit');
+  await pressOn(ann, 'Edit');
   await ann.getByRole('button', { name: 'Edit', pressed: true }).waitFor();
   await expectAccessible(ann, 'people');
   await ann.keyboard.press('Escape');
@@ -51,11 +51,11 @@ test('two people share a list and see each other’s changes, until one of them 
   await waitForBell(ben, '1 unread');
   await bell(ben).click();
   await ben.getByText('ann@sharing.example wants to share “Groceries” with you').waitFor();
-  await press(ben, 'Accept');
+  await pressOn(ben, 'Accept');
   await waitForBell(ben, 'nothing new');
   // The notices cover the sidebar, beside their bell.
   await ben.keyboard.press('Escape');
-  await press(ben, 'Groceries');
+  await pressOn(ben, 'Groceries');
   await ben.getByText('Shared by ann@sharing.example').waitFor();
   await waitToSee(ben, 'Milk');
   await expectAccessible(ben, 'shared list');
@@ -63,11 +63,11 @@ test('two people share a list and see each other’s changes, until one of them 
   await ben.getByRole('button', { name: 'Mark done' }).first().click();
   await waitToSee(ann, 'Milk', false);
 
-  await press(ben, 'Bread');
+  await pressOn(ben, 'Bread');
   await ben.getByRole('tab', { name: 'Comments' }).click();
   await ben.getByLabel('Comment', { exact: true }).click();
   await type(ben, '@ann the dark one?');
-  await press(ben, 'Comment');
+  await pressOn(ben, 'Comment');
   await ben.getByRole('tab', { name: 'Comments 1' }).waitFor();
   await expectAccessible(ben, 'shared task');
   await ben.keyboard.press('Escape');
@@ -75,7 +75,7 @@ test('two people share a list and see each other’s changes, until one of them 
   await bell(ann).click();
   await ann.getByText('ben mentioned you on “Bread”: @ann the dark one?').click();
 
-  await press(ann, 'Assigned to: Nobody');
+  await pressOn(ann, 'Assigned to: Nobody');
   await ann.getByRole('button', { name: /^ben@sharing.example/ }).click();
   await ann.keyboard.press('Escape');
   await ben.goto('/#shared');
@@ -84,8 +84,8 @@ test('two people share a list and see each other’s changes, until one of them 
   await ben.getByText('ann assigned you “Bread”').waitFor();
   await ben.keyboard.press('Escape');
 
-  await press(ann, 'Groceries Settings');
-  await press(ann, 'Sharing');
-  await press(ann, 'Remove ben@sharing.example');
+  await pressOn(ann, 'Groceries Settings');
+  await pressOn(ann, 'Sharing');
+  await pressOn(ann, 'Remove ben@sharing.example');
   await waitToSee(ben, 'Nothing has been shared with you yet.');
 });

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
 import { makeTask } from './kit/plans.ts';
-import { press, visit } from './kit/visit.ts';
+import { pressOn, visit } from './kit/visit.ts';
 
 test('a plan that can’t be read isn’t changed until the person sets it aside', async () => {
   const stored = { 'orvane.data.v1': '{"tasks": [' };
@@ -11,7 +11,7 @@ test('a plan that can’t be read isn’t changed until the person sets it aside
     page.evaluate(() => Object.entries(localStorage).filter(([key]) => key.includes('.data.')));
   expect(await kept()).toEqual(Object.entries(stored));
 
-  await press(page, 'Set it aside and start fresh');
+  await pressOn(page, 'Set it aside and start fresh');
   await page.getByRole('heading', { name: 'Sign in' }).waitFor();
   const [[key, value] = []] = (await kept()).filter(([key]) => key.includes('unreadable'));
   expect([key, value]).toEqual([expect.stringContaining('orvane.data.v1'), '{"tasks": [']);
@@ -57,6 +57,6 @@ test('on a slow connection, a press isn’t lost if its code hasn’t loaded yet
   await page.goto('/?demo#newboard');
   await page.getByRole('heading', { name: 'New list', level: 1 }).waitFor();
   await page.goto('/?demo=1#tasks');
-  await press(page, 'Find a swimming class');
+  await pressOn(page, 'Find a swimming class');
   await page.getByRole('dialog', { name: 'Find a swimming class' }).waitFor();
 });

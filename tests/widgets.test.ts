@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
 import type { MadeUpPhone } from './kit/phone-bridge.ts';
 import { makeNote, makePlan } from './kit/plans.ts';
-import { expectAccessible, press, type, visit } from './kit/visit.ts';
+import { expectAccessible, pressOn, type, visit } from './kit/visit.ts';
 
 declare const madeUpPhone: MadeUpPhone;
 
@@ -55,7 +55,7 @@ test('tapping the title of a widget opens its settings, and changes appear on th
   await expect.poll(() => open.allTextContents()).toEqual(['ScheduleOne day']);
 
   await page.getByRole('slider', { name: 'Background' }).press('Home');
-  await press(page, 'Save');
+  await pressOn(page, 'Save');
   await expect.poll(() => page.evaluate(() => madeUpPhone.wentHome)).toBe(1);
   const shown = () => page.evaluate(() => madeUpPhone.widgetContent?.items.map(({ content }) => content));
   await expect.poll(async () => (await shown())?.[0]).toContain('"opacity":0');

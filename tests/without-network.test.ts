@@ -6,7 +6,7 @@ import { Visitor } from '../backend/local/test-visitor.ts';
 import { standInPushKey } from '../backend/local/web-push.ts';
 import { type FreshSite, serveFresh } from '../scripts/site.ts';
 import { signedIn } from './kit/account.ts';
-import { press, type, visit, waitForAccount } from './kit/visit.ts';
+import { pressOn, type, visit, waitForAccount } from './kit/visit.ts';
 
 // A separate copy, because it is replaced by another build during the tests.
 let site: FreshSite;
@@ -30,7 +30,7 @@ test('the page opens without a network, and changes made then reach the account 
   await device.setOffline(true);
   const page = await device.newPage();
   await page.goto('/#tasks');
-  await press(page, 'Create');
+  await pressOn(page, 'Create');
   await type(page, 'Water the ferns');
   await page.keyboard.press('Enter');
   await page.getByRole('main').getByText('Water the ferns').waitFor();
@@ -75,7 +75,7 @@ test(
       }, taken);
     };
     const old = await build();
-    await press(page, 'Create');
+    await pressOn(page, 'Create');
     await type(page, 'Call the');
     await deploy();
     expect(await (await page.request.get(old ?? '')).text()).toContain('<html');

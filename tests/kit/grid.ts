@@ -15,7 +15,7 @@ export async function placeOf(page: Page, day: string, hour: number): Promise<[x
 }
 
 /** Drags what is under the pointer to a time of a day, and drops it there. */
-export async function dragTo(page: Page, day: string, hour: number): Promise<void> {
+export async function dragToTime(page: Page, day: string, hour: number): Promise<void> {
   await page.mouse.down();
   await page.mouse.move(...(await placeOf(page, day, hour)), { steps: 8 });
   await page.mouse.up();

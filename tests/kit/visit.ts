@@ -56,7 +56,7 @@ export async function visit(
 }
 
 /** Presses the button or follows the link with a name. */
-export async function press(page: Page, name: string): Promise<void> {
+export async function pressOn(page: Page, name: string): Promise<void> {
   const exact = { name, exact: true };
   await page.getByRole('button', exact).or(page.getByRole('link', exact)).click();
 }
