@@ -1,4 +1,4 @@
-import type { SyncFacts } from '#plan/calendar/sync-facts.ts';
+import type { SyncFacts } from '#plan/sync/sync-facts.ts';
 import type { SignInMethods } from './account-operations.ts';
 import type { NewTotpFactor } from './backend-client.ts';
 

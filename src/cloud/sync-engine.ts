@@ -1,6 +1,6 @@
 import { removeStoredKey } from '#foundation/device-storage.ts';
 import { ChangeSignal, noteRead, Reads, Remembered } from '#foundation/reads.ts';
-import type { SyncFacts } from '#plan/calendar/sync-facts.ts';
+import type { SyncFacts } from '#plan/sync/sync-facts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { AccountOperations } from './account-operations.ts';
 import { wereSignedOut } from './account-session.ts';

@@ -10,8 +10,8 @@ import {
   PlanLeftError,
 } from '#plan/calendar/google-access.ts';
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
-import { emptySyncFacts, type SyncFacts, shouldSyncChannel } from '#plan/calendar/sync-facts.ts';
 import type { CalendarEvent, CalendarSource } from '#plan/document/calendar-types.ts';
+import { emptySyncFacts, type SyncFacts, shouldSyncChannel } from '#plan/sync/sync-facts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type GoogleCalendarEntry, googleClient } from './calendar-client.ts';
 import { googleTasksClient } from './tasks-client.ts';

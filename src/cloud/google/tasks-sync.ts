@@ -10,7 +10,7 @@ import {
 } from '#plan/calendar/google-access.ts';
 import { type GoogleBoard, googleBoardKey } from '#plan/calendar/google-task-links.ts';
 import { pendingGtaskChanges } from '#plan/calendar/google-tasks-fields.ts';
-import { emptySyncFacts, type SyncChannel, type SyncFacts, syncSpacing } from '#plan/calendar/sync-facts.ts';
+import { emptySyncFacts, type SyncChannel, type SyncFacts, syncSpacing } from '#plan/sync/sync-facts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import {
   BoardSync,

@@ -3,7 +3,7 @@ import type { AccountSync } from '#cloud/engines.ts';
 import { makePlan, makeTask } from '#kit/plans.ts';
 import { press } from '#kit/screen.ts';
 import { parseBackup } from '#plan/backup/backup.ts';
-import { emptySyncFacts } from '#plan/calendar/sync-facts.ts';
+import { emptySyncFacts } from '#plan/sync/sync-facts.ts';
 import { leavePage } from '#shell/cells.ts';
 import { securityCard } from './security-card.ts';
 

@@ -9,8 +9,8 @@ import {
   emptySyncFacts,
   type SyncChannel,
   type SyncFacts,
-} from '#plan/calendar/sync-facts.ts';
-import { type SyncSummary, summarizeSyncStatus, timeAgo } from '#plan/calendar/sync-summary.ts';
+} from '#plan/sync/sync-facts.ts';
+import { type SyncSummary, summarizeSyncStatus, timeAgo } from '#plan/sync/sync-summary.ts';
 import { registerFramePieces, type SyncBadge } from '#shell/frame-pieces.ts';
 
 type SyncSource = Pick<AccountSync, 'facts'>;

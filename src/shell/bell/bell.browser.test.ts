@@ -10,7 +10,7 @@ import { makeTask } from '#kit/plans.ts';
 import { buttonsNamed, press, pressKey } from '#kit/screen.ts';
 import { startShell } from '#kit/started-shell.ts';
 import { makeStore } from '#kit/stores.ts';
-import { emptySyncFacts, type SyncFacts } from '#plan/calendar/sync-facts.ts';
+import { emptySyncFacts, type SyncFacts } from '#plan/sync/sync-facts.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 
