@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { Browser, openBrowsers, Tab } from '#kit/browsers.ts';
-import { emptyShareState, laneSummaries, parseKindRef } from '#plan/sync/share-state.ts';
+import { emptyShareState, laneSummaries, parseKindRef } from '#plan/sharing/share-state.ts';
 import { changeTexts, eachText, openTexts } from '#store/plan-database.ts';
 import { forgetShares, KnownShares, oldSharesKey } from './share-storage.ts';
 

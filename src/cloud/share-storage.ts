@@ -1,6 +1,6 @@
 import { readStoredJson, removeStoredKey, storedKeys, writeStoredJson } from '#foundation/device-storage.ts';
 import { mendShareState } from '#plan/intake/share-fields.ts';
-import type { ShareState } from '#plan/sync/share-state.ts';
+import type { ShareState } from '#plan/sharing/share-state.ts';
 import { RecentDatabase } from '#store/recent-list.ts';
 
 /** The storage key under which older builds kept everything about shares. */

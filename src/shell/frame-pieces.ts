@@ -3,7 +3,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { remembered } from '#foundation/reads.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { SearchResult } from '#plan/search/search.ts';
-import type { SharedKind } from '#plan/sync/share-state.ts';
+import type { SharedKind } from '#plan/sharing/share-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { HeaderBarOptions } from './page-builders.ts';
 

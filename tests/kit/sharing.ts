@@ -2,7 +2,7 @@ import { onTestFinished, vi } from 'vitest';
 import { forgetShares } from '#cloud/share-storage.ts';
 import { setShareEngine } from '#cloud/sharing/current-share-engine.ts';
 import { ShareEngine } from '#cloud/sharing/share-engine.ts';
-import type { Share, SharedRecord, ShareMember } from '#plan/sync/share-state.ts';
+import type { Share, SharedRecord, ShareMember } from '#plan/sharing/share-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 export const [me, ben] = ['u-me', 'u-ben'];

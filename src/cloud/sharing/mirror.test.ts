@@ -5,7 +5,7 @@ import { newSharer, openSharer, type Sharer } from '#kit/sharers.ts';
 import { makeStore } from '#kit/stores.ts';
 import { noteHtml } from '#plan/notes/markup.ts';
 import type { MemberRole } from '#plan/sharing/rights.ts';
-import type { Share, SharedKind, SharedTask } from '#plan/sync/share-state.ts';
+import type { Share, SharedKind, SharedTask } from '#plan/sharing/share-state.ts';
 import { type RunningStandIn, startStandIn } from '../../../backend/local/start.ts';
 import { readWhole } from './mirror.ts';
 import { applyToPlan } from './take-in.ts';

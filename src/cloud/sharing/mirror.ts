@@ -6,8 +6,13 @@ import type { Note } from '#plan/document/note-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { soundRecords } from '#plan/intake/share-fields.ts';
 import { mergeSharedLanes } from '#plan/sharing/merge-lanes.ts';
+import {
+  type PushedRecord,
+  type Share,
+  type SharedRecord,
+  shareLookPart,
+} from '#plan/sharing/share-state.ts';
 import { stableHash } from '#plan/sharing/stable-hash.ts';
-import { type PushedRecord, type Share, type SharedRecord, shareLookPart } from '#plan/sync/share-state.ts';
 import type { LocalRecord, LocalRecords } from './plan-records.ts';
 import { recordPath } from './record-operations.ts';
 import { type ShareOperations, sharePathSince } from './share-operations.ts';

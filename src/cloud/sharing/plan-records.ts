@@ -8,6 +8,14 @@ import { layoutKeyFor } from '#plan/pages/layout-keys.ts';
 import { blockBoardRef, visibleRowBlocks, visibleRows } from '#plan/pages/layout-model.ts';
 import { textBlockHtml } from '#plan/pages/text-block.ts';
 import {
+  laneSummaries,
+  type Share,
+  type SharedKind,
+  type SharedLook,
+  type SharedViewBlock,
+  type ShareMeta,
+} from '#plan/sharing/share-state.ts';
+import {
   historyOnShare,
   type SharedNoteData,
   type SharedTaskData,
@@ -15,14 +23,6 @@ import {
   sharedPageData,
   sharedTaskData,
 } from '#plan/sharing/shared-data.ts';
-import {
-  laneSummaries,
-  type Share,
-  type SharedKind,
-  type SharedLook,
-  type SharedViewBlock,
-  type ShareMeta,
-} from '#plan/sync/share-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** A task or note of the plan in the form in which it is shared. */

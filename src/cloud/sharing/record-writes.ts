@@ -1,5 +1,5 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
-import type { SharedRecord } from '#plan/sync/share-state.ts';
+import type { SharedRecord } from '#plan/sharing/share-state.ts';
 
 /** A change to a shared record. A field with the value undefined is removed. */
 export interface SharedRecordChange {

@@ -19,7 +19,7 @@ import {
   type ShareMember,
   type ShareMeta,
   type ShareState,
-} from '#plan/sync/share-state.ts';
+} from '#plan/sharing/share-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type LocalRecords, localRecords, metaFor, sharedObject, viewLists } from './plan-records.ts';
 import { RecordWrites } from './record-writes.ts';

@@ -4,7 +4,7 @@ import { makeList, makeTask } from '#kit/plans.ts';
 import { newSharer, openSharer, type Sharer } from '#kit/sharers.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { MemberRole } from '#plan/sharing/rights.ts';
-import type { SharedTask } from '#plan/sync/share-state.ts';
+import type { SharedTask } from '#plan/sharing/share-state.ts';
 import { type RunningStandIn, startStandIn } from '../../../backend/local/start.ts';
 
 let standIn: RunningStandIn;

@@ -11,7 +11,7 @@ import {
   emptyShareState,
   type ShareState,
   shareNameLimit,
-} from '#plan/sync/share-state.ts';
+} from '#plan/sharing/share-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type Ask, moveCursor, readChanged, readWhole, ShareMirror } from './mirror.ts';
 import type { ShareEmail } from './record-operations.ts';

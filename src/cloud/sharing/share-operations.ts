@@ -3,7 +3,6 @@ import { cutText } from '#foundation/text.ts';
 import type { CustomAssignee } from '#plan/document/settings-types.ts';
 import { mergeSharedLanes } from '#plan/sharing/merge-lanes.ts';
 import type { MemberRole } from '#plan/sharing/rights.ts';
-import { stableHash } from '#plan/sharing/stable-hash.ts';
 import {
   type LaneSummary,
   type Share,
@@ -13,7 +12,8 @@ import {
   type ShareMember,
   type ShareMeta,
   shareNameLimit,
-} from '#plan/sync/share-state.ts';
+} from '#plan/sharing/share-state.ts';
+import { stableHash } from '#plan/sharing/stable-hash.ts';
 import { RecordOperations, sortedLanes } from './record-operations.ts';
 import { unassignOffList, unassignOthers } from './unassign.ts';
 import { untilAnswered } from './unsent-changes.ts';

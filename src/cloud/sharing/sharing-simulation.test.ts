@@ -5,7 +5,7 @@ import { Browser, openBrowsers } from '#kit/browsers.ts';
 import { PlanPage } from '#kit/plan-page.ts';
 import { randomFrom, SimulatedTime } from '#kit/simulated-time.ts';
 import type { MemberRole, ShareRight } from '#plan/sharing/rights.ts';
-import type { SharedRecord } from '#plan/sync/share-state.ts';
+import type { SharedRecord } from '#plan/sharing/share-state.ts';
 import type { Fault } from '../../../backend/local/faults.ts';
 import { type RunningStandIn, startStandIn } from '../../../backend/local/start.ts';
 import { password, Visitor } from '../../../backend/local/test-visitor.ts';

@@ -5,13 +5,13 @@ import type { Changes } from '#plan/document/record-fields.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { sanitizeRichHtml } from '#plan/notes/markup.ts';
 import { type IsNews, mergeSharedFields } from '#plan/sharing/merge-shared-fields.ts';
+import type { Share, SharedNote, SharedRecord, SharedTask } from '#plan/sharing/share-state.ts';
 import {
   type SharedNoteData,
   type SharedTaskData,
   sharedPageData,
   sharedTaskData,
 } from '#plan/sharing/shared-data.ts';
-import type { Share, SharedNote, SharedRecord, SharedTask } from '#plan/sync/share-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { ShareBook } from './share-book.ts';
 

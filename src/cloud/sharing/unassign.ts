@@ -1,6 +1,6 @@
 import { recordById } from '#foundation/records.ts';
 import { customAssigneeRef, isCustomAssigneeRef } from '#plan/document/assignees.ts';
-import type { Share } from '#plan/sync/share-state.ts';
+import type { Share } from '#plan/sharing/share-state.ts';
 import type { ShareBook } from './share-book.ts';
 
 /** Unassigns the tasks of a share from the people for whom `isMeant` returns true. */

@@ -3,8 +3,8 @@ import { withLock } from '#cloud/named-locks.ts';
 import { unsentPrefix } from '#cloud/share-storage.ts';
 import { readStoredJson, removeStoredKey, storedKeys, writeStoredJson } from '#foundation/device-storage.ts';
 import { randomId } from '#plan/document/ids.ts';
+import type { SharedRecord } from '#plan/sharing/share-state.ts';
 import { stableHash } from '#plan/sharing/stable-hash.ts';
-import type { SharedRecord } from '#plan/sync/share-state.ts';
 import type { RecentPlace } from '#store/recent-list.ts';
 import type { SharedRecordChange } from './record-writes.ts';
 

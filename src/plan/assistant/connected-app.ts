@@ -1,7 +1,7 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
 import type { AgentChangeUndo } from '#plan/document/change-types.ts';
-import type { SharedRecord } from '#plan/sync/share-state.ts';
+import type { SharedRecord } from '#plan/sharing/share-state.ts';
 import {
   type AiAppAccess,
   type AiAppArea,

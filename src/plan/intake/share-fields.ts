@@ -1,4 +1,3 @@
-import type { SharedNoteData, SharedTaskData } from '#plan/sharing/shared-data.ts';
 import type {
   LaneSummary,
   Share,
@@ -12,7 +11,8 @@ import type {
   ShareMember,
   ShareMeta,
   ShareState,
-} from '#plan/sync/share-state.ts';
+} from '#plan/sharing/share-state.ts';
+import type { SharedNoteData, SharedTaskData } from '#plan/sharing/shared-data.ts';
 import {
   all,
   byKind,

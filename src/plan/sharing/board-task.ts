@@ -4,7 +4,7 @@ import { laneOfTask } from '#plan/boards/lane-placement.ts';
 import { mainSlot, sortLanes } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import type { LaneSummary, SharedTask } from '#plan/sync/share-state.ts';
+import type { LaneSummary, SharedTask } from './share-state.ts';
 
 /** A shared task in the form in which boards group and sort tasks. What only the owner knows is as in a new task. */
 export function sharedRecordToBoardTask({ record_id: id, data, updated_at }: SharedTask): Task {

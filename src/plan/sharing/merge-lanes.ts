@@ -1,5 +1,5 @@
 import { recordById } from '#foundation/records.ts';
-import type { LaneSummary } from '#plan/sync/share-state.ts';
+import type { LaneSummary } from './share-state.ts';
 import { stableHash } from './stable-hash.ts';
 
 /** A fingerprint of a column without its position. */

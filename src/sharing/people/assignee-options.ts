@@ -5,7 +5,7 @@ import { customAssigneeRef, isCustomAssigneeRef } from '#plan/document/assignees
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { CustomAssignee } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import type { Share, SharedKind } from '#plan/sync/share-state.ts';
+import type { Share, SharedKind } from '#plan/sharing/share-state.ts';
 
 /** Somebody to whom a task can be assigned. */
 export interface AssigneeOption {

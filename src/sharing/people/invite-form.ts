@@ -8,7 +8,7 @@ import { keepFilled, standingDiv } from '#foundation/ui/parts.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import { type MemberRole, roleLabels } from '#plan/sharing/rights.ts';
-import type { Share } from '#plan/sync/share-state.ts';
+import type { Share } from '#plan/sharing/share-state.ts';
 
 /** The roles that a member can have. */
 export const memberRoles = (['coowner', 'participant', 'viewer'] as const).map((id) => ({

@@ -8,7 +8,7 @@ import {
   shareRights,
   withSwitchedRight,
 } from '#plan/sharing/rights.ts';
-import type { ShareMember } from '#plan/sync/share-state.ts';
+import type { ShareMember } from '#plan/sharing/share-state.ts';
 import { memberRoles, notInvited, sayInvited } from './invite-form.ts';
 import { showWhatHolds } from './refusals.ts';
 

@@ -4,7 +4,7 @@ import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { configNote, configSectionHead } from '#foundation/ui/setting-rows.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import type { CustomAssignee } from '#plan/document/settings-types.ts';
-import type { ShareAssignee } from '#plan/sync/share-state.ts';
+import type { ShareAssignee } from '#plan/sharing/share-state.ts';
 import { assigneeFace } from './assignee-face.ts';
 import { addToShare, createAssignee } from './assignee-fields.ts';
 import { assigneesToAdd } from './assignee-options.ts';

@@ -4,7 +4,7 @@ import { makeList } from '#kit/plans.ts';
 import { button, choose, field, press, toastText, write } from '#kit/screen.ts';
 import { ben, makeMember, makeShare, startSharing } from '#kit/sharing.ts';
 import { makeStore } from '#kit/stores.ts';
-import type { Share, ShareMember } from '#plan/sync/share-state.ts';
+import type { Share, ShareMember } from '#plan/sharing/share-state.ts';
 import { sharePanel, sharePeoplePanel, shareSettingsPane } from './share-panel.ts';
 import { sharedMark, sharedWith } from './shared-mark.ts';
 

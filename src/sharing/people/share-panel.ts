@@ -9,7 +9,7 @@ import { part, standingDiv } from '#foundation/ui/parts.ts';
 import { configNote, configSectionHead } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { roleLabels } from '#plan/sharing/rights.ts';
-import type { Share, SharedKind } from '#plan/sync/share-state.ts';
+import type { Share, SharedKind } from '#plan/sharing/share-state.ts';
 import { type InviteTarget, inviteForm } from './invite-form.ts';
 import { fixedRow, formerMemberRow, memberRow } from './member-rows.ts';
 import { noteRefusals, showWhatHolds } from './refusals.ts';

@@ -3,7 +3,7 @@ import { getShareEngine } from '#cloud/sharing/current-share-engine.ts';
 import { answer } from '#foundation/reads.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import type { SharedKind } from '#plan/sync/share-state.ts';
+import type { SharedKind } from '#plan/sharing/share-state.ts';
 
 /** The number of other people who are members of one of the person's items, or invited to it. */
 export function sharedWith(kind: SharedKind, id: string): number {

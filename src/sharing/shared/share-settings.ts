@@ -13,7 +13,7 @@ import { settingsRow } from '#foundation/ui/side-window.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import type { ShareArea } from '#plan/navigation/shared-areas.ts';
 import { roleLabels } from '#plan/sharing/rights.ts';
-import type { ShareMember } from '#plan/sync/share-state.ts';
+import type { ShareMember } from '#plan/sharing/share-state.ts';
 import { memberRightChips } from '#sharing/people/member-rows.ts';
 import { shareAssigneeSection } from '#sharing/people/share-assignees.ts';
 import { sharePeoplePanel } from '#sharing/people/share-panel.ts';

@@ -5,7 +5,7 @@ import { laneRuleOf } from '#plan/boards/column-rules.ts';
 import { laneWordTitle, stepLaneIn } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import { sharedBoardLanes } from '#plan/sharing/board-task.ts';
-import { laneSummaries } from '#plan/sync/share-state.ts';
+import { laneSummaries } from '#plan/sharing/share-state.ts';
 
 /** The functions that read and change the columns of a shared list. */
 export function sharedLaneEditor(engine: ShareEngine, shareId: string) {

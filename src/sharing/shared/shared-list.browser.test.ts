@@ -6,7 +6,7 @@ import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, choose, field, press, toastText, write } from '#kit/screen.ts';
 import { ben, makeMember, makeRecord, makeShare, me, startSharing } from '#kit/sharing.ts';
 import { makeStore } from '#kit/stores.ts';
-import type { SharedRecord, ShareMember } from '#plan/sync/share-state.ts';
+import type { SharedRecord, ShareMember } from '#plan/sharing/share-state.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { undoNewest } from '#shell/undo.ts';
 import { renderSharedPage } from './shared-page.ts';

@@ -11,7 +11,7 @@ import { columnRuleLabel, columnRules, laneRuleOf } from '#plan/boards/column-ru
 import { laneWord, laneWordTitle, mainSlot } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import { randomId } from '#plan/document/ids.ts';
-import type { SharedLook } from '#plan/sync/share-state.ts';
+import type { SharedLook } from '#plan/sharing/share-state.ts';
 import { openSharedColumnSettings, sharedLaneEditor } from './shared-lanes.ts';
 
 const refusalMs = 2_600;

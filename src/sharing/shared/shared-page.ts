@@ -10,7 +10,7 @@ import { emptyText } from '#foundation/ui/page-text.ts';
 import { configNote } from '#foundation/ui/setting-rows.ts';
 import { renderRichView } from '#notes/rich-view.ts';
 import type { RowPart } from '#plan/document/layout-types.ts';
-import type { Share } from '#plan/sync/share-state.ts';
+import type { Share } from '#plan/sharing/share-state.ts';
 import { inviteRow } from '#shell/bell/notice-rows.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PageContext } from '#shell/page-builders.ts';

@@ -5,7 +5,7 @@ import { openRoomPage } from '#kit/room-page.ts';
 import { button, field, press } from '#kit/screen.ts';
 import { ben, makeMember, makeRecord, makeShare, me, startSharing } from '#kit/sharing.ts';
 import { makeStore } from '#kit/stores.ts';
-import type { Share, SharedRecord, ShareMember } from '#plan/sync/share-state.ts';
+import type { Share, SharedRecord, ShareMember } from '#plan/sharing/share-state.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { renderAssignedToMe } from './assigned-to-me.ts';
 import { renderSharedPage } from './shared-page.ts';

@@ -8,7 +8,7 @@ import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { impactChip } from '#foundation/ui/impact.ts';
 import { settledPart } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
-import type { SharedTask } from '#plan/sync/share-state.ts';
+import type { SharedTask } from '#plan/sharing/share-state.ts';
 import { assigneeChip } from '#sharing/people/assignee-face.ts';
 import type { AssigneeOption } from '#sharing/people/assignee-options.ts';
 import { makeTickMark, priorityPinToggle } from '#tasks/row/task-marks.ts';

@@ -6,7 +6,7 @@ import { smallCheckbox, textInput } from '#foundation/ui/fields.ts';
 import { configNote } from '#foundation/ui/setting-rows.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
-import type { SharedTask } from '#plan/sync/share-state.ts';
+import type { SharedTask } from '#plan/sharing/share-state.ts';
 import { renderThreadTabs } from '#tasks/window/thread-tabs.ts';
 import type { SharedBoardFlags } from './board-flags.ts';
 import { sharedMentionNames, sharedTaskThread } from './shared-comments.ts';

@@ -10,7 +10,7 @@ import type {
   SharedTask,
   SharedViewBlock,
   SharedViewRow,
-} from '#plan/sync/share-state.ts';
+} from '#plan/sharing/share-state.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import { type SharedBoardFlags, sharedBoardFlags } from './board-flags.ts';
 import { openNewSharedTask } from './new-shared-task.ts';

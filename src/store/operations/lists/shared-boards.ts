@@ -7,7 +7,7 @@ import type { Note } from '#plan/document/note-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { boardRecord, boardTitleOf } from '#plan/lists/board-reads.ts';
-import type { LaneSummary, SharedLook } from '#plan/sync/share-state.ts';
+import type { LaneSummary, SharedLook } from '#plan/sharing/share-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** What others see of a board. */

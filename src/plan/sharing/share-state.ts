@@ -4,8 +4,8 @@ import type { Lane } from '#plan/document/board-types.ts';
 import type { RowPart } from '#plan/document/layout-types.ts';
 import type { CustomAssignee } from '#plan/document/settings-types.ts';
 import { blockBoardRef } from '#plan/pages/layout-model.ts';
-import type { MemberRights } from '#plan/sharing/rights.ts';
-import type { SharedNoteData, SharedTaskData } from '#plan/sharing/shared-data.ts';
+import type { MemberRights } from './rights.ts';
+import type { SharedNoteData, SharedTaskData } from './shared-data.ts';
 
 /** The things that can be shared. */
 export type SharedKind = 'list' | 'goal' | 'project' | 'notebook' | 'view';
