@@ -4,9 +4,6 @@ import { distance, type Place } from '#plan/notes/sketch/paths.ts';
 /** How far from a frame a press still counts as on it, in pixels. */
 export const grip = 22;
 
-/** How far the pointer must move before something is dragged, in pixels. */
-export const leastDrag = 3;
-
 /** A corner of a box. */
 export interface Corner {
   isLeft: boolean;

@@ -16,11 +16,11 @@ import {
   sketchTextsMax,
   within,
 } from '#plan/notes/sketch/limits.ts';
-import { distance, type Place } from '#plan/notes/sketch/paths.ts';
-import { grip, leastDrag, takesCorner } from './grips.ts';
+import type { Place } from '#plan/notes/sketch/paths.ts';
+import { grip, takesCorner } from './grips.ts';
 import type { LiveLayer } from './live-layer.ts';
 import type { SketchDesk } from './sketch-desk.ts';
-import type { SketchGesture } from './sketch-gesture.ts';
+import { beginDrag, type SketchGesture } from './sketch-gesture.ts';
 import { markColour } from './sketch-sheet.ts';
 import { toolMemory } from './tool-memory.ts';
 
@@ -70,40 +70,30 @@ function beginMove(
   const { strokes, imgs = [], texts = [] } = desk.sketch;
   const box = selectionBounds(desk.sketch, selection) ?? { x: 0, y: 0, w: 0, h: 0 };
   const picked = new Set(selection.strokes);
-  let hasMoved = false;
-  const end = () => desk.toolsChanged();
-  return {
-    move(points) {
-      const to = points.at(-1);
-      if (!to || (!hasMoved && distance(start, to) * desk.view.zoom < leastDrag)) return;
-      if (!hasMoved) desk.step();
-      hasMoved = true;
-      const factor = isSizing ? Math.max(leastFactor, (box.w + to.x - start.x) / Math.max(1, box.w)) : 1;
-      const [dx, dy] = isSizing ? [0, 0] : [to.x - start.x, to.y - start.y];
-      const moved = ({ x, y }: Movable) => ({
-        x: Math.round(box.x + (x - box.x) * factor + dx),
-        y: Math.round(box.y + (y - box.y) * factor + dy),
-      });
-      const side = (length: number) => within(pictureSides, Math.round(length * factor));
-      desk.put({
-        strokes: strokes.map((stroke, index) =>
-          picked.has(index) ? transformStroke(stroke, dx, dy, factor, box.x, box.y) : stroke,
-        ),
-        imgs: imgs.map((picture) =>
-          selection.imgs.includes(picture.id)
-            ? { ...picture, ...moved(picture), w: side(picture.w), h: side(picture.h) }
-            : picture,
-        ),
-        texts: texts.map((text) =>
-          selection.texts.includes(text.id)
-            ? { ...text, ...moved(text), size: within(sketchTextSizes, Math.round(text.size * factor)) }
-            : text,
-        ),
-      });
-    },
-    end,
-    abandon: end,
-  };
+  return beginDrag(desk, start, (across, down) => {
+    const factor = isSizing ? Math.max(leastFactor, (box.w + across) / Math.max(1, box.w)) : 1;
+    const [dx, dy] = isSizing ? [0, 0] : [across, down];
+    const moved = ({ x, y }: Movable) => ({
+      x: Math.round(box.x + (x - box.x) * factor + dx),
+      y: Math.round(box.y + (y - box.y) * factor + dy),
+    });
+    const side = (length: number) => within(pictureSides, Math.round(length * factor));
+    desk.put({
+      strokes: strokes.map((stroke, index) =>
+        picked.has(index) ? transformStroke(stroke, dx, dy, factor, box.x, box.y) : stroke,
+      ),
+      imgs: imgs.map((picture) =>
+        selection.imgs.includes(picture.id)
+          ? { ...picture, ...moved(picture), w: side(picture.w), h: side(picture.h) }
+          : picture,
+      ),
+      texts: texts.map((text) =>
+        selection.texts.includes(text.id)
+          ? { ...text, ...moved(text), size: within(sketchTextSizes, Math.round(text.size * factor)) }
+          : text,
+      ),
+    });
+  });
 }
 
 /**

@@ -7,10 +7,10 @@ import type { SketchPicture } from '#plan/document/sketch-types.ts';
 import { boxHolds } from '#plan/notes/sketch/bounds.ts';
 import { pictureSides, sketchPicturesMax, within } from '#plan/notes/sketch/limits.ts';
 import { sketchPageSize } from '#plan/notes/sketch/pages.ts';
-import { distance, type Place } from '#plan/notes/sketch/paths.ts';
-import { type Corner, grip, leastDrag, takesCorner } from './grips.ts';
+import type { Place } from '#plan/notes/sketch/paths.ts';
+import { type Corner, grip, takesCorner } from './grips.ts';
 import type { SketchDesk } from './sketch-desk.ts';
-import type { SketchGesture } from './sketch-gesture.ts';
+import { beginDrag, type SketchGesture } from './sketch-gesture.ts';
 
 const usualRatio = 0.75;
 const leastWidth = 30;
@@ -62,23 +62,12 @@ export function beginPicture(desk: SketchDesk, start: Place): SketchGesture | un
   desk.toolsChanged();
   if (!picture) return undefined;
 
-  let hasMoved = false;
-  const end = () => desk.toolsChanged();
-  return {
-    move(points) {
-      const to = points.at(-1);
-      if (!to || (!hasMoved && distance(start, to) * desk.view.zoom < leastDrag)) return;
-      if (!hasMoved) desk.step();
-      hasMoved = true;
-      const [dx, dy] = [to.x - start.x, to.y - start.y];
-      const box = corner
-        ? sized(picture, corner, dx)
-        : { x: Math.round(picture.x + dx), y: Math.round(picture.y + dy) };
-      changePicture(desk, picture.id, (now) => ({ ...now, ...box }));
-    },
-    end,
-    abandon: end,
-  };
+  return beginDrag(desk, start, (dx, dy) => {
+    const box = corner
+      ? sized(picture, corner, dx)
+      : { x: Math.round(picture.x + dx), y: Math.round(picture.y + dy) };
+    changePicture(desk, picture.id, (now) => ({ ...now, ...box }));
+  });
 }
 
 /** Moves the selected picture in front of the strokes or behind them. */
