@@ -40,6 +40,27 @@ import {
 } from './announcement-desk.ts';
 import { figureTable, formatCount, percentOf, titledCard } from './figures.ts';
 
+const activityChoices = [
+  { id: 'all', label: 'All' },
+  { id: 'active', label: 'Active, last 90 days' },
+  { id: 'inactive', label: 'Inactive, 90+ days' },
+] as const;
+
+const testChoices = [
+  { id: 'any', label: 'Any' },
+  { id: 'on', label: 'On' },
+  { id: 'off', label: 'Off' },
+] as const;
+
+const whenChoices = [
+  { id: 'now', label: 'Now' },
+  { id: 'later', label: 'Schedule' },
+] as const;
+
+/** A row of buttons, with its name before it. */
+const namedRow = (segments: HTMLElement) =>
+  makeDiv('ann-row', makeSpan('adm-label', segments.ariaLabel), segments);
+
 function labelled(label: string, control: HTMLElement): HTMLElement {
   control.ariaLabel = label;
   return buildElement('label', { class: 'ann-field' }, makeSpan('adm-label', label), control);
@@ -106,34 +127,10 @@ function audienceCard(sync: DeskAccount): HTMLElement {
   return titledCard(
     'Who gets it',
     makeDiv('adm-about', 'Filters combine: an account must match every row'),
-    makeDiv(
-      'ann-row',
-      makeSpan('adm-label', 'Activity'),
-      buildSegments(
-        'Activity',
-        [
-          { id: 'all', label: 'All' },
-          { id: 'active', label: 'Active, last 90 days' },
-          { id: 'inactive', label: 'Inactive, 90+ days' },
-        ],
-        audience.activity,
-        (activity) => choose({ activity }),
-      ),
+    namedRow(
+      buildSegments('Activity', activityChoices, audience.activity, (activity) => choose({ activity })),
     ),
-    makeDiv(
-      'ann-row',
-      makeSpan('adm-label', 'Test features'),
-      buildSegments(
-        'Test features',
-        [
-          { id: 'any', label: 'Any' },
-          { id: 'on', label: 'On' },
-          { id: 'off', label: 'Off' },
-        ],
-        audience.test,
-        (test) => choose({ test }),
-      ),
-    ),
+    namedRow(buildSegments('Test features', testChoices, audience.test, (test) => choose({ test }))),
     reach(),
   );
 }
@@ -249,29 +246,17 @@ function sendCard(sync: DeskAccount): HTMLElement {
   main.disabled = trial.disabled = isBusy;
   return titledCard(
     'Sending',
-    makeDiv(
-      'ann-row',
-      makeSpan('adm-label', 'Send as'),
+    namedRow(
       buildSegments('Send as', channelChoices, draft.channels, (channels) => {
         draft.channels = channels;
         changed();
       }),
     ),
-    makeDiv(
-      'ann-row',
-      makeSpan('adm-label', 'When'),
-      buildSegments(
-        'When',
-        [
-          { id: 'now', label: 'Now' },
-          { id: 'later', label: 'Schedule' },
-        ],
-        draft.when,
-        (when) => {
-          draft.when = when;
-          changed();
-        },
-      ),
+    namedRow(
+      buildSegments('When', whenChoices, draft.when, (when) => {
+        draft.when = when;
+        changed();
+      }),
     ),
     draft.when === 'later' && timeFields(changed),
     note &&
