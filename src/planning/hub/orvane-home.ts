@@ -15,7 +15,7 @@ function homeRow(
   action: { label: string; isHot?: boolean; run: () => void },
 ): HTMLElement {
   const button = makeButton(
-    action.isHot ? 'mini-btn ah-go is-hot' : 'mini-btn ah-go',
+    action.isHot ? 'mini-btn is-main ah-go' : 'mini-btn ah-go',
     action.run,
     action.label,
   );
