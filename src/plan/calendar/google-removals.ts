@@ -1,4 +1,5 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
+import { googleTaskFields } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { GtaskGoneEntry, Task } from '#plan/document/task-types.ts';
 
@@ -30,8 +31,5 @@ export function leftInGoogle(task: Task, isByHand: boolean, at: IsoTime): GtaskG
 
 /** Unlinks a task from the Google task that mirrors it. */
 export function forgetGoogleTask(task: Task): void {
-  delete task.gtaskId;
-  delete task.gtaskSeen;
-  delete task.gtaskList;
-  delete task.gtaskBase;
+  for (const field of googleTaskFields) delete task[field];
 }

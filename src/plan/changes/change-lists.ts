@@ -1,5 +1,6 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import type { ChangeEntry, ElementKey } from '#plan/document/change-types.ts';
+import { googleTaskFields } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { stampedCollections } from '#plan/document/stamped-collections.ts';
 import { stampAfter } from '#plan/document/stamps.ts';
@@ -10,14 +11,13 @@ type Fields = Record<string, unknown>;
 /** The calendar source of events made in the application itself. */
 const ownSourceId = 'orvane-local';
 
-const gtaskFields = ['gtaskId', 'gtaskSeen', 'gtaskList', 'gtaskBase'];
 const gtaskBoardFields = ['gtaskListId', 'gtaskSyncedAt'];
 
 // Fields that an undo leaves alone. What a sync has written since the step is about the other side.
 const keptFields: Readonly<Record<string, readonly string[]>> = {
   // Stamps are left alone, too: the next commit stamps what the undo changes, and fields that were edited later keep
   // their stamps.
-  tasks: [...gtaskFields, 'fieldAt', 'sharedSeen'],
+  tasks: [...googleTaskFields, 'fieldAt', 'sharedSeen'],
   notes: ['sharedSeen'],
   lists: gtaskBoardFields,
   goals: gtaskBoardFields,
@@ -392,7 +392,7 @@ function takenBack(change: ItemChange, current: unknown, now: IsoTime, sent: Rea
   } else {
     if (stampedKeys.has(key)) restored.updatedAt = now;
     if (key === 'tasks' && sent.has(String(restored.gtaskId))) {
-      for (const field of gtaskFields) delete restored[field];
+      for (const field of googleTaskFields) delete restored[field];
     }
   }
   stampRestored(key, restored, now);

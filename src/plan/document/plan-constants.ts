@@ -1,6 +1,6 @@
 import type { CalendarSource, EventType } from './calendar-types.ts';
 import type { CheckInPrefs, HuddlePrefs, LeftoverPrefs, ReminderPrefs } from './settings-types.ts';
-import type { Stage } from './task-types.ts';
+import type { Stage, Task } from './task-types.ts';
 
 /** The version to which every loaded, restored or merged plan is brought. */
 export const schemaVersion = 26;
@@ -13,6 +13,14 @@ export const defaultStages: readonly Readonly<Stage>[] = [
   { id: 'stage-review', label: 'In review', hue: 275, order: 3 },
   { id: 'stage-done', label: 'Done', hue: 145, order: 4, means: 'done' },
 ];
+
+/** The fields that link a task to the Google task that mirrors it. */
+export const googleTaskFields = [
+  'gtaskId',
+  'gtaskList',
+  'gtaskSeen',
+  'gtaskBase',
+] as const satisfies readonly (keyof Task)[];
 
 /** The kinds of note; one without a kind is a reference note. */
 export const noteKinds = [

@@ -1,3 +1,4 @@
+import { googleTaskFields } from './plan-constants.ts';
 import type { PlanDocument } from './plan-document.ts';
 
 /** A collection whose records carry the time of their last change, by which a merge tells the newer version. */
@@ -20,7 +21,7 @@ const stamped = (key: keyof PlanDocument, ...unsigned: string[]): StampedCollect
  * stamping order.
  */
 export const stampedCollections: readonly StampedCollection[] = [
-  stamped('tasks', 'gtaskSeen', 'gtaskList', 'gtaskId', 'gtaskBase', 'fieldAt'),
+  stamped('tasks', ...googleTaskFields, 'fieldAt'),
   { key: 'notes', unsigned: new Set(), stamps: false },
   stamped('lists', 'gtaskSyncedAt'),
   stamped('goals', 'gtaskSyncedAt'),
@@ -41,8 +42,5 @@ export const untimedTaskFields: ReadonlySet<string> = new Set([
   'fieldAt',
   'comments',
   'history',
-  'gtaskSeen',
-  'gtaskList',
-  'gtaskId',
-  'gtaskBase',
+  ...googleTaskFields,
 ]);

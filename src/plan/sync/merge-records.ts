@@ -3,6 +3,7 @@ import { historyLimit } from '#plan/changes/history.ts';
 import type { MeasureLogEntry, PillarNote } from '#plan/document/goal-types.ts';
 import type { Comment, HistoryEntry } from '#plan/document/history-types.ts';
 import type { NotebookSection } from '#plan/document/note-types.ts';
+import { googleTaskFields } from '#plan/document/plan-constants.ts';
 import type { GtaskGoneEntry } from '#plan/document/task-types.ts';
 import { logLimit } from '#plan/goals/measure-log.ts';
 import { alike, type Fields, type PlainRecord } from './merge-values.ts';
@@ -87,7 +88,7 @@ function linkToOneGoogleTask(pair: Pair): void {
   const { winner, loser, notes } = pair;
   if (!loser.gtaskId || loser.gtaskId === winner.gtaskId) return;
   if (!winner.gtaskId) {
-    take(pair, 'gtaskId', 'gtaskSeen', 'gtaskList', 'gtaskBase');
+    take(pair, ...googleTaskFields);
     return;
   }
   notes.copies.push(...googleTaskCopy(winner, loser));

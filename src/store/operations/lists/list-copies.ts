@@ -2,6 +2,7 @@ import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { lanesOf } from '#plan/boards/lanes.ts';
 import { copyName } from '#plan/document/names.ts';
+import { googleTaskFields } from '#plan/document/plan-constants.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -20,10 +21,7 @@ const ownFields = [
   'remindRule',
   'remindOffset',
   'followUpAt',
-  'gtaskId',
-  'gtaskSeen',
-  'gtaskList',
-  'gtaskBase',
+  ...googleTaskFields,
   'fieldAt',
   'sharedSeen',
 ] as const;

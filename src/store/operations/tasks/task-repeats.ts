@@ -3,6 +3,7 @@ import { addDays, daysBetween, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { markOwnTime } from '#plan/calendar/event-timing.ts';
 import { stableId } from '#plan/document/ids.ts';
+import { googleTaskFields } from '#plan/document/plan-constants.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import { anchorRepeatToDate, normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
 import { reminderAtForRule } from '#plan/tasks/task-reminders.ts';
@@ -17,16 +18,7 @@ import {
 import type { PlanStore } from '#store/plan-store.ts';
 
 // These fields belong to one occurrence and are not passed on to the next.
-const ownFields = [
-  'seriesDay',
-  'seriesStart',
-  'gtaskId',
-  'gtaskSeen',
-  'gtaskList',
-  'gtaskBase',
-  'fieldAt',
-  'sharedSeen',
-] as const;
+const ownFields = ['seriesDay', 'seriesStart', ...googleTaskFields, 'fieldAt', 'sharedSeen'] as const;
 
 /** Repeating tasks. Each task is one occurrence, and the next one is made when it is done or skipped. */
 export const taskRepeatOperations = {

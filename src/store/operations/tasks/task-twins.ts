@@ -1,5 +1,6 @@
 import type { ItemLink } from '#foundation/basic-types.ts';
 import { sameName } from '#foundation/text.ts';
+import { forgetGoogleTask } from '#plan/calendar/google-removals.ts';
 import { mergeCommentLists } from '#plan/changes/comments.ts';
 import type { IdMaker } from '#plan/document/ids.ts';
 import { numberRecords } from '#plan/document/neighbours.ts';
@@ -9,8 +10,6 @@ import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { findTwinTasks, type TwinGroup, twinHasOtherGoogleId } from '#plan/tasks/twin-tasks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-const noGoogleTask = { gtaskId: undefined, gtaskSeen: undefined, gtaskList: undefined, gtaskBase: undefined };
-
 /**
  * Prepares the tasks that a merge removes for an undo, after which the next redraw must not merge them again. So they
  * are marked as kept apart on purpose. A Google task that both had stays linked to the kept task only.
@@ -18,7 +17,7 @@ const noGoogleTask = { gtaskId: undefined, gtaskSeen: undefined, gtaskList: unde
 function keepApart(store: PlanStore, { keep, drop }: TwinGroup): void {
   for (const task of drop.map((each) => store.edit(each))) {
     task.twinKept = true;
-    if (task.gtaskId === keep.gtaskId) assignChanges(task, noGoogleTask);
+    if (task.gtaskId === keep.gtaskId) forgetGoogleTask(task);
   }
 }
 
