@@ -11,11 +11,13 @@ export function setClock(moment: string, zone = 'UTC'): void {
   });
 }
 
-/** Puts the device into a time zone for the rest of a test; for tests in Node. */
+/** Puts the device into a time zone for the rest of a test, and the plan with it; for tests in Node. */
 export function setDeviceZone(zone: string): void {
   const before = process.env.TZ;
   process.env.TZ = zone;
+  setClockPrefs(zone);
   onTestFinished(() => {
+    setClockPrefs();
     if (before === undefined) delete process.env.TZ;
     else process.env.TZ = before;
   });

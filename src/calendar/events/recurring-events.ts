@@ -4,7 +4,7 @@ import { googleClient } from '#cloud/google/calendar-client.ts';
 import type { SavedEvent } from '#cloud/google/event-calendar.ts';
 import { carryExceptions, exceptionsOf } from '#cloud/google/move-series.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, daysBetween, deviceTimeZone, weekdayOf } from '#foundation/dates.ts';
+import { addDays, currentTimeZone, daysBetween, weekdayOf } from '#foundation/dates.ts';
 import { askChoice } from '#foundation/ui/ask-choice.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
@@ -129,10 +129,10 @@ const isAllDay = ({ start }: GoogleEvent) => Boolean(start?.date);
 
 /**
  * The time zone in which the rule of a series counts its days. For a new rule, and for a series without a zone, it is
- * that of this device.
+ * that of the plan.
  */
 function zoneOfRule({ start }: GoogleEvent, rule: string[] | undefined): string {
-  return (!rule && start?.timeZone) || deviceTimeZone();
+  return (!rule && start?.timeZone) || currentTimeZone();
 }
 
 /**
@@ -213,7 +213,7 @@ export async function saveFollowing(
     if (isAsBefore) return { from: series.id, to: series.id, days, taken };
   }
   Object.assign(body, times);
-  // The end of the old series is computed in this device's time zone.
+  // The end of the old series is computed in the plan's time zone.
   const told = { ...occurrence, ...changes };
   const firstDayHere = addDays(firstDay, daysBetween(seriesStartDate(told, zone), seriesStartDate(told)));
   const rest = rule ?? restOfSeries(known, oldDay, to, move);

@@ -3,7 +3,7 @@ import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, padClock, todayKey, weekdayOf } from '#foundation/dates.ts';
-import { setClock, setDeviceZone } from '#kit/clock.ts';
+import { setClock } from '#kit/clock.ts';
 import '#kit/google-account.ts';
 import { randomFrom } from '#kit/simulated-time.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -187,8 +187,8 @@ function daysAfterwards(
 test.each(seeds)('a series takes place on the same days here and at Google (seed %i)', async (seed) => {
   const chance = new Chance(seed);
   const zone = chance.of(zones);
-  setClock('2026-03-02T12:00:00Z');
-  setDeviceZone(zone);
+  // The plan's zone counts, wherever the device is.
+  setClock('2026-03-02T12:00:00Z', zone);
   const twins = new Twins();
   const date = addDays(todayKey(), chance.number(-15, 20));
   const isTimed = chance.number(0, 3) > 0;
@@ -211,7 +211,7 @@ test.each(seeds)('a series takes place on the same days here and at Google (seed
   let isOneChanged = false;
   let isOver = false;
   for (let step = 1; step <= 4 && !isOver; step++) {
-    setClock(`2026-03-02T12:0${step}:00Z`);
+    setClock(`2026-03-02T12:0${step}:00Z`, zone);
     const [before, there] = await expectSame();
     if (!before.length) return;
     const event = chance.of(before);

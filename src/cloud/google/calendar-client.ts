@@ -1,5 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { buildConfig, canReachGoogle } from '#foundation/build-settings.ts';
+import { currentTimeZone, momentOnClock } from '#foundation/dates.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { calendarErrorText, calendarWriteErrorText, EventGoneError } from '#plan/calendar/google-access.ts';
 import {
@@ -144,11 +145,12 @@ export class GoogleCalendarClient extends GoogleConnection {
     interactive = true,
   ): Promise<SavedEvent[]> {
     const events: SavedEvent[] = [];
+    const zone = currentTimeZone();
     let pageToken: string | undefined;
     do {
       const query = {
-        timeMin: new Date(`${firstDay}T00:00:00`).toISOString(),
-        timeMax: new Date(`${lastDay}T23:59:59`).toISOString(),
+        timeMin: momentOnClock(`${firstDay}T00:00:00`, zone).toISOString(),
+        timeMax: momentOnClock(`${lastDay}T23:59:59`, zone).toISOString(),
         singleEvents: 'true',
         orderBy: 'startTime',
         maxResults: '250',

@@ -74,7 +74,7 @@ export async function exceptionsOf(
   client: Calendars,
   { series, ...place }: EventPlace & { series: GoogleEvent },
 ): Promise<Exceptions> {
-  // If the rule counts its days in another time zone, they may differ from those of this device.
+  // If the rule counts its days in another time zone, they may differ from those of the plan.
   if (seriesStartDate(series) !== seriesStartDate(series, series.start?.timeZone)) {
     return { calledOff: [], changed: new Map() };
   }

@@ -1,5 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, daysBetween, deviceTimeZone } from '#foundation/dates.ts';
+import { addDays, currentTimeZone, daysBetween } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import {
   calendarEventId,
@@ -50,7 +50,7 @@ export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
   };
   const formOf = (record: CalendarEvent | LocalSeries | undefined): SavedEvent => {
     if (!record) throw goneError();
-    const zone = deviceTimeZone();
+    const zone = currentTimeZone();
     if ('recurrence' in record) return seriesToGoogleEvent(record, zone);
     const form = { ...toGoogleEvent(record, zone), id: calendarEventId(record) };
     const lastDay = lastDayOf(record);
@@ -87,7 +87,7 @@ export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
     const [series, day] = [store.seriesOf(id), parseSeriesCopyId(id)?.day];
     if (!series || !day) throw goneError();
     const { recurrence: _, ...form } = formOf(series);
-    const times = googleTimesOf(day, series, deviceTimeZone());
+    const times = googleTimesOf(day, series, currentTimeZone());
     return { ...form, ...times, id, recurringEventId: series.id, originalStartTime: times.start };
   };
   /** If a change only contains the start or the end, adds the other one from the event. */

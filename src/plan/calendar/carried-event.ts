@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { addDays, daysBetween, deviceTimeZone, minutesOf, shiftStamp } from '#foundation/dates.ts';
+import { addDays, currentTimeZone, daysBetween, minutesOf, shiftStamp } from '#foundation/dates.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { GoogleEvent, GoogleEventTime } from './google-event.ts';
 import { lastMinuteOfDay, localDateTimeOf } from './google-event-fields.ts';
@@ -14,11 +14,11 @@ export interface EventTime {
 /** When an event begins and ends, in the form that its calendar takes. */
 export type GoogleTimes = Pick<GoogleEvent, 'start' | 'end'>;
 
-/** A time on the clock of a time zone, by default that of this device. */
+/** A time on the clock of a time zone, by default that of the plan. */
 export function clockTimeOn(
   date: DayKey,
   clock: ClockTime,
-  timeZone: string = deviceTimeZone(),
+  timeZone: string = currentTimeZone(),
 ): GoogleEventTime {
   return { dateTime: `${date}T${clock}:00`, timeZone };
 }

@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { addDays, deviceTimeZone, minutesOf, padClock, todayKey } from '#foundation/dates.ts';
+import { addDays, currentTimeZone, minutesOf, padClock, todayKey } from '#foundation/dates.ts';
 import { readMarkup } from '#foundation/markup-reader.ts';
 import type { GoogleAttendee, GoogleEvent, GoogleEventTime } from './google-event.ts';
 import { localDateTimeOf } from './google-event-fields.ts';
@@ -86,7 +86,7 @@ function dayOfTime(time: GoogleEventTime | undefined, today: DayKey, zone?: stri
 
 /**
  * The day for which one event of a series was planned, even if it was moved since. The day is that of a time zone, or
- * of this device.
+ * of the plan's.
  */
 export function instanceOriginalDate(
   event: Pick<GoogleEvent, 'originalStartTime' | 'start'>,
@@ -95,7 +95,7 @@ export function instanceOriginalDate(
   return dayOfTime(event.originalStartTime ?? event.start, todayKey(), zone);
 }
 
-/** The first day of a series, on this device or in a zone. */
+/** The first day of a series, in the plan's time zone or in another. */
 export function seriesStartDate(event: Pick<GoogleEvent, 'start'>, zone?: string): DayKey {
   return dayOfTime(event.start, todayKey(), zone);
 }
@@ -129,7 +129,7 @@ function spanOf({ start, end }: GoogleEvent, now: Date): EventSpan {
   return { allDay: false, startDate: from.date, startTime: from.clock, endDate: to.date, endTime: to.clock };
 }
 
-/** The form of an event that is in a calendar, in the days and times of this device. */
+/** The form of an event that is in a calendar, in the days and times of the plan's time zone. */
 export function googleEventToForm(event: GoogleEvent, now: Date = new Date()): EventForm {
   const span = spanOf(event, now);
   const attendees = event.attendees ?? [];
@@ -199,7 +199,7 @@ function timesOf(form: EventSpan, timeZone: string): { start: GoogleEventTime; e
 export function formToGoogleEvent(
   form: EventForm,
   storedDescription?: string | null,
-  timeZone: string = deviceTimeZone(),
+  timeZone: string = currentTimeZone(),
 ): GoogleEvent {
   const untouched = storedDescription && plainDescriptionText(storedDescription) === form.description;
   return {

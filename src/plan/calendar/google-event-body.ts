@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { deviceTimeZone } from '#foundation/dates.ts';
+import { currentTimeZone } from '#foundation/dates.ts';
 import type { GoogleEvent } from './google-event.ts';
 import {
   boardPropKey,
@@ -54,7 +54,7 @@ export function googleEventBody(fields: EventFields): GoogleEvent {
         overrides: reminders.map((minutes) => ({ method: 'popup', minutes })),
       },
     }),
-    ...(date && googleTimesOf(date, times, fields.timeZone ?? deviceTimeZone())),
+    ...(date && googleTimesOf(date, times, fields.timeZone ?? currentTimeZone())),
     ...(Object.keys(links).length > 0 && { extendedProperties: { private: links } }),
   };
 }

@@ -1,5 +1,13 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { addDays, keyOfUtcDate, padClock, zoneOffsetMinutes } from '#foundation/dates.ts';
+import {
+  addDays,
+  currentTimeZone,
+  keyOfUtcDate,
+  momentOnClock,
+  nowStamp,
+  padClock,
+  zoneOffsetMinutes,
+} from '#foundation/dates.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 import type { Attendee, CalendarEvent } from '#plan/document/calendar-types.ts';
 
@@ -120,11 +128,20 @@ export function meetLinkOf(event: {
 /** Where an event that goes on past midnight ends on its first day. */
 export const lastMinuteOfDay: ClockTime = '23:59';
 
-/** The day and time of a moment on the device's own clock, or on that of a zone. */
+const timeWithoutOffset = /^\d{4}-\d\d-\d\dT\d\d:\d\d(?::\d\d)?$/;
+
+/**
+ * The day and time of a moment on the plan's clock, or on that of a zone. A moment that is written without an offset is
+ * on the plan's clock.
+ */
 export function localDateTimeOf(moment: string, zone?: string): { date: DayKey; clock: ClockTime } {
-  const at = new Date(moment);
-  const ahead = zone ? zoneOffsetMinutes(zone, at) : -at.getTimezoneOffset();
-  const wall = new Date(at.getTime() + ahead * 60_000);
+  const isOnPlanClock = timeWithoutOffset.test(moment);
+  if (!zone) {
+    const [date = '', clock = ''] = (isOnPlanClock ? moment : nowStamp(new Date(moment))).split('T');
+    return { date, clock: clock.slice(0, 5) };
+  }
+  const at = isOnPlanClock ? momentOnClock(moment, currentTimeZone()) : new Date(moment);
+  const wall = new Date(at.getTime() + zoneOffsetMinutes(zone, at) * 60_000);
   return { date: keyOfUtcDate(wall), clock: padClock(wall.getUTCHours() * 60 + wall.getUTCMinutes()) };
 }
 

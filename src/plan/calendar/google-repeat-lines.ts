@@ -1,5 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, momentOnClock } from '#foundation/dates.ts';
+import { addDays, currentTimeZone, momentOnClock } from '#foundation/dates.ts';
 import type { GoogleEvent } from './google-event.ts';
 import { localDateTimeOf } from './google-event-fields.ts';
 import { mapRules } from './repeat-lines.ts';
@@ -7,8 +7,8 @@ import { mapRules } from './repeat-lines.ts';
 // On which days "every second week on Monday and Sunday" falls depends on the weekday on which a week begins. If a rule
 // doesn't name it, that is Sunday in this application, and Monday elsewhere.
 
-// A series of timed events ends at a moment. Google writes that moment in UTC. Here it is written in the time of this
-// device, so that its first characters name the last day.
+// A series of timed events ends at a moment. Google writes that moment in UTC. Here it is written in the
+// plan's time, so that its first characters name the last day.
 
 const timedUntil = /^(\d{4})(\d\d)(\d\d)T(\d\d)(\d\d)(\d\d)Z$/;
 
@@ -37,7 +37,9 @@ function nameWeekStart(lines: readonly string[], code: string): string[] {
 
 /** The lines of a series in the form that Google takes. */
 export function repeatLinesForGoogle(lines: readonly string[]): string[] {
-  return mapUntil(nameWeekStart(lines, 'SU'), (wall) => new Date(wall).toISOString().slice(0, 19));
+  return mapUntil(nameWeekStart(lines, 'SU'), (wall) =>
+    momentOnClock(wall, currentTimeZone()).toISOString().slice(0, 19),
+  );
 }
 
 /** The lines of a series from Google, in the form that is used here. */
@@ -49,7 +51,7 @@ export function repeatLinesFromGoogle(lines: readonly string[]): string[] {
 }
 
 /**
- * The lines of a series whose end, so far a moment on this device's clock, becomes a day in the time zone of the
+ * The lines of a series whose end, so far a moment on the plan's clock, becomes a day in the time zone of the
  * series. If an event begins later on that day than the moment, the series ends on the day before.
  */
 export function endsByDay(lines: readonly string[], { start }: GoogleEvent, zone: string): string[] {

@@ -72,14 +72,11 @@ export function seriesToGoogleEvent(series: LocalSeries, timeZone: string): Goog
   return { ...toGoogleEvent(event, timeZone), recurrence: [...series.recurrence] };
 }
 
-/** A day and a time on this device's clock. A time without an offset is meant as it is written. */
+/** A day and a time on the plan's clock. */
 function wallTimeOf({ date, dateTime }: GoogleEventTime = {}): { day?: DayKey; clock?: ClockTime } {
   if (!dateTime) return date ? { day: date.slice(0, 10) } : {};
-  if (/(?:Z|[+-]\d\d:?\d\d)$/i.test(dateTime)) {
-    const wall = localDateTimeOf(dateTime);
-    return { day: wall.date, clock: wall.clock };
-  }
-  return { day: dateTime.slice(0, 10), clock: dateTime.slice(11, 16) };
+  const { date: day, clock } = localDateTimeOf(dateTime);
+  return { day, clock };
 }
 
 /** The last day of an event that lasts all day on several days; undefined for any other event. */
