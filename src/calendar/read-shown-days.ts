@@ -1,6 +1,6 @@
+import { lookAtDays } from '#cloud/google/looked-at-days.ts';
 import { googleSync } from '#cloud/google/sync-engine.ts';
 import { readLookedAtIcs } from '#cloud/ics-sources.ts';
-import { lookAtDays } from '#cloud/looked-at-days.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import type { PlanStore } from '#store/plan-store.ts';

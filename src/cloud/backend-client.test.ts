@@ -2,8 +2,8 @@ import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { makePlan, makeTask } from '#kit/plans.ts';
 import { type RunningStandIn, startStandIn } from '../../backend/local/start.ts';
 import { codeOf, Visitor } from '../../backend/local/test-visitor.ts';
+import { nowInSeconds, type Session, tokenAssuranceLevel } from './account/session.ts';
 import { BackendClient } from './backend-client.ts';
-import { nowInSeconds, type Session, tokenAssuranceLevel } from './session.ts';
 
 let standIn: RunningStandIn;
 let client: BackendClient;

@@ -1,9 +1,9 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { storableJson, storableText } from '#plan/sync/storable-json.ts';
+import { type AuthAnswer, type Session, sessionFromAuth } from './account/session.ts';
 import { SupabaseError } from './backend-error.ts';
 import type { BackendSettings } from './backend-settings.ts';
-import { type AuthAnswer, type Session, sessionFromAuth } from './session.ts';
 
 type Fields = Record<string, unknown>;
 

@@ -12,7 +12,7 @@ import {
   type StoredState,
   saveOf,
 } from '#store/stored-plan.ts';
-import { storedSession } from './session.ts';
+import { storedSession } from './account/session.ts';
 import { freshSyncMeta, nextPlanId, readSyncMeta, type SyncMeta, writeSyncMeta } from './sync-meta.ts';
 
 /** What syncing needs from the code that coordinates the tabs. */

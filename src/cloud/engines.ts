@@ -1,5 +1,5 @@
 import type { SyncFacts } from '#plan/sync/sync-facts.ts';
-import type { SignInMethods } from './account-operations.ts';
+import type { SignInMethods } from './account/account-operations.ts';
 import type { NewTotpFactor } from './backend-client.ts';
 
 type Maybe<Value> = Value | null | undefined;

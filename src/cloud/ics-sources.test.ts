@@ -3,8 +3,8 @@ import { setClock } from '#kit/clock.ts';
 import { makeEvent } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { lookAtDays } from './google/looked-at-days.ts';
 import { readLookedAtIcs, refreshIcsSources, testIcsAddress } from './ics-sources.ts';
-import { lookAtDays } from './looked-at-days.ts';
 
 beforeEach(() => {
   setClock('2026-03-02T10:00:00.000Z');

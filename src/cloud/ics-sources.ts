@@ -9,7 +9,7 @@ import { calendarTooLarge, roomForCalendar } from '#plan/calendar/subscribed-cal
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { failureMessage } from './failure-words.ts';
-import { type DaySpan, daysToRead } from './looked-at-days.ts';
+import { type DaySpan, daysToRead } from './google/looked-at-days.ts';
 
 const daysBack = 7;
 const daysAhead = 60;

@@ -1,11 +1,11 @@
 import { WorkerLink } from '#foundation/worker-link.ts';
 import { noteSent } from '#store/plan-standing.ts';
 import type { PlanOrigin } from '#store/stored-plan.ts';
+import type { Session } from './account/session.ts';
 import type { BackendClient, PlanWrite } from './backend-client.ts';
 import { SupabaseError } from './backend-error.ts';
 import type { DevicePlan, PreparedPlan } from './device-plan.ts';
 import type { SendAnswer, SendRequest } from './send-worker.ts';
-import type { Session } from './session.ts';
 
 /** Long enough for a large plan on a slow connection. */
 const patienceMs = 10 * 60_000;

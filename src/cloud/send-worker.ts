@@ -1,10 +1,10 @@
 import { answerRequests } from '#foundation/worker-link.ts';
 import { noteSentPlan, openPlanDatabase } from '#store/plan-database.ts';
 import type { PlanOrigin } from '#store/stored-plan.ts';
+import type { Session } from './account/session.ts';
 import { BackendClient, type PlanWrite } from './backend-client.ts';
 import { SupabaseError } from './backend-error.ts';
 import type { BackendSettings } from './backend-settings.ts';
-import type { Session } from './session.ts';
 
 // Runs in its own worker, because processing the text of a large plan would block the page.
 

@@ -4,10 +4,10 @@ import { mergeDocuments, mergeNotifiedAndGone, mergeOtherKeys } from '#plan/sync
 import { mergeFromBase } from '#plan/sync/merge-from-base.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { textOfOrigin } from '#store/plan-standing.ts';
+import type { Session } from './account/session.ts';
 import type { BackendClient, PlanRow } from './backend-client.ts';
 import type { DevicePlan, PreparedPlan, Standing } from './device-plan.ts';
 import { sendPlan } from './send-plan.ts';
-import type { Session } from './session.ts';
 import {
   agreedTime,
   decideSync,

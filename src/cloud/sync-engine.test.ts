@@ -9,8 +9,8 @@ import { DeviceRepository } from '#store/device-repository.ts';
 import { changeTexts, eachText, openTexts } from '#store/plan-database.ts';
 import { type RunningStandIn, startStandIn } from '../../backend/local/start.ts';
 import { codeOf, password, Visitor } from '../../backend/local/test-visitor.ts';
+import { sessionKey } from './account/session.ts';
 import { BackendClient } from './backend-client.ts';
-import { sessionKey } from './session.ts';
 import { syncMetaKey } from './sync-meta.ts';
 
 let standIn: RunningStandIn;

@@ -2,12 +2,8 @@ import { removeStoredKey } from '#foundation/device-storage.ts';
 import { ChangeSignal, noteRead, Reads, Remembered } from '#foundation/reads.ts';
 import type { SyncFacts } from '#plan/sync/sync-facts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { AccountOperations } from './account-operations.ts';
-import { wereSignedOut } from './account-session.ts';
-import { SupabaseError } from './backend-error.ts';
-import { DevicePlan } from './device-plan.ts';
-import { forgetSentImages } from './image-store.ts';
-import { withLock } from './named-locks.ts';
+import { AccountOperations } from './account/account-operations.ts';
+import { wereSignedOut } from './account/account-session.ts';
 import {
   completeSession,
   type Session,
@@ -15,7 +11,11 @@ import {
   sessionKey,
   storedSession,
   tookFreshOauthStart,
-} from './session.ts';
+} from './account/session.ts';
+import { SupabaseError } from './backend-error.ts';
+import { DevicePlan } from './device-plan.ts';
+import { forgetSentImages } from './image-store.ts';
+import { withLock } from './named-locks.ts';
 import { SyncCycle } from './sync-cycle.ts';
 import { forgetPerson, pruneKeptCopies, readSyncMeta, syncMetaKey, writeSharedJson } from './sync-meta.ts';
 import { type SyncState, statusText } from './sync-status.ts';

@@ -5,10 +5,10 @@ import { schemaVersion } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { shortlyBefore } from '#plan/document/stamps.ts';
 import type { PlanOrigin, StoredState } from '#store/stored-plan.ts';
+import { sessionKey, storedSession } from './account/session.ts';
 import type { PlanWrites } from './backend-client.ts';
 import { forgetUnsentEvents } from './google/unsent-events.ts';
-import { sessionKey, storedSession } from './session.ts';
-import { forgetShares } from './share-storage.ts';
+import { forgetShares } from './sharing/share-storage.ts';
 
 /** The state of the plan on this device in relation to the account. Shared by all tabs. */
 export interface SyncMeta {

@@ -1,4 +1,4 @@
-import { isOwnerAccount } from '#cloud/account-access.ts';
+import { isOwnerAccount } from '#cloud/account/account-access.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { experimentalOn } from '#plan/settings/offered.ts';
 import { hasScreen } from './page-builders.ts';

@@ -1,4 +1,4 @@
-import { isAdminEmail } from '#cloud/account-access.ts';
+import { isAdminEmail } from '#cloud/account/account-access.ts';
 import type { AccountSync, GoogleSync } from '#cloud/engines.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';

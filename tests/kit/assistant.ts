@@ -1,7 +1,7 @@
 import { onTestFinished, vi } from 'vitest';
+import { sessionKey } from '#cloud/account/session.ts';
 import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import type { AssistantMessage } from '#cloud/assistant/chat-answers.ts';
-import { sessionKey } from '#cloud/session.ts';
 import { buildConfig } from '#foundation/build-settings.ts';
 
 /** A message of the conversation; its text is also its id. */

@@ -1,7 +1,7 @@
 import { onTestFinished, vi } from 'vitest';
-import { forgetShares } from '#cloud/share-storage.ts';
 import { setShareEngine } from '#cloud/sharing/current-share-engine.ts';
 import { ShareEngine } from '#cloud/sharing/share-engine.ts';
+import { forgetShares } from '#cloud/sharing/share-storage.ts';
 import type { Share, SharedRecord, ShareMember } from '#plan/sharing/share-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { sessionKey } from '#cloud/account/session.ts';
 import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
-import { sessionKey } from '#cloud/session.ts';
 import { surroundings } from '#foundation/reads.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/following.ts';

@@ -1,5 +1,5 @@
+import { storedSession } from '#cloud/account/session.ts';
 import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
-import { storedSession } from '#cloud/session.ts';
 import { registerLayer } from '#shell/layers.ts';
 
 let whose = storedSession()?.userId;

@@ -1,6 +1,6 @@
 import './feed-box.css';
 import { renderColumnAdders } from '#boards/column-adders.ts';
-import { groupSortLabel, openGroupSort } from '#boards/group-sort.ts';
+import { groupSortLabel, openGroupSort } from '#boards/group-sort/group-sort.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { standingDiv } from '#foundation/ui/parts.ts';

@@ -1,5 +1,9 @@
 import { laneSettingsToOpen } from '#boards/board-state.ts';
-import type { ColumnsSectionModel, GroupSortChoice, GroupSortModel } from '#boards/group-sort-model.ts';
+import type {
+  ColumnsSectionModel,
+  GroupSortChoice,
+  GroupSortModel,
+} from '#boards/group-sort/group-sort-model.ts';
 import { recordById } from '#foundation/records.ts';
 import type { BlockActions } from '#pages/block-kinds.ts';
 import { columnRuleLabel, columnRules, filterRule } from '#plan/boards/column-rules.ts';

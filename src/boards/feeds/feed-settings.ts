@@ -1,4 +1,4 @@
-import { groupSortLabel, openGroupSort } from '#boards/group-sort.ts';
+import { groupSortLabel, openGroupSort } from '#boards/group-sort/group-sort.ts';
 import { buildCheckList } from '#foundation/ui/choices.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import {

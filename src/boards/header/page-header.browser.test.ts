@@ -1,6 +1,7 @@
 import '#pages/arrange/arrange-mode.ts';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { boardSettingsToOpen } from '#boards/board-state.ts';
+import { buildGroupSortModel } from '#boards/group-sort/board-group-sort.ts';
 import { openPageSettings } from '#boards/settings/page-settings.ts';
 import { setClock } from '#kit/clock.ts';
 import { openBar } from '#kit/page-bar.ts';
@@ -11,7 +12,6 @@ import { makeStore } from '#kit/stores.ts';
 import { pageState } from '#pages/page-state.ts';
 import { cells } from '#shell/cells.ts';
 import { registerOpeners } from '#shell/openers.ts';
-import { buildGroupSortModel } from './board-group-sort.ts';
 
 registerOpeners({ openPageSettings });
 

@@ -1,7 +1,13 @@
 import './page-header.css';
 import { boardSettingsToOpen, boardState } from '#boards/board-state.ts';
 import { confirmDeleteList } from '#boards/delete-list.ts';
-import { openGroupSort } from '#boards/group-sort.ts';
+import {
+  buildGroupSortModel,
+  groupSortButton,
+  listShapeSwitch,
+  openAddLane,
+} from '#boards/group-sort/board-group-sort.ts';
+import { openGroupSort } from '#boards/group-sort/group-sort.ts';
 import { filterButton } from '#boards/settings/layout-actions.ts';
 import { longDateLabel } from '#foundation/dates.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -22,7 +28,6 @@ import { takeNewPageMark } from '#shell/cells.ts';
 import { type PageSettingsEntry, registerFramePieces } from '#shell/frame-pieces.ts';
 import { openScreen } from '#shell/openers.ts';
 import { type HeaderBarOptions, hasScreen, registerPagePieces } from '#shell/page-builders.ts';
-import { buildGroupSortModel, groupSortButton, listShapeSwitch, openAddLane } from './board-group-sort.ts';
 import { layoutFilterPanel } from './filter-panel.ts';
 import { showNewPageIntro } from './new-page-intro.ts';
 import {

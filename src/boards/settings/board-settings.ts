@@ -1,7 +1,7 @@
 import './board-settings.css';
 import { boardPieces } from '#boards/board-pieces.ts';
 import { confirmDeleteList } from '#boards/delete-list.ts';
-import { listShapeChoices } from '#boards/header/board-group-sort.ts';
+import { listShapeChoices } from '#boards/group-sort/board-group-sort.ts';
 import { iconFold } from '#boards/icon-fold.ts';
 import { linkedLookOf, listWidthOf } from '#boards/list-look.ts';
 import { Remembered } from '#foundation/reads.ts';

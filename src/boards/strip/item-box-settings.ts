@@ -1,4 +1,4 @@
-import { listShapeChoices } from '#boards/header/board-group-sort.ts';
+import { listShapeChoices } from '#boards/group-sort/board-group-sort.ts';
 import type { BoardRef } from '#foundation/basic-types.ts';
 import { configSectionHead, selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';

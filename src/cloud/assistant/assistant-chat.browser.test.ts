@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { setAccountForAccess } from '#cloud/account-access.ts';
-import { sessionKey } from '#cloud/session.ts';
+import { setAccountForAccess } from '#cloud/account/account-access.ts';
+import { sessionKey } from '#cloud/account/session.ts';
 import { meetAssistant, openStream, said } from '#kit/assistant.ts';
 import { AssistantChat, assistantChat } from './assistant-chat.ts';
 

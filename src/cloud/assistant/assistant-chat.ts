@@ -1,7 +1,7 @@
-import { renewSession } from '#cloud/account-access.ts';
+import { renewSession } from '#cloud/account/account-access.ts';
+import { isFresh, storedSession } from '#cloud/account/session.ts';
 import { type BackendSettings, backendSettings } from '#cloud/backend-settings.ts';
 import { outOfReach, wordFailure } from '#cloud/failure-words.ts';
-import { isFresh, storedSession } from '#cloud/session.ts';
 import { isDemoHost } from '#foundation/build-settings.ts';
 import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
 import { ChangeSignal, remembered } from '#foundation/reads.ts';

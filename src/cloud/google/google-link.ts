@@ -1,4 +1,4 @@
-import { accountHeaders } from '#cloud/account-access.ts';
+import { accountHeaders } from '#cloud/account/account-access.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { GoogleServerLink } from './server-sign-in.ts';
 

@@ -1,5 +1,4 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { lookAtDays } from '#cloud/looked-at-days.ts';
 import { addDays } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
 import { GoogleList } from '#kit/google-tasks.ts';
@@ -8,6 +7,7 @@ import { makeStore } from '#kit/stores.ts';
 import { GoogleTasksError, NeedsConsentError } from '#plan/calendar/google-access.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { SavedEvent } from './event-calendar.ts';
+import { lookAtDays } from './looked-at-days.ts';
 import { GoogleSyncEngine } from './sync-engine.ts';
 
 const yesterday = '2026-03-03T10:00:00.000Z';

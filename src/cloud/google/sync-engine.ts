@@ -1,5 +1,4 @@
 import type { GoogleSync } from '#cloud/engines.ts';
-import { type DaySpan, daysToRead } from '#cloud/looked-at-days.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { answer, Remembered } from '#foundation/reads.ts';
 import { googleSourceDefaults, googleSources } from '#plan/calendar/calendar-sources.ts';
@@ -14,6 +13,7 @@ import type { CalendarEvent, CalendarSource } from '#plan/document/calendar-type
 import { emptySyncFacts, type SyncFacts, shouldSyncChannel } from '#plan/sync/sync-facts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type GoogleCalendarEntry, googleClient } from './calendar-client.ts';
+import { type DaySpan, daysToRead } from './looked-at-days.ts';
 import { googleTasksClient } from './tasks-client.ts';
 import { GoogleTasksSync } from './tasks-sync.ts';
 import { dropSentEvents, eventsAsLeft, sendLeftEvents } from './unsent-events.ts';

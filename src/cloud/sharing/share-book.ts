@@ -1,4 +1,3 @@
-import { KnownShares } from '#cloud/share-storage.ts';
 import type { SyncState } from '#cloud/sync-status.ts';
 import type { BoardKind } from '#foundation/basic-types.ts';
 import { ChangeSignal, noteRead } from '#foundation/reads.ts';
@@ -23,6 +22,7 @@ import {
 import type { PlanStore } from '#store/plan-store.ts';
 import { type LocalRecords, localRecords, metaFor, sharedObject, viewLists } from './plan-records.ts';
 import { RecordWrites } from './record-writes.ts';
+import { KnownShares } from './share-storage.ts';
 
 /** What sharing needs from the engine that syncs the plan with the account. */
 export interface ShareAccount {

@@ -1,6 +1,5 @@
 import { SupabaseError } from '#cloud/backend-error.ts';
 import { withLock } from '#cloud/named-locks.ts';
-import { KnownShares, sharesMarkKey } from '#cloud/share-storage.ts';
 import { apiUrl, hasServerPart } from '#foundation/server-address.ts';
 import { cutText } from '#foundation/text.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
@@ -17,6 +16,7 @@ import { type Ask, moveCursor, readChanged, readWhole, ShareMirror } from './mir
 import type { ShareEmail } from './record-operations.ts';
 import type { ShareAccount } from './share-book.ts';
 import { ShareOperations, sharePath } from './share-operations.ts';
+import { KnownShares, sharesMarkKey } from './share-storage.ts';
 import { unassignGone } from './unassign.ts';
 
 const passAfterMs = 2_500;

@@ -1,12 +1,12 @@
 import { SupabaseError } from '#cloud/backend-error.ts';
 import { withLock } from '#cloud/named-locks.ts';
-import { unsentPrefix } from '#cloud/share-storage.ts';
 import { readStoredJson, removeStoredKey, storedKeys, writeStoredJson } from '#foundation/device-storage.ts';
 import { randomId } from '#plan/document/ids.ts';
 import type { SharedRecord } from '#plan/sharing/share-state.ts';
 import { stableHash } from '#plan/sharing/stable-hash.ts';
 import type { RecentPlace } from '#store/recent-list.ts';
 import type { SharedRecordChange } from './record-writes.ts';
+import { unsentPrefix } from './share-storage.ts';
 
 const firstWaitMs = 1_000;
 const longestWaitMs = 15_000;

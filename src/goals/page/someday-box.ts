@@ -1,4 +1,4 @@
-import { groupSortLabel, openGroupSort } from '#boards/group-sort.ts';
+import { groupSortLabel, openGroupSort } from '#boards/group-sort/group-sort.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { settledPart, standingDiv } from '#foundation/ui/parts.ts';

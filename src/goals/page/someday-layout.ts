@@ -1,4 +1,4 @@
-import type { GroupSortModel } from '#boards/group-sort-model.ts';
+import type { GroupSortModel } from '#boards/group-sort/group-sort-model.ts';
 import type { SomedaySetup } from '#plan/document/settings-types.ts';
 import {
   offeredChoices,

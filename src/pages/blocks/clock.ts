@@ -19,7 +19,7 @@ import type {
   LateBlockKind,
 } from '#pages/block-kinds.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
-import { deviceDay } from '#plan/pages/day-words.ts';
+import { deviceDay } from '#plan/pages/device-days.ts';
 
 const layouts = [
   { id: 'stack', label: 'Time, then date' },

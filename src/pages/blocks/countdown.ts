@@ -7,7 +7,7 @@ import { kept, standingDiv } from '#foundation/ui/parts.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { whileShown } from '#foundation/ui/while-shown.ts';
 import type { BlockContext, ConfigWriter, LateBlockKind } from '#pages/block-kinds.ts';
-import { daysUntil, deviceDay } from '#plan/pages/day-words.ts';
+import { daysUntil, deviceDay } from '#plan/pages/device-days.ts';
 import { renderDatePicker } from './date-selects.ts';
 import { quietText } from './quiet.ts';
 

@@ -2,7 +2,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { localDateOfKey } from '#foundation/dates.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
-import { dateOfParts, deviceDay } from '#plan/pages/day-words.ts';
+import { dateOfParts, deviceDay } from '#plan/pages/device-days.ts';
 
 const yearsAhead = 30;
 

@@ -6,7 +6,7 @@ import { selectRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { whileShown } from '#foundation/ui/while-shown.ts';
 import type { BlockContext, ConfigWriter, LateBlockKind } from '#pages/block-kinds.ts';
-import { quoteIndex, quoteLines } from '#plan/pages/day-words.ts';
+import { quoteIndex, quoteLines } from '#plan/pages/quotes.ts';
 import { quietText } from './quiet.ts';
 
 const checkMs = 30_000;

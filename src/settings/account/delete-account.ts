@@ -1,8 +1,8 @@
+import { leaveAccount } from '#cloud/account/sign-out.ts';
 import { SupabaseError } from '#cloud/backend-error.ts';
 import type { AccountSync } from '#cloud/engines.ts';
 import { outOfReach, wordFailure } from '#cloud/failure-words.ts';
 import { forgetImage } from '#cloud/image-store.ts';
-import { leaveAccount } from '#cloud/sign-out.ts';
 import { readStoredText, removeStoredKey, writeStoredText } from '#foundation/device-storage.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { namedField } from '#foundation/ui/named-field.ts';

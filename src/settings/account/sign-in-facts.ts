@@ -1,4 +1,4 @@
-import type { SignInMethods } from '#cloud/account-operations.ts';
+import type { SignInMethods } from '#cloud/account/account-operations.ts';
 import type { AccountSync } from '#cloud/engines.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { onLeavePage } from '#shell/cells.ts';

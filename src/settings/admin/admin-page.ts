@@ -1,5 +1,5 @@
 import './admin-page.css';
-import { isAdminEmail } from '#cloud/account-access.ts';
+import { isAdminEmail } from '#cloud/account/account-access.ts';
 import type { AccountSync } from '#cloud/engines.ts';
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { isDevBuild } from '#foundation/build-settings.ts';

@@ -1,6 +1,6 @@
-import { groupSortLabel, openGroupSort } from '#boards/group-sort.ts';
-import type { ColumnRow, ColumnsSectionModel, GroupSortModel } from '#boards/group-sort-model.ts';
-import { listShapeChoices, shapeButtons } from '#boards/header/board-group-sort.ts';
+import { listShapeChoices, shapeButtons } from '#boards/group-sort/board-group-sort.ts';
+import { groupSortLabel, openGroupSort } from '#boards/group-sort/group-sort.ts';
+import type { ColumnRow, ColumnsSectionModel, GroupSortModel } from '#boards/group-sort/group-sort-model.ts';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeButton, makeSpan } from '#foundation/ui/element.ts';

@@ -1,12 +1,12 @@
-import { backendSettings } from '#cloud/backend-settings.ts';
 import {
   comesWithSession,
   completeSession,
   type Session,
   sessionKey,
   storedSession,
-} from '#cloud/session.ts';
-import { SignInWays } from '#cloud/sign-in-ways.ts';
+} from '#cloud/account/session.ts';
+import { SignInWays } from '#cloud/account/sign-in-ways.ts';
+import { backendSettings } from '#cloud/backend-settings.ts';
 import { writeStoredJson } from '#foundation/device-storage.ts';
 import { returnToShareAfterSignIn } from '#shell/after-sign-in.ts';
 import { appElement, showCard } from './gate-page.ts';

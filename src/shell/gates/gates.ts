@@ -1,6 +1,6 @@
+import { signOutChecked } from '#cloud/account/sign-out.ts';
 import { SupabaseError } from '#cloud/backend-error.ts';
 import type { AccountSync } from '#cloud/engines.ts';
-import { signOutChecked } from '#cloud/sign-out.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { removeSheets } from '#foundation/ui/sheet.ts';

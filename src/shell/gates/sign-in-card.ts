@@ -1,5 +1,5 @@
+import { openInAppBrowser } from '#cloud/account/phone-sign-in.ts';
 import type { AccountSync } from '#cloud/engines.ts';
-import { openInAppBrowser } from '#cloud/phone-sign-in.ts';
 import { isNativeApp } from '#foundation/phone-shell.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { gateBrand, googleMark } from './brand-marks.ts';

@@ -1,5 +1,5 @@
+import { signOutChecked } from '#cloud/account/sign-out.ts';
 import { cachedImageUrl, loadImageUrl } from '#cloud/image-store.ts';
-import { signOutChecked } from '#cloud/sign-out.ts';
 import { buildElement, makeSpan } from '#foundation/ui/element.ts';
 import { openRowMenu, type RowMenuItem } from '#foundation/ui/row-menu.ts';
 import { initialsOf } from '#plan/settings/initials.ts';

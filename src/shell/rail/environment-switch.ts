@@ -1,4 +1,4 @@
-import { isAdminEmail } from '#cloud/account-access.ts';
+import { isAdminEmail } from '#cloud/account/account-access.ts';
 import {
   buildConfig,
   demoLink,

@@ -1,4 +1,4 @@
-import { refusedWordsKey } from '#cloud/share-storage.ts';
+import { refusedWordsKey } from '#cloud/sharing/share-storage.ts';
 import type { UnsentChange } from '#cloud/sharing/unsent-changes.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import { cutText } from '#foundation/text.ts';

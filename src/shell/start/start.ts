@@ -1,10 +1,10 @@
-import { setAccountForAccess } from '#cloud/account-access.ts';
+import { setAccountForAccess } from '#cloud/account/account-access.ts';
+import { listenForAuthDeepLink } from '#cloud/account/phone-sign-in.ts';
 import { answerCopyToDev, setCopyEmailSource } from '#cloud/developer-copy.ts';
 import { setGoogleSyncLoading } from '#cloud/google/engine-loading.ts';
 import { keepOwnCalendarIn } from '#cloud/google/own-calendar-store.ts';
 import { startImageStore } from '#cloud/image-store.ts';
 import { openPlan, type PlanScreen } from '#cloud/open-plan.ts';
-import { listenForAuthDeepLink } from '#cloud/phone-sign-in.ts';
 import { getShareEngine } from '#cloud/sharing/current-share-engine.ts';
 import type { SyncEngine } from '#cloud/sync-engine.ts';
 import { followAccountNotices } from '#device/account-notices.ts';

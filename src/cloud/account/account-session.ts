@@ -1,11 +1,11 @@
+import type { BackendClient } from '#cloud/backend-client.ts';
+import { SupabaseError } from '#cloud/backend-error.ts';
+import { withLock } from '#cloud/named-locks.ts';
+import { readSyncMeta, writeSharedJson } from '#cloud/sync-meta.ts';
 import { removeStoredKey } from '#foundation/device-storage.ts';
 import { answer } from '#foundation/reads.ts';
-import type { BackendClient } from './backend-client.ts';
-import { SupabaseError } from './backend-error.ts';
-import { withLock } from './named-locks.ts';
 import { completeSession, isFresh, type Session, sessionKey, storedSession } from './session.ts';
 import { SignInWays } from './sign-in-ways.ts';
-import { readSyncMeta, writeSharedJson } from './sync-meta.ts';
 
 const signInAgain = 'Sign in again to sync — everything on this device is kept.';
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { backendSettings } from '#cloud/backend-settings.ts';
 import { buildConfig } from '#foundation/build-settings.ts';
 import { setClock } from '#kit/clock.ts';
-import { backendSettings } from './backend-settings.ts';
 import { completeSession, type Session, sessionFromAuth, tokenAssuranceLevel } from './session.ts';
 
 const token = (payload: object) => `x.${Buffer.from(JSON.stringify(payload)).toString('base64url')}.x`;

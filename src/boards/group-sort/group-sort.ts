@@ -1,14 +1,14 @@
 import './group-sort.css';
+import { closeAnchoredPop, openAnchoredPop, openPopSheet } from '#boards/anchored-pop.ts';
+import { optionButtons } from '#boards/option-buttons.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { bindTabKeys } from '#foundation/ui/focus.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
-import { closeAnchoredPop, openAnchoredPop, openPopSheet } from './anchored-pop.ts';
 import { renderColumnsSection } from './columns-section.ts';
 import type { GroupSortChoice, GroupSortModel } from './group-sort-model.ts';
-import { optionButtons } from './option-buttons.ts';
 
 /** The label of all buttons that open the editor. */
 export function groupSortLabel(): string {

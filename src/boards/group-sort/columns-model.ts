@@ -1,10 +1,10 @@
+import { editLaneName, laneSettingsToOpen } from '#boards/board-state.ts';
 import type { BoardKind } from '#foundation/basic-types.ts';
 import { boardGroupOptions, normalizeBoardView } from '#plan/boards/board-view.ts';
 import { columnRuleLabel, columnRules, filterRule, laneRuleOf } from '#plan/boards/column-rules.ts';
 import { laneWordTitle, mainSlot } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { editLaneName, laneSettingsToOpen } from './board-state.ts';
 import type { ColumnRow, ColumnsSectionModel, GroupSortChoice } from './group-sort-model.ts';
 
 const ownColumns = 'column';

@@ -1,9 +1,9 @@
+import type { NewTotpFactor, TotpFactor } from '#cloud/backend-client.ts';
+import { SupabaseError } from '#cloud/backend-error.ts';
+import { failureMessage } from '#cloud/failure-words.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { apiUrl, readServerAnswer } from '#foundation/server-address.ts';
 import { AccountSession } from './account-session.ts';
-import type { NewTotpFactor, TotpFactor } from './backend-client.ts';
-import { SupabaseError } from './backend-error.ts';
-import { failureMessage } from './failure-words.ts';
 import { tokenAssuranceLevel } from './session.ts';
 
 /** The ways in which an account can be signed in to. */

@@ -1,6 +1,3 @@
-import { boardColumnsModel } from '#boards/columns-model.ts';
-import { groupSortLabel, openGroupSort } from '#boards/group-sort.ts';
-import type { GroupSortChoice, GroupSortModel } from '#boards/group-sort-model.ts';
 import type { BoardRef } from '#foundation/basic-types.ts';
 import { makeButton, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
@@ -17,6 +14,9 @@ import { laneWord, laneWordTitle } from '#plan/boards/lanes.ts';
 import { visibleFieldOptions } from '#plan/settings/offered.ts';
 import { type ListShape, listShapeOf } from '#store/list-shape.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { boardColumnsModel } from './columns-model.ts';
+import { groupSortLabel, openGroupSort } from './group-sort.ts';
+import type { GroupSortChoice, GroupSortModel } from './group-sort-model.ts';
 
 const ownColumns = 'column';
 const ownLanes = 'custom';

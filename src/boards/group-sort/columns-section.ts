@@ -1,8 +1,8 @@
+import { optionButtons } from '#boards/option-buttons.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { columnRules } from '#plan/boards/column-rules.ts';
 import type { ColumnRow, ColumnsSectionModel } from './group-sort-model.ts';
-import { optionButtons } from './option-buttons.ts';
 
 /** What this section needs from the editor around it. */
 export interface ColumnsSectionActions {

@@ -1,12 +1,12 @@
+import type { AccountSync } from '#cloud/engines.ts';
+import { hasUnsentEvents } from '#cloud/google/unsent-events.ts';
+import { hasUnsentShares } from '#cloud/sharing/share-storage.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { planIsEmpty } from '#plan/document/empty-plan.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { newPlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import type { AccountSync } from './engines.ts';
-import { hasUnsentEvents } from './google/unsent-events.ts';
-import { hasUnsentShares } from './share-storage.ts';
 
 const hasUnsentChanges = () => hasUnsentShares() || hasUnsentEvents();
 

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { closeAnchoredPop, isAnchoredPopOpen } from '#boards/anchored-pop.ts';
+import { renderLaneStrip } from '#boards/strip/lane-strip.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
@@ -7,11 +9,9 @@ import { makeList } from '#kit/plans.ts';
 import { button, buttonsNamed, press, pressKey } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { boardGroupOptions, normalizeBoardView } from '#plan/boards/board-view.ts';
-import { closeAnchoredPop, isAnchoredPopOpen } from './anchored-pop.ts';
 import { boardColumnsModel } from './columns-model.ts';
 import { openGroupSort } from './group-sort.ts';
 import type { GroupSortModel } from './group-sort-model.ts';
-import { renderLaneStrip } from './strip/lane-strip.ts';
 
 const main = document.createElement('main');
 const anchor = buildElement('button', { style: 'position: fixed; top: 20px; right: 30px' }, 'Group & Sort');

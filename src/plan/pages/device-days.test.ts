@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { setClockPrefs } from '#foundation/dates.ts';
-import { dateOfParts, daysUntil, quoteIndex, quoteLines } from './day-words.ts';
+import { dateOfParts, daysUntil } from './device-days.ts';
+import { quoteIndex, quoteLines } from './quotes.ts';
 
 // Shortly before midnight on the device, wherever that is.
 const lateEvening = new Date(2026, 2, 4, 23, 30);
