@@ -1,4 +1,5 @@
-import { setClockPrefs } from '#foundation/dates.ts';
+import { currentTimeZone, setClockPrefs } from '#foundation/dates.ts';
+import { eventAfterZoneChange } from '#plan/calendar/change-zone.ts';
 import { reminderDefaults } from '#plan/document/plan-constants.ts';
 import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
 import type { CoachPrefs, PlanSettings, ReminderPrefs } from '#plan/document/settings-types.ts';
@@ -10,11 +11,17 @@ const clockSettings = ['timeZone', 'clock', 'weekStartsOn'] as const;
 export const settingsOperations = {
   updateSettings(this: PlanStore, changes: Changes<PlanSettings>): void {
     const { settings } = this.data;
+    const before = currentTimeZone();
     assignChanges(settings, changes);
     if (clockSettings.some((key) => key in changes)) {
       setClockPrefs(settings.timeZone, settings.clock, settings.weekStartsOn);
     }
+    const zone = currentTimeZone();
+    if (zone !== before) {
+      this.data.events = this.events.map((event) => eventAfterZoneChange(event, before, zone));
+    }
     this.commit();
+    if (zone !== before) this.followLinkedEvents();
   },
 
   /** Changes how the Assistant may act and speak. */
