@@ -2,8 +2,8 @@ import './planner-page.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { isToday, longDateLabel, todayKey } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
+import { buildSegments } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { bindTabKeys } from '#foundation/ui/focus.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { isDayPlanned } from '#plan/planning/planned-periods.ts';
@@ -51,25 +51,10 @@ const planners: Readonly<Record<PlannerTab, { readonly label: string; readonly d
 const title = () => buildElement('h1', { class: 'page-title' }, 'Planner');
 
 function tabBar(shown: PlannerTab): HTMLElement {
-  return bindTabKeys(
-    buildElement(
-      'div',
-      { class: 'seg-toggle planner-tabs', role: 'tablist', 'aria-label': 'Plan for' },
-      plannerTabEntries.map(({ tab }) =>
-        buildElement(
-          'button',
-          {
-            class: tab === shown ? 'seg-b on' : 'seg-b',
-            type: 'button',
-            role: 'tab',
-            'aria-selected': String(tab === shown),
-            onClick: () => setPlannerTab(tab),
-          },
-          planners[tab].label,
-        ),
-      ),
-    ),
-  );
+  const tabs = plannerTabEntries.map(({ tab }) => ({ id: tab, label: planners[tab].label }));
+  const bar = buildSegments('Plan for', tabs, shown, setPlannerTab, 'tablist');
+  bar.classList.add('planner-tabs');
+  return bar;
 }
 
 /** The heading of a planned day, with the button that finishes it. */

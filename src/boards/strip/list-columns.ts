@@ -7,9 +7,10 @@ import {
   phoneColumnsMode,
   setPhoneColumnsMode,
 } from '#boards/board-state.ts';
+import { buildSegments } from '#foundation/ui/choices.ts';
 import { clearDropMarks } from '#foundation/ui/drag.ts';
 import { allowDrop } from '#foundation/ui/drop-targets.ts';
-import { buildElement, makeButton } from '#foundation/ui/element.ts';
+import { makeButton } from '#foundation/ui/element.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { ItemBoxShape } from '#plan/pages/item-box-shapes.ts';
@@ -26,27 +27,10 @@ const phoneModes: readonly { id: PhoneColumnsMode; label: string }[] = [
 
 /** The buttons by which a phone shows the columns of a list below one another or side by side. */
 export function renderPhoneColumnsToggle(): HTMLElement {
-  const mode = phoneColumnsMode();
-  return buildElement(
-    'div',
-    { class: 'seg-toggle phone-columns', role: 'radiogroup', 'aria-label': 'Show the columns as' },
-    phoneModes.map(({ id, label }) =>
-      buildElement(
-        'button',
-        {
-          class: id === mode ? 'seg-b on' : 'seg-b',
-          type: 'button',
-          role: 'radio',
-          'aria-checked': String(id === mode),
-          onClick: () => {
-            if (id === mode) return;
-            setPhoneColumnsMode(id);
-          },
-        },
-        label,
-      ),
-    ),
-  );
+  const label = 'Show the columns as';
+  const toggle = buildSegments(label, phoneModes, phoneColumnsMode(), setPhoneColumnsMode, 'radiogroup');
+  toggle.classList.add('phone-columns');
+  return toggle;
 }
 
 /** The tasks of a column on the page of a list: the open ones, and the done ones behind a switch. */

@@ -1,5 +1,6 @@
 import './controls.css';
 import { buildElement, makeButton, makeGroup } from './element.ts';
+import { bindRadioKeys, bindTabKeys } from './focus.ts';
 
 /** A choice between yes and no. */
 export interface SwitchOptions {
@@ -31,16 +32,25 @@ export function buildSwitchSelect(options: SwitchOptions): HTMLSelectElement {
   return select;
 }
 
+/** What a row of buttons can be to screen readers and the arrow keys. */
+const segmentKinds = {
+  group: { role: undefined, state: 'aria-pressed', bindKeys: undefined },
+  radiogroup: { role: 'radio', state: 'aria-checked', bindKeys: bindRadioKeys },
+  tablist: { role: 'tab', state: 'aria-selected', bindKeys: bindTabKeys },
+} as const;
+
 /** A row of buttons of which at most one is selected. Pressing the selected one does nothing. */
 export function buildSegments<Id extends string>(
   label: string,
   choices: readonly { readonly id: Id; readonly label: string; readonly title?: string }[],
   chosen: Id | undefined,
   pick: (id: Id) => void,
+  kind: keyof typeof segmentKinds = 'group',
 ): HTMLDivElement {
-  return buildElement(
+  const { role, state, bindKeys } = segmentKinds[kind];
+  const row = buildElement(
     'div',
-    { class: 'seg-toggle', role: 'group', 'aria-label': label },
+    { class: 'seg-toggle', role: kind, 'aria-label': label },
     choices.map(({ id, label: text, title }) =>
       buildElement(
         'button',
@@ -48,7 +58,8 @@ export function buildSegments<Id extends string>(
           class: id === chosen ? 'seg-b on' : 'seg-b',
           type: 'button',
           title,
-          'aria-pressed': String(id === chosen),
+          role,
+          [state]: String(id === chosen),
           onClick: () => {
             if (id !== chosen) pick(id);
           },
@@ -57,6 +68,8 @@ export function buildSegments<Id extends string>(
       ),
     ),
   );
+  bindKeys?.(row);
+  return row;
 }
 
 /** A row of chips of which any number can be selected. `name` is read out by screen readers. */

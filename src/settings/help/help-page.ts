@@ -2,6 +2,7 @@ import './help-page.css';
 import { buildConfig } from '#foundation/build-settings.ts';
 import { Reads, Remembered } from '#foundation/reads.ts';
 import { hasServerPart } from '#foundation/server-address.ts';
+import { buildSegments } from '#foundation/ui/choices.ts';
 import {
   buildElement,
   type Child,
@@ -10,7 +11,6 @@ import {
   makeSpan,
   setChildren,
 } from '#foundation/ui/element.ts';
-import { bindTabKeys } from '#foundation/ui/focus.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import type { PageContext } from '#shell/page-builders.ts';
@@ -91,19 +91,13 @@ function renderColumn(column: Column, context: PageContext): HTMLElement {
 }
 
 function columnTabs(): HTMLElement {
-  const tabs = columnsHere.map((column) => {
-    const show = () => {
-      shownColumn.value = column;
-    };
-    const isShown = column === shownColumn.value;
-    const tab = makeButton(isShown ? 'seg-b on' : 'seg-b', show, columnLabels[column]);
-    tab.role = 'tab';
-    tab.ariaSelected = String(isShown);
-    return tab;
-  });
-  const strip = makeDiv('seg-toggle help-tabs', tabs);
-  strip.role = 'tablist';
-  return bindTabKeys(strip);
+  const tabs = columnsHere.map((id) => ({ id, label: columnLabels[id] }));
+  const show = (column: Column) => {
+    shownColumn.value = column;
+  };
+  const strip = buildSegments('Help', tabs, shownColumn.value, show, 'tablist');
+  strip.classList.add('help-tabs');
+  return strip;
 }
 
 function renderIndex(context: PageContext): HTMLElement {
