@@ -78,6 +78,22 @@ test('A new task takes the chosen values first, then the typed ones, then the de
   expect(quiet.remindAt ?? null).toBeNull();
 });
 
+test('a day typed before midnight stays the same day when the task is added after it', () => {
+  const cases: [title: string, day: string][] = [
+    ['Collect the pills tomorrow 10am', '2026-03-06'],
+    ['Collect the pills friday', '2026-03-06'],
+    // The rest of the old day is over.
+    ['Collect the pills today', '2026-03-06'],
+    ['Collect the pills at 10am', '2026-03-06'],
+  ];
+  for (const [title, scheduledFor] of cases) {
+    setClock('2026-03-05T23:57:00Z');
+    const item = itemOf(makeStore(), title);
+    setClock('2026-03-06T00:05:00Z');
+    expect(addNewTask(item), title).toMatchObject({ title: 'Collect the pills', scheduledFor });
+  }
+});
+
 test('A task made in a column stays there unless the person chooses another list', () => {
   setClock('2026-03-03T10:00:00Z');
   const cases: [title: string, picked: Partial<NewItem['task']>, result: Partial<Task>][] = [

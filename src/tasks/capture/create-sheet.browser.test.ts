@@ -277,6 +277,18 @@ describe('a draft', () => {
     expect(readCaptureDraft()?.title).toBe('Call Ann');
   });
 
+  test('still means the same day on the next morning', async () => {
+    const store = makeStore();
+    open(store);
+    await type('Call Ann tomorrow');
+    pressKey('Escape');
+    setClock('2026-03-04T07:00:00Z');
+    open(store);
+    expect(pressed()).toContain('Today');
+    press('Save');
+    expect(store.data.tasks).toMatchObject([{ title: 'Call Ann', scheduledFor: '2026-03-04' }]);
+  });
+
   test('is stored when the page is hidden, because the page may never come back', async () => {
     const store = makeStore();
     open(store);

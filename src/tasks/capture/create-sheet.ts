@@ -107,7 +107,8 @@ class CreateSheet implements SavingSheet {
     }
     if (isOffered) {
       this.item.kind = stored.kind;
-      Object.assign(this.item.typed, { title: stored.title, description: stored.description });
+      const { title, titleAt = Date.now(), description } = stored;
+      Object.assign(this.item.typed, { title, titleAt, description });
       Object.assign(this.item.event, stored.time, stored.newId && { newId: stored.newId });
     }
     this.#draft = new DraftKeeper(this.item, stored, isOffered);
@@ -299,7 +300,7 @@ class CreateSheet implements SavingSheet {
 
   #startOver(): void {
     this.#title.value = '';
-    this.item.typed = { title: '', description: '', html: '', text: '' };
+    this.item.typed = { title: '', titleAt: Date.now(), description: '', html: '', text: '' };
     Object.assign(this.item.note, { sketch: undefined, showsSketch: false });
     const untouched = { day: undefined, repeat: undefined };
     const noTimes = { start: undefined, minutes: undefined, earlyEnd: undefined, allDay: undefined };

@@ -29,6 +29,7 @@ export class DraftKeeper {
     saveCaptureDraft({
       kind,
       title,
+      titleAt: typed.titleAt,
       noteHtml: typed.html,
       noteText: typed.text,
       description,

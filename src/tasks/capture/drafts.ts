@@ -16,6 +16,8 @@ export type DraftTime = Omit<NewEventTime, 'end'>;
 export interface CaptureDraft {
   kind: CreateKind;
   title: string;
+  /** When the title was typed, in milliseconds. */
+  titleAt?: number;
   noteHtml: string;
   noteText: string;
   /** The description of a task. */
@@ -66,7 +68,8 @@ function readDraftTime(): DraftTime | undefined {
 /** The draft of the Create sheet, if it has any content. */
 export function readCaptureDraft(): CaptureDraft | undefined {
   const telling = ['title', 'noteText', 'description'] as const;
-  const { sketch: drawn, showsSketch, newId } = readStoredJson<Partial<CaptureDraft>>(captureKey) ?? {};
+  const stored = readStoredJson<Partial<CaptureDraft>>(captureKey) ?? {};
+  const { sketch: drawn, showsSketch, newId, titleAt } = stored;
   const sketch = normalizeSketch(drawn);
   const draft = readTexts(captureKey, ['noteHtml', ...telling], telling, sketch !== undefined);
   const kind = ALL_KINDS.find((each) => each === draft?.kind) ?? 'task';
@@ -75,6 +78,7 @@ export function readCaptureDraft(): CaptureDraft | undefined {
       ...draft,
       kind,
       time: readDraftTime(),
+      ...(typeof titleAt === 'number' && { titleAt }),
       ...(typeof newId === 'string' && { newId }),
       ...(sketch && { sketch, showsSketch: showsSketch === true }),
     }

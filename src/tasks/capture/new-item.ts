@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey, Impact, ItemLink, MinuteStamp } from '#foundation/basic-types.ts';
-import { minutesNow, minutesOf, padClock, todayKey } from '#foundation/dates.ts';
+import { localDateKey, minutesNow, minutesOf, padClock, todayKey } from '#foundation/dates.ts';
 import { remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { addMinutesToClock } from '#plan/calendar/event-form.ts';
@@ -98,6 +98,8 @@ export interface NewGoal {
  */
 export interface TypedTexts {
   title: string;
+  /** When the title was typed, in milliseconds. */
+  titleAt: number;
   /** The description of a task. */
   description: string;
   /** The text of a note, as HTML and as plain text. */
@@ -162,7 +164,13 @@ export function newItem(store: PlanStore, options: NewItemOptions, calendarId: s
     store,
     options,
     kind: options.kind,
-    typed: { title: options.title ?? '', description: body.trim() && body, html: '', text: '' },
+    typed: {
+      title: options.title ?? '',
+      titleAt: Date.now(),
+      description: body.trim() && body,
+      html: '',
+      text: '',
+    },
     keptWords: [],
     isPinned: false,
     noteKey: `newitem-note-${Date.now()}`,
@@ -197,17 +205,28 @@ export function ownMaker({ kind, options }: NewItem): NewItemOptions['make'] {
   return kind === options.kind ? options.make : undefined;
 }
 
-/** Interprets the title of a new task or event as it is typed now. */
+/**
+ * Interprets the title of a new task or event. If the sheet has stayed open over midnight, "tomorrow" and "friday" still
+ * mean the day that they meant when they were typed.
+ */
 export function readTitle({ store, kind, typed, keptWords, task, options }: NewItem): SmartAddResult {
-  const { title } = typed;
+  const { title, titleAt } = typed;
   // For events, words with "#" or "!" stay part of the title, because events have no list or impact.
   const signs = kind === 'event' ? title.split(/\s+/).filter((word) => /^[#!]/.test(word)) : [];
-  return parseTypedLine(store.data, title, todayKey(), {
-    keep: [...keptWords, ...signs],
-    // If the person has chosen a day, a date in the title must mean something else.
-    noDates: kind === 'task' && task.day !== undefined,
-    repeatsFrom: options.slot?.date ?? options.day ?? undefined,
-  });
+  const typedAt = new Date(titleAt);
+  const readOn = (day: DayKey, moment?: Date) =>
+    parseTypedLine(store.data, title, day, {
+      ...(moment && { nowMin: minutesNow(moment) }),
+      keep: [...keptWords, ...signs],
+      // If the person has chosen a day, a date in the title must mean something else.
+      noDates: kind === 'task' && task.day !== undefined,
+      repeatsFrom: options.slot?.date ?? options.day ?? undefined,
+    });
+  const today = todayKey();
+  const typedOn = localDateKey(typedAt);
+  const asTyped = typedOn === today ? undefined : readOn(typedOn, typedAt);
+  // Nothing new is planned for a day that is over.
+  return asTyped?.scheduledFor && asTyped.scheduledFor >= today ? asTyped : readOn(today);
 }
 
 /** Whether a line names a day. A time without a day stands for today. */

@@ -36,7 +36,7 @@ export class ShownLine {
 
   /** Sets the current title. */
   write(title: string): void {
-    this.#item.typed.title = title;
+    Object.assign(this.#item.typed, { title, titleAt: Date.now() });
     if (!readKinds.has(this.#item.kind)) return;
     if (shownOf(readTitle(this.#item)) !== this.#shown) this.#changes.note();
   }
