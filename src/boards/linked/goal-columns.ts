@@ -3,10 +3,10 @@ import { presetNewListLink } from '#boards/pages/new-list-draft.ts';
 import { recordById } from '#foundation/records.ts';
 import { openLinkPicker } from '#foundation/ui/link-picker.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
-import { collectLinkedItems, type LinkedTests } from '#plan/boards/linked-items.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import { itemLensTest } from '#plan/feeds/feed.ts';
 import { habitItem, noteItem, taskItem } from '#plan/feeds/feed-item.ts';
+import { collectLinkedItems, type LinkedTests } from '#plan/links/linked-items.ts';
 import {
   defaultListOfGoal,
   goalsOfHabit,

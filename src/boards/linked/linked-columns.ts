@@ -3,7 +3,6 @@ import { clockText, relativeDay, shortDayLabel, todayKey } from '#foundation/dat
 import { hueColor } from '#foundation/hue-colours.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
-import type { LinkedItems } from '#plan/boards/linked-items.ts';
 import { calendarName, sourceById } from '#plan/calendar/calendar-sources.ts';
 import type { PlanList } from '#plan/document/board-types.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
@@ -14,6 +13,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { goalCategory, goalCategoryLabels, goalCategoryOrder } from '#plan/goals/goal-categories.ts';
 import { habitDayState, isDoneState } from '#plan/habits/habit-rules.ts';
 import { habitStatusText } from '#plan/habits/habit-status.ts';
+import type { LinkedItems } from '#plan/links/linked-items.ts';
 import { listLabel, listLabelById } from '#plan/lists/owned-lists.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import { isKindOffered } from '#shell/offered-kinds.ts';

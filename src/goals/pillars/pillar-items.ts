@@ -2,9 +2,9 @@ import { type LinkedColumnsOptions, renderLinkedColumns } from '#boards/linked/l
 import { presetNewListLink } from '#boards/pages/new-list-draft.ts';
 import { recordById } from '#foundation/records.ts';
 import { type LinkOption, openLinkPicker } from '#foundation/ui/link-picker.ts';
-import { collectLinkedItems, type LinkedTests } from '#plan/boards/linked-items.ts';
-import { pillarItemTests } from '#plan/boards/pillar-items.ts';
 import type { Pillar } from '#plan/document/goal-types.ts';
+import { pillarItemTests } from '#plan/goals/pillar-items.ts';
+import { collectLinkedItems, type LinkedTests } from '#plan/links/linked-items.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { listLabelById } from '#plan/lists/owned-lists.ts';
 import type { ShellHooks } from '#shell/hooks.ts';

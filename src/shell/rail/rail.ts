@@ -5,7 +5,7 @@ import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { buildPhoneTabBar } from '#shell/phone/tab-bar.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
-import { setSidebarCollapsed, sidebarCollapsed } from '#shell/sidebar-collapsed.ts';
+import { setSidebarCollapsed, sidebarCollapsed } from '#shell/sidebar/sidebar-collapsed.ts';
 import { isModeTab, resolveTabOrder } from '#shell/tables/tabs.ts';
 import { buildAccountButton } from './account-button.ts';
 import { buildEnvironmentSwitch } from './environment-switch.ts';

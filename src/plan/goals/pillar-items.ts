@@ -1,10 +1,10 @@
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { goalsOfPillar } from '#plan/goals/goal-queries.ts';
-import { eventPillars } from '#plan/goals/pillar-time.ts';
-import { pillarOfList, pillarsOfTask } from '#plan/goals/pillars.ts';
+import type { LinkedTests } from '#plan/links/linked-items.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { pillarsOfNote } from '#plan/rules/rule-values.ts';
-import type { LinkedTests } from './linked-items.ts';
+import { goalsOfPillar } from './goal-queries.ts';
+import { eventPillars } from './pillar-time.ts';
+import { pillarOfList, pillarsOfTask } from './pillars.ts';
 
 /**
  * Tests for what belongs to a pillar: by a pillar of its own, else through the list or goal it is on. Goals are left
