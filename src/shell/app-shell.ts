@@ -33,7 +33,7 @@ import { applyPreferences } from './preferences.ts';
 import { showReminders } from './reminders.ts';
 import { isAllInAccount } from './save-warning.ts';
 import { ShellCore } from './shell-core.ts';
-import { sidebarCollapsed } from './sidebar-collapsed.ts';
+import { sidebarCollapsed } from './sidebar/sidebar-collapsed.ts';
 import { keepIdentity } from './start/identity.ts';
 import { redrawOnReturn } from './start/resume.ts';
 import { watchForNewBuild } from './start/web-update.ts';
