@@ -2,8 +2,8 @@ import './group-sort.css';
 import { closeAnchoredPop, openAnchoredPop, openPopSheet } from '#boards/anchored-pop.ts';
 import { optionButtons } from '#boards/option-buttons.ts';
 import { Remembered } from '#foundation/reads.ts';
+import { buildSegments } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
-import { bindTabKeys } from '#foundation/ui/focus.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
@@ -166,25 +166,20 @@ function renderGroupSortPopover(box: HTMLElement, model: GroupSortModel): void {
 function renderGroupSortSheet(box: HTMLElement, model: GroupSortModel): void {
   const sections = shownSections(model, true);
   const open = sections.find(({ id }) => id === groupSortTab.value) ?? sections[0];
-  const tabs = sections.map((section) =>
-    buildElement(
-      'button',
-      {
-        class: section === open ? 'seg-b on' : 'seg-b',
-        type: 'button',
-        role: 'tab',
-        'aria-selected': String(section === open),
-        onClick: () => {
-          groupSortTab.value = section.id;
-        },
-      },
-      section.tab ?? headOf(section, model),
-    ),
+  const tabs = buildSegments(
+    groupSortLabel(),
+    sections.map((section) => ({ id: section.id, label: section.tab ?? headOf(section, model) })),
+    open?.id,
+    (id) => {
+      groupSortTab.value = id;
+    },
+    'tablist',
   );
+  tabs.classList.add('group-sort-tabs');
   setChildren(
     box,
     buildElement('h2', { class: 'pop-title' }, groupSortLabel()),
-    bindTabKeys(buildElement('div', { class: 'seg-toggle group-sort-tabs', role: 'tablist' }, tabs)),
+    tabs,
     open &&
       buildElement(
         'div',
