@@ -4,22 +4,36 @@ interface Identified {
 
 const positions = new WeakMap<readonly Identified[], Map<string, number>>();
 
+/** By how many places a record may have moved before the positions of all records are determined again. */
+const nearby = 32;
+
+/** The position of a record that has moved a little from `place`; -1 if it isn't found there. */
+function positionNear(records: readonly Identified[], place: number, id: string): number {
+  for (let away = 0; away <= nearby; away++) {
+    if (records[place + away]?.id === id) return place + away;
+    if (away <= place && records[place - away]?.id === id) return place - away;
+  }
+  return -1;
+}
+
 /**
  * Finds a record by its id.
  *
- * Positions are cached for each array and checked before use, so the array may change in any way. Only a changed
- * position or an unknown id costs a search through the array.
+ * Positions are cached for each array and checked before use, so the array may change in any way. Only a record that
+ * has moved far, and an unknown id, cost a search through the array.
  */
 export function recordById<T extends Identified>(
   records: readonly T[] | undefined,
   id: string | null | undefined,
 ): T | undefined {
   if (!records || !id) return undefined;
-  const position = positions.get(records)?.get(id);
-  if (position !== undefined) {
-    // A record before this one may have been added or removed since.
-    for (const near of [position, position + 1, position - 1])
-      if (records[near]?.id === id) return records[near];
+  const known = positions.get(records);
+  // A record without a known position is probably new, and new records are mostly put first.
+  const place = known?.get(id) ?? 0;
+  const near = positionNear(records, place, id);
+  if (near >= 0) {
+    if (near !== place) known?.set(id, near);
+    return records[near];
   }
   const found = records.findIndex((record) => record.id === id);
   if (found < 0) return undefined;

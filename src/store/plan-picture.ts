@@ -105,12 +105,30 @@ function pictureOfValue(
       const was = kept.items.slice(start, length - end);
       const old = { items: was, records: kept.records.slice(start, length - end) };
       const is = picturesOf(between, by, old, touched);
-      const items = kept.items.slice(0, start).concat(is, kept.items.slice(length - end));
-      return { by, ids: idOrderOf(kept, was, is), items, records: [...value] };
+      const items = withPart(kept.items, start, was.length, is);
+      const areSame = value.length === length && between.every((record, at) => record === old.records[at]);
+      return {
+        by,
+        ids: idOrderOf(kept, was, is),
+        items,
+        records: areSame ? kept.records : [...value],
+      };
     }
   }
   if (last && !last.by && matchesTrace(value, last.trace)) return last;
   return { trace: traceOf(value) };
+}
+
+/** More items than this could be too many arguments for one call. */
+const manyItems = 10_000;
+
+/**
+ * A copy of a list with some of its items replaced by others. This runs for every change and copies the whole list only
+ * once, because copying takes most of the time in a large plan.
+ */
+function withPart<Item>(list: readonly Item[], start: number, count: number, part: readonly Item[]): Item[] {
+  if (part.length < manyItems) return list.toSpliced(start, count, ...part);
+  return list.slice(0, start).concat(part, list.slice(start + count));
 }
 
 type Pictures = Pick<ListPicture, 'items' | 'records'>;
