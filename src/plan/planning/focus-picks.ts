@@ -5,7 +5,7 @@ import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { taskMinutes, tasksOfDay } from '#plan/tasks/task-queries.ts';
-import { planViewConfig } from './planner-choices.ts';
+import { planViewConfig } from './planner-prefs.ts';
 import { dayPlanOf } from './suggestions.ts';
 
 /** Why a task is suggested for focusing on. */

@@ -2,7 +2,7 @@ import { isEventVisible } from '#plan/calendar/calendar-events.ts';
 import { calendarSources, sourceShownIn } from '#plan/calendar/calendar-sources.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import type { ComingUpKind, PlannerPrefs } from '#plan/document/settings-types.ts';
+import type { ComingUpKind, PlannerPrefs, PlanViewConfig } from '#plan/document/settings-types.ts';
 
 /** A tab with tasks and habits that are suggested beside the plan of a day. */
 export type DayPlanTab = 'left' | 'overdue' | 'goals' | 'suggested' | 'cleanup' | 'habits';
@@ -37,6 +37,21 @@ export function plannerSettings(plan: PlanDocument): PlannerPrefs {
     comingKinds: comingUpKinds.map(({ id }) => id),
     comingDays: 7,
     ...plan.settings.planner,
+  };
+}
+
+/** The settings by which a planner chooses its tasks, with defaults for those that the person has not set. */
+export function planViewConfig(plan: PlanDocument, view: string): PlanViewConfig {
+  return {
+    on: false,
+    span: view === 'week' ? 'week' : 'day',
+    overdue: true,
+    noDate: true,
+    suggested: true,
+    someday: false,
+    boards: 'all',
+    todayShows: 'all',
+    ...plan.settings.planViews?.[view],
   };
 }
 

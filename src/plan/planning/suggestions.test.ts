@@ -4,7 +4,7 @@ import { makeGoal, makeList, makePlan, makeTask } from '#kit/plans.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { PlanViewConfig } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { planViewConfig } from './planner-choices.ts';
+import { planViewConfig } from './planner-prefs.ts';
 import { ageWords, dayPlanOf, type OfferedTask } from './suggestions.ts';
 
 // A Monday.

@@ -1,10 +1,9 @@
 import { expect, test } from 'vitest';
-import { setClockPrefs } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeGoal, makeHabit, makeList, makePlan, makeProject, makeTask } from '#kit/plans.ts';
 import type { TaskWaiting } from '#plan/document/task-types.ts';
 import { habitsUnder, pillarOfHabit } from '#plan/habits/habit-roots.ts';
-import { decisionDate, monthRange, planViewConfig } from '#plan/planning/planner-choices.ts';
+import { planViewConfig } from '#plan/planning/planner-prefs.ts';
 import { impactOf, impactRank, storedImpact } from './impact.ts';
 import {
   actionMinutes,
@@ -159,20 +158,6 @@ test('the settings shape estimates, statuses and planners', () => {
   expect(planViewConfig(plan, 'today')).toMatchObject({ span: 'day', overdue: true });
 });
 
-test('quick choices follow the first day of the person’s week', () => {
-  setClock('2026-04-16T12:00:00Z');
-  expect(decisionDate('nextWeek', '2026-04-19')).toBe('2026-04-20');
-  expect(decisionDate('nextMonth', '2026-01-31')).toBe('2026-02-01');
-  expect([decisionDate('tomorrow'), decisionDate('noDate'), decisionDate('star')]).toEqual([
-    '2026-04-17',
-    null,
-    undefined,
-  ]);
-  setClockPrefs('UTC', null, 0);
-  expect(decisionDate('nextWeek', '2026-04-19')).toBe('2026-04-26');
-});
-
-test('lengths of tasks and months', () => {
+test('a task without a length takes half an hour', () => {
   expect([0, 45].map((estimateMin) => taskMinutes({ estimateMin }))).toEqual([30, 45]);
-  expect(monthRange('2028-02')).toEqual({ from: '2028-02-01', to: '2028-02-29' });
 });

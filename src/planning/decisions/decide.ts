@@ -5,7 +5,7 @@ import { answerOnce } from '#foundation/ui/pointer-press.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
 import { isAskedThoughPlanned } from '#plan/planning/clean-up.ts';
-import { decisionDate } from '#plan/planning/planner-choices.ts';
+import { decisionDate } from '#plan/tasks/quick-days.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { UndoStep } from '#store/undo-steps.ts';
 import { changeTask, restInSomeday } from '#tasks/change-task.ts';

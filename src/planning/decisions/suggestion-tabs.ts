@@ -10,8 +10,12 @@ import { tabStrip } from '#pages/tab-strip.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { activeGoals } from '#plan/goals/goal-categories.ts';
 import { type CleanupCandidate, cleanupCandidates, cleanupReason } from '#plan/planning/clean-up.ts';
-import { planViewConfig } from '#plan/planning/planner-choices.ts';
-import { type DayPlanTab, dayPlanTabLabel, plannerTabShown } from '#plan/planning/planner-prefs.ts';
+import {
+  type DayPlanTab,
+  dayPlanTabLabel,
+  plannerTabShown,
+  planViewConfig,
+} from '#plan/planning/planner-prefs.ts';
 import { dayPlanOf, type OfferedTask } from '#plan/planning/suggestions.ts';
 import { tasksOfDay } from '#plan/tasks/task-queries.ts';
 import type { ShellHooks } from '#shell/hooks.ts';

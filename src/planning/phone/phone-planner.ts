@@ -2,7 +2,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, todayKey, weekDates } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { isDayPlanned, weekToPlan } from '#plan/planning/planned-periods.ts';
-import { planViewConfig } from '#plan/planning/planner-choices.ts';
+import { planViewConfig } from '#plan/planning/planner-prefs.ts';
 import { longDayWord } from '#planning/day-words.ts';
 import { markDayPlanned, markWeekPlanned } from '#planning/mark-planned.ts';
 import {

@@ -4,7 +4,7 @@ import { showInParts } from '#kit/drawn-screen.ts';
 import { makeHabit, makeTask } from '#kit/plans.ts';
 import { press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import { planViewConfig } from '#plan/planning/planner-choices.ts';
+import { planViewConfig } from '#plan/planning/planner-prefs.ts';
 import { renderScheduleStep } from './schedule-step.ts';
 
 const today = '2026-03-04';

@@ -4,13 +4,13 @@ import { openSideWindow, type SidePane, settingsRow } from '#foundation/ui/side-
 import { calendarName, calendarSources, sourceShownIn } from '#plan/calendar/calendar-sources.ts';
 import type { PlannerPrefs, PlanViewConfig } from '#plan/document/settings-types.ts';
 import { sortedPillars } from '#plan/goals/pillars.ts';
-import { planViewConfig } from '#plan/planning/planner-choices.ts';
 import {
   comingUpKinds,
   type DayPlanTab,
   dayPlanTabs,
   plannerSettings,
   plannerTabShown,
+  planViewConfig,
 } from '#plan/planning/planner-prefs.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderListsPick, renderPlaceListsPick } from '#tasks/pickers/place-picks.ts';

@@ -2,7 +2,7 @@ import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { addDays, clockText, shortDayOrYear, todayKey, weekStart } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { decisionDate } from '#plan/planning/planner-choices.ts';
+import { decisionDate } from '#plan/tasks/quick-days.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeTask, planTask, restInSomeday } from '#tasks/change-task.ts';
 
