@@ -164,6 +164,34 @@ test('a restored picture is uploaded again if another device has deleted it from
   await vi.waitFor(() => expect([...account.keys()]).toEqual([id]));
 });
 
+test('a chosen photo is stored before it is reduced, and is reduced before it is uploaded', async () => {
+  const chosen = new File([await photo(2000, 1000, 'image/jpeg')], 'roof.jpg', { type: 'image/jpeg' });
+  let goOn = () => {};
+  const waiting = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  const { createImageBitmap } = window;
+  vi.stubGlobal('createImageBitmap', async (file: Blob) => {
+    await waiting;
+    return createImageBitmap(file);
+  });
+  const id = (await saveImage(chosen)) ?? '';
+  expect([(await loadImageBlob(id))?.size, account.size]).toEqual([chosen.size, 0]);
+
+  // A page that was closed before that has left the photo as it was chosen.
+  const left = restoreImages(new Map([['im-left', chosen]]));
+  goOn();
+  await left;
+  await vi.waitFor(() => expect(account.size).toBe(2));
+  for (const name of [id, 'im-left']) {
+    const stored = await loadImageBlob(name);
+    expect([stored?.size, (await createImageBitmap(stored as Blob)).width]).toEqual([
+      (account.get(name) as Blob).size,
+      1800,
+    ]);
+  }
+});
+
 test('the person is told why a picture can’t be stored', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   const large = picture('x'.repeat(10 * 1024 * 1024 + 1));

@@ -176,11 +176,25 @@ function forgetNew(id: string): void {
 }
 
 /**
+ * Reduces a stored picture that is still as it was chosen. Only those are files: later ones are plain data, so that none
+ * is reduced twice.
+ */
+async function reduceStored(id: string, stored: Blob): Promise<Blob> {
+  if (!(stored instanceof File)) return stored;
+  const reduced = await downscaleImage(stored);
+  const picture = reduced === stored ? stored.slice(0, stored.size, stored.type) : reduced;
+  await keepHere(id, picture).catch(() => {});
+  return picture;
+}
+
+/**
  * Uploads a picture. If a new one is refused, it is removed from where it was added. Other refused pictures stay on
  * this device.
  */
-async function sendImage(id: string, picture: Blob, former = newImages()[id]): Promise<void> {
-  const end = await uploadPhoto(id, picture);
+async function sendImage(id: string, stored: Blob, former = newImages()[id]): Promise<void> {
+  const reducing = reduceStored(id, stored);
+  const end = await uploadPhoto(id, reducing);
+  const picture = await reducing;
   if (end === 'sent') forgetNew(id);
   if (end !== 'refused') return;
   if (!former) {
@@ -200,14 +214,17 @@ async function sendImage(id: string, picture: Blob, former = newImages()[id]): P
  * picture returns. If it can't be stored on the device, the person is told why, and the result is null.
  */
 export async function saveImage(file: Blob, former: FormerPicture = {}): Promise<string | null> {
-  const picture = await downscaleImage(file);
+  const id = newImageId();
+  // Reducing a photo takes seconds, and the page may be closed in the meantime. So it is first stored as it is.
+  const isStored =
+    file instanceof File && !isTooLargePhoto(file) && (await keepHere(id, file).then(Boolean, () => false));
+  const picture = isStored ? file : await downscaleImage(file);
   if (isTooLargePhoto(picture)) {
     tellRefused(picture);
     return null;
   }
-  const id = newImageId();
   try {
-    await keepHere(id, picture);
+    if (!isStored) await keepHere(id, picture);
   } catch (error) {
     const isFull = isOutOfRoom(error);
     showPlainToast(

@@ -101,20 +101,23 @@ const underway = new Set<string>();
 let lastUpload: Promise<unknown> = Promise.resolve();
 
 /**
- * Uploads a picture after those before it, one at a time, so that on a slow connection the plan can still be synced. If
- * it fails for now, it is noted for `retryPendingPhotos`.
+ * Uploads a picture, or one that is still being prepared, after those before it. One at a time, so that on a slow
+ * connection the plan can still be synced. If it fails for now, it is noted for `retryPendingPhotos`.
  */
-export function uploadPhoto(id: string, picture: Blob): Promise<PhotoUpload> {
+export function uploadPhoto(id: string, picture: Blob | Promise<Blob>): Promise<PhotoUpload> {
   underway.add(id);
   const owner = photoAuth?.userId();
-  const upload = lastUpload.then(() => sendPhoto(id, picture, owner)).finally(() => underway.delete(id));
+  const upload = lastUpload
+    .then(async () => sendPhoto(id, await picture, owner))
+    .finally(() => underway.delete(id));
   lastUpload = upload.catch(() => {});
   return upload;
 }
 
 async function sendPhoto(id: string, picture: Blob, owner: string | undefined): Promise<PhotoUpload> {
-  // After a sign-out, the picture must not get into the next person's account, nor be noted for it.
-  const hasLeft = () => owner !== undefined && photoAuth?.userId() !== owner;
+  // After a sign-out, the picture must not get into the next person's account, nor be noted for it. One from before a
+  // sign-in is uploaded later, if the plan still uses it.
+  const hasLeft = () => photoAuth?.userId() !== owner;
   if (hasLeft()) return 'later';
   if (isTooLargePhoto(picture)) {
     mark(photosPendingKey, id, false);

@@ -3,21 +3,32 @@ import { hasPointerLeft } from '#foundation/ui/drop-targets.ts';
 import { pickFiles } from '#foundation/ui/pick-files.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 
-/** Whether this browser can draw a picture. Some phones use formats that other devices don't support. */
-async function canShow(file: File): Promise<boolean> {
+interface PictureSize {
+  readonly width: number;
+  readonly height: number;
+}
+
+/**
+ * The size of a picture. Undefined if this browser can't draw it: some phones use formats that other devices don't
+ * support. The picture isn't decoded, which would take a second for a large photo.
+ */
+function sizeOf(file: File): Promise<PictureSize | undefined> {
   const picture = new Image();
+  const size = new Promise<PictureSize | undefined>((resolve) => {
+    picture.onload = () => resolve({ width: picture.naturalWidth, height: picture.naturalHeight });
+    picture.onerror = () => resolve(undefined);
+  });
   picture.src = URL.createObjectURL(file);
-  const isShown = await picture.decode().then(
-    () => true,
-    () => false,
-  );
-  URL.revokeObjectURL(picture.src);
-  return isShown;
+  return size.finally(() => URL.revokeObjectURL(picture.src));
 }
 
 /** Passes a chosen picture on if this browser can draw it. Otherwise the person is told. */
-export async function acceptPicture(file: File, onFile: (file: File) => void | Promise<void>): Promise<void> {
-  if (await canShow(file)) await onFile(file);
+export async function acceptPicture(
+  file: File,
+  onFile: (file: File, size: PictureSize) => void | Promise<void>,
+): Promise<void> {
+  const size = await sizeOf(file);
+  if (size) await onFile(file, size);
   else showPlainToast('This browser can’t show that picture. Try a JPEG or a PNG.');
 }
 

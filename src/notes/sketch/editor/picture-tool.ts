@@ -99,28 +99,18 @@ export function takeOutPicture(desk: SketchDesk, imageId: string): boolean {
   return true;
 }
 
-async function ratioOf(file: Blob): Promise<number> {
-  try {
-    const image = await createImageBitmap(file);
-    const { width, height } = image;
-    image.close();
-    return height / Math.max(1, width);
-  } catch {
-    return usualRatio;
-  }
-}
-
 /** Adds a picture from a file to the sketch, in the middle of the view or around a position. */
 function addPictureFile(desk: SketchDesk, file: File, about?: Place): void {
-  const adding = acceptPicture(file, () => storeAndAdd(desk, file, about));
+  const adding = acceptPicture(file, (_, { width, height }) =>
+    storeAndAdd(desk, file, width && height ? height / width : usualRatio, about),
+  );
   const coming = Promise.all([desk.coming, adding]).then(() => {
     if (desk.coming === coming) desk.coming = undefined;
   });
   desk.coming = coming;
 }
 
-async function storeAndAdd(desk: SketchDesk, file: File, about?: Place): Promise<void> {
-  const ratio = await ratioOf(file);
+async function storeAndAdd(desk: SketchDesk, file: File, ratio: number, about?: Place): Promise<void> {
   const imageId = await saveImage(file);
   if (!imageId) return;
   // Other pictures may have been added in the meantime.
