@@ -71,6 +71,23 @@ test('a time that is no quick choice shows on the third button, and a reminder i
   expect(button('At time')).toMatchObject({ disabled: true, title: 'Already past' });
 });
 
+test('a typed time is also kept when the next press is outside its field, but not after Escape', async () => {
+  const { task } = showRows({ scheduledFor: today });
+  const field = () => document.querySelector('input[type="time"]');
+  const type = async (time: string) => {
+    document.querySelector<HTMLElement>('[title="Pick a time"]')?.click();
+    await userEvent.fill(field() ?? document.body, time);
+  };
+  const beside = makeButton('', null, 'Save the window');
+  document.body.append(beside);
+  await type('22:00');
+  await userEvent.click(beside);
+  await vi.waitFor(() => expect(task().scheduledStart).toBe('22:00'));
+  await type('23:00');
+  await userEvent.keyboard('{Escape}');
+  expect([field(), task().scheduledStart]).toEqual([null, '22:00']);
+});
+
 test('setting a repeat rule is one step, which also schedules a task without a day', async () => {
   const { store, task } = showRows({ scheduledFor: '2026-01-08' });
   button('Does not repeat')?.click();

@@ -20,12 +20,22 @@ import { reminderPanel } from './pickers/reminder-panel.ts';
 import { openRepeatPicker, type RepeatBinding, repeatIconPath } from './pickers/repeat-picker.ts';
 import { pickLabel, type TriButton, triButtons } from './tri-buttons.ts';
 
-/** Opens a field for typing a time beside a control. `onPick` is called with null if the time is removed. */
+/**
+ * Opens a field for typing a time beside a control. `onPick` is called with null if the time is removed. A press outside
+ * also keeps a new time, because the button to save the whole window may be in sight.
+ */
 export function openTimePicker(
   anchor: HTMLElement,
   time: ClockTime | null | undefined,
   onPick: (time: ClockTime | null) => void,
 ): void {
+  const field = buildElement('input', {
+    class: 'cmp-input',
+    type: 'time',
+    value: time ?? '',
+    autofocus: true,
+    'aria-label': 'Time',
+  });
   openFieldPopover(
     anchor,
     (close) => {
@@ -34,15 +44,8 @@ export function openTimePicker(
         close();
         onPick(field.value);
       };
-      const field = buildElement('input', {
-        class: 'cmp-input',
-        type: 'time',
-        value: time ?? '',
-        autofocus: true,
-        'aria-label': 'Time',
-        onKeyDown: (event) => {
-          if (event.key === 'Enter') save();
-        },
+      field.addEventListener('keydown', (event) => {
+        if (event.key === 'Enter') save();
       });
       const clear = () => {
         close();
@@ -54,6 +57,10 @@ export function openTimePicker(
       ];
     },
     'Choose a time',
+    'right',
+    () => {
+      if (field.value && field.value !== time) onPick(field.value);
+    },
   );
 }
 
