@@ -243,13 +243,14 @@ export function derivedInOrder<Item extends object, Entry, Key extends readonly 
       const moved = last && movedRecords(isInPlace ? all : last.all, all, last.changed);
       return {
         order,
+        all: isInPlace ? last.all : [...all],
         ...(moved
           ? moveInOrder(all, order, last as unknown as InOrder<Item, Entry>, moved)
           : putInOrder(all, order)),
       };
     });
     const others = last ? made : new Map([...made].filter(([, each]) => each.reads.hold));
-    const now = { source: all, all: [...all], isMoved: false, reads, changed: new Set<object>() };
+    const now = { source: all, isMoved: false, reads, changed: new Set<object>() };
     const ordered = { ...result, ...now } as unknown as Ordered;
     held.inOrder.set(prepare, others.set(name, ordered));
     reads.noteAll();
