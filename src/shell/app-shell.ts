@@ -17,6 +17,7 @@ import { removeToasts } from '#foundation/ui/toasts.ts';
 import { returnToShareAfterSignIn, takeReturnPage } from './after-sign-in.ts';
 import { closeAllOverPage } from './cells.ts';
 import { restoreCurrentSpace } from './chosen-space.ts';
+import { makeComingChanges } from './coming-changes.ts';
 import { removeCaptureFab, renderCaptureFab } from './create-button.ts';
 import { renderFrame } from './frame.ts';
 import { showBetaWelcome } from './gates/beta-welcome.ts';
@@ -170,6 +171,7 @@ export class AppShell extends ShellCore {
     const save = () => this.store.flushSync();
     const leave = () => {
       leaveFieldWithPage();
+      makeComingChanges();
       save();
     };
     addEventListener('pagehide', leave);

@@ -1,5 +1,6 @@
 import { getShareEngine } from '#cloud/sharing/current-share-engine.ts';
 import { recordById } from '#foundation/records.ts';
+import { makeComingChanges } from './coming-changes.ts';
 import type { ShellCore } from './shell-core.ts';
 
 /** Whether the record in the address exists. */
@@ -31,6 +32,7 @@ export function noteOwnUndo(takeBack: () => boolean): void {
  */
 export function undoNewest(shell: Pick<ShellCore, 'store' | 'current' | 'query' | 'go' | 'toast'>): void {
   const { store, current, query, go, toast } = shell;
+  makeComingChanges();
   const sharing = getShareEngine();
   const shared = sharing?.lastUndo;
   const stepAt = store.lastUndo?.at ?? 0;

@@ -7,6 +7,7 @@ import { button, buttonsNamed, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { registerOpeners } from '#shell/openers.ts';
+import { undoNewest } from '#shell/undo.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { closeTaskWindow, openTaskWindow } from '#tasks/window/task-window.ts';
 import { renderTaskRow, type TaskRowOptions } from './task-row.ts';
@@ -133,6 +134,20 @@ describe('the tick', () => {
     showRows(store);
     press('Mark done');
     store.toggleTaskDone('t-milk');
+    await vi.advanceTimersByTimeAsync(2_000);
+    expect(statuses(store)).toEqual(['done']);
+  });
+
+  test('can be undone during the animation, without undoing the change before it', async () => {
+    const store = makeStore({ tasks: [makeTask('Milk')] });
+    showRows(store);
+    press('Add a Priority Pin');
+    press('Mark done');
+    await vi.advanceTimersByTimeAsync(200);
+    undoNewest({ store, current: 'today', query: '', go: vi.fn(), toast: vi.fn() });
+    await vi.advanceTimersByTimeAsync(2_000);
+    expect(store.data.tasks).toMatchObject([{ status: 'open', starred: true }]);
+    press('Mark done');
     await vi.advanceTimersByTimeAsync(2_000);
     expect(statuses(store)).toEqual(['done']);
   });

@@ -12,6 +12,7 @@ import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { Task, TaskKind } from '#plan/document/task-types.ts';
 import { completedSettings } from '#plan/tasks/completed-display.ts';
 import { taskKind } from '#plan/tasks/task-queries.ts';
+import { announceChange } from '#shell/coming-changes.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { deleteTaskFlow } from '#tasks/delete-task.ts';
@@ -126,7 +127,7 @@ function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {})
   };
   const letGo = () => {
     row.classList.add('releasing');
-    setTimeout(deleteNow, releaseMs);
+    setTimeout(announceChange(deleteNow), releaseMs);
   };
 
   const says = tickLabel(task);

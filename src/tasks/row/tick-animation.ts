@@ -3,6 +3,7 @@ import { isFocusSeen, keepFocus, showFocus } from '#foundation/ui/focus.ts';
 import { prefersReducedMotion } from '#foundation/ui/reduced-motion.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { sayAloud } from '#foundation/ui/spoken.ts';
+import { announceChange } from '#shell/coming-changes.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { makeTickMark } from './task-marks.ts';
 
@@ -118,11 +119,11 @@ export async function tickTaskAnimated(
 ): Promise<void> {
   if (row.classList.contains('is-ticking')) return;
   playSound('complete', store.data.settings);
-  const finish = () => {
+  const finish = announceChange(() => {
     const isMarked = markTaskDone(store, taskId);
     // This must be announced, because the row disappears or the focus moves to the next one.
     if (isMarked) sayAloud(() => `Marked done: ${recordById(store.data.tasks, taskId)?.title ?? ''}`);
-  };
+  });
   row.querySelector('.tick')?.replaceChildren(makeTickMark());
   row.classList.add('is-ticking');
   row.classList.toggle('is-fading', doneVisible);

@@ -1,0 +1,21 @@
+const coming = new Set<() => void>();
+
+/**
+ * Announces a change that the screen already shows, but that is only made after an animation. Returns a function that
+ * makes it, unless that has already happened.
+ */
+export function announceChange(make: () => void): () => void {
+  const makeOnce = () => {
+    if (coming.delete(makeOnce)) make();
+  };
+  coming.add(makeOnce);
+  return makeOnce;
+}
+
+/**
+ * Makes all announced changes now. Otherwise Ctrl+Z would undo the change before them, and closing the page would lose
+ * them.
+ */
+export function makeComingChanges(): void {
+  for (const make of [...coming]) make();
+}
