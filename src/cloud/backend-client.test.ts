@@ -1,18 +1,14 @@
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { makePlan, makeTask } from '#kit/plans.ts';
-import { type RunningStandIn, startStandIn } from '../../backend/local/start.ts';
+import { standIn } from '#kit/stand-in.ts';
 import { codeOf, Visitor } from '../../backend/local/test-visitor.ts';
 import { nowInSeconds, type Session, tokenAssuranceLevel } from './account/session.ts';
 import { BackendClient } from './backend-client.ts';
 
-let standIn: RunningStandIn;
 let client: BackendClient;
-beforeAll(async () => {
-  standIn = await startStandIn();
+beforeAll(() => {
   client = new BackendClient({ url: standIn.url, anonKey: standIn.key });
 });
-afterAll(() => standIn.close());
-afterEach(() => standIn.faults.clear());
 
 const codeFor = (email: string) => new Visitor(standIn, email).readCode();
 

@@ -1,27 +1,21 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { buildConfig } from '#foundation/build-settings.ts';
 import { Browser, openBrowsers, Tab } from '#kit/browsers.ts';
 import { PlanPage } from '#kit/plan-page.ts';
+import { standIn } from '#kit/stand-in.ts';
 import { DeviceRepository } from '#store/device-repository.ts';
 import { changeTexts, eachText, openTexts } from '#store/plan-database.ts';
-import { type RunningStandIn, startStandIn } from '../../backend/local/start.ts';
+import { startStandIn } from '../../backend/local/start.ts';
 import { codeOf, password, Visitor } from '../../backend/local/test-visitor.ts';
 import { sessionKey } from './account/session.ts';
 import { BackendClient } from './backend-client.ts';
 import { syncMetaKey } from './sync-meta.ts';
 
-let standIn: RunningStandIn;
-beforeAll(async () => {
-  standIn = await startStandIn();
-  Object.assign(buildConfig, { backendUrl: standIn.url, backendKey: standIn.key });
-});
-afterAll(() => standIn.close());
 beforeEach(() => openBrowsers(20));
 afterEach(() => {
-  standIn.faults.clear();
   vi.restoreAllMocks();
 });
 

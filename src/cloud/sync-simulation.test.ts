@@ -1,15 +1,14 @@
-import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vitest';
-import { buildConfig } from '#foundation/build-settings.ts';
+import { expect, onTestFinished, test } from 'vitest';
 import { Browser, openBrowsers } from '#kit/browsers.ts';
 import { PlanPage } from '#kit/plan-page.ts';
 import { leadOf, namesOneOf, wordsOf } from '#kit/plan-words.ts';
 import { callOperation, operationNames, planWithAll } from '#kit/random-operations.ts';
 import { randomFrom, SimulatedTime } from '#kit/simulated-time.ts';
+import { standIn } from '#kit/stand-in.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { Fault } from '../../backend/local/faults.ts';
-import { type RunningStandIn, startStandIn } from '../../backend/local/start.ts';
 import { password, Visitor } from '../../backend/local/test-visitor.ts';
 import { readSyncMeta } from './sync-meta.ts';
 
@@ -26,14 +25,6 @@ const seeds = firstSeed
   ? Array.from({ length: Number(runs) }, (_, run) => Number(firstSeed) + run)
   : [1, 2, 3, 81164, 1001003, 1002102, 11000029, 20000637, 30000945, Math.floor(Math.random() * 1e9)];
 const start = Date.parse('2026-03-03T08:00:00Z');
-
-let standIn: RunningStandIn;
-beforeAll(async () => {
-  standIn = await startStandIn();
-  Object.assign(buildConfig, { backendUrl: standIn.url, backendKey: standIn.key });
-});
-afterAll(() => standIn.close());
-afterEach(() => standIn.faults.clear());
 
 /** The value that an edit has written to a path of the plan. */
 interface Word {

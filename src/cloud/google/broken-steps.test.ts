@@ -1,13 +1,13 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { buildConfig } from '#foundation/build-settings.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
+import { standIn } from '#kit/stand-in.ts';
 import { makeStore } from '#kit/stores.ts';
 import { emptySyncFacts } from '#plan/sync/sync-facts.ts';
 import { summarizeSyncStatus } from '#plan/sync/sync-summary.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { googleFaults } from '../../../backend/local/google/refusals.ts';
 import { type GoogleAccount, googleAccount } from '../../../backend/local/google/test-account.ts';
-import { type RunningStandIn, startStandIn } from '../../../backend/local/start.ts';
 import { GoogleCalendarClient } from './calendar-client.ts';
 import { googleLinkIn } from './google-link.ts';
 import { GoogleSyncEngine } from './sync-engine.ts';
@@ -16,13 +16,11 @@ import { GoogleTasksClient } from './tasks-client.ts';
 // In each test, every sync is interrupted at a later request than the one before, until one completes. Each interrupted
 // sync must leave a valid plan and an error message, and the next one must complete the work.
 
-let standIn: RunningStandIn;
 let people = 0;
 /** Decides what happens to a request. `send` passes it on. */
 let onRequest: (send: () => Promise<Response>, method?: string) => Promise<Response>;
 
-beforeAll(async () => {
-  standIn = await startStandIn();
+beforeAll(() => {
   const outside = `${standIn.url}/outside`;
   const services = { googleCalendar: `${outside}/googleCalendar`, googleTasks: `${outside}/googleTasks` };
   Object.assign(buildConfig, { services: { ...buildConfig.services, ...services } });
@@ -34,7 +32,6 @@ beforeAll(async () => {
     return isOurs ? send() : onRequest(send, init?.method);
   });
 });
-afterAll(() => standIn.close());
 beforeEach(() => {
   onRequest = (send) => send();
 });

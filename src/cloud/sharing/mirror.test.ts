@@ -1,25 +1,19 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { recordById } from '#foundation/records.ts';
 import { makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
 import { newSharer, openSharer, type Sharer } from '#kit/sharers.ts';
+import { standIn } from '#kit/stand-in.ts';
 import { makeStore } from '#kit/stores.ts';
 import { noteHtml } from '#plan/notes/markup.ts';
 import type { MemberRole } from '#plan/sharing/rights.ts';
 import type { Share, SharedKind, SharedTask } from '#plan/sharing/share-state.ts';
-import { type RunningStandIn, startStandIn } from '../../../backend/local/start.ts';
 import { readWhole } from './mirror.ts';
 import { applyToPlan } from './take-in.ts';
 
-let standIn: RunningStandIn;
 /** Ann shares something from her laptop, and Bob joins. */
 let ann: Sharer;
 let bob: Sharer;
 
-beforeAll(async () => {
-  standIn = await startStandIn();
-});
-afterAll(() => standIn.close());
-afterEach(() => standIn.faults.clear());
 beforeEach(async () => {
   const lanes = [
     { id: 'ln-do', name: 'Do', order: 0 },

@@ -1,13 +1,12 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { recordById } from '#foundation/records.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { newSharer, openSharer, type Sharer } from '#kit/sharers.ts';
+import { standIn } from '#kit/stand-in.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { MemberRole } from '#plan/sharing/rights.ts';
 import type { SharedTask } from '#plan/sharing/share-state.ts';
-import { type RunningStandIn, startStandIn } from '../../../backend/local/start.ts';
 
-let standIn: RunningStandIn;
 let ann: Sharer;
 let bob: Sharer;
 /** Ann's list, which Bob has joined. */
@@ -19,12 +18,6 @@ const lanes = [
   { id: 'ln-today', name: 'Today', order: 1, rule: 'today' },
   { id: 'ln-late', name: 'Late', order: 3, rule: 'overdue' },
 ];
-
-beforeAll(async () => {
-  standIn = await startStandIn();
-});
-afterAll(() => standIn.close());
-afterEach(() => standIn.faults.clear());
 
 beforeEach(async () => {
   const store = makeStore({

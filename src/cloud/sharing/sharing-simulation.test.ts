@@ -1,13 +1,12 @@
-import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vitest';
-import { buildConfig } from '#foundation/build-settings.ts';
+import { expect, onTestFinished, test } from 'vitest';
 import type { StepKeeper } from '#foundation/ui/toasts.ts';
 import { Browser, openBrowsers } from '#kit/browsers.ts';
 import { PlanPage } from '#kit/plan-page.ts';
 import { randomFrom, SimulatedTime } from '#kit/simulated-time.ts';
+import { standIn } from '#kit/stand-in.ts';
 import type { MemberRole, ShareRight } from '#plan/sharing/rights.ts';
 import type { SharedRecord } from '#plan/sharing/share-state.ts';
 import type { Fault } from '../../../backend/local/faults.ts';
-import { type RunningStandIn, startStandIn } from '../../../backend/local/start.ts';
 import { password, Visitor } from '../../../backend/local/test-visitor.ts';
 import { ShareEngine } from './share-engine.ts';
 
@@ -25,14 +24,6 @@ const seeds = firstSeed
   ? Array.from({ length: Number(runs) }, (_, run) => Number(firstSeed) + run)
   : [1, 2, 3];
 const start = Date.parse('2026-03-03T08:00:00Z');
-
-let standIn: RunningStandIn;
-beforeAll(async () => {
-  standIn = await startStandIn();
-  Object.assign(buildConfig, { backendUrl: standIn.url, backendKey: standIn.key });
-});
-afterAll(() => standIn.close());
-afterEach(() => standIn.faults.clear());
 
 /** A person at a device. */
 interface Seat {

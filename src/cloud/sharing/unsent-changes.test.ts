@@ -1,20 +1,12 @@
-import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
-import { buildConfig } from '#foundation/build-settings.ts';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { Browser, openBrowsers, Tab } from '#kit/browsers.ts';
 import { PlanPage } from '#kit/plan-page.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { newSharer, openSharer, type Sharer } from '#kit/sharers.ts';
+import { standIn } from '#kit/stand-in.ts';
 import { makeStore } from '#kit/stores.ts';
-import { type RunningStandIn, startStandIn } from '../../../backend/local/start.ts';
 import { password } from '../../../backend/local/test-visitor.ts';
 import { ShareEngine } from './share-engine.ts';
-
-let standIn: RunningStandIn;
-beforeAll(async () => {
-  standIn = await startStandIn();
-  Object.assign(buildConfig, { backendUrl: standIn.url, backendKey: standIn.key });
-});
-afterAll(() => standIn.close());
 
 /** A list with one task that Ann shares, and that Bob manages with her. */
 async function shareTrip() {
