@@ -1,5 +1,6 @@
 import type { AccountSync } from '#cloud/engines.ts';
 import { hasUnsentEvents } from '#cloud/google/unsent-events.ts';
+import { sendSharesNow } from '#cloud/sharing/next-try.ts';
 import { hasUnsentShares } from '#cloud/sharing/share-storage.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
@@ -12,6 +13,12 @@ const hasUnsentChanges = () => hasUnsentShares() || hasUnsentEvents();
 
 type SignOutSync = Pick<AccountSync, 'hasUnsynced' | 'run' | 'signOut' | 'status'>;
 
+/** Why there are still unsynced changes after a sync. */
+function whatWaits({ hasUnsynced, status: { state, detail } }: SignOutSync): string {
+  if (!hasUnsynced && !hasUnsentShares()) return 'Google Calendar has yet to be told.';
+  return hasUnsynced || state !== 'synced' ? detail : 'Your changes to what others share are on their way.';
+}
+
 /** Warns that signing out loses changes that aren't in the account yet. `proceed` signs out anyway. */
 export function confirmUnsyncedSignOut(sync: SignOutSync, proceed: () => void): void {
   const text = buildElement('p', { role: 'status' }, 'Sign out now and they are lost.');
@@ -22,14 +29,13 @@ export function confirmUnsyncedSignOut(sync: SignOutSync, proceed: () => void): 
   const syncFirst = async () => {
     syncButton.textContent = 'Syncing…';
     await sync.run();
+    if (sync.status.state !== 'offline') await sendSharesNow();
     // The person has closed the window in the meantime, so they don't want to sign out.
     if (!text.isConnected) return;
     if (!sync.hasUnsynced && !hasUnsentChanges()) leave();
     else {
       syncButton.textContent = 'Sync now';
-      const isForGoogle = !sync.hasUnsynced && !hasUnsentShares();
-      const why = isForGoogle ? 'Google Calendar has yet to be told.' : sync.status.detail;
-      text.textContent = `Still not synced — ${why}`;
+      text.textContent = `Still not synced — ${whatWaits(sync)}`;
     }
   };
   const syncButton = makeButton('mini-btn is-main', () => void syncFirst(), 'Sync now');

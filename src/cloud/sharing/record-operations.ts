@@ -143,10 +143,11 @@ export abstract class RecordOperations extends ShareBook {
     const { userId, shareId, recordId, change, added } = unsent;
     const isMine = () => this.me === userId;
     const write = () =>
-      untilAnswered(
-        (isAgain) => (added ? this.#askToAdd(added) : this.#askToChange(unsent, id, isAgain || isResumed)),
-        isMine,
-      );
+      untilAnswered((isAgain) => {
+        // If the account can't be reached, a sync finds out, and the person sees that not everything is synced.
+        if (isAgain && this.sync.status.state === 'synced') void this.sync.run();
+        return added ? this.#askToAdd(added) : this.#askToChange(unsent, id, isAgain || isResumed);
+      }, isMine);
     const written = added
       ? this.writes.add(added, write)
       : this.writes.change({ share_id: shareId, record_id: recordId }, change, write);

@@ -13,6 +13,7 @@ import {
 } from '#plan/sharing/share-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type Ask, moveCursor, readChanged, readWhole, ShareMirror } from './mirror.ts';
+import { tryAgainNow } from './next-try.ts';
 import type { ShareEmail } from './record-operations.ts';
 import type { ShareAccount } from './share-book.ts';
 import { ShareOperations, sharePath } from './share-operations.ts';
@@ -46,7 +47,10 @@ export class ShareEngine extends ShareOperations {
 
   /** Keeps shares synced for as long as the page is open. */
   start(): void {
-    const run = () => void this.run();
+    const run = () => {
+      tryAgainNow();
+      void this.run();
+    };
     this.store.subscribe(() => {
       const isOfAnother = this.me !== this.st.userId;
       if (isOfAnother || this.owned().length > 0) this.schedule();

@@ -5,6 +5,7 @@ import { randomId } from '#plan/document/ids.ts';
 import type { SharedRecord } from '#plan/sharing/share-state.ts';
 import { stableHash } from '#plan/sharing/stable-hash.ts';
 import type { RecentPlace } from '#store/recent-list.ts';
+import { untilNextTry } from './next-try.ts';
 import type { SharedRecordChange } from './record-writes.ts';
 import { unsentPrefix } from './share-storage.ts';
 
@@ -141,7 +142,7 @@ export async function untilAnswered<Answer>(
       return await ask(isAgain);
     } catch (error) {
       if (!(error instanceof SupabaseError && noAnswer.has(error.status)) || !isWanted()) throw error;
-      await new Promise((done) => setTimeout(done, wait));
+      await untilNextTry(wait);
     }
   }
 }

@@ -201,6 +201,20 @@ test('signing out before the second step shows a warning if changes would be los
   expect(store.data.tasks.some((task) => task.title === 'Read')).toBe(false);
 });
 
+test('signing out after a sync waits until changes to shares have arrived', async () => {
+  signIn();
+  const unsent = 'orvane.shares.unsent.1.1.tab';
+  localStorage.setItem(unsent, '{}');
+  const run = vi.fn(async () => {});
+  const { sync } = openApp({ needsSecondStep: true, run });
+  await press('Sign out');
+  await press('Sync now');
+  await vi.waitFor(() => expect(run).toHaveBeenCalled());
+  expect(sync.signOut).not.toHaveBeenCalled();
+  localStorage.removeItem(unsent);
+  await vi.waitFor(() => expect(sync.signOut).toHaveBeenCalledOnce());
+});
+
 test('the second step accepts six digits, and reports a wrong code', async () => {
   signIn();
   agreed({ userId: 'ann', version: current });
