@@ -244,4 +244,11 @@ test('a finger can scroll the page from anywhere, and press what is in the place
     return scrolled('.strip-box', 'scrollLeft');
   };
   await expect.poll(swipeColumns).toBeGreaterThan(60);
+
+  // A phone on its side has no room for the whole sheet.
+  await page.setViewportSize({ width: 844, height: 390 });
+  await page.getByRole('button', { name: /^New\. / }).tap();
+  const impact = page.getByRole('dialog', { name: 'New task' }).getByText('Impact');
+  await swipe(page, impact, 0, 120);
+  await expect.poll(async () => (await boxOf(impact)).y).toBeGreaterThan(240);
 });
