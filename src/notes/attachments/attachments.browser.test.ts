@@ -52,6 +52,25 @@ test('a picture that this browser can’t draw is shown by its name, and can be 
   press('Close');
 });
 
+test.each([
+  ['cells of a spreadsheet', { 'text/plain': 'Roof\t4800', 'text/html': '<td>Roof</td><td>4800</td>' }, 0],
+  ['a picture of a web page', { 'text/html': '<img src="roof.png">' }, 1],
+  ['a file', { 'text/plain': 'roof.png' }, 1],
+])('pasting %s into a text attaches only what has no words of its own', async (_, copied, attached) => {
+  const store = makeStore({ notes: [makeNote('Roof')] });
+  const text = document.createElement('textarea');
+  document.body.append(text);
+  const target = { kind: 'note', id: 'n-roof' } as const;
+  bindAttachmentDrop([text], store, target);
+  const clipboardData = new DataTransfer();
+  for (const [type, words] of Object.entries(copied)) clipboardData.setData(type, words);
+  clipboardData.items.add(picture('image.png'));
+  const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+  text.dispatchEvent(paste);
+  expect(paste.defaultPrevented).toBe(attached > 0);
+  await expect.poll(() => store.data.notes[0]?.attachments?.length ?? 0).toBe(attached);
+});
+
 test('a file dropped on a note is attached instead of replacing the application in the browser', async () => {
   const store = makeStore({ notes: [makeNote('Roof')] });
   bindAttachmentDrop([document.body], store, { kind: 'note', id: 'n-roof' });

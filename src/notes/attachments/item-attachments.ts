@@ -13,6 +13,7 @@ import { actionToast } from '#foundation/ui/toasts.ts';
 import { isFileDrag } from '#notes/pictures/picture-files.ts';
 import { pictureElement, showStoredImage } from '#notes/pictures/stored-image.ts';
 import { openScreen } from '#shell/openers.ts';
+import { isField } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type AttachmentTarget, registerTaskParts } from '#tasks/task-parts.ts';
 import { openAttachmentViewer } from './attachment-viewer.ts';
@@ -81,6 +82,14 @@ export function attachmentsSection(store: PlanStore, target: AttachmentTarget): 
   );
 }
 
+/**
+ * Whether words are pasted where one writes. Spreadsheets and word processors add a picture of what was copied to its
+ * words. A copied file has its name as words, but without any formatting.
+ */
+const isPastedText = ({ target, clipboardData }: ClipboardEvent): boolean =>
+  isField(target) &&
+  Boolean(clipboardData?.types.includes('text/html') && clipboardData.getData('text/plain').trim());
+
 /** Attaches files that are dropped on elements or pasted into them. `done` is called if any was added. */
 export function bindAttachmentDrop(
   elements: readonly HTMLElement[],
@@ -97,7 +106,11 @@ export function bindAttachmentDrop(
   };
   for (const element of elements) {
     // On the capture phase, because the editors inside would otherwise only paste the text.
-    element.addEventListener('paste', (event) => take(event, event.clipboardData), true);
+    element.addEventListener(
+      'paste',
+      (event) => !isPastedText(event) && take(event, event.clipboardData),
+      true,
+    );
     element.addEventListener('drop', (event) => isFileDrag(event) && take(event, event.dataTransfer), true);
     element.addEventListener('dragover', (event) => {
       if (!isFileDrag(event)) return;
