@@ -1,5 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { dateKeyOf, daysBetween, todayKey } from '#foundation/dates.ts';
+import { dateKeyOf, daysBetween, localDateKey, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { derived } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -19,6 +19,12 @@ interface Reviewed {
 
 const isOpenAndAwake = ({ status, reviewOff }: { status: string; reviewOff?: boolean }) =>
   status === 'open' && !reviewOff;
+
+/** People who close their day after midnight still mean the day before. It ends this much later, in milliseconds. */
+const dayEndsAfterMs = 4 * 3_600_000;
+
+/** The day that the section about today looks back on. */
+export const dayToClose = (): DayKey => localDateKey(new Date(Date.now() - dayEndsAfterMs));
 
 /** The key under which a week is stored when it was reviewed. */
 export const weekRecord = (start: DayKey): string => `week-${start}`;
@@ -79,7 +85,7 @@ export function stillToReview(
     const last = lastLookedAt(plan, record);
     return staleDays === null || last === undefined || daysBetween(last, today) >= staleDays;
   };
-  return reviewedIn(plan, scope, today)
+  return reviewedIn(plan, scope, scope === 'today' ? dayToClose() : today)
     .filter((record) => !isDecided(run, record.id) && isDue(record))
     .slice(0, Math.max(0, limit - done))
     .map(({ id }) => id);

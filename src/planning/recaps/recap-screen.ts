@@ -7,7 +7,7 @@ import { emptyText } from '#foundation/ui/page-text.ts';
 import { storingShown } from '#foundation/ui/parts.ts';
 import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
 import type { Recap, RecapRun, RecapStep } from '#plan/document/review-types.ts';
-import { recapSteps, stillToReview } from '#plan/planning/recap-run.ts';
+import { dayToClose, recapSteps, stillToReview } from '#plan/planning/recap-run.ts';
 import { reviewSectionBlurbs, reviewSectionTitles } from '#plan/planning/recaps.ts';
 import { tasksOfDay } from '#plan/tasks/task-queries.ts';
 import { quietButton } from '#planning/decisions/decision-chips.ts';
@@ -24,11 +24,12 @@ interface OpenStep {
   readonly ids: readonly string[];
 }
 
-const titleOf = ({ scope }: RecapStep) => reviewSectionTitles[scope] ?? scope;
+const titleOf = ({ scope }: RecapStep) =>
+  scope === 'today' && dayToClose() !== todayKey() ? 'Yesterday' : (reviewSectionTitles[scope] ?? scope);
 
-/** How many of today's tasks are done, for the section about today. */
+/** How many of the day's tasks are done, for the section about today. */
 function dayFigures({ store }: PlanningContext): string {
-  const tasks = tasksOfDay(store.data, todayKey());
+  const tasks = tasksOfDay(store.data, dayToClose());
   const done = tasks.filter(({ status }) => status === 'done').length;
   return tasks.length ? `${done} of ${plural(tasks.length, 'task')} done` : 'Nothing was planned';
 }

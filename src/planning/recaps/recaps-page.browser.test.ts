@@ -72,6 +72,20 @@ test('a recap shows one section at a time, and is done when it is finished', () 
   expect(heading()).toBe('That is all');
 });
 
+test('after midnight, the evening before is still reviewed, and its tasks can be moved to today', () => {
+  const store = storeWith(['today'], {
+    tasks: [makeTask('Call', { scheduledFor: today }), makeTask('Sleep', { scheduledFor: '2026-03-05' })],
+  });
+  const page = openRoomPage(store, 'recaps');
+  press('Start Daily close');
+  setClock('2026-03-05T00:20:00Z');
+  page.go('today');
+  page.go('recaps');
+  expect([heading(), titles()]).toEqual(['Yesterday', ['Call']]);
+  press('Today');
+  expect(store.data.tasks[0]?.scheduledFor).toBe('2026-03-05');
+});
+
 test('habits and pillars are reviewed with one press each, and a recap can be stopped', () => {
   const store = storeWith(['habits', 'pillars'], {
     habits: [makeHabit('Read')],

@@ -6,6 +6,7 @@ import type { RecapRun } from '#plan/document/review-types.ts';
 import { satisfactionLabel, satisfactionLabels } from '#plan/goals/pillar-words.ts';
 import { describeHabitRule, habitRule } from '#plan/habits/habit-rules.ts';
 import { weekToPlan } from '#plan/planning/planned-periods.ts';
+import { dayToClose } from '#plan/planning/recap-run.ts';
 import { weekCapacity } from '#plan/planning/week-capacity.ts';
 import { decideWithUndo, doWithUndo } from '#planning/decisions/decide.ts';
 import { quietButton, renderDecisionChips, taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
@@ -60,7 +61,8 @@ function taskRow(context: ReviewContext, id: string): HTMLElement | undefined {
     },
   });
   const done = () => decideWithUndo(store, id, 'done', followers);
-  const isToday = scope === 'today';
+  // After midnight, a task from the evening before can also be moved to today.
+  const isToday = scope === 'today' && dayToClose() === todayKey();
   return decisionRow(
     `task:${id}`,
     rowTitle(task.title, () => openScreen('openTaskWindow', store, id)),
