@@ -6,6 +6,7 @@ import { giveFocusBack, holdTab, noteOpener } from '#foundation/ui/focus.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { onPressBeside } from '#foundation/ui/pointer-press.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { pictureLoading } from '#notes/pictures/stored-image.ts';
 import { isPdf } from './attachments.ts';
 
 let closeOpen: (() => void) | undefined;
@@ -41,7 +42,8 @@ export function openAttachmentViewer(attachment: Attachment): void {
   };
   const closeButton = makeButton('icon-btn', close, '×');
   closeButton.ariaLabel = 'Close';
-  const stage = makeDiv('attachment-stage', shown, isApart && apart);
+  const loading = pictureLoading();
+  const stage = makeDiv('attachment-stage', shown, isApart && apart, loading);
   const viewer = buildElement(
     'div',
     { class: 'attachment-viewer', role: 'dialog', 'aria-modal': 'true', 'aria-label': name, tabIndex: -1 },
@@ -59,6 +61,7 @@ export function openAttachmentViewer(attachment: Attachment): void {
   if (shown instanceof HTMLImageElement)
     shown.addEventListener('error', () => say('This browser can’t show that picture.'));
   void loadImageUrl(imageId).then((address) => {
+    loading.remove();
     if (!address) {
       say('Not on this device');
       return;

@@ -42,6 +42,24 @@ test('a removed file returns to its place with Undo, and can still be viewed', a
   await expect.poll(() => document.querySelector('img')?.src).toMatch(/^blob:/);
 });
 
+test('a picture that is still on its way is not drawn as a broken one', async () => {
+  const attachments = [
+    {
+      id: 'a-1',
+      name: 'one.gif',
+      type: 'image/gif',
+      size: 1,
+      imageId: 'im-1-elsewhere',
+      addedAt: '2026-03-03T10:00:00Z',
+    },
+  ];
+  const store = makeStore({ tasks: [makeTask('Roof', { attachments })] });
+  document.body.append(renderAttachmentStrip(store, task) ?? '');
+  const image = document.querySelector('img') ?? document.body;
+  expect([getComputedStyle(image).display, image.nextSibling?.textContent]).toEqual(['none', 'Loading…']);
+  await expect.poll(() => document.querySelector('.att-open')?.textContent).toBe('Not on this device');
+});
+
 test('a picture that this browser can’t draw is shown by its name, and can be downloaded', async () => {
   const store = makeStore({ tasks: [makeTask('Roof')] });
   await attachFiles(store, task, [picture('IMG_1.heic', 'as a phone has it')]);

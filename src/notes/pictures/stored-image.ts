@@ -1,11 +1,15 @@
+import './stored-image.css';
 import { cachedImageUrl, loadImageUrl } from '#cloud/image-store.ts';
-import { buildElement } from '#foundation/ui/element.ts';
+import { buildElement, makeSpan } from '#foundation/ui/element.ts';
 
 /** Creates an image element. `alt` describes the picture. */
 export function pictureElement(alt: string): HTMLImageElement {
   // As a text, because `buildElement` skips `false`.
   return buildElement('img', { alt, loading: 'lazy', decoding: 'async', draggable: 'false' });
 }
+
+/** Stands in the place of a picture that takes a while to load. */
+export const pictureLoading = (): HTMLElement => makeSpan('picture-loading', 'Loading…');
 
 /**
  * Shows a stored picture in an image element once it is loaded. `onMissing` is called if it isn't available on this
@@ -17,7 +21,10 @@ export function showStoredImage(image: HTMLImageElement, imageId: string, onMiss
     image.src = known;
     return;
   }
+  const loading = pictureLoading();
+  image.after(loading);
   void loadImageUrl(imageId).then((found) => {
+    loading.remove();
     if (found) image.src = found;
     else onMissing();
   });
