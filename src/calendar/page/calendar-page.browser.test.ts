@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page as screen, userEvent } from 'vitest/browser';
 import { setCalendarCursor, showOnCalendar } from '#calendar/calendar-state.ts';
 import { openEventEditor } from '#calendar/events/event-editor.ts';
+import type { AccountSync } from '#cloud/engines.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
 import { addDays } from '#foundation/dates.ts';
@@ -14,6 +15,7 @@ import { button, buttonsNamed, choose, press, pressKey, write } from '#kit/scree
 import { makeStore } from '#kit/stores.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import { emptySyncFacts } from '#plan/sync/sync-facts.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderCalendarPage } from './calendar-page.ts';
@@ -44,7 +46,8 @@ function makeCalendar(records: Parameters<typeof makePlan>[0] = {}): PlanStore {
   return store;
 }
 
-const open = (store: PlanStore) => showInParts(main, () => renderCalendarPage({ store, query: '' }));
+const open = (store: PlanStore, sync?: AccountSync) =>
+  showInParts(main, () => renderCalendarPage({ store, query: '', sync }));
 const title = () => document.querySelector('h1')?.textContent;
 const cellOf = (day: string) =>
   document.querySelector<HTMLElement>(`.cal-cell[data-date="${day}"]`) as HTMLElement;
@@ -353,7 +356,13 @@ test('whether to connect Google Calendar is asked only once, and only where that
   const canConnect = vi.spyOn(googleClient(), 'isConfigured').mockReturnValue(true);
   onTestFinished(() => canConnect.mockRestore());
   const store = makeCalendar();
-  const drawAnew = open(store);
+  // The account's plan may say that Google is already connected.
+  const facts = { ...emptySyncFacts };
+  const drawAnew = open(store, { configured: true, facts } as AccountSync);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(buttonsNamed('Not now')).toEqual([]);
+  facts.lastSyncedAt = '2026-03-04T08:00:00Z';
+  drawAnew();
   await expect.poll(() => document.activeElement?.textContent).toBe('Connect Google Calendar');
   press('Not now');
   await expect.poll(() => store.data.settings.calendarInviteSeen).toBe(true);

@@ -81,10 +81,15 @@ function renderBody(store: PlanStore): HTMLElement {
 }
 
 /** The calendar page: a day, several days, a week or a month, with the task panel beside it. */
-export function renderCalendarPage({ store, query }: Pick<PageContext, 'store' | 'query'>): HTMLElement {
+export function renderCalendarPage({
+  store,
+  query,
+  sync,
+}: Pick<PageContext, 'store' | 'query' | 'sync'>): HTMLElement {
   followAddress(query);
   fitViewToWidth();
-  inviteToGoogle(store);
+  // On a new device the account's plan comes first, because Google may already be connected there.
+  if (answer(() => !sync?.configured || sync.facts.lastSyncedAt !== null)) inviteToGoogle(store);
   // Moving to another period doesn't redraw the page itself.
   const shape = answer(() => {
     const { view, layout } = calendarState();
