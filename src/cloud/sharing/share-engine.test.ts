@@ -129,15 +129,21 @@ test('a participant can complete, move and add tasks, and nothing else', async (
 
 test('a copy has the same columns in order with their tasks, and is one step to undo', async () => {
   await join('viewer');
+  for (const title of ['Visa', 'Adapter', 'Books']) ann.store.addTask(title, { listId: 'l-trip' });
   ann.store.toggleTaskDone('t-tickets', { keepLane: true });
+  await ann.engine.run();
+  // A later change moves a record to the end of those that are read.
+  ann.store.updateTask('t-tickets', { note: 'Two' });
   await ann.engine.run();
   await bob.engine.run();
   const id = bob.engine.copyToMine(shareId);
   const copies = bob.store.lanes('list', id ?? '');
   expect(copies.map(({ name }) => name)).toEqual(['Do', 'Today', 'Done', 'Late']);
   expect(recordById(bob.store.lists, id)?.name).toBe('Trip (copy)');
-  expect(bob.store.data.tasks.find(({ listId }) => listId === id)).toMatchObject({
-    title: 'Tickets',
+  const tasks = bob.store.data.tasks.filter(({ listId }) => listId === id);
+  const inOrder = tasks.toSorted((one, other) => one.order - other.order).map(({ title }) => title);
+  expect(inOrder).toEqual(['Tickets', 'Visa', 'Adapter', 'Books']);
+  expect(tasks.find(({ title }) => title === 'Tickets')).toMatchObject({
     status: 'done',
     laneId: copies[0]?.id,
   });

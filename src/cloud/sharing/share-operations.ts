@@ -294,9 +294,11 @@ export abstract class ShareOperations extends RecordOperations {
       const { id: listId } = store.addList(name, { laneNames: lanes.map((lane) => lane.name) });
       const copies = store.lanes('list', listId);
       const laneIds = new Map(lanes.map(({ id }, position) => [id, copies[position]?.id]));
-      for (const record of this.recordsOf(shareId)) {
-        if (record.kind !== 'task') continue;
-        const { title, laneId, scheduledFor, deadline, note, status } = record.data;
+      const tasks = this.recordsOf(shareId).flatMap((record) =>
+        record.kind === 'task' ? [record.data] : [],
+      );
+      for (const data of tasks.toSorted((one, other) => one.order - other.order)) {
+        const { title, laneId, scheduledFor, deadline, note, status } = data;
         const copied = store.addTask(title, {
           listId,
           laneId: laneId ? laneIds.get(laneId) : undefined,
