@@ -59,6 +59,11 @@ export interface FramePieces {
     day: string | undefined;
     whose: (shareId: string) => 'mine' | 'all';
   }): HTMLElement | null;
+  /**
+   * A function that opens the sheet for a new task on a list that others share. Undefined if the person can't add tasks
+   * there.
+   */
+  adderOnShared(store: PlanStore, shareId: string): (() => void) | undefined;
   syncStatusBadge(sync: AccountSync, google: GoogleSync | undefined): SyncBadge;
   /** The line about syncing at the bottom of the sidebar. */
   renderSyncFoot(sync: AccountSync, google: GoogleSync | undefined): HTMLElement;

@@ -42,16 +42,24 @@ export function newOrder(shell: ShellCore): CreateKind[] {
   return [...new Set([...newOrderLead(shell), ...everywhere])].filter(isKindOffered);
 }
 
-/** Opens the Create sheet. Without a kind, it starts with the one that fits the page best. */
+/**
+ * Opens the Create sheet. Without a kind, it starts with the one that fits the page best. On a list that others share,
+ * this is a task on that list, which has its own sheet: the Create sheet only adds to the person's own plan.
+ */
 export function openNewItem(
   shell: ShellCore,
   kind?: CreateKind,
   { byLetter = false }: Pick<NewItemOptions, 'byLetter'> = {},
 ): void {
   if (kind && !isKindOffered(kind)) return;
-  const { store, toast, go } = shell;
+  const { store, toast, go, current, query } = shell;
+  const addToShared = !kind && current === 'shared' && framePieces.adderOnShared?.(store, query);
+  if (addToShared) {
+    addToShared();
+    return;
+  }
   const order = newOrder(shell);
-  const day = shell.current === 'planner' ? plannerDay() : framePieces.chosenCalendarDay?.();
+  const day = current === 'planner' ? plannerDay() : framePieces.chosenCalendarDay?.();
   openScreen('openNew', store, {
     kind: kind ?? order[0] ?? 'task',
     anyKind: kind === undefined,

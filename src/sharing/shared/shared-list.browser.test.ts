@@ -7,7 +7,10 @@ import { button, buttonsNamed, choose, field, press, toastText, write } from '#k
 import { ben, makeMember, makeRecord, makeShare, me, startSharing } from '#kit/sharing.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { SharedRecord, ShareMember } from '#plan/sharing/share-state.ts';
+import { openNewItem } from '#shell/new-items.ts';
+import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
+import { ShellCore } from '#shell/shell-core.ts';
 import { undoNewest } from '#shell/undo.ts';
 import { renderSharedPage } from './shared-page.ts';
 
@@ -48,6 +51,22 @@ const row = (title: string) => button(title).closest('.task') as HTMLElement;
 const column = (name: string) => document.querySelector(`section[aria-label="${name}"]`) as HTMLElement;
 /** Waits until the image of the dragged row is gone. */
 const settled = () => new Promise(requestAnimationFrame);
+
+test('the create button adds to the list that is open, if the person may', async () => {
+  const { store, find } = await openList({ role: 'participant' });
+  const openNew = vi.fn();
+  registerOpeners({ openNew });
+  const shell = new ShellCore(store, document.createElement('div'));
+  Object.assign(shell, { current: 'shared', query: 's' });
+  openNewItem(shell);
+  write('Name', 'Butter');
+  press('Save');
+  await vi.waitFor(() => expect(find('Butter')).toMatchObject({ laneId: 'buy' }));
+  openNewItem(shell, 'task');
+  Object.assign(shell, { query: '' });
+  openNewItem(shell);
+  expect(openNew).toHaveBeenCalledTimes(2);
+});
 
 test('a viewer can change nothing, and is told why', async () => {
   await openList({ role: 'viewer' }, [makeRecord('s', 'Tent', { laneId: 'buy' })]);

@@ -9,13 +9,17 @@ import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
 import { configNote } from '#foundation/ui/setting-rows.ts';
 import { renderRichView } from '#notes/rich-view.ts';
+import { laneRuleOf } from '#plan/boards/column-rules.ts';
 import type { RowPart } from '#plan/document/layout-types.ts';
+import { sharedBoardLanes } from '#plan/sharing/board-task.ts';
 import type { Share } from '#plan/sharing/share-state.ts';
 import { inviteRow } from '#shell/bell/notice-rows.ts';
+import { registerFramePieces } from '#shell/frame-pieces.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 import { renderAssignedToMe } from './assigned-to-me.ts';
 import { sharedBoardFlags } from './board-flags.ts';
+import { openNewSharedTask } from './new-shared-task.ts';
 import { type SharedPageHooks, sharedPageHooks } from './page-hooks.ts';
 import { leaveShare, sharedHeaderPieces } from './share-settings.ts';
 import { renderSharedBoard } from './shared-board.ts';
@@ -134,6 +138,20 @@ function listPage(
   );
 }
 
+registerFramePieces({
+  adderOnShared(store, shareId) {
+    const engine = getShareEngine();
+    const share = engine?.share(shareId);
+    if (!engine || !share || share.meta?.gone || engine.isBook(share) || engine.isView(share))
+      return undefined;
+    const flags = sharedBoardFlags(engine, shareId, sharedPageHooks(store));
+    const lane = sharedBoardLanes(share.meta?.lanes).find((each) => laneRuleOf(each) === null);
+    return flags.canAdd
+      ? () => openNewSharedTask(engine, shareId, lane?.id ?? null, undefined, flags)
+      : undefined;
+  },
+});
+
 /** The page with all shared items, or with the one in the address. It is redrawn whenever a share has changed. */
 export function renderSharedPage({ store, query, go }: PageContext): HTMLElement {
   const hooks = sharedPageHooks(store);
@@ -147,6 +165,7 @@ export function renderSharedPage({ store, query, go }: PageContext): HTMLElement
       'view shared-page',
       pageTitle('Shared list'),
       emptyText('This list isn’t shared with you, or it’s still loading.'),
+      makeButton('mini-btn', () => go('shared'), 'Everything shared with you'),
     );
   }
   if (share.meta?.gone) return gonePage(engine, share, go);
