@@ -1,10 +1,10 @@
-import '#pages/blocks/progress.css';
 import './feature-panels.css';
 import { boardPieces } from '#boards/board-pieces.ts';
 import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
 import { daysBetween, relativeDay, shortDayLabel } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { progressBar } from '#foundation/ui/progress-bar.ts';
 import type { Goal, Project } from '#plan/document/goal-types.ts';
 import { tasksOnBoard } from '#plan/lists/board-tasks.ts';
 import { experimentalOn } from '#plan/settings/offered.ts';
@@ -126,17 +126,15 @@ export const progressPanel: FeaturePanel = ({ store, kind, id }) => {
   const tasks = tasksOnBoard(store.data, kind, id).filter(({ status }) => status !== 'released');
   const done = tasks.filter(({ status }) => status === 'done').length;
   const percent = Math.round((done / (tasks.length || 1)) * 100);
-  const bar = buildElement(
-    'div',
-    { class: 'dash-bar', style: { '--done': percent / 100 } },
-    makeDiv('dash-bar-fill'),
-  );
   return panel(
     makeDiv(
       '',
       tasks.length === 0
         ? 'Nothing on it yet'
-        : [bar, makeSpan('feature-note', `${done} of ${tasks.length} done · ${percent}%`)],
+        : [
+            progressBar(percent / 100),
+            makeSpan('feature-note', `${done} of ${tasks.length} done · ${percent}%`),
+          ],
     ),
   );
 };

@@ -3,6 +3,7 @@ import './goal-card.css';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
 import { kept } from '#foundation/ui/parts.ts';
+import { progressBar } from '#foundation/ui/progress-bar.ts';
 import type { CriteriaMeasure, Goal } from '#plan/document/goal-types.ts';
 import { measureFraction, withoutDust } from '#plan/goals/goal-measures.ts';
 import { measureMilestones } from '#plan/goals/milestones.ts';
@@ -13,7 +14,6 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { areAllMet, criteriaTicks, feltAnswers } from './criteria-ticks.ts';
 import { measureQuestion } from './goal-measure.ts';
 import { figureField } from './measure-fields.ts';
-import { goalBar } from './progress-bar.ts';
 import { noteProgress } from './reach-goal.ts';
 
 const [fewestDots, mostDots] = [2, 20];
@@ -110,7 +110,7 @@ function progress(store: PlanStore, goal: Goal, colour: string) {
           ` → ${withUnit(withoutDust(target), unit)}`,
           makeSpan('goal-card-percent', `${Math.round(fraction * 100)}%`),
         ),
-        goalBar(fraction, colour),
+        progressBar(fraction, colour),
         renderMilestoneDots(goal),
         renderMeasureUpdateField(store, goal),
       ];

@@ -1,5 +1,6 @@
 import './goal-measure.css';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { progressBar } from '#foundation/ui/progress-bar.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import { goalCategory } from '#plan/goals/goal-categories.ts';
 import { measureFraction } from '#plan/goals/goal-measures.ts';
@@ -7,7 +8,6 @@ import { measureMovement } from '#plan/goals/measure-log.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { areAllMet, criteriaTicks, feltAnswers } from './criteria-ticks.ts';
 import { measuredText, measureFigure, renderNowFigure } from './now-figure.ts';
-import { goalBar } from './progress-bar.ts';
 import { noteProgress } from './reach-goal.ts';
 
 /**
@@ -33,7 +33,7 @@ function figures(store: PlanStore, goal: Goal) {
       arrow(),
       measureFigure('Target', measuredText(measure, measure.target)),
     ),
-    goalBar(measureFraction(goal)),
+    progressBar(measureFraction(goal)),
   ];
 }
 
@@ -53,7 +53,7 @@ export function renderGoalMeasure(goal: Goal, { store }: { store: PlanStore }): 
     measure.kind === 'criteria' && [
       measureQuestion(goal, measure.question),
       makeSpan('gm-met', `${met} of ${criteria.length} met`),
-      goalBar(met / (criteria.length || 1)),
+      progressBar(met / (criteria.length || 1)),
       criteria.length > 0 && makeDiv('gm-truths', criteriaTicks(store, goal, criteria)),
       areAllMet(criteria) && feltAnswers(store, goal, measure),
     ],

@@ -3,8 +3,8 @@ import { answer } from '#foundation/reads.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { kept } from '#foundation/ui/parts.ts';
+import { progressBar } from '#foundation/ui/progress-bar.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
-import { goalBar } from '#goals/controls/progress-bar.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import { hasNumberMeasure, measureSummary } from '#plan/goals/goal-measures.ts';
 import { goalPace, paceLabels } from '#plan/goals/goal-pace.ts';
@@ -69,7 +69,7 @@ function progress(store: PlanStore, goal: Goal): Child {
   if (!hasNumberMeasure(goal)) return undefined;
   const { done, state } = goalPace(goal, todayKey());
   return [
-    goalBar(done / 100, goalColour(store, goal)),
+    progressBar(done / 100, goalColour(store, goal)),
     makeSpan('goal-line-done', `${done}% done`),
     state !== 'none' && makeSpan(`goal-pace is-${state}`, paceLabels[state]),
   ];

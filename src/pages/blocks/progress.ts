@@ -1,5 +1,6 @@
 import './progress.css';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { progressBar } from '#foundation/ui/progress-bar.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { progressOfBlock } from '#plan/pages/progress.ts';
 import { progressSettingsRows } from './progress-settings.ts';
@@ -10,7 +11,7 @@ const withWholeDates = (text: string) => text.replace(/(?<=\d)-(?=\d)/g, '\u2011
 function renderProgressBlock({ store, block, pageLens, saveConfig }: BlockContext): HTMLElement {
   const { fraction, caption } = progressOfBlock(store.data, block.config, pageLens);
   const figure = makeSpan('dash-progress-value');
-  const bar = makeDiv('dash-bar', makeDiv('dash-bar-fill'));
+  const bar = progressBar(fraction);
   const show = (percent: number) => {
     figure.textContent = `${percent}%`;
     bar.style.setProperty('--done', String(percent / 100));

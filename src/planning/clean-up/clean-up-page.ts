@@ -2,6 +2,7 @@ import './clean-up-page.css';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
+import { progressBar } from '#foundation/ui/progress-bar.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { cleanupCandidates, somedayLists, somedayTasks } from '#plan/planning/clean-up.ts';
 import { quietButton } from '#planning/decisions/decision-chips.ts';
@@ -48,15 +49,10 @@ function renderHead(): HTMLElement {
 }
 
 function renderProgress({ at, cards }: CleanupWalk): HTMLElement {
-  const percent = Math.round((at / cards.length) * 100);
   return makeDiv(
     'clean-up-progress',
     makeSpan('', `${at + 1} of ${cards.length}`),
-    buildElement(
-      'span',
-      { class: 'clean-up-bar', 'aria-hidden': 'true' },
-      buildElement('span', { style: { width: `${percent}%` } }),
-    ),
+    progressBar(at / cards.length),
   );
 }
 

@@ -6,6 +6,7 @@ import { recordById } from '#foundation/records.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { nearPart } from '#foundation/ui/parts.ts';
+import { progressBar } from '#foundation/ui/progress-bar.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { plannerTabShown, planViewConfig } from '#plan/planning/planner-prefs.ts';
 import { dayPlanOf } from '#plan/planning/suggestions.ts';
@@ -44,11 +45,7 @@ function timedBar(open: readonly Task[]): HTMLElement {
   const timed = open.filter(({ scheduledStart }) => scheduledStart).length;
   return makeDiv(
     'planned-progress',
-    buildElement(
-      'span',
-      { class: 'planned-bar', 'aria-hidden': 'true' },
-      buildElement('span', { style: { width: `${Math.round((100 * timed) / open.length)}%` } }),
-    ),
+    progressBar(timed / open.length),
     makeSpan('', `${timed} of ${open.length} on the calendar`),
   );
 }

@@ -6,6 +6,7 @@ import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#founda
 import { smallCheckbox, textInput } from '#foundation/ui/fields.ts';
 import { drawNow } from '#foundation/ui/following.ts';
 import { part } from '#foundation/ui/parts.ts';
+import { progressBar } from '#foundation/ui/progress-bar.ts';
 import { glideTo } from '#foundation/ui/reduced-motion.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import {
@@ -114,7 +115,7 @@ function reach(): Child {
       makeSpan('adm-value', formatCount(match)),
       makeSpan('adm-about', `of ${formatCount(total)} accounts will get this`),
     ),
-    buildElement('div', { class: 'adm-meter', style: { '--part': `${percentOf(match, total)}%` } }),
+    progressBar(percentOf(match, total) / 100),
     makeDiv('adm-about', waysText(reply, desk.draft.channels)),
   ];
 }

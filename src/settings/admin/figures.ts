@@ -1,6 +1,7 @@
 import './figures.css';
 import { shortDateLabel } from '#foundation/dates.ts';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { progressBar } from '#foundation/ui/progress-bar.ts';
 import type { DayCount } from './admin-reports.ts';
 
 type Maybe<Value> = Value | null | undefined;
@@ -73,7 +74,7 @@ export function meterRow(name: string, count: number, whole: number): HTMLElemen
   return makeDiv(
     'adm-row',
     makeSpan('', name),
-    buildElement('span', { class: 'adm-meter', style: { '--part': `${percent}%` } }),
+    progressBar(percent / 100),
     makeSpan('adm-number', `${formatCount(count)} · ${percent}%`),
   );
 }

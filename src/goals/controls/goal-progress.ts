@@ -1,20 +1,11 @@
 import { withUnit } from '#foundation/text.ts';
-import '#pages/blocks/progress.css';
 import './goal-fields.css';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
-import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { progressBar } from '#foundation/ui/progress-bar.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import { goalMeasureProgress } from '#plan/goals/goal-measures.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-
-/** A progress bar, filled from 0 to 1. Without a colour, it has the accent colour. */
-export function goalBar(fraction: number, colour?: string): HTMLElement {
-  return buildElement(
-    'div',
-    { class: 'dash-bar goal-bar', style: { '--done': fraction, '--bar': colour } },
-    makeDiv('dash-bar-fill'),
-  );
-}
 
 /** The progress bar of a goal, with the choice to show it on the goal's list. Empty if the goal has no number. */
 export function renderGoalProgressBar(store: PlanStore, goal: Goal): HTMLElement {
@@ -22,8 +13,6 @@ export function renderGoalProgressBar(store: PlanStore, goal: Goal): HTMLElement
   if (!progress) return makeDiv('');
   const { start, target, unit, pct, reached } = progress;
   const percent = Math.round(pct * 100);
-  const bar = goalBar(percent / 100);
-  bar.classList.toggle('is-reached', reached);
   const endText = (value: number) => withUnit(Math.round(value * 100) / 100, unit);
   const ends =
     start === target
@@ -44,7 +33,7 @@ export function renderGoalProgressBar(store: PlanStore, goal: Goal): HTMLElement
   });
   return makeDiv(
     'goal-progress',
-    bar,
+    progressBar(percent / 100, reached ? 'var(--good)' : undefined),
     makeDiv(
       'goal-ends',
       ends.map((end) => makeSpan('', end)),
