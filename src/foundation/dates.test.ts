@@ -109,6 +109,7 @@ describe('texts', () => {
     expect(['2024-01-05', '2025-01-05', '2025-12-05'].map(from)).toEqual(['Jan 5', 'Jan 5', 'Dec 2025']);
     expect(dates.shortDayOrYear('2025-01-05', '2024-12-25')).toBe('Sun Jan 5');
     expect(dates.shortDayOrYear('2025-12-31', '2024-12-25')).toBe('Wed Dec 31 2025');
+    expect(dates.longDayOrYear('2025-12-31', '2024-12-25')).toBe('Wednesday Dec 31st 2025');
     expect(dates.dateRangeLabel('2024-01-30', '2024-02-02')).toBe('Jan 30 – Feb 2');
     expect([5, 60, 135].map(dates.durationLabel)).toEqual(['5m', '1h', '2h 15m']);
   });

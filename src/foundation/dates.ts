@@ -499,6 +499,11 @@ export function longDateLabel(day: DayKey): string {
   return `${dayNameLong(day)} ${shortMonth(day)} ${ordinalText(dayNumber(day))}`;
 }
 
+/** Monday Jan 5th if the day is in the current year or less than half a year away, otherwise Saturday Jan 5th 2030. */
+export function longDayOrYear(day: DayKey, today: DayKey = todayKey()): string {
+  return longDateLabel(day) + (isClearWithoutYear(day, today) ? '' : ` ${day.slice(0, 4)}`);
+}
+
 /** Jan 5–9, or Jan 30 – Feb 2 */
 export function dateRangeLabel(from: DayKey, to: DayKey): string {
   const sameMonth = from.slice(0, 7) === to.slice(0, 7);

@@ -4,7 +4,7 @@ import { type BoardEventDraft, boardDrafts, boardState } from '#boards/board-sta
 import { afterWrite } from '#calendar/events/calendar-sync.ts';
 import { makeEvent } from '#calendar/events/make-event.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
-import { addDays, clockText, relativeDay, shortDayLabel, todayKey } from '#foundation/dates.ts';
+import { addDays, clockText, relativeDay, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
@@ -87,7 +87,7 @@ async function addEvent(
     const today = todayKey();
     // The list only shows events of the next months, so a message confirms an event on any other day.
     if (day < today || day > addDays(today, daysAhead)) {
-      shellToast(store)(`Event added on ${shortDayLabel(day)}`);
+      shellToast(store)(`Event added on ${shortDayOrYear(day)}`);
     }
     showCalendar(store, calendarId);
     await afterWrite(store, calendarId);

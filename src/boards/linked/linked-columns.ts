@@ -1,5 +1,5 @@
 import './linked-columns.css';
-import { clockText, relativeDay, shortDayLabel, todayKey } from '#foundation/dates.ts';
+import { clockText, relativeDay, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
@@ -123,7 +123,7 @@ function eventLine({ store }: Context, event: CalendarEvent): HTMLElement {
     'openEventEditor',
     () => openScreen('openEventEditor', store, { event }),
     buildElement('span', { class: 'linked-bar', style: { '--dot': hueColor(source?.hue ?? plainHue) } }),
-    makeDiv('', text(title.trim() || '(no title)', `${shortDayLabel(date)} · ${time}`)),
+    makeDiv('', text(title.trim() || '(no title)', `${shortDayOrYear(date)} · ${time}`)),
   );
   if (source) line.title = calendarName(source);
   return line;

@@ -1,5 +1,5 @@
 import { googleClient } from '#cloud/google/calendar-client.ts';
-import { clockText, dateRangeLabel, longDateLabel } from '#foundation/dates.ts';
+import { clockText, dateRangeLabel, longDayOrYear } from '#foundation/dates.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
@@ -111,7 +111,7 @@ function daysText(event: GoogleEvent): string {
   if (!start?.dateTime || !end?.dateTime) return '';
   const { date, clock } = localDateTimeOf(end.dateTime);
   return date > localDateTimeOf(start.dateTime).date
-    ? `Until ${longDateLabel(date)}, ${clockText(clock)}`
+    ? `Until ${longDayOrYear(date)}, ${clockText(clock)}`
     : '';
 }
 

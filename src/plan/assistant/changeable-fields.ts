@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { clockText, longDateLabel } from '#foundation/dates.ts';
+import { clockText, longDayOrYear } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { addMinutesToClock } from '#plan/calendar/event-form.ts';
 import { minutesBetween } from '#plan/calendar/event-timing.ts';
@@ -40,7 +40,7 @@ export function plainWords(value: unknown): string {
 export const yesOrNo = (value: unknown): string => (value ? 'Yes' : 'No');
 
 /** Writes a day. */
-export const dayWords = (day: unknown): string => (day ? longDateLabel(day as DayKey) : 'No date');
+export const dayWords = (day: unknown): string => (day ? longDayOrYear(day as DayKey) : 'No date');
 
 /** Writes a time of day. */
 export const timeWords = (time: unknown): string => clockText(time as ClockTime | null) || 'none';

@@ -1,5 +1,5 @@
 import type { ClockTime } from '#foundation/basic-types.ts';
-import { clockRange, clockText, longDateLabel } from '#foundation/dates.ts';
+import { clockRange, clockText, longDayOrYear } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { cutText, foldSpaces, withCapital } from '#foundation/text.ts';
 import { defaultLaneNames } from '#plan/boards/lanes.ts';
@@ -89,7 +89,7 @@ function habitDays({ days, timesPerWeek = 7 }: HabitProposal): string {
 
 function zoneTiming({ days, scheduledFor, time, end }: ZoneProposal): string {
   if (!days) return dayAndTimeText(scheduledFor, time, end);
-  return `${everyDaysText(days)} ${clockRange(time, end)}, from ${longDateLabel(scheduledFor)}`;
+  return `${everyDaysText(days)} ${clockRange(time, end)}, from ${longDayOrYear(scheduledFor)}`;
 }
 
 const describers: { readonly [Kind in AssistantProposal['type']]: Describer<Kind> } = {
@@ -127,7 +127,7 @@ const describers: { readonly [Kind in AssistantProposal['type']]: Describer<Kind
   goal: ({ stage, pillarId, targetDate, impact }, names) => [
     stage === 'active' ? 'Active goal' : 'Someday goal',
     names.pillar(pillarId),
-    targetDate && `by ${longDateLabel(targetDate)}`,
+    targetDate && `by ${longDayOrYear(targetDate)}`,
     impact && `Impact ${withCapital(impact)}`,
   ],
   pillar: () => ['A new part of your life'],

@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey, Weekday } from '#foundation/basic-types.ts';
-import { addDays, clockText, longDateLabel, todayKey } from '#foundation/dates.ts';
+import { addDays, clockText, longDayOrYear, todayKey } from '#foundation/dates.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
 import { weekdayNames } from '#plan/habits/habit-rules.ts';
 import { workWeek } from '#plan/tasks/repeat-rules.ts';
@@ -36,7 +36,7 @@ export function repeatSentence({ unit, n, days }: Pick<RepeatRule, 'unit' | 'n' 
 export function nearDayText(day: DayKey): string {
   const today = todayKey();
   if (day === today) return 'Today';
-  return day === addDays(today, 1) ? 'Tomorrow' : longDateLabel(day);
+  return day === addDays(today, 1) ? 'Tomorrow' : longDayOrYear(day);
 }
 
 /** When something is: Today 9 AM–10 AM, or Monday Jan 5th, all day */

@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { addDays, daysBetween, longDateLabel, minutesOf, shiftStamp } from '#foundation/dates.ts';
+import { addDays, daysBetween, longDayOrYear, minutesOf, shiftStamp } from '#foundation/dates.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
 import { isLocalCalendarId } from './calendar-sources.ts';
 import {
@@ -174,7 +174,7 @@ export function whyNotSaved(
   ) {
     return undefined;
   }
-  return `It would never take place: the series ends on ${longDateLabel(form.until || startDate)}, before its first day.`;
+  return `It would never take place: the series ends on ${longDayOrYear(form.until || startDate)}, before its first day.`;
 }
 
 /** What the calendar has to be told: the changes since the draft was opened or, for a new event, everything. */

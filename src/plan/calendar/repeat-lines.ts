@@ -2,8 +2,8 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import {
   addDays,
   dayNumber,
-  longDateLabel,
   longDayNames,
+  longDayOrYear,
   monthName,
   ordinalText,
   weekdayOf,
@@ -291,7 +291,7 @@ export function rruleSummary(lines: readonly string[] | null | undefined, day: D
   const sentence = describeRule(rule, day);
   if (!sentence) return 'Repeats';
   const until = rule.get('UNTIL');
-  if (until) return `${sentence}, until ${longDateLabel(dayOfUntil(until))}`;
+  if (until) return `${sentence}, until ${longDayOrYear(dayOfUntil(until))}`;
   return rule.has('COUNT') ? `${sentence}, ${rule.get('COUNT')} times` : sentence;
 }
 

@@ -1,4 +1,4 @@
-import { shortDateLabel } from '#foundation/dates.ts';
+import { monthDayOrYear } from '#foundation/dates.ts';
 import { withUnit } from '#foundation/text.ts';
 import type { CriteriaMeasure, Goal, QuantityMeasure, StateMeasure } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -31,7 +31,7 @@ export interface ClimbModel {
 const quarters = [0.25, 0.5, 0.75];
 const mostCamps = 9;
 
-const byDate = ({ targetDate }: Goal) => (targetDate ? ` · by ${shortDateLabel(targetDate)}` : '');
+const byDate = ({ targetDate }: Goal) => (targetDate ? ` · by ${monthDayOrYear(targetDate)}` : '');
 
 /** The active goals, in order. A mountain can show any one of them. */
 export function activeGoalsByOrder(plan: PlanDocument): Goal[] {

@@ -1,5 +1,5 @@
 import './cards.css';
-import { monthName, shortDayLabel, todayKey } from '#foundation/dates.ts';
+import { monthName, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { type CleanupCandidate, type CleanupKind, cleanupReason } from '#plan/planning/clean-up.ts';
@@ -54,7 +54,7 @@ export function renderTaskCard(
   };
   const place = [
     taskPlaceLabel(store, task),
-    isStale && scheduledFor && `now set for ${shortDayLabel(scheduledFor)}`,
+    isStale && scheduledFor && `now set for ${shortDayOrYear(scheduledFor)}`,
   ].filter(Boolean);
   return walkCard(
     makeSpan(`chip clean-up-why ${looks[kind]}`.trim(), cleanupReason(candidate)),

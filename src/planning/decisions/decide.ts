@@ -1,5 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { shortDayLabel, todayKey } from '#foundation/dates.ts';
+import { shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { answerOnce } from '#foundation/ui/pointer-press.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
@@ -19,7 +19,7 @@ export type QuickDecision =
 function dayText(decision: QuickDecision, day: DayKey | null): string {
   if (!day) return 'Date removed';
   if (decision === 'today') return 'On today';
-  return `Moved to ${decision === 'tomorrow' ? 'tomorrow' : shortDayLabel(day)}`;
+  return `Moved to ${decision === 'tomorrow' ? 'tomorrow' : shortDayOrYear(day)}`;
 }
 
 /**

@@ -1,4 +1,4 @@
-import { clockText, isToday, shortDayLabel, todayKey } from '#foundation/dates.ts';
+import { clockText, isToday, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { type FocusPick, focusCandidates, topFocusCandidate } from '#plan/planning/focus-picks.ts';
@@ -15,7 +15,7 @@ import { startFocus } from './session-changes.ts';
  */
 export function focusPlaceText(store: PlanStore, task: Task): string {
   const { scheduledFor: day, scheduledStart } = task;
-  const when = day && !isToday(day) ? shortDayLabel(day) : clockText(scheduledStart);
+  const when = day && !isToday(day) ? shortDayOrYear(day) : clockText(scheduledStart);
   return [taskPlaceLabel(store, task), when].filter(Boolean).join(' · ');
 }
 

@@ -1,4 +1,4 @@
-import { shortDayLabel } from '#foundation/dates.ts';
+import { shortDayOrYear } from '#foundation/dates.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { googleErrorText } from '#plan/calendar/google-access.ts';
 import { newGoogleEventId } from '#plan/calendar/google-event.ts';
@@ -94,6 +94,6 @@ export async function saveEvent(sheet: SavingSheet, thenOpen: boolean): Promise<
   const show = () => void openScreen('setCalendarCursor', date);
   if (!options.slot) toast('Event added');
   else if (!isWherePressed(item, date, start))
-    toast(`Event added on ${shortDayLabel(date)}`, 'Show it', show);
+    toast(`Event added on ${shortDayOrYear(date)}`, 'Show it', show);
   if (!isLocalCalendarId(calendarId)) await captureParts.afterWrite?.(store, calendarId);
 }

@@ -1,5 +1,5 @@
 import type { MinuteStamp } from '#foundation/basic-types.ts';
-import { clockText, daysBetween, relativeDay, shortDayLabel, todayKey } from '#foundation/dates.ts';
+import { clockText, daysBetween, relativeDay, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { hueColor, hueNumber } from '#foundation/hue-colours.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -131,7 +131,7 @@ function dayChip({ store, task }: ChipView): HTMLElement | null {
     openMenu,
     relativeDay(day),
   );
-  chip.ariaDescription = `${late ? 'Overdue, ' : ''}${shortDayLabel(day)}`;
+  chip.ariaDescription = `${late ? 'Overdue, ' : ''}${shortDayOrYear(day)}`;
   return chip;
 }
 

@@ -1,4 +1,4 @@
-import { shortDateLabel } from '#foundation/dates.ts';
+import { monthDayOrYear } from '#foundation/dates.ts';
 import { cutGraphemes } from '#foundation/text.ts';
 import { capsFont, drawCapsLabel, drawTip } from '#pages/play/labels.ts';
 import type { PlayPalette } from '#pages/play/palette.ts';
@@ -158,7 +158,7 @@ function drawHovered(
   const waiting = state.hover === id ? undefined : state.yardItems.get(id);
   const at = waiting && state.yardAt.get(id);
   if (at) {
-    tell(waiting, at.x + 20, at.y + 8, waiting.overdue ? 'overdue' : shortDateLabel(waiting.when ?? ''));
+    tell(waiting, at.x + 20, at.y + 8, waiting.overdue ? 'overdue' : monthDayOrYear(waiting.when ?? ''));
   }
   const brick = shownBricks(state).find((each) => each.id === state.hover);
   if (!brick) return;
