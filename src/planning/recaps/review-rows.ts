@@ -1,4 +1,4 @@
-import { shortDateLabel, todayKey } from '#foundation/dates.ts';
+import { monthDayOrYear, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import type { GoalStatus } from '#plan/document/goal-types.ts';
@@ -103,7 +103,7 @@ function goalRow(context: ReviewContext, id: string): HTMLElement | undefined {
   return decisionRow(
     `goal:${id}`,
     name,
-    targetDate ? `Until ${shortDateLabel(targetDate)}` : '',
+    targetDate ? `Until ${monthDayOrYear(targetDate)}` : '',
     answers(context, id, [
       ['Keep going', `Still going for ${title}`],
       ['Just maintain', `Maintaining ${title}`, become('maintaining')],
