@@ -8,7 +8,7 @@ import {
   shareRights,
   withSwitchedRight,
 } from '#plan/sharing/rights.ts';
-import type { ShareMember } from '#plan/sharing/share-state.ts';
+import type { MemberStatus, ShareMember } from '#plan/sharing/share-state.ts';
 import { memberRoles, notInvited, sayInvited } from './invite-form.ts';
 import { showWhatHolds } from './refusals.ts';
 
@@ -78,10 +78,23 @@ function rightChips(engine: ShareEngine, member: ShareMember): Child {
   });
 }
 
+const statusLabels: Readonly<Record<MemberStatus, string>> = {
+  invited: 'Invited',
+  active: 'Joined',
+  declined: 'Declined',
+  left: 'Left',
+  removed: 'Left',
+};
+
+/** The line with a member's address, their status, and what can be done about them. */
+function memberLine({ email, status }: ShareMember, ...actions: HTMLElement[]): HTMLElement {
+  const label = makeSpan(status === 'active' ? 'share-status is-on' : 'share-status', statusLabels[status]);
+  return makeDiv('share-member-line', makeSpan('share-who', email, label), makeDiv('share-acts', actions));
+}
+
 /** The row of an invited or joined member, with their role and rights. */
 export function memberRow(engine: ShareEngine, member: ShareMember): HTMLElement {
-  const { email, role, status } = member;
-  const hasJoined = status === 'active';
+  const { email, role } = member;
   const roles = selectControl(`Role for ${email}`, role, memberRoles, (picked) =>
     changeMember(engine, member, (current) => engine.updateMember(current, { role: picked, perms: {} })),
   );
@@ -91,22 +104,14 @@ export function memberRow(engine: ShareEngine, member: ShareMember): HTMLElement
   rights.ariaLabel = `What ${email} can do`;
   return makeDiv(
     'share-member',
-    makeDiv(
-      'share-member-line',
-      makeSpan(
-        'share-who',
-        email,
-        makeSpan(hasJoined ? 'share-status is-on' : 'share-status', hasJoined ? 'Joined' : 'Invited'),
-      ),
-      makeDiv('share-acts', roles, removeButton(engine, member, `Remove ${email}`)),
-    ),
+    memberLine(member, roles, removeButton(engine, member, `Remove ${email}`)),
     rights,
   );
 }
 
 /** The row of somebody who has left the share or declined the invitation. */
 export function formerMemberRow(engine: ShareEngine, member: ShareMember, noun: string): HTMLElement {
-  const { email, role, status, share_id: shareId } = member;
+  const { email, role, share_id: shareId } = member;
   const inviteAgain = async () => {
     again.disabled = true;
     try {
@@ -121,14 +126,6 @@ export function formerMemberRow(engine: ShareEngine, member: ShareMember, noun: 
   again.title = `Ask ${email} to join this ${noun} again`;
   return makeDiv(
     'share-member',
-    makeDiv(
-      'share-member-line',
-      makeSpan(
-        'share-who',
-        email,
-        makeSpan('share-status is-off', status === 'declined' ? 'Declined' : 'Left'),
-      ),
-      makeDiv('share-acts', again, removeButton(engine, member, `Take ${email} off this list of people`)),
-    ),
+    memberLine(member, again, removeButton(engine, member, `Take ${email} off this list of people`)),
   );
 }
