@@ -92,6 +92,32 @@ test('all selected tasks move to another list, and clearing the selection remove
   expect([bar(), document.documentElement.className]).toEqual([null, '']);
 });
 
+test('Tab leads from a selected task to the bar and back, and clearing the selection returns to the task', async () => {
+  const main = buildElement('main', { tabIndex: -1 });
+  const rows = ['Call', 'Write'].map((title) =>
+    buildElement(
+      'div',
+      { dataset: { task: `t-${title.toLowerCase()}`, record: title } },
+      buildElement('button', null, title),
+    ),
+  );
+  main.append(...rows);
+  document.body.append(main);
+  pick(makeTask('Call'));
+  const focused = () => document.activeElement?.textContent;
+  rows[0]?.querySelector('button')?.focus();
+  await userEvent.tab();
+  expect(focused()).toBe('Move to a list ▾');
+  await userEvent.tab({ shift: true });
+  expect(focused()).toBe('Call');
+  await userEvent.tab();
+  await userEvent.tab();
+  await userEvent.keyboard('{Enter}');
+  expect([bar(), focused()]).toEqual([null, 'Call']);
+  await userEvent.tab();
+  expect(focused()).toBe('Write');
+});
+
 test('on a phone a single task moves within its list by buttons', async () => {
   const tasks = [makeTask('First'), makeTask('Second')];
   const rows = tasks.map(({ id }) => buildElement('div', { class: 'row', dataset: { task: id } }, id));

@@ -12,8 +12,10 @@ import {
   makeSpan,
   setChildren,
 } from '#foundation/ui/element.ts';
+import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
 import { isTouchScreen, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
+import type { ControlIdentity } from '#foundation/ui/standing-for.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import {
@@ -30,9 +32,11 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { openListPicker } from './pickers/list-picker.ts';
 import {
   clearTaskSelection,
+  isTaskPicked,
   pickedTaskCount,
   selectedTaskIds,
   setSelectionAnchor,
+  taskRowSelector,
 } from './row/task-selection.ts';
 
 function forgetSelection(): void {
@@ -177,10 +181,48 @@ const barHeight = new ResizeObserver(([entry]) => {
   document.documentElement.style.setProperty('--bulk-bar', `${Math.round(height)}px`);
 });
 
+// The control on the page that had the focus before the bar.
+let focusedBefore: ControlIdentity | undefined;
+let listening = new AbortController();
+
+/**
+ * Tab leads from a selected task to the bar, and Shift+Tab back. Otherwise the person would first have to go through all
+ * tasks that follow.
+ */
+function leadToBar(bar: HTMLElement): void {
+  listening.abort();
+  listening = new AbortController();
+  const whileShown = { signal: listening.signal };
+  const noteOrigin = ({ relatedTarget }: FocusEvent) => {
+    if (relatedTarget instanceof Element && !bar.contains(relatedTarget))
+      focusedBefore = noteOpener(relatedTarget);
+  };
+  bar.addEventListener('focusin', noteOrigin, whileShown);
+  const onTab = (event: KeyboardEvent) => {
+    const { key, shiftKey, target, defaultPrevented } = event;
+    if (key !== 'Tab' || defaultPrevented || !(target instanceof HTMLElement)) return;
+    const first = bar.querySelector<HTMLElement>('button:not(:disabled)');
+    const { task = '' } = target.closest<HTMLElement>(taskRowSelector)?.dataset ?? {};
+    if (!shiftKey && isTaskPicked(task)) first?.focus();
+    else if (shiftKey && target === first) {
+      target.blur();
+      giveFocusBack(focusedBefore);
+    } else return;
+    event.preventDefault();
+  };
+  document.addEventListener('keydown', onTab, whileShown);
+}
+
 function takeBarAway(): void {
+  const bar = document.querySelector('.bulk-bar');
+  if (!bar) return;
   document.documentElement.classList.remove('is-selecting');
   barHeight.disconnect();
-  document.querySelector('.bulk-bar')?.remove();
+  listening.abort();
+  const hadFocus = bar.contains(document.activeElement);
+  bar.remove();
+  // After the page has been redrawn, because the selected tasks may have been deleted.
+  if (hadFocus) queueMicrotask(() => giveFocusBack(focusedBefore));
 }
 
 /** Shows a bar with the actions for the selected tasks, or removes it if none are selected. */
@@ -196,6 +238,7 @@ export function showBulkBar({ store }: Pick<ShellCore, 'store'>): void {
   const bar = buildElement('section', { class: 'bulk-bar', 'aria-label': 'Selected tasks' });
   document.body.append(bar);
   barHeight.observe(bar);
+  leadToBar(bar);
   keepFilled(bar, () => setChildren(bar, barContent(store, selectedTaskIds(store))));
 }
 

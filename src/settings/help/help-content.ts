@@ -76,7 +76,8 @@ const gettingStarted: readonly HelpArticle[] = [
 
       **Group & Sort** puts the tasks in another order, or into columns by day, impact and more. **+ Column** adds a column
       of your own. Drag tasks from one to the other. On a keyboard, the arrow keys go from task to task; hold **Alt** to
-      take the task along.
+      take the task along. **Ctrl** with **Space** selects a task, and **Tab** then leads to what you can do with all
+      that you have selected.
 
       The gear at the top opens the settings of the list: its name and icon, what new tasks on it start with, how it looks,
       and under **Manage** how to copy it, put it away or delete it.`,
