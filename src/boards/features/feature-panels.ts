@@ -3,6 +3,7 @@ import { boardPieces } from '#boards/board-pieces.ts';
 import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
 import { daysBetween, relativeDay, shortDayLabel } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
+import { plural } from '#foundation/text.ts';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { progressBar } from '#foundation/ui/progress-bar.ts';
 import type { Goal, Project } from '#plan/document/goal-types.ts';
@@ -80,11 +81,10 @@ export const measurePanel: FeaturePanel = (context) => {
 /** The number of days until a day, or since then, in words. */
 function timeLeft(day: DayKey): { text: string; isLate: boolean } {
   const past = daysBetween(day);
-  const unit = Math.abs(past) === 1 ? 'day' : 'days';
   if (past === 0) return { text: 'today', isLate: false };
   return past > 0
-    ? { text: `${past} ${unit} over`, isLate: true }
-    : { text: `${-past} ${unit} left`, isLate: false };
+    ? { text: `${plural(past, 'day')} over`, isLate: true }
+    : { text: `${plural(-past, 'day')} left`, isLate: false };
 }
 
 export const deadlinePanel: FeaturePanel = (context) => {

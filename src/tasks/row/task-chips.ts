@@ -2,6 +2,7 @@ import type { MinuteStamp } from '#foundation/basic-types.ts';
 import { clockText, daysBetween, relativeDay, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { hueColor, hueNumber } from '#foundation/hue-colours.ts';
 import { recordById } from '#foundation/records.ts';
+import { plural } from '#foundation/text.ts';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { impactChip } from '#foundation/ui/impact.ts';
@@ -42,8 +43,6 @@ interface ChipView extends ChipOptions {
   store: PlanStore;
   task: Task;
 }
-
-const dayWord = (count: number) => (count === 1 ? 'day' : 'days');
 
 function pressChip(className: string, title: string, run: (chip: HTMLElement) => void, ...face: Child[]) {
   const chip = buildElement(
@@ -141,8 +140,8 @@ function deadlineTitle(deadline: string, plannedFor: string | null): string {
   }
   const left = daysBetween(todayKey(), deadline);
   if (left === 0) return `Due ${deadline} — today.`;
-  if (left < 0) return `Due ${deadline} — ${-left} ${dayWord(-left)} ago.`;
-  return `Due ${deadline} — in ${left} ${dayWord(left)}. Press to change it.`;
+  if (left < 0) return `Due ${deadline} — ${plural(-left, 'day')} ago.`;
+  return `Due ${deadline} — in ${plural(left, 'day')}. Press to change it.`;
 }
 
 function deadlineChip({ store, task }: ChipView, deadline: string): HTMLElement {
