@@ -224,7 +224,9 @@ describe('an event of a series', () => {
     await closed();
     const begun = async () => {
       await openEvent(store, store.events[1]);
+      press('Comments');
       const { value } = field('Comment');
+      press('Details');
       press('Close');
       await closed();
       return [store.events[1]?.title, value];
@@ -232,8 +234,6 @@ describe('an event of a series', () => {
     expect(await begun()).toEqual(['Concert', 'Bring the scores']);
     store.undo();
     expect(await begun()).toEqual(['Choir', 'Bring the scores']);
-    await openEvent(store, store.events[1]);
-    press('Details');
   });
 
   test('asks its question when the window is closed by Back, without leaving the page', async () => {

@@ -6,8 +6,10 @@ import { giveFocusBack, holdTab, leaveFieldFor, noteOpener } from '#foundation/u
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
 import { onPressBeside } from '#foundation/ui/pointer-press.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { mergePlainTexts } from '#plan/sync/merge-texts.ts';
 import { isField } from '#shell/typing.ts';
+import { openOnDetails } from './thread-tabs.ts';
 
 /** The content of a window for an item, and what happens when it is closed. */
 export interface ItemWindowOptions {
@@ -49,6 +51,8 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
   });
   const scrim = makeDiv('tw-scrim', dialog);
   const opener = noteOpener();
+  // On a phone, the tabs take the whole window, so another one would hide what the item says.
+  if (isPhoneWidth()) openOnDetails();
   let isOpen = true;
 
   /** Another window may have been opened from this one, and is above it. */

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeList, makeNote, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, toastText, write } from '#kit/screen.ts';
@@ -39,6 +39,15 @@ test('only one window is open at a time, and opening it again changes nothing', 
   expect(dialog()).toBe(first);
   openTaskWindow(store, 't-bread');
   expect([document.querySelectorAll('.tw').length, dialog()?.ariaLabel]).toEqual([1, 'Bread']);
+});
+
+test('on a phone, a task opens on its details, whatever was looked at last', async () => {
+  await page.viewport(414, 896);
+  const store = makeStore({ tasks: [makeTask('Roof'), makeTask('Walls', { note: 'Paint them' })] });
+  openTaskWindow(store, 't-roof');
+  press('History');
+  openTaskWindow(store, 't-walls');
+  expect(field<HTMLTextAreaElement>('Description').value).toBe('Paint them');
 });
 
 test('steps can be typed one after the other', async () => {

@@ -27,6 +27,11 @@ type ThreadSource = () => ItemThread;
 // The tab that was chosen last, on which the next window opens.
 const lastThreadTab = new Remembered<ThreadTab>('details');
 
+/** Makes the next window open on its details, whatever was looked at last. */
+export function openOnDetails(): void {
+  lastThreadTab.value = 'details';
+}
+
 /** Comments that are being edited, by id, with their current text. */
 const beingChanged = new RememberedMap<string, { text: string }>();
 
