@@ -273,13 +273,26 @@ export const presses: readonly Line[] = all.map((press) => ({
   measure: (visitor) => measurePress(visitor, press),
 }));
 
+/**
+ * How often an action is repeated in each of two plans. The work of both is alike, so the results have to be steadier
+ * than others, and the first times of a new page take longer.
+ */
+const roundsOfTwo = 6;
+
 /** How much more work the same action takes with five times as many tasks. */
-async function costOfSize(visitor: LargePlanVisitor, press: Press): Promise<Measured> {
-  const { ms: usual = Number.NaN } = await measurePress(visitor, press);
+async function costOfSize(visitor: LargePlanVisitor, { route, ready }: Press): Promise<Measured> {
   const other = await visitor.somebodyWith(largePlan(50_000));
-  const { ms = Number.NaN } = await measurePress(other, press);
+  const usual = { person: visitor, taken: [] as number[] };
+  const large = { person: other, taken: [] as number[] };
+  for (const { person } of [usual, large]) await person.open(route);
+  for (let round = 0; round < roundsOfTwo; round += 1) {
+    for (const { person, taken } of [usual, large]) {
+      taken.push((await person.workOf(await ready(person.page))).spent);
+    }
+  }
   await other.page.context().close();
-  return { value: ms / usual, ms };
+  const ms = Math.min(...large.taken);
+  return { value: ms / Math.min(...usual.taken), ms };
 }
 
 export const pressesOfAnySize: readonly Line[] = all
