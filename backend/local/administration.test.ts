@@ -50,6 +50,8 @@ test('those who run the service see how it is doing', async () => {
     signed_in_today: 2,
     active_today: 1,
     active_prev_7: 0,
+    // The other one has never used it, but has only just joined.
+    not_seen_30: 0,
     email: 2,
   });
   expect(metrics.usage).toMatchObject({

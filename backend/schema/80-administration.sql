@@ -243,7 +243,9 @@ begin
             select count(distinct user_id) from used where day > today - 14 and day <= today - 7
           ),
           'active_30', (select count(distinct user_id) from used),
-          'not_seen_30', count(*) filter (where not exists (select from used where user_id = person.id))
+          'not_seen_30', count(*) filter (
+            where joined <= today - 30 and not exists (select from used where user_id = person.id)
+          )
         ) from person
       ),
       'usage', (

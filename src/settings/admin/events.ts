@@ -10,6 +10,9 @@ function shortId(id: string | null): Child {
   return buildElement('span', { title: id }, text);
 }
 
+/** An address, which is cut if it is long. Pointing there shows all of it. */
+const shownEmail = (email: string) => buildElement('span', { class: 'adm-email', title: email }, email);
+
 const details = (props: Readonly<Record<string, unknown>> | null): string =>
   Object.entries(props ?? {})
     .map(([key, value]) => `${key}: ${value}`)
@@ -50,7 +53,7 @@ function newestCard(rows: NonNullable<EventReport['rows']>, isOfOne: boolean): H
       heads.map((head) => ({ head })),
       rows.map((row) => [
         moments.format(new Date(row.at)),
-        ...(isOfOne ? [] : [row.email || '—']),
+        ...(isOfOne ? [] : [row.email ? shownEmail(row.email) : '—']),
         row.name,
         row.object_type ? [row.object_type, ' ', shortId(row.object_id)] : '—',
         row.source ?? '—',

@@ -52,7 +52,11 @@ function cell(account: AccountNumbers, id: Column, openEvents: (email: string) =
   // A database from before there was the column tells nothing.
   const value = account[id] ?? null;
   if (value === null) return '—';
-  if (id === 'email') return makeButton('', () => openEvents(account.email), account.email);
+  if (id === 'email') {
+    const button = makeButton('adm-email', () => openEvents(account.email), account.email);
+    button.title = account.email;
+    return button;
+  }
   if (id === 'last_active' || id === 'joined')
     return `${shortDateLabel(String(value))}, ${String(value).slice(0, 4)}`;
   if (id === 'bytes') return adminBytes(Number(value));
