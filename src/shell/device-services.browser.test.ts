@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { makeTask } from '#kit/plans.ts';
+import { press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { offerReminders } from './start/reminders-offer.ts';
 import { askAboutTimeZone } from './start/time-zone-question.ts';
@@ -25,7 +26,7 @@ beforeEach(() => {
   document.body.replaceChildren();
 });
 
-test('a person who travels is asked once which time zone the plan should have', async () => {
+test('a person who travels is asked which time zone the plan should have, until they keep it', async () => {
   askWith('Europe/Paris', 'Europe/Berlin');
   expect(question()).toBeNull();
 
@@ -33,8 +34,12 @@ test('a person who travels is asked once which time zone the plan should have', 
   expect(question()?.textContent).toContain('This device is on London time; Orvane is using New York time.');
   await page.getByRole('button', { name: 'Use London' }).click();
   expect([zone(), question()]).toEqual(['Europe/London', null]);
+
+  // Another device was in New York since then.
+  const kept = askWith('America/New_York', 'Europe/London');
+  press('Keep New York');
   askWith('America/New_York', 'Europe/London');
-  expect(question()).toBeNull();
+  expect([kept(), question()]).toEqual(['America/New_York', null]);
 });
 
 test('whoever sets a reminder while reminders are off is told so, after the toast with Undo has gone', async () => {

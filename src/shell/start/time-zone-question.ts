@@ -4,7 +4,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 const zoneAskedKey = 'orvane.zoneAsked';
 
-/** Whether the person has already chosen between these two zones. */
+/** Whether the person has already chosen to keep the plan's zone on a device in the other one. */
 function zoneAlreadyAsked(pair: string): boolean {
   try {
     return localStorage.getItem(zoneAskedKey) === pair;
@@ -35,10 +35,11 @@ export function askAboutTimeZone(store: PlanStore): void {
     makeButton(
       'toast-act',
       () => {
-        rememberZoneAsked(pair);
         bar.remove();
-        if (!takesDevice) return;
-        store.updateSettings({ timeZone: deviceZone });
+        // After the device's zone was taken, the zones only differ again when another device has changed the plan's. On
+        // the way home from the next journey, that has to be asked again.
+        if (takesDevice) store.updateSettings({ timeZone: deviceZone });
+        else rememberZoneAsked(pair);
       },
       label,
     );
