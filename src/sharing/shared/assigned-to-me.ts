@@ -26,14 +26,17 @@ function assignedRow(engine: ShareEngine, { share, rec }: TaskForMe, go: ShellHo
     'li',
     { class: 'assigned-row', dataset: { record: `shared-task:${rec.record_id}` } },
     tick,
-    makeSpan('assigned-title', title),
-    makeButton(
-      'assigned-where',
-      () => go('shared', share.id),
-      buildIcon(iconPaths.people, 12),
-      share.name || 'Shared list',
+    makeDiv(
+      'assigned-text',
+      makeSpan('', title),
+      makeButton(
+        'assigned-where',
+        () => go('shared', share.id),
+        buildIcon(iconPaths.people, 12),
+        share.name || 'Shared list',
+      ),
+      day && makeSpan('assigned-day', day),
     ),
-    day && makeSpan('assigned-day', day),
   );
 }
 

@@ -4,6 +4,7 @@ import type { ColumnRow, ColumnsSectionModel, GroupSortModel } from '#boards/gro
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeButton, makeSpan } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/following.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import { boardGroupOptions, boardSortOptions, normalizeBoardView } from '#plan/boards/board-view.ts';
@@ -45,8 +46,18 @@ function sharedColumnsModel(
     const rule = laneRuleOf(lane);
     return { id: lane.id, name: lane.name, off: isGrouped, ...(rule && { sub: columnRuleLabel(rule) }) };
   };
-  const add = (lane: Pick<Lane, 'name' | 'rule' | 'done'>) =>
-    set([...lanes, { id: randomId('ln'), order: lanes.length, slot: mainSlot, ...lane }]);
+  const add = (lane: Pick<Lane, 'name' | 'rule' | 'done'>) => {
+    const id = randomId('ln');
+    set([...lanes, { id, order: lanes.length, slot: mainSlot, ...lane }]);
+    drawNow();
+    // The redrawn columns first return to where they were scrolled to.
+    queueMicrotask(() => {
+      const column = document.querySelector(`.shared-strip [data-column="${CSS.escape(id)}"]`);
+      column?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+      const gear = column?.querySelector<HTMLElement>('.bcol-gear') ?? anchor();
+      if (!lane.rule && !lane.done) openSharedColumnSettings(engine, shareId, id, gear);
+    });
+  };
   const custom = lanes.filter((lane) => !laneRuleOf(lane)).map(rowOf);
   return {
     word: laneWordTitle(shape),
