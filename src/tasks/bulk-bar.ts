@@ -13,9 +13,9 @@ import {
   setChildren,
 } from '#foundation/ui/element.ts';
 import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
+import type { ControlIdentity } from '#foundation/ui/focus-after-redraw.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
 import { isTouchScreen, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
-import type { ControlIdentity } from '#foundation/ui/standing-for.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import {

@@ -1,8 +1,8 @@
 import './floating.css';
 import { giveFocusBack, holdTab, noteOpener } from './focus.ts';
+import { standInFor } from './focus-after-redraw.ts';
 import { pushOverlayHistory } from './overlay-history.ts';
 import { afterPointerUp, endPressHere } from './pointer-press.ts';
-import { standInFor } from './standing-for.ts';
 
 /**
  * Options of an element that floats above everything else, beside the control that opened it, such as a menu or a

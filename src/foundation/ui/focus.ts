@@ -1,5 +1,5 @@
+import { type ControlIdentity, identify, successorsOf } from './focus-after-redraw.ts';
 import { afterPointerUp, isLeavingField } from './pointer-press.ts';
-import { type ControlIdentity, identify, successorsOf } from './standing-for.ts';
 
 const reachable = 'a[href], button, input, select, textarea, [tabindex], [contenteditable="true"]';
 

@@ -1,8 +1,8 @@
 import './toasts.css';
 import { buildElement, type Child, makeButton, makeSpan } from './element.ts';
 import { giveFocusBack, noteOpener } from './focus.ts';
+import type { ControlIdentity } from './focus-after-redraw.ts';
 import { makeVoice } from './spoken.ts';
-import type { ControlIdentity } from './standing-for.ts';
 import { toastLifetime } from './timings.ts';
 
 const shortestRest = 1_500;
