@@ -1,5 +1,5 @@
 import type { BoardPieces } from '#boards/board-pieces.ts';
-import { boardTimeline } from '#plan/goals/timeline.ts';
+import { boardTimeline } from '#plan/goals/goal-history.ts';
 import type { PagePieces } from '#shell/page-builders.ts';
 import { renderGoalCard } from './controls/goal-card.ts';
 import { renderGoalMeasure } from './controls/goal-measure.ts';

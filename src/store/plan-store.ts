@@ -39,7 +39,7 @@ import { backupOperations } from './operations/changes/backups.ts';
 import { commentOperations } from './operations/changes/comments.ts';
 import { refusedPictureOperations } from './operations/changes/refused-pictures.ts';
 import { trashOperations } from './operations/changes/trash.ts';
-import { goalShelfOperations } from './operations/goals/goal-shelves.ts';
+import { goalShelfOperations } from './operations/goals/goal-categories.ts';
 import { goalOperations } from './operations/goals/goals.ts';
 import { measureOperations } from './operations/goals/measures.ts';
 import { pillarGroupOperations } from './operations/goals/pillar-groups.ts';

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { dateKeyOf, setClockPrefs } from '#foundation/dates.ts';
 import { makeGoal, makeHabit, makeList, makePlan, makeProject, makeTask } from '#kit/plans.ts';
-import { boardTimeline } from './timeline.ts';
+import { boardTimeline } from './goal-history.ts';
 
 const mark = (habitId: string, date: string, state: 'done' | 'skipped' = 'done') => ({
   habitId,
