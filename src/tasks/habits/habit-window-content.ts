@@ -18,7 +18,7 @@ import { buildFindTimePanel } from '#tasks/pickers/find-time.ts';
 import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
 import { priorityPinToggle } from '#tasks/row/task-marks.ts';
 import { impactSegments } from '#tasks/task-controls.ts';
-import { descriptionField, typedSince, withTyped } from '#tasks/window/item-window.ts';
+import { descriptionField, restoreForText, typedSince, withTyped } from '#tasks/window/item-window.ts';
 import { mentionNames, threadAccess } from '#tasks/window/thread-access.ts';
 import { renderThreadTabs } from '#tasks/window/thread-tabs.ts';
 import { changeHabit } from './change-habit.ts';
@@ -52,6 +52,7 @@ function renameHabit(store: PlanStore, habitId: string, name: string): void {
 
 /** Saves the description if it was edited. */
 function storeDescription(store: PlanStore, habitId: string, field: HTMLTextAreaElement): void {
+  if (!recordById(store.data.habits, habitId)) restoreForText(store, habitId, field);
   const habit = recordById(store.data.habits, habitId);
   const text = habit && withTyped(habit.description, field);
   if (text === undefined) return;

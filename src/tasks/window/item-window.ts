@@ -7,8 +7,11 @@ import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
 import { onPressBeside } from '#foundation/ui/pointer-press.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
+import { removalsIn } from '#plan/changes/trash.ts';
 import { mergePlainTexts } from '#plan/sync/merge-texts.ts';
 import { isField } from '#shell/typing.ts';
+import type { PlanStore } from '#store/plan-store.ts';
 import { openOnDetails } from './thread-tabs.ts';
 
 /** The content of a window for an item, and what happens when it is closed. */
@@ -139,6 +142,20 @@ export function withTyped(stored: string | undefined, field: HTMLTextAreaElement
   const before = field.defaultValue;
   const typed = typedSince(field);
   return typed === undefined ? undefined : mergePlainTexts(before, typed, stored ?? '');
+}
+
+/**
+ * Restores an item that was deleted elsewhere while the person was still writing its description, because this text
+ * would be lost otherwise.
+ */
+export function restoreForText(store: PlanStore, id: string, field: HTMLTextAreaElement): void {
+  if (field.value.trim() === '' || field.value === field.defaultValue) return;
+  const entry = store.trash.find(
+    ({ count, changes }) =>
+      count === 1 && removalsIn(store.data, changes).some((removal) => removal.id === id),
+  );
+  if (!entry || !store.restoreFromTrash(entry.id)) return;
+  undoToast(store, `“${entry.title}” was deleted elsewhere. It is back, with what you wrote`);
 }
 
 /** The field for the description of an item. */

@@ -17,7 +17,7 @@ import { priorityPinButton } from '#tasks/row/task-marks.ts';
 import { taskMoreMenu } from '#tasks/row/task-menu.ts';
 import { deadlineField, durationSelect, impactSegments } from '#tasks/task-controls.ts';
 import { taskParts } from '#tasks/task-parts.ts';
-import { descriptionField, typedSince, windowRow, withTyped } from './item-window.ts';
+import { descriptionField, restoreForText, typedSince, windowRow, withTyped } from './item-window.ts';
 import { taskWindowFooter } from './task-footer.ts';
 import { taskLinksPanel } from './task-links.ts';
 import { taskPillarDot, taskPlaceText } from './task-place.ts';
@@ -63,6 +63,7 @@ function renameTask(store: PlanStore, taskId: string, title: string): void {
 
 /** Saves the description if it was edited. */
 function storeDescription(store: PlanStore, taskId: string, field: HTMLTextAreaElement): void {
+  if (!recordById(store.data.tasks, taskId)) restoreForText(store, taskId, field);
   const task = recordById(store.data.tasks, taskId);
   const note = task && withTyped(task.note, field);
   if (note === undefined) return;

@@ -140,6 +140,21 @@ describe('text that is being typed', () => {
     expect(milk(store)?.note).toBe('Fresh\nTwo litres\nIn a bottle');
   });
 
+  test('brings back a task that was deleted elsewhere in the meantime', async () => {
+    const store = open({ note: 'Two litres' });
+    const typedIn = write('Description', 'Two litres\nIn a bottle');
+    store.deleteTask('t-milk');
+    await new Promise((done) => setTimeout(done));
+    typedIn.blur();
+    expect(milk(store)?.note).toBe('Two litres\nIn a bottle');
+    closeTaskWindow();
+    // Without any new text, the task stays deleted.
+    openTaskWindow(store, 't-milk');
+    store.deleteTask('t-milk');
+    closeTaskWindow();
+    expect(milk(store)).toBeUndefined();
+  });
+
   test('is saved at each pause, and all of it is one step to undo', async () => {
     const store = open({ note: 'Fresh' });
     const typedIn = write('Description', 'Two');
