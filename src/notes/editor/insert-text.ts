@@ -2,14 +2,12 @@ import { caretAtEnd } from './caret.ts';
 import { contentsOf, lineAt, nestedList, selectedRange } from './lines.ts';
 
 /**
- * Replaces spaces at the start of a line, and several in a row, by non-breaking ones, because markup would collapse
- * them.
+ * Replaces tabs, spaces at the start of a line, and several in a row, by non-breaking spaces, because markup would
+ * collapse them. So the columns of a pasted table stay apart.
  */
 function keepSpaces(line: string): string {
-  const words = line.replaceAll('\u00a0', ' ');
-  const indent = /^\s*/.exec(words)?.[0] ?? '';
-  const spaces = indent.replaceAll('\t', '    ').replaceAll(' ', '\u00a0');
-  return spaces + words.slice(indent.length).replace(/ (?= )/g, '\u00a0');
+  const words = line.replaceAll('\u00a0', ' ').replaceAll('\t', '    ');
+  return words.replace(/^ +| (?= )/g, (spaces) => '\u00a0'.repeat(spaces.length));
 }
 
 /** Replaces the selection by plain text. Each of its lines becomes a separate line. */

@@ -286,7 +286,9 @@ describe('pasting', () => {
     body().dispatchEvent(
       new ClipboardEvent('paste', { clipboardData: data, bubbles: true, cancelable: true }),
     );
-    expect(stored()).toBe('<p>Sum</p><p>&nbsp;&nbsp;&nbsp;&nbsp;Rent\t 700</p><p><br></p>');
+    expect(stored()).toBe(
+      '<p>Sum</p><p>&nbsp;&nbsp;&nbsp;&nbsp;Rent&nbsp;&nbsp;&nbsp;&nbsp; 700</p><p><br></p>',
+    );
   });
 });
 
