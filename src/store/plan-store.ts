@@ -39,9 +39,10 @@ import { backupOperations } from './operations/changes/backups.ts';
 import { commentOperations } from './operations/changes/comments.ts';
 import { refusedPictureOperations } from './operations/changes/refused-pictures.ts';
 import { trashOperations } from './operations/changes/trash.ts';
-import { goalShelfOperations } from './operations/goals/goal-categories.ts';
+import { goalCategoryOperations } from './operations/goals/goal-categories.ts';
 import { goalOperations } from './operations/goals/goals.ts';
 import { measureOperations } from './operations/goals/measures.ts';
+import { milestoneOperations } from './operations/goals/milestones.ts';
 import { pillarGroupOperations } from './operations/goals/pillar-groups.ts';
 import { pillarOperations } from './operations/goals/pillars.ts';
 import { projectOperations } from './operations/goals/projects.ts';
@@ -112,7 +113,8 @@ const operations = {
   ...filingOperations,
   ...filterOperations,
   ...goalOperations,
-  ...goalShelfOperations,
+  ...goalCategoryOperations,
+  ...milestoneOperations,
   ...googleRemovalOperations,
   ...googleWriteOperations,
   ...googleTaskOperations,

@@ -1,6 +1,5 @@
 import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import type { GoalMilestone } from '#plan/document/goal-types.ts';
 import { categoryStatus, type GoalCategory, goalCategory } from '#plan/goals/goal-categories.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -10,8 +9,8 @@ const moveLabels: Readonly<Record<GoalCategory, string>> = {
   achieved: 'Marked the goal achieved',
 };
 
-/** Moving goals between active, someday and achieved, and the steps on the way to one. */
-export const goalShelfOperations = {
+/** Moving goals between active, someday and achieved. */
+export const goalCategoryOperations = {
   /** Puts a goal into a category, before another goal there or at the end. */
   moveGoal(this: PlanStore, id: string, category: GoalCategory, beforeId?: string | null): void {
     const goal = recordById(this.data.goals, id);
@@ -31,17 +30,5 @@ export const goalShelfOperations = {
         if (each.order !== order) this.updateGoal(each.id, { order });
       });
     });
-  },
-
-  /** Gives a goal its own milestones, or with null the ones derived from its measure. */
-  setGoalMilestones(
-    this: PlanStore,
-    id: string,
-    milestones: readonly GoalMilestone[] | null,
-    label = 'Changed the milestones',
-  ): void {
-    if (!recordById(this.data.goals, id)) return;
-    this.checkpoint(label);
-    this.updateGoal(id, { milestones: milestones?.map((milestone) => ({ ...milestone })) });
   },
 };
