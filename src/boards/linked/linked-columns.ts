@@ -11,7 +11,7 @@ import type { Habit } from '#plan/document/habit-types.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { goalCategory, goalCategoryLabels, goalCategoryOrder } from '#plan/goals/goal-categories.ts';
-import { habitDayState, isDoneState } from '#plan/habits/habit-rules.ts';
+import { habitDayResult } from '#plan/habits/habit-rules.ts';
 import { habitStatusText } from '#plan/habits/habit-status.ts';
 import type { LinkedItems } from '#plan/links/linked-items.ts';
 import { listLabel, listLabelById } from '#plan/lists/owned-lists.ts';
@@ -47,10 +47,10 @@ const text = (title: string, more?: Child) => [
   more && makeSpan('linked-more', more),
 ];
 
-function tick(isOn: boolean, name: string, press: () => void): HTMLElement {
-  const button = makeButton(isOn ? 'linked-tick on' : 'linked-tick', press, isOn && '✓');
-  button.title = isOn ? 'Mark not done' : 'Mark done';
-  button.ariaLabel = `${button.title}: ${name}`;
+function tick(name: string, press: () => void, does = 'Mark done', look?: Child): HTMLButtonElement {
+  const button = makeButton('linked-tick', press, look);
+  button.title = does;
+  button.ariaLabel = `${does}: ${name}`;
   return button;
 }
 
@@ -70,7 +70,7 @@ function taskLine({ store }: Context, task: Task): HTMLElement {
   const more = [listLabelById(store.data, listId), scheduledFor && relativeDay(scheduledFor)];
   return makeDiv(
     'linked-line',
-    tick(false, title, done),
+    tick(title, done),
     makeButton(
       'linked-open',
       () => openScreen('openTaskWindow', store, id),
@@ -81,12 +81,23 @@ function taskLine({ store }: Context, task: Task): HTMLElement {
   );
 }
 
+/** What the tick of a habit does, and how it looks. */
+const habitTicks = {
+  done: ['Mark not done', '✓'],
+  missed: ['Missed. Mark done', '×'],
+  open: ['Mark done', null],
+} as const;
+
 function habitLine({ store }: Context, habit: Habit): HTMLElement {
   const { id, label } = habit;
   const step = () => store.batch('Marked the habit', () => store.toggleHabit(id));
+  const result = habitDayResult(store.data, habit, todayKey());
+  const [does, look] = habitTicks[result];
+  const mark = tick(label, step, does, look);
+  mark.classList.add(`is-${result}`);
   return makeDiv(
     'linked-line',
-    tick(isDoneState(habitDayState(store.data, habit, todayKey())), label, step),
+    mark,
     makeButton(
       'linked-open',
       () => openScreen('openHabitWindow', store, id),

@@ -119,7 +119,8 @@ test('items of a pillar are shown in columns, where they can be used', () => {
   press('Mark done: Late');
   expect(columns().Tasks).toEqual(['Pinned', 'Some day']);
   press('Mark done: Read');
-  expect(button('Mark not done: Read')).toBeDefined();
+  press('Mark not done: Read');
+  expect(button('Missed. Mark done: Read').textContent).toBe('×');
   expect(store.undo()).toBe('Marked the habit');
   press('New habit');
   expect(add).toHaveBeenCalledOnce();
