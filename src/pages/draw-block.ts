@@ -2,7 +2,7 @@ import type { BoardKind } from '#foundation/basic-types.ts';
 import type { Block } from '#plan/document/layout-types.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import { boardRecord } from '#plan/lists/board-reads.ts';
-import { isEmptyFilter, mergeFilters } from '#plan/rules/lens.ts';
+import { isEmptyFilter, mergeFilters } from '#plan/rules/task-filter.ts';
 import { type BlockActions, type BlockPlace, blockKind } from './block-kinds.ts';
 
 /** Where a block is drawn, and what the page lets it do. */

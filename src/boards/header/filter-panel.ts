@@ -1,6 +1,6 @@
 import { boardState } from '#boards/board-state.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { renderLensEditor } from '#pages/rules/lens-editor.ts';
+import { renderLensEditor } from '#pages/rules/filter-editor.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 

@@ -23,7 +23,7 @@ import type { BoardIdentity } from '#plan/lists/board-identity.ts';
 import { showsTitleDate, titleDateKey } from '#plan/navigation/title-date.ts';
 import { hasBlockLayout } from '#plan/pages/layout-keys.ts';
 import { pageDateScope, pageDates, scopeAnchorDay } from '#plan/pages/view-scope.ts';
-import { isEmptyFilter } from '#plan/rules/lens.ts';
+import { isEmptyFilter } from '#plan/rules/task-filter.ts';
 import { takeNewPageMark } from '#shell/cells.ts';
 import { type PageSettingsEntry, registerFramePieces } from '#shell/frame-pieces.ts';
 import { openScreen } from '#shell/openers.ts';

@@ -3,7 +3,7 @@ import { editableLayoutFor } from '#boards/header/page-subject.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
-import { isEmptyFilter } from '#plan/rules/lens.ts';
+import { isEmptyFilter } from '#plan/rules/task-filter.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /**

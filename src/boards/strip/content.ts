@@ -29,7 +29,7 @@ import { habitsUnder, pillarOfHabit } from '#plan/habits/habit-roots.ts';
 import { isHabitOfDay } from '#plan/habits/habit-rules.ts';
 import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import { type ItemBoxShape, itemBoxShapeOf, splitsBothWays } from '#plan/pages/item-box-shapes.ts';
-import { withDone } from '#plan/rules/lens.ts';
+import { withDone } from '#plan/rules/task-filter.ts';
 import {
   type CompletedDisplay,
   completedDisplayFor,

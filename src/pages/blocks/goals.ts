@@ -8,11 +8,11 @@ import {
   type BlockSettingsRows,
   registerBlockKinds,
 } from '#pages/block-kinds.ts';
-import { lensRows } from '#pages/settings/lens-rows.ts';
+import { lensRows } from '#pages/settings/filter-rows.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import { pillarGoals } from '#plan/goals/goal-queries.ts';
-import { goalMatchesFilter, isEmptyFilter, projectMatchesFilter } from '#plan/rules/lens.ts';
+import { goalMatchesFilter, isEmptyFilter, projectMatchesFilter } from '#plan/rules/task-filter.ts';
 import { openTasks } from '#plan/tasks/task-queries.ts';
 import { pagePieces } from '#shell/page-builders.ts';
 import { limitOf } from './limit.ts';

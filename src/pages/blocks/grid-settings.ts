@@ -1,6 +1,6 @@
 import { configSectionHead, limitField, selectRow } from '#foundation/ui/setting-rows.ts';
 import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
-import { lensRows } from '#pages/settings/lens-rows.ts';
+import { lensRows } from '#pages/settings/filter-rows.ts';
 import {
   type GridObject,
   gridColumnOrders,

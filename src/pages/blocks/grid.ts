@@ -14,7 +14,7 @@ import {
   gridGroupingNames,
   gridObjects,
 } from '#plan/pages/grid-query.ts';
-import { lensGrouping } from '#plan/rules/lens-groups.ts';
+import { lensGrouping } from '#plan/rules/filter-groups.ts';
 import { openScreen } from '#shell/openers.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
 import { gridSettingsRows } from './grid-settings.ts';

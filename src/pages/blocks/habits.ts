@@ -1,11 +1,11 @@
 import { todayKey } from '#foundation/dates.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
-import { lensRows } from '#pages/settings/lens-rows.ts';
+import { lensRows } from '#pages/settings/filter-rows.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import { dueHabits, isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { boardHeader } from '#plan/lists/board-identity.ts';
-import { habitMatchesFilter, isEmptyFilter } from '#plan/rules/lens.ts';
+import { habitMatchesFilter, isEmptyFilter } from '#plan/rules/task-filter.ts';
 import { openScreen } from '#shell/openers.ts';
 import { renderHabitUnit } from '#tasks/habits/habit-unit.ts';
 import { quietText } from './quiet.ts';

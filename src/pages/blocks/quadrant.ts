@@ -2,7 +2,7 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import { limitField } from '#foundation/ui/setting-rows.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
-import { isEmptyFilter, taskFilterTest } from '#plan/rules/lens.ts';
+import { isEmptyFilter, taskFilterTest } from '#plan/rules/task-filter.ts';
 import { groupByQuadrant, quadrantBlurbs, quadrantLabels } from '#plan/tasks/quadrants.ts';
 import { openTasks } from '#plan/tasks/task-queries.ts';
 import { openScreen } from '#shell/openers.ts';

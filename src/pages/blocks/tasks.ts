@@ -3,7 +3,7 @@ import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { taskBlockItems, taskBlockScopes } from '#plan/pages/task-block.ts';
-import { groupLensTasks } from '#plan/rules/lens-groups.ts';
+import { groupLensTasks } from '#plan/rules/filter-groups.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
 import { limitOf, moreLine } from './limit.ts';
 import { quietText, unsetPrompt } from './quiet.ts';

@@ -5,7 +5,7 @@ import type { Block, DashboardColumn } from '#plan/document/layout-types.ts';
 import { shownTitle, showsOn } from '#plan/pages/layout-model.ts';
 import { renderBlockFrame } from './block-frame.ts';
 import type { DrawnPage } from './drawn-page.ts';
-import { bindLensDrop } from './lens-drop.ts';
+import { bindLensDrop } from './filter-drop.ts';
 
 /** The blocks of a column that show on the current kind of screen. */
 export function shownBlocks({ blocks }: DashboardColumn): Block[] {

@@ -17,7 +17,7 @@ import type { Block, Dashboard } from '#plan/document/layout-types.ts';
 import { blockVisibility, visibilityChoices, withVisibility } from '#plan/pages/block-visibility.ts';
 import { removeLayoutBlock } from '#plan/pages/layout-edits.ts';
 import { allLayoutBlocks, findLayoutBlock, locateBlock, tabsOfBlock } from '#plan/pages/layout-model.ts';
-import { isEmptyFilter } from '#plan/rules/lens.ts';
+import { isEmptyFilter } from '#plan/rules/task-filter.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 

@@ -14,10 +14,15 @@ import { hiddenIdsInPlace } from '#plan/lists/placement.ts';
 import { thingInSpace } from '#plan/lists/spaces.ts';
 import { isBlankNotebookPage } from '#plan/notes/blank-page.ts';
 import { viewScopeNow } from '#plan/pages/view-scope.ts';
-import { habitMatchesFilter, isEmptyFilter, noteMatchesFilter, taskFilterTest } from '#plan/rules/lens.ts';
 import { isRuleGroup, type RuleNode } from '#plan/rules/rule-nodes.ts';
 import { boardOfItem, homeOfItem } from '#plan/rules/rule-values.ts';
 import { compileRule, isEmptyRule, type RuleTest } from '#plan/rules/rules.ts';
+import {
+  habitMatchesFilter,
+  isEmptyFilter,
+  noteMatchesFilter,
+  taskFilterTest,
+} from '#plan/rules/task-filter.ts';
 import { type CompletedDisplay, shownWithDoneTest } from '#plan/tasks/completed-display.ts';
 import { type FeedColumn, feedColumnFinder, feedColumns } from './feed-columns.ts';
 import { type FeedItem, type FeedKind, habitItem, noteItem, taskItem } from './feed-item.ts';

@@ -7,15 +7,15 @@ import type { BlockConfig } from '#plan/document/layout-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { groupLensTasks, sortLensTasks } from '#plan/rules/filter-groups.ts';
+import { pillarsOfNote } from '#plan/rules/rule-values.ts';
 import {
   goalMatchesFilter,
   habitMatchesFilter,
   noteMatchesFilter,
   projectMatchesFilter,
   taskFilterTest,
-} from '#plan/rules/lens.ts';
-import { groupLensTasks, sortLensTasks } from '#plan/rules/lens-groups.ts';
-import { pillarsOfNote } from '#plan/rules/rule-values.ts';
+} from '#plan/rules/task-filter.ts';
 import { openTasks } from '#plan/tasks/task-queries.ts';
 
 /** An item in a grid. */

@@ -4,7 +4,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { goalMeasureProgress, measureFraction, measureNumberText } from '#plan/goals/goal-measures.ts';
-import { isEmptyFilter, taskFilterTest, withDone } from '#plan/rules/lens.ts';
+import { isEmptyFilter, taskFilterTest, withDone } from '#plan/rules/task-filter.ts';
 import { matchSearchFilters, parseSearchFilters } from '#plan/search/filter-tokens.ts';
 
 /** How far along something is, from 0 to 1, with the words for it. */

@@ -6,8 +6,8 @@ import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { resolveTaskPillar } from '#plan/goals/pillars.ts';
 import { dayShortlist } from '#plan/planning/day-shortlist.ts';
-import { taskFilterTest } from '#plan/rules/lens.ts';
-import { sortLensTasks } from '#plan/rules/lens-groups.ts';
+import { sortLensTasks } from '#plan/rules/filter-groups.ts';
+import { taskFilterTest } from '#plan/rules/task-filter.ts';
 import { matchSearchFilters, parseSearchFilters } from '#plan/search/filter-tokens.ts';
 import { isWaiting, openTasks, staleTasks, tasksOfWeek } from '#plan/tasks/task-queries.ts';
 

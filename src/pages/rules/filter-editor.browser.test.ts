@@ -4,7 +4,7 @@ import { buttonsNamed, field, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
-import { type LensSpec, renderLensEditor } from './lens-editor.ts';
+import { type LensSpec, renderLensEditor } from './filter-editor.ts';
 
 /** Opens the editor and redraws it after every change, as settings do. */
 function edit(lens: TaskLens, { hideOrder = false, settings = {} as Partial<PlanSettings> } = {}) {

@@ -10,6 +10,8 @@ import {
   makeTask,
 } from '#kit/plans.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
+import { groupLensTasks, sortLensTasks } from './filter-groups.ts';
+import { describeFilter } from './filter-words.ts';
 import {
   goalMatchesFilter,
   habitMatchesFilter,
@@ -19,9 +21,7 @@ import {
   projectMatchesFilter,
   sizeOf,
   taskMatchesFilter,
-} from './lens.ts';
-import { groupLensTasks, sortLensTasks } from './lens-groups.ts';
-import { describeFilter } from './lens-sentence.ts';
+} from './task-filter.ts';
 
 // A Tuesday; weeks start on Monday.
 const day = '2026-03-10';

@@ -1,14 +1,14 @@
 import { plural } from '#foundation/text.ts';
 import './rules-editor.css';
-import './lens-editor.css';
+import './filter-editor.css';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
 import type { DayRange, TaskLens } from '#plan/document/rule-types.ts';
 import { sortedPillars } from '#plan/goals/pillars.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
-import { type FilterFacet, sizeBuckets, taskFilterTest } from '#plan/rules/lens.ts';
-import { describeFilter } from '#plan/rules/lens-sentence.ts';
+import { describeFilter } from '#plan/rules/filter-words.ts';
+import { type FilterFacet, sizeBuckets, taskFilterTest } from '#plan/rules/task-filter.ts';
 import { visibleFieldOptions } from '#plan/settings/offered.ts';
 import { impactEnabled, impactLevels } from '#plan/tasks/impact.ts';
 import { quadrantIds, quadrantLabels } from '#plan/tasks/quadrants.ts';

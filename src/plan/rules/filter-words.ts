@@ -1,7 +1,7 @@
 import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
-import { type FilterFacet, sizeBuckets } from './lens.ts';
+import { type FilterFacet, sizeBuckets } from './task-filter.ts';
 
 /** The due values of a lens in words. */
 export const dueWords: Readonly<Record<string, string>> = {

@@ -1,6 +1,6 @@
 import { switchRow } from '#foundation/ui/setting-rows.ts';
 import type { BlockSettingsContext } from '#pages/block-kinds.ts';
-import { renderLensEditor } from '#pages/rules/lens-editor.ts';
+import { renderLensEditor } from '#pages/rules/filter-editor.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 
 /** The switch for the filter of a block, and below it the filter itself. */
