@@ -210,10 +210,13 @@ export function keepFocus(root: HTMLElement, redraw: () => void): void {
   afterPointerUp(redrawDue);
 }
 
-/** Remembers the control that a window is opened from, to return the focus to it later. */
+/**
+ * Remembers the control that a window is opened from, to return the focus to it later. Undefined if there is none, and
+ * the focus is on the page as a whole.
+ */
 export function noteOpener(control: Element | null = document.activeElement): ControlIdentity | undefined {
   const { body } = document;
-  if (!(control instanceof HTMLElement) || control === body) return undefined;
+  if (!(control instanceof HTMLElement) || control === body || control.localName === 'main') return undefined;
   return identify(control, control.closest<HTMLElement>('[role="dialog"], main') ?? body);
 }
 

@@ -105,7 +105,7 @@ export function openVisionEditor(
   let isStillNew = isNew;
   let window: ItemWindow | undefined;
 
-  const card = () => document.querySelector<HTMLElement>(`[data-pvision="${CSS.escape(visionId)}"] > button`);
+  const card = `[data-pvision="${CSS.escape(visionId)}"] > button`;
   const close = (way: Closing) => {
     if (closeOpened !== close) return;
     closeOpened = undefined;
@@ -118,7 +118,7 @@ export function openVisionEditor(
       for (const { imageId } of visionPhotos(vision)) releaseImage(imageId);
     }
     // After creating a vision, the focus goes to its card instead of the button that created it.
-    else if (isNew) card()?.focus({ preventScroll: true });
+    else if (isNew) document.querySelector<HTMLElement>(card)?.focus({ preventScroll: true });
     if (isDiscarded && !isBlank) undoToast(store, 'Discarded');
   };
   const save = () => {

@@ -65,7 +65,7 @@ export function openNote(
     },
     cancel: close,
     onGone: close,
-    home: () => document.querySelector(`[data-record="${CSS.escape(`note:${noteId}`)}"]`),
+    home: `[data-record="${CSS.escape(`note:${noteId}`)}"] button`,
   });
   bindAttachmentDrop([window.element], store, { kind: 'note', id: noteId });
 }

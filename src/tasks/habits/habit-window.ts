@@ -50,7 +50,7 @@ export function openHabitWindow(
     },
     cancel,
     onGone: closeHabitWindow,
-    home: () => document.querySelector(`[data-habit="${CSS.escape(habitId)}"] button`),
+    home: `[data-habit="${CSS.escape(habitId)}"] button`,
   });
   openWindow = window;
 }

@@ -28,8 +28,8 @@ export interface ItemWindowOptions {
   leave?: () => void;
   /** Called after the window has closed itself because the item was deleted. */
   onGone: () => void;
-  /** The element of the item on the page, which gets the focus if the window has no opener. */
-  home?: () => HTMLElement | null;
+  /** Selects the item on the page, which gets the focus if the window was not opened from a control there. */
+  home?: string;
   /** An additional CSS class, for a layout other than a main part with a side. */
   className?: string | undefined;
 }
@@ -42,6 +42,19 @@ export interface ItemWindow {
 
 // The parts of the window that scroll.
 const columnSelector = '.tw-main-in, .tw-side-in > .tw-fields, .tw-side-in > .th-body';
+
+/** Focuses an item on the page. If it is shown in several places, one that is in sight is preferred. */
+function focusItem(selector: string): void {
+  const places = [...document.querySelectorAll<HTMLElement>(selector)].filter((each) =>
+    each.checkVisibility(),
+  );
+  const isInSight = (place: HTMLElement) => {
+    const { top, bottom } = place.getBoundingClientRect();
+    return top >= 0 && bottom <= window.innerHeight;
+  };
+  const place = places.find(isInSight) ?? places[0];
+  place?.focus();
+}
 
 /** Opens a window over the page that shows an item with all its settings. */
 export function openItemWindow(options: ItemWindowOptions): ItemWindow {
@@ -79,7 +92,7 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     // After the page has been redrawn.
     queueMicrotask(() => {
       if (document.activeElement !== document.body) return;
-      if (!opener) home?.()?.focus({ preventScroll: true });
+      if (!opener && home) focusItem(home);
       giveFocusBack(opener);
     });
   };

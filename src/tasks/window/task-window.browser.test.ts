@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { buildElement } from '#foundation/ui/element.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeList, makeNote, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, toastText, write } from '#kit/screen.ts';
@@ -39,6 +40,26 @@ test('only one window is open at a time, and opening it again changes nothing', 
   expect(dialog()).toBe(first);
   openTaskWindow(store, 't-bread');
   expect([document.querySelectorAll('.tw').length, dialog()?.ariaLabel]).toEqual([1, 'Bread']);
+});
+
+test('after a search, closing the window leads to the task on the page', async () => {
+  const titleButton = () => buildElement('button', { class: 'title' }, 'Milk');
+  const main = buildElement(
+    'main',
+    { tabIndex: -1 },
+    ['2000px', '0'].map((top) =>
+      buildElement(
+        'div',
+        { dataset: { task: 't-milk' }, style: `position: absolute; top: ${top}` },
+        titleButton(),
+      ),
+    ),
+  );
+  document.body.append(main);
+  main.focus();
+  open();
+  closeTaskWindow();
+  await vi.waitFor(() => expect(document.activeElement).toBe(main.querySelectorAll('.title')[1]));
 });
 
 test('on a phone, a task opens on its details, whatever was looked at last', async () => {

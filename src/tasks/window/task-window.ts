@@ -66,7 +66,7 @@ export function openTaskWindow(store: PlanStore, taskId: string, options: { isNe
     },
     cancel,
     onGone: close,
-    home: () => document.querySelector(`[data-task="${CSS.escape(taskId)}"] .title`),
+    home: `[data-task="${CSS.escape(taskId)}"] .title`,
   });
   taskParts.acceptFiles?.([window.element], store, { kind: 'task', id: taskId });
 }
