@@ -97,6 +97,11 @@ export function renderSimpleRulesEditor(
       at > 0 && makeSpan('rule-join is-or', 'or'),
       renderBox({ box, plan, fields, change: (changed) => hand(rules.with(at, changed)) }),
     ]),
-    makeButton('rule-add', () => hand([...rules, [newSimpleRule()]]), rules.length ? '+ Or' : '+ Add a rule'),
+    // Its own first class lets it keep the focus, although the press changes its name and adds a similar button.
+    makeButton(
+      'rule-or rule-add',
+      () => hand([...rules, [newSimpleRule()]]),
+      rules.length ? '+ Or' : '+ Add a rule',
+    ),
   );
 }
