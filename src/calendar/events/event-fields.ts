@@ -15,7 +15,7 @@ import { canChangeEvents } from './can-change.ts';
 import { type EventFieldsView, namedCheck } from './fields-view.ts';
 import { guestRow, videoRow } from './guest-fields.ts';
 import { linksRow } from './link-fields.ts';
-import { noticesRow } from './notice-fields.ts';
+import { noticesRow } from './notification-fields.ts';
 import { repeatRow } from './repeat-fields.ts';
 
 /** A hint about the entered times, such as an end before the start. */

@@ -3,7 +3,7 @@ import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { numberField, selectControl } from '#foundation/ui/setting-rows.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { EventForm } from '#plan/calendar/event-form.ts';
-import { noticeUnitOf, noticeUnits } from '#plan/calendar/notice-units.ts';
+import { noticeUnitOf, noticeUnits } from '#plan/calendar/event-notifications.ts';
 import { windowRow } from '#tasks/window/item-window.ts';
 import { calendarOf, type EventFieldsView } from './fields-view.ts';
 
