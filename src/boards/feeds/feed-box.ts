@@ -15,7 +15,7 @@ import { evaluateFeed, type FeedResult } from '#plan/feeds/feed.ts';
 import { feedDayOf } from '#plan/feeds/feed-defaults.ts';
 import type { FeedItem } from '#plan/feeds/feed-item.ts';
 import { shownFeedColumns } from '#plan/feeds/feed-order.ts';
-import { placeOfPage } from '#plan/lists/placement.ts';
+import { placeOfPage } from '#plan/lists/lists-on-pages.ts';
 import { blockCatalog } from '#plan/pages/block-catalog.ts';
 import { visionCardDefaults } from '#plan/pages/display-options.ts';
 import { describeRule, ruleWarnings } from '#plan/rules/rule-sentences.ts';

@@ -9,7 +9,7 @@ import { titleDateKey } from '#plan/navigation/title-date.ts';
 import { layoutColumns } from '#plan/pages/layout-model.ts';
 import { pageDateScope, pageDates } from '#plan/pages/view-scope.ts';
 import { type HeaderBarOptions, hasScreen } from '#shell/page-builders.ts';
-import { renderPlaceListsPick, renderPlaceNotebooksPick } from '#tasks/pickers/place-picks.ts';
+import { renderPlaceListsPick, renderPlaceNotebooksPick } from '#tasks/pickers/lists-on-pages-picker.ts';
 import { filterButton } from './layout-actions.ts';
 import { makeCopyRow, recordNameField, titleDateRow, viewDatesRow } from './settings-fields.ts';
 

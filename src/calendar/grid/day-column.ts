@@ -7,7 +7,7 @@ import { followsEventTime } from '#plan/calendar/event-tasks.ts';
 import { type GridPlacement, layoutOverlaps, type TimeSpan } from '#plan/calendar/overlaps.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { habitMinutes, habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
-import { isTaskHiddenInView } from '#plan/lists/placement.ts';
+import { isTaskHiddenInView } from '#plan/lists/lists-on-pages.ts';
 import { habitInSpace } from '#plan/lists/spaces.ts';
 import { tasksByDay } from '#plan/tasks/task-queries.ts';
 import { bindDrawToCreate, draftOnDay } from './draw-to-create.ts';

@@ -2,7 +2,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { plural } from '#foundation/text.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { isTaskHiddenInView } from '#plan/lists/placement.ts';
+import { isTaskHiddenInView } from '#plan/lists/lists-on-pages.ts';
 import { tasksByDay } from '#plan/tasks/task-queries.ts';
 
 /** Whether a task is planned for a day, but without a time. */

@@ -3,7 +3,7 @@ import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { switchRow } from '#foundation/ui/setting-rows.ts';
 import { isSideWindowOpen, openSideWindow, type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { renderPlaceListsPick } from '#tasks/pickers/place-picks.ts';
+import { renderPlaceListsPick } from '#tasks/pickers/lists-on-pages-picker.ts';
 import { weekendsShown } from './shown-days.ts';
 
 const windowKey = 'calendar:page';

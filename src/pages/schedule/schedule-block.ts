@@ -12,7 +12,7 @@ import {
   scheduleDays,
   stepScheduleAnchor,
 } from '#plan/calendar/schedule.ts';
-import { placeOfPage } from '#plan/lists/placement.ts';
+import { placeOfPage } from '#plan/lists/lists-on-pages.ts';
 import { scopeFirstDay } from '#plan/pages/view-scope.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import type { DrawnSchedule } from './drawn-schedule.ts';

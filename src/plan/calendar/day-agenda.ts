@@ -12,7 +12,7 @@ import { habitsOfDay, habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
 import { habitEntryState } from '#plan/habits/habit-marks.ts';
 import { pillarOfHabit } from '#plan/habits/habit-roots.ts';
 import { habitDayResult, isHabitPaused } from '#plan/habits/habit-rules.ts';
-import { isTaskHiddenInView } from '#plan/lists/placement.ts';
+import { isTaskHiddenInView } from '#plan/lists/lists-on-pages.ts';
 import { habitItemColor, taskItemColor } from '#plan/tasks/item-colours.ts';
 import { tasksByDay } from '#plan/tasks/task-queries.ts';
 import { eventsForView, isEventHidden } from './calendar-events.ts';

@@ -16,7 +16,7 @@ import type { BlockConfig } from '#plan/document/layout-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { habitsOfDay } from '#plan/habits/habit-day-plan.ts';
-import { isTaskHiddenInView } from '#plan/lists/placement.ts';
+import { isTaskHiddenInView } from '#plan/lists/lists-on-pages.ts';
 import { scopeUnit } from '#plan/pages/view-scope.ts';
 import { tasksByDay } from '#plan/tasks/task-queries.ts';
 import { eventsForView } from './calendar-events.ts';

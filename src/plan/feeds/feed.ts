@@ -10,7 +10,7 @@ import { isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
 import { currentSpace } from '#plan/lists/current-space.ts';
-import { hiddenIdsInPlace } from '#plan/lists/placement.ts';
+import { hiddenIdsInPlace } from '#plan/lists/lists-on-pages.ts';
 import { thingInSpace } from '#plan/lists/spaces.ts';
 import { isBlankNotebookPage } from '#plan/notes/blank-page.ts';
 import { viewScopeNow } from '#plan/pages/view-scope.ts';

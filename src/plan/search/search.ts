@@ -9,7 +9,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { goalStatusWord } from '#plan/goals/goal-categories.ts';
 import { isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { currentSpace, inCurrentSpace } from '#plan/lists/current-space.ts';
-import { secludedListIds, secludedNotebookIds } from '#plan/lists/placement.ts';
+import { secludedListIds, secludedNotebookIds } from '#plan/lists/lists-on-pages.ts';
 import { containerInSpace, taskInSpace, thingInSpace } from '#plan/lists/spaces.ts';
 import { boxKinds } from '#plan/pages/display-options.ts';
 import { searchablePages } from '#plan/pages/page-catalog.ts';

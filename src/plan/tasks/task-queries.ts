@@ -8,7 +8,7 @@ import { defaultStages } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Stage, Task } from '#plan/document/task-types.ts';
 import { goalOfTask } from '#plan/goals/pillars.ts';
-import { isTaskHiddenInView } from '#plan/lists/placement.ts';
+import { isTaskHiddenInView } from '#plan/lists/lists-on-pages.ts';
 
 /** Whether a task waits for somebody or is something to do. The retired kind "decision" counts as something to do. */
 export function taskKind(task: Pick<Task, 'kind'>): 'waiting' | 'action' {

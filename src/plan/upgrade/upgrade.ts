@@ -3,7 +3,7 @@ import { schemaVersion } from '#plan/document/plan-constants.ts';
 import type { IncomingPlan, PlanDocument } from '#plan/document/plan-document.ts';
 import { makeSound } from '#plan/intake/plan-fields.ts';
 import { findHomes } from '#plan/lists/homes.ts';
-import { movePlacementSettings } from '#plan/lists/placement.ts';
+import { movePlacementSettings } from '#plan/lists/lists-on-pages.ts';
 import * as boards from './boards.ts';
 import * as collections from './collections.ts';
 import { fillPlan } from './collections.ts';

@@ -8,7 +8,7 @@ import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
-import { isTaskHiddenInView } from '#plan/lists/placement.ts';
+import { isTaskHiddenInView } from '#plan/lists/lists-on-pages.ts';
 import { impactRank } from '#plan/tasks/impact.ts';
 import { tasksByDay, tasksByDeadline } from '#plan/tasks/task-queries.ts';
 import type { WidgetColor, WidgetEventRow, WidgetRow, WidgetTaskRow } from './content-types.ts';

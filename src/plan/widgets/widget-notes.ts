@@ -3,7 +3,7 @@ import { recordById } from '#foundation/records.ts';
 import { cutText } from '#foundation/text.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { secludedNotebookIds } from '#plan/lists/placement.ts';
+import { secludedNotebookIds } from '#plan/lists/lists-on-pages.ts';
 import { isBlankNotebookPage } from '#plan/notes/blank-page.ts';
 import { noteDisplayTitle } from '#plan/notes/note-title.ts';
 import type { WidgetLineRow, WidgetNote } from './content-types.ts';

@@ -4,7 +4,7 @@ import { compareKeys, compareNames } from '#foundation/ordering.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { pillarsOfTask } from '#plan/goals/pillars.ts';
-import { isListSecluded } from '#plan/lists/placement.ts';
+import { isListSecluded } from '#plan/lists/lists-on-pages.ts';
 import { shownWithDoneTest } from '#plan/tasks/completed-display.ts';
 import { impactRank } from '#plan/tasks/impact.ts';
 import { openTasks, shownInPlaces } from '#plan/tasks/task-queries.ts';

@@ -13,7 +13,7 @@ import {
   planViewConfig,
 } from '#plan/planning/planner-prefs.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { renderListsPick, renderPlaceListsPick } from '#tasks/pickers/place-picks.ts';
+import { renderListsPick, renderPlaceListsPick } from '#tasks/pickers/lists-on-pages-picker.ts';
 import { renderPlanReminderSettings } from './plan-reminders.ts';
 
 type Rows = SidePane['body'];

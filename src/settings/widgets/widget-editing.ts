@@ -4,7 +4,7 @@ import { configSectionHead, type SelectChoice, selectRow, switchRow } from '#fou
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
-import { isListSecluded } from '#plan/lists/placement.ts';
+import { isListSecluded } from '#plan/lists/lists-on-pages.ts';
 import { settingsCard } from '#settings/settings-card.ts';
 
 /** The settings of a widget, with the plan that it shows and the function that changes the settings. */

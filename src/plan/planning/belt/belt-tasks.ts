@@ -3,7 +3,7 @@ import { addDays, dateKeyOf, daysBetween } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
 import { derived } from '#plan/document/derived.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { isTaskHiddenInView } from '#plan/lists/placement.ts';
+import { isTaskHiddenInView } from '#plan/lists/lists-on-pages.ts';
 import { storedImpact } from '#plan/tasks/impact.ts';
 import { openTasks } from '#plan/tasks/task-queries.ts';
 import type { BeltBasis, BeltImpact } from './belt-settings.ts';

@@ -3,7 +3,7 @@ import { setClock } from '#kit/clock.ts';
 import { makeGoal, makeList, makeProject, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { withSpace } from '#plan/lists/current-space.ts';
-import { isHiddenInPlace } from '#plan/lists/placement.ts';
+import { isHiddenInPlace } from '#plan/lists/lists-on-pages.ts';
 
 beforeEach(() => setClock('2026-03-04T10:00:00.000Z'));
 

@@ -10,7 +10,7 @@ import { goalOfTask, projectOfTask } from '#plan/goals/pillars.ts';
 import { captureList, listBoards } from '#plan/lists/board-reads.ts';
 import { currentSpaceId } from '#plan/lists/current-space.ts';
 import { ensureInbox } from '#plan/lists/inbox.ts';
-import { legacyHiddenPlaces, listPlacement } from '#plan/lists/placement.ts';
+import { legacyHiddenPlaces, listPlacement } from '#plan/lists/lists-on-pages.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** What a new list can be given. */

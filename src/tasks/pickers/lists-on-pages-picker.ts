@@ -1,4 +1,4 @@
-import './place-picks.css';
+import './lists-on-pages-picker.css';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { type Child, makeButton, makeDiv, makeGroup } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
@@ -6,7 +6,7 @@ import { selectControl } from '#foundation/ui/setting-rows.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { ViewPlacement } from '#plan/document/settings-types.ts';
 import { groupedListOptions } from '#plan/lists/grouped-lists.ts';
-import { isListSecluded, listPlacement, notebookPlacement } from '#plan/lists/placement.ts';
+import { isListSecluded, listPlacement, notebookPlacement } from '#plan/lists/lists-on-pages.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { listGlyphMark } from './list-picker.ts';
 

@@ -8,7 +8,7 @@ import {
   isTaskHiddenInView,
   movePlacementSettings,
   placesAfterToggle,
-} from './placement.ts';
+} from './lists-on-pages.ts';
 
 const notebook = (id: string, fields: Partial<Notebook> = {}): Notebook => ({
   id,
