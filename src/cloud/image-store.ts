@@ -91,6 +91,26 @@ export async function loadImageBlob(id: string): Promise<Blob | null> {
   return fetched ?? null;
 }
 
+async function reduceStored(id: string, chosen: File): Promise<Blob> {
+  const reduced = await downscaleImage(chosen);
+  const picture = reduced === chosen ? chosen.slice(0, chosen.size, chosen.type) : reduced;
+  await keepHere(id, picture).catch(() => {});
+  return picture;
+}
+
+const reducing = new Map<string, Promise<Blob>>();
+
+/**
+ * The picture to show and to upload for a stored one, which may still be as it was chosen. Only then is it a file: later
+ * it is plain data, so that it isn't reduced twice.
+ */
+function finished(id: string, stored: Blob): Promise<Blob> {
+  if (!(stored instanceof File)) return Promise.resolve(stored);
+  const work = reducing.get(id) ?? reduceStored(id, stored).finally(() => reducing.delete(id));
+  reducing.set(id, work);
+  return work;
+}
+
 /** The local addresses of pictures that this page has loaded. */
 const addresses = new Map<string, string>();
 const loading = new Map<string, Promise<string | null>>();
@@ -110,6 +130,7 @@ async function findAddress(id: string): Promise<string | null> {
     await new Promise((resolve) => setTimeout(resolve, ms));
     picture = await loadImageBlob(id);
   }
+  if (picture) picture = await finished(id, picture);
   if (picture && !addresses.has(id)) addresses.set(id, URL.createObjectURL(picture));
   return cachedImageUrl(id);
 }
@@ -176,25 +197,13 @@ function forgetNew(id: string): void {
 }
 
 /**
- * Reduces a stored picture that is still as it was chosen. Only those are files: later ones are plain data, so that none
- * is reduced twice.
- */
-async function reduceStored(id: string, stored: Blob): Promise<Blob> {
-  if (!(stored instanceof File)) return stored;
-  const reduced = await downscaleImage(stored);
-  const picture = reduced === stored ? stored.slice(0, stored.size, stored.type) : reduced;
-  await keepHere(id, picture).catch(() => {});
-  return picture;
-}
-
-/**
  * Uploads a picture. If a new one is refused, it is removed from where it was added. Other refused pictures stay on
  * this device.
  */
 async function sendImage(id: string, stored: Blob, former = newImages()[id]): Promise<void> {
-  const reducing = reduceStored(id, stored);
-  const end = await uploadPhoto(id, reducing);
-  const picture = await reducing;
+  const finishing = finished(id, stored);
+  const end = await uploadPhoto(id, finishing);
+  const picture = await finishing;
   if (end === 'sent') forgetNew(id);
   if (end !== 'refused') return;
   if (!former) {
