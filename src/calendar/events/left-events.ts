@@ -11,7 +11,6 @@ import {
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, daysBetween } from '#foundation/dates.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
-import { type EventTime, isShownInPart } from '#plan/calendar/carried-event.ts';
 import {
   EventGoneError,
   googleErrorText,
@@ -21,6 +20,7 @@ import {
 } from '#plan/calendar/google-access.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
+import { type EventTime, isShownInPart } from '#plan/calendar/moved-event-times.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { clearCaptureDraft, readCaptureDraft } from '#tasks/capture/drafts.ts';

@@ -9,6 +9,10 @@ import { askChoice } from '#foundation/ui/ask-choice.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { earlierDay, instanceOriginalDate, seriesStartDate } from '#plan/calendar/event-form.ts';
+import { type GoogleEvent, newGoogleEventId } from '#plan/calendar/google-event.ts';
+import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
+import { endsByDay, endsByMoment } from '#plan/calendar/google-repeat-lines.ts';
 import {
   carriedTimes,
   clockTimeOn,
@@ -16,11 +20,7 @@ import {
   type GoogleTimes,
   isShownInPart,
   timesAsTold,
-} from '#plan/calendar/carried-event.ts';
-import { earlierDay, instanceOriginalDate, seriesStartDate } from '#plan/calendar/event-form.ts';
-import { type GoogleEvent, newGoogleEventId } from '#plan/calendar/google-event.ts';
-import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
-import { endsByDay, endsByMoment } from '#plan/calendar/google-repeat-lines.ts';
+} from '#plan/calendar/moved-event-times.ts';
 import { endRuleBefore } from '#plan/calendar/repeat-lines.ts';
 import {
   firstOfRule,

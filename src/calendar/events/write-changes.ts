@@ -1,7 +1,7 @@
 import { type GoogleCalendarClient, googleClient } from '#cloud/google/calendar-client.ts';
 import { type EventChanges, noteUnsentEvent, sendNoted } from '#cloud/google/unsent-events.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
-import { isShownInPart } from '#plan/calendar/carried-event.ts';
+import { isShownInPart } from '#plan/calendar/moved-event-times.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { moveRecurringEvent } from './recurring-events.ts';
 

@@ -1,7 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
-import type { EventTime } from '#plan/calendar/carried-event.ts';
 import { keepLastById, sameEventList } from '#plan/calendar/event-lists.ts';
+import type { EventTime } from '#plan/calendar/moved-event-times.ts';
 import { eventActivity, pillarOfEvent } from '#plan/changes/activity.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { assignChanges, type Changes } from '#plan/document/record-fields.ts';

@@ -1,5 +1,5 @@
 import { currentTimeZone, setClockPrefs } from '#foundation/dates.ts';
-import { eventAfterZoneChange } from '#plan/calendar/change-zone.ts';
+import { eventAfterZoneChange } from '#plan/calendar/change-time-zone.ts';
 import { reminderDefaults } from '#plan/document/plan-constants.ts';
 import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
 import type { CoachPrefs, PlanSettings, ReminderPrefs } from '#plan/document/settings-types.ts';

@@ -1,8 +1,8 @@
 import { momentOnClock } from '#foundation/dates.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { isLocalCalendarId } from './calendar-sources.ts';
-import { isShownInPart } from './carried-event.ts';
 import { lastMinuteOfDay, localDateTimeOf } from './google-event-fields.ts';
+import { isShownInPart } from './moved-event-times.ts';
 
 /**
  * An event after the plan has changed to another time zone. An event of an outside calendar takes place at the same
