@@ -81,11 +81,14 @@ test('two people share a list and see each other’s changes, until one of them 
   await ben.goto('/#shared');
   await waitToSee(ben, 'Assigned to me');
   await bell(ben).click();
-  await ben.getByText('ann assigned you “Bread”').waitFor();
+  await ben.getByText('ann assigned you “Bread”').click();
+  await ben.getByRole('dialog', { name: 'Bread' }).waitFor();
   await ben.keyboard.press('Escape');
 
   await pressOn(ann, 'Groceries Settings');
   await pressOn(ann, 'Sharing');
   await pressOn(ann, 'Remove ben@sharing.example');
+  await waitToSee(ben, 'This list isn’t shared with you, or it’s still loading.');
+  await pressOn(ben, 'Everything shared with you');
   await waitToSee(ben, 'Nothing has been shared with you yet.');
 });

@@ -515,10 +515,14 @@ test('people are told of what concerns them, once', async () => {
   }
   const link = `#shared?q=${share}`;
   const invited = { type: 'shared', text: 'ann@example.com shared “Groceries” with you', link };
-  expect(await bellOf(vera)).toEqual([invited, { type: 'assigned', text: 'cora assigned you “Milk”', link }]);
+  const toMilk = `${link}&task=t-milk`;
+  expect(await bellOf(vera)).toEqual([
+    invited,
+    { type: 'assigned', text: 'cora assigned you “Milk”', link: toMilk },
+  ]);
   expect(await bellOf(paul)).toEqual([
     invited,
-    { type: 'mention', text: 'cora mentioned you on “Milk”: full fat', link },
+    { type: 'mention', text: 'cora mentioned you on “Milk”: full fat', link: toMilk },
   ]);
   expect(await bellOf(cora)).toEqual([invited]);
   expect(await bellOf(ann)).toEqual([

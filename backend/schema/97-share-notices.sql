@@ -5,6 +5,11 @@ create or replace function public.share_link(share_id uuid) returns text
 language sql immutable set search_path = ''
 as $$ select '#shared?q=' || share_id $$;
 
+-- Whether a notice leads to a share, or to one of its tasks there.
+create or replace function public.leads_to_share(link text, share_id uuid) returns boolean
+language sql immutable set search_path = ''
+as $$ select split_part(link, '&', 1) = public.share_link(share_id) $$;
+
 -- The person whose action the notice is about.
 alter table public.notifications add column if not exists sent_by uuid;
 
@@ -65,7 +70,7 @@ as $$
 begin
   if tg_op = 'DELETE' or new.status in ('declined', 'left', 'removed') then
     delete from public.notifications
-    where link = public.share_link(old.share_id)
+    where public.leads_to_share(link, old.share_id)
       and user_id in (select user_id from public.share_invitees where member_id = old.id);
   elsif new.status = 'active' then
     update public.notifications set read_at = now()
@@ -106,7 +111,7 @@ as $$
   select owner_id, lower(owner_email), true, 'task:' || task.record_id
   from public.shares where shares.id = task.share_id and owner_id <> auth.uid()
   union all
-  select user_id, email, false, public.share_link(share_id)
+  select user_id, email, false, public.share_link(share_id) || '&task=' || task.record_id
   from public.share_members where share_id = task.share_id and status = 'active' and user_id <> auth.uid();
 $$;
 
@@ -217,7 +222,7 @@ as $$
     select due.id from public.notifications due join public.notify_prefs prefs on prefs.user_id = due.user_id
     where due.emailed_at is null and due.created_at > now() - interval '1 hour'
       and case due.type when 'assigned' then prefs.email_assigned when 'mention' then prefs.email_mention end
-      and (p_share is null or due.link in (public.share_link(p_share), 'task:' || p_record))
+      and (p_share is null or public.leads_to_share(due.link, p_share) or due.link = 'task:' || p_record)
     limit 1000
   )
   returning person.email, notice.text;
@@ -225,6 +230,7 @@ $$;
 
 revoke execute on function
   public.share_link(uuid),
+  public.leads_to_share(text, uuid),
   public.limit_notices(),
   public.tell_invitee(uuid),
   public.tell_of_found_invitation(),

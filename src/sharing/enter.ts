@@ -4,6 +4,7 @@ import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { drawnLate } from '#foundation/ui/late.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { whenShellStarts } from '#shell/layers.ts';
+import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { incomingSharing } from './shared/incoming-shares.ts';
 
@@ -12,6 +13,9 @@ export const peoplePieces = () => import('./people/people-pieces.ts');
 
 registerPages({
   shared: drawnLate(async () => (await import('./shared/shared-page.ts')).renderSharedPage),
+});
+registerOpeners({
+  openSharedTask: async (...details) => (await import('./shared/shared-page.ts')).openSharedTask(...details),
 });
 
 whenShellStarts((shell) => {

@@ -73,6 +73,7 @@ test('a tap on a notification or widget opens its target after the page was draw
     openNew: (_store, { kind }) => void went.push(`new ${kind}`),
     openNote: (_store, id) => void went.push(`note ${id}`),
     openTaskWindow: (_store, id) => void went.push(`task ${id}`),
+    openSharedTask: (_store, share, id) => void went.push(`task ${id} of ${share}`),
     setCalendarCursor: (day) => void went.push(`day ${day}`),
   });
   const tap = async (text: string) => {
@@ -86,6 +87,7 @@ test('a tap on a notification or widget opens its target after the page was draw
   expect(await tap('new:task:l-home')).toBe('list l-home … new task');
   expect(await tap('note:n-1')).toBe('notes … note n-1');
   expect(await tap('task:t-1')).toBe('… task t-1');
+  expect(await tap('#shared?q=s-1&task=t-1')).toBe('shared s-1 … task t-1 of s-1');
   expect(await tap('calendar?q=2026-03-02')).toBe('day 2026-03-02 calendar …');
   await tap('calendar?q=2026-3-2');
   expect(location.hash).toBe('#calendar?q=2026-3-2');

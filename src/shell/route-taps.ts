@@ -27,6 +27,7 @@ function follow(shell: ShellCore, tap: string): boolean {
   const afterDrawing = (open: () => void) => void setTimeout(open);
   const [word, first = '', ...more] = tap.split(':');
   const rest = [first, ...more].join(':');
+  const [, share, sharedTask] = /^shared\?q=([^&]+)&task=(.+)$/.exec(tap) ?? [];
 
   if (tap === 'find') {
     afterDrawing(() => openFindPalette(shell));
@@ -44,6 +45,9 @@ function follow(shell: ShellCore, tap: string): boolean {
   } else if (word === 'note' && rest) {
     go('notes');
     afterDrawing(() => openScreen('openNote', store, rest, undefined, { large: true }));
+  } else if (share && sharedTask) {
+    go('shared', share);
+    afterDrawing(() => openScreen('openSharedTask', store, share, sharedTask));
   } else if (word === 'task' && rest) {
     afterDrawing(() => openScreen('openTaskWindow', store, rest));
   } else {

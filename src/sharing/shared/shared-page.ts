@@ -17,6 +17,7 @@ import { inviteRow } from '#shell/bell/notice-rows.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PageContext } from '#shell/page-builders.ts';
+import type { PlanStore } from '#store/plan-store.ts';
 import { renderAssignedToMe } from './assigned-to-me.ts';
 import { sharedBoardFlags } from './board-flags.ts';
 import { openNewSharedTask } from './new-shared-task.ts';
@@ -25,6 +26,7 @@ import { leaveShare, sharedHeaderPieces } from './share-settings.ts';
 import { renderSharedBoard } from './shared-board.ts';
 import { sharedGroupSortControl, sharedShapeSwitch } from './shared-look.ts';
 import { renderSharedNotebook } from './shared-notebook.ts';
+import { openSharedTaskWindow } from './shared-task-window.ts';
 import { renderSharedView } from './shared-view.ts';
 
 type Go = ShellHooks['go'];
@@ -151,6 +153,13 @@ registerFramePieces({
       : undefined;
   },
 });
+
+/** Opens a task that a notice is about. Nothing happens if it is no longer there. */
+export function openSharedTask(store: PlanStore, shareId: string, taskId: string): void {
+  const engine = getShareEngine();
+  if (!engine) return;
+  openSharedTaskWindow(engine, shareId, taskId, sharedBoardFlags(engine, shareId, sharedPageHooks(store)));
+}
 
 /** The page with all shared items, or with the one in the address. It is redrawn whenever a share has changed. */
 export function renderSharedPage({ store, query, go }: PageContext): HTMLElement {

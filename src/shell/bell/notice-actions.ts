@@ -9,7 +9,7 @@ export function openNotice(shell: ShellCore, link: string): void {
   if (link.startsWith('https://')) {
     const address = safeLink(link);
     if (address) window.open(address, '_blank', 'noopener,noreferrer');
-  } else if (/^(task|note):/.test(link)) routeTap(shell, link);
+  } else if (/^(task|note):|&task=/.test(link)) routeTap(shell, link);
   else shell.goRaw(link.replace(/^#/, ''));
 }
 
