@@ -6,7 +6,7 @@ import {
   isAiAppLevel,
   levelAtLeast,
 } from '#plan/assistant/ai-app-access.ts';
-import { readConnectAsk, returnAddress } from '#plan/assistant/asking-app.ts';
+import { readConnectAsk, returnAddress } from '#plan/assistant/connect-request.ts';
 import type { Database, Sql } from './database.ts';
 import { type Call, json, Refusal, type Routes, readJson } from './exchange.ts';
 import { page } from './page.ts';

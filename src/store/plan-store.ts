@@ -34,7 +34,7 @@ import { googleWriteOperations } from './operations/calendar/google-writes.ts';
 import { ownEventOperations } from './operations/calendar/own-events.ts';
 import { zoneOperations } from './operations/calendar/zones.ts';
 import { activityLogOperations } from './operations/changes/activity-log.ts';
-import { agentChangeOperations } from './operations/changes/agent-changes.ts';
+import { agentChangeOperations } from './operations/changes/ai-app-changes.ts';
 import { backupOperations } from './operations/changes/backups.ts';
 import { commentOperations } from './operations/changes/comments.ts';
 import { refusedPictureOperations } from './operations/changes/refused-pictures.ts';

@@ -1,4 +1,4 @@
-import type { AiAppChange, ConnectedAiApp } from '#plan/assistant/connected-app.ts';
+import type { AiAppChange, ConnectedAiApp } from '#plan/assistant/connected-ai-apps.ts';
 import { AccountList } from './account-list.ts';
 
 /** The connected AI apps. */

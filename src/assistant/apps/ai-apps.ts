@@ -23,9 +23,9 @@ import {
   describeAiAppAccess,
   nameAiApps,
   newerConnection,
-} from '#plan/assistant/connected-app.ts';
+} from '#plan/assistant/connected-ai-apps.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { renderAgentChanges } from './agent-changes.ts';
+import { renderAgentChanges } from './ai-app-changes.ts';
 import { agentChanges, connectedAiApps } from './ai-app-lists.ts';
 
 /** The AI apps for which the help explains how to connect them, each with the id of its help article. */

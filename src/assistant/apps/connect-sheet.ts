@@ -6,7 +6,7 @@ import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/e
 import { answerOnce } from '#foundation/ui/pointer-press.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { type AiAppLevel, aiAppLevelNames } from '#plan/assistant/ai-app-access.ts';
-import { type AskingApp, readConnectAsk, returnAddress } from '#plan/assistant/asking-app.ts';
+import { type AskingApp, readConnectAsk, returnAddress } from '#plan/assistant/connect-request.ts';
 import { clearPendingConnect, pendingConnectAsk } from '#shell/start/connect-ask.ts';
 import { connectedAiApps } from './ai-app-lists.ts';
 

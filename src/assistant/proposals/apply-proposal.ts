@@ -11,7 +11,7 @@ import type {
   TaskProposal,
   ZoneProposal,
 } from '#plan/assistant/proposals.ts';
-import { siblingOf } from '#plan/assistant/siblings.ts';
+import { siblingOf } from '#plan/assistant/sibling-proposals.ts';
 import { defaultLaneNames } from '#plan/boards/lanes.ts';
 import type { HabitRecurrence } from '#plan/document/habit-types.ts';
 import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';

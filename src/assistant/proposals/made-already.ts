@@ -4,7 +4,7 @@ import { recordById } from '#foundation/records.ts';
 import { sameName } from '#foundation/text.ts';
 import { isMadeSince, isTaskMade, nameKey, type Offer } from '#plan/assistant/offered-tasks.ts';
 import type { AssistantProposal, ZoneProposal } from '#plan/assistant/proposals.ts';
-import type { ContainerProposal } from '#plan/assistant/siblings.ts';
+import type { ContainerProposal } from '#plan/assistant/sibling-proposals.ts';
 import type { TimeBlock } from '#plan/document/calendar-types.ts';
 import { derived } from '#plan/document/derived.ts';
 import { nameTaken } from '#plan/document/names.ts';

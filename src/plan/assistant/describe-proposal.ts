@@ -13,7 +13,7 @@ import type {
   TaskProposal,
   ZoneProposal,
 } from './proposals.ts';
-import { siblingOf } from './siblings.ts';
+import { siblingOf } from './sibling-proposals.ts';
 
 type Parts = readonly (string | false | null | undefined)[];
 type Describer<Kind> = (

@@ -1,6 +1,11 @@
 import { expect, test } from 'vitest';
 import type { AiAppAccess } from './ai-app-access.ts';
-import { type ConnectedAiApp, describeAiAppAccess, nameAiApps, newerConnection } from './connected-app.ts';
+import {
+  type ConnectedAiApp,
+  describeAiAppAccess,
+  nameAiApps,
+  newerConnection,
+} from './connected-ai-apps.ts';
 
 test.each<[AiAppAccess, string]>([
   [

@@ -3,7 +3,7 @@ import { Remembered } from '#foundation/reads.ts';
 import { connectionRow } from '#foundation/ui/connection-row.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
-import { type AiAppChange, changeAge, type SharedChangeUndo } from '#plan/assistant/connected-app.ts';
+import { type AiAppChange, changeAge, type SharedChangeUndo } from '#plan/assistant/connected-ai-apps.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { agentChanges, mostChanges } from './ai-app-lists.ts';
 

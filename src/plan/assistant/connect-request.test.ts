@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readConnectAsk } from './asking-app.ts';
+import { readConnectAsk } from './connect-request.ts';
 
 const encode = (value: unknown) => Buffer.from(JSON.stringify(value)).toString('base64url');
 const named = (n: unknown) => `c_${encode({ n })}`;
