@@ -3,7 +3,7 @@ import { clearDropMarks } from '#foundation/ui/drag.ts';
 import { allowDrop, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
 import { drawNow } from '#foundation/ui/following.ts';
 import { sayAloud } from '#foundation/ui/spoken.ts';
-import { moveInSequence } from '#plan/boards/sequences.ts';
+import { moveInSequence } from '#plan/boards/saved-order.ts';
 
 /** Whether the headings of a scope are arranged in a row (x) or in a column (y). */
 export type OrderAxis = 'x' | 'y';

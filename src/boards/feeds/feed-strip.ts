@@ -10,7 +10,7 @@ import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
 import { isValueKey } from '#plan/boards/column-groupings.ts';
 import { columnRuleLabel, filterRule, otherMatchingColumns } from '#plan/boards/column-rules.ts';
 import { laneWordTitle } from '#plan/boards/lanes.ts';
-import { applySequence } from '#plan/boards/sequences.ts';
+import { applySequence } from '#plan/boards/saved-order.ts';
 import { type FeedColumn, groupFeedItems, nofitKey } from '#plan/feeds/feed-columns.ts';
 import type { FeedItem } from '#plan/feeds/feed-item.ts';
 import { type FeedOwnColumn, feedGroupOptions } from '#plan/feeds/feed-spec.ts';

@@ -5,7 +5,7 @@ import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
 import { groupIntoColumns } from '#plan/boards/board-columns.ts';
 import { swimlaneGroupOf } from '#plan/boards/board-view.ts';
 import { bandOrDefault, swimlaneSlotOf } from '#plan/boards/lanes.ts';
-import { applySequence } from '#plan/boards/sequences.ts';
+import { applySequence } from '#plan/boards/saved-order.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { renderTaskComposeLine } from '#tasks/capture/compose-line.ts';

@@ -3,7 +3,7 @@ import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/el
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { settledPart, standingDiv } from '#foundation/ui/parts.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
-import { moveInSequence } from '#plan/boards/sequences.ts';
+import { moveInSequence } from '#plan/boards/saved-order.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import {
   type GoalGroup,

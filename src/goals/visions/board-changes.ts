@@ -1,6 +1,6 @@
 import { recordById } from '#foundation/records.ts';
 import { noteProgress } from '#goals/controls/reach-goal.ts';
-import { moveInSequence } from '#plan/boards/sequences.ts';
+import { moveInSequence } from '#plan/boards/saved-order.ts';
 import type { VisionBoardColumn, VisionBoardSettings } from '#plan/document/settings-types.ts';
 import { categoryStatus, type GoalCategory } from '#plan/goals/goal-categories.ts';
 import { boardPillars, unsortedKey } from '#plan/goals/vision-board.ts';

@@ -1,6 +1,6 @@
 import { currentDragItem } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
-import { filterDropMove } from '#plan/boards/column-filters.ts';
+import { filterDropMove } from '#plan/boards/filtered-column-drops.ts';
 import type { DashboardColumn } from '#plan/document/layout-types.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { DrawnPage } from './drawn-page.ts';

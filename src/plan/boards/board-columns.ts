@@ -11,7 +11,7 @@ import { columnNamer, type Grouping, groupingById, groupings } from './column-gr
 import { firstMatchingColumn, ruleColumnsOf } from './column-rules.ts';
 import { keepsWhatIsPutIn, taskLaneFinder, unassignedLaneLabel } from './lane-placement.ts';
 import { defaultLaneId, laneSlot, mainSlot, unassignedLaneId } from './lanes.ts';
-import { applySequence } from './sequences.ts';
+import { applySequence } from './saved-order.ts';
 import { sortBoardTasks } from './task-sorting.ts';
 
 /** A column of a board, or a section of a column, with its tasks in order. */

@@ -4,7 +4,7 @@ import type { Lane } from '#plan/document/board-types.ts';
 import { type BoardColumn, groupIntoColumns, splitColumn } from './board-columns.ts';
 import { isDefaultBoardView, normalizeBoardView, splitOf, swimlaneGroupOf } from './board-view.ts';
 import { groupings } from './column-groupings.ts';
-import { moveInSequence } from './sequences.ts';
+import { moveInSequence } from './saved-order.ts';
 import { sortBoardTasks } from './task-sorting.ts';
 
 const day = '2026-03-10';

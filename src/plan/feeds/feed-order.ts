@@ -1,5 +1,5 @@
 import { groupings } from '#plan/boards/column-groupings.ts';
-import { applySequence } from '#plan/boards/sequences.ts';
+import { applySequence } from '#plan/boards/saved-order.ts';
 import type { FeedColumn } from './feed-columns.ts';
 import type { FeedSpec } from './feed-spec.ts';
 

@@ -1,5 +1,5 @@
 import { recordById } from '#foundation/records.ts';
-import { applySequence } from '#plan/boards/sequences.ts';
+import { applySequence } from '#plan/boards/saved-order.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Changes } from '#plan/document/record-fields.ts';

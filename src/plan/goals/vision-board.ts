@@ -1,5 +1,5 @@
 import { groupBy } from '#foundation/grouping.ts';
-import { applySequence } from '#plan/boards/sequences.ts';
+import { applySequence } from '#plan/boards/saved-order.ts';
 import type { Goal, Pillar, PillarVision } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { VisionBoardColumn, VisionBoardSettings } from '#plan/document/settings-types.ts';

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { makeList, makePillar, makePlan } from '#kit/plans.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
-import { filterDropMove } from './column-filters.ts';
+import { filterDropMove } from './filtered-column-drops.ts';
 
 const plan = makePlan({ pillars: [makePillar('Body')], lists: [makeList('Home')] });
 // A Wednesday: the week has begun before, whether weeks start on Monday or Sunday.
