@@ -1,10 +1,10 @@
+import { listFeatures } from '#plan/boards/board-features.ts';
 import type { GooglePush } from '#plan/calendar/google-tasks-fields.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import { seriesCopyId } from '#plan/document/ids.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { RuleGroup } from '#plan/document/rule-types.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
-import { listFeatures } from '#plan/pages/board-features.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { StoreCore } from '#store/store-core.ts';
 import type { Picker } from './picker.ts';

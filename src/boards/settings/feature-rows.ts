@@ -10,7 +10,7 @@ import {
   type ListFeature,
   listFeature,
   listFeatures,
-} from '#plan/pages/board-features.ts';
+} from '#plan/boards/board-features.ts';
 import { experimentalOn } from '#plan/settings/offered.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import type { PlanStore } from '#store/plan-store.ts';

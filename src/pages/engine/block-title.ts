@@ -1,9 +1,9 @@
 import { currentScreen } from '#foundation/ui/screen-mode.ts';
 import { type BlockPlace, blockKind } from '#pages/block-kinds.ts';
 import { isArranging } from '#pages/page-state.ts';
+import { listFeature } from '#plan/boards/board-features.ts';
 import type { Block } from '#plan/document/layout-types.ts';
 import { blockCatalog } from '#plan/pages/block-catalog.ts';
-import { listFeature } from '#plan/pages/board-features.ts';
 import { itemBoxShapeOf } from '#plan/pages/item-box-shapes.ts';
 
 /** The name of a block's kind in the catalog. */

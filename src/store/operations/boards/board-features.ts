@@ -1,13 +1,13 @@
 import type { BoardKind, BoardRef } from '#foundation/basic-types.ts';
-import type { Block, Dashboard } from '#plan/document/layout-types.ts';
-import { assignChanges } from '#plan/document/record-fields.ts';
-import { boardRecord, boardTitleOf } from '#plan/lists/board-reads.ts';
 import {
   boardKindForFeatures,
   boardKindRanks,
   listFeature,
   listFeatures,
-} from '#plan/pages/board-features.ts';
+} from '#plan/boards/board-features.ts';
+import type { Block, Dashboard } from '#plan/document/layout-types.ts';
+import { assignChanges } from '#plan/document/record-fields.ts';
+import { boardRecord, boardTitleOf } from '#plan/lists/board-reads.ts';
 import { removeLayoutBlock } from '#plan/pages/layout-edits.ts';
 import { layoutKeyFor } from '#plan/pages/layout-keys.ts';
 import { layoutColumns } from '#plan/pages/layout-model.ts';
