@@ -31,6 +31,8 @@ export interface AccountSync {
   readonly needsSecondStep: boolean;
   /** Passes the second step with a code from the authenticator app. Fails if the code is wrong. */
   verifySecondStep(code: string): Promise<unknown>;
+  /** Whether the account's plan is still on its way to this device, which has only a fresh one. */
+  readonly isFetchingPlan?: boolean;
   /** Whether there are changes that the account doesn't have yet. */
   readonly hasUnsynced: boolean;
 

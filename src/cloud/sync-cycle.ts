@@ -39,6 +39,8 @@ export class SyncCycle {
   readonly #keepalive: boolean;
   /** The storage key of a copy of the plan that was made before merging a conflict. Null if there was no room. */
   copyKey: string | null | undefined;
+  /** Called if the account has no plan yet. */
+  onNewAccount: (() => void) | undefined;
   /** Whether the account has accepted a write. */
   hasPushed = false;
 
@@ -63,6 +65,7 @@ export class SyncCycle {
 
   async run(): Promise<CycleEnd> {
     const remoteRev = await this.#ask(this.#client.peekRev(this.#session, this.#keepalive));
+    if (remoteRev === null) this.onNewAccount?.();
     const prepared = await this.#ask(this.#plan.prepare());
     await this.#findLostWrite(prepared, remoteRev);
     const decision = decideSync(prepared.standing, remoteRev);

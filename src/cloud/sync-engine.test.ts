@@ -68,6 +68,34 @@ test('an edit reaches the account after some seconds, and then the next device',
   expect(titles(await deviceOf(ann))).toContain('Milk');
 });
 
+test('a new device waits for the plan of the account, unless the account is new or out of reach', async () => {
+  const ann = await somebody();
+  const isFetching = (page: PlanPage) => page.do((_, sync) => sync.isFetchingPlan);
+  const seen: boolean[] = [];
+  /** Signs in on a new device. Notes whether it waits before each request of the given kind. */
+  const arrive = async (request: 'pull' | 'push') => {
+    const page = await PlanPage.open(new Browser());
+    const original = BackendClient.prototype[request];
+    const asked = vi.spyOn(BackendClient.prototype, request).mockImplementation(function (
+      this: BackendClient,
+      ...given: unknown[]
+    ) {
+      seen.push(isFetching(page));
+      return Reflect.apply(original, this, given);
+    });
+    await page.signIn(ann.email, password);
+    asked.mockRestore();
+    return page;
+  };
+  const laptop = await arrive('push');
+  add(laptop, 'Milk');
+  await run(laptop);
+  const phone = await arrive('pull');
+  expect([seen, isFetching(phone), titles(phone).includes('Milk')]).toEqual([[false, true], false, true]);
+  vi.spyOn(BackendClient.prototype, 'peekRev').mockRejectedValue(new Error('No answer'));
+  expect(isFetching(await deviceOf(ann))).toBe(false);
+});
+
 test('a tab follows when another one signs out and in as another person, and sends nothing to either account', async () => {
   const [ann, bob] = [await somebody(), await somebody()];
   add(await deviceOf(bob), 'Bob’s');

@@ -1,5 +1,6 @@
 import { removeStoredKey } from '#foundation/device-storage.ts';
 import { ChangeSignal, noteRead, Reads, Remembered } from '#foundation/reads.ts';
+import { planIsEmpty } from '#plan/document/empty-plan.ts';
 import type { SyncFacts } from '#plan/sync/sync-facts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { AccountOperations } from './account/account-operations.ts';
@@ -22,6 +23,8 @@ import { type SyncState, statusText } from './sync-status.ts';
 
 const pushDelayMs = 2500;
 const cycleEveryMs = 60_000;
+/** On a bad line, the person doesn't have to wait longer for the account's plan. */
+const longestWaitMs = 20_000;
 
 /** The state of syncing, as shown to the person. */
 export interface SyncStatus {
@@ -60,6 +63,8 @@ export class SyncEngine extends AccountOperations {
   /** The user whose session this tab has last seen. */
   #seenUser: string | undefined;
 
+  /** Whether it is known by now what the account has, or can't be known for now. */
+  readonly #hasAnswer = new Remembered(false);
   #running: Promise<void> | undefined;
   #again = false;
   #keepalive = false;
@@ -117,6 +122,15 @@ export class SyncEngine extends AccountOperations {
     return this.#copyNotKept
       ? 'Another device had changes too; the newer edits were kept. This browser’s storage is full, so no spare copy could be set aside.'
       : 'Another device had changes too; yours was kept.';
+  }
+
+  /**
+   * Whether the plan of an account is still on its way to a new device. The device has only a fresh plan until then,
+   * which would look as if everything were lost.
+   */
+  get isFetchingPlan(): boolean {
+    if (this.#hasAnswer.value || !this.hasSession || this.needsSecondStep) return false;
+    return this.plan.meta.lastSyncedAt === null && planIsEmpty(this.plan.store.data);
   }
 
   /** The id of this browser among the person's devices. */
@@ -234,7 +248,13 @@ export class SyncEngine extends AccountOperations {
 
   async #begin(): Promise<void> {
     this.#watchPage();
+    const stopWaiting = () => {
+      this.#hasAnswer.value = true;
+    };
+    const patience = setTimeout(stopWaiting, longestWaitMs);
     await this.run();
+    clearTimeout(patience);
+    stopWaiting();
   }
 
   protected bindToAccount(userId: string): void {
@@ -247,6 +267,7 @@ export class SyncEngine extends AccountOperations {
 
   #forgetAccount(): void {
     clearTimeout(this.#timer);
+    this.#hasAnswer.value = false;
     this.forgetSecondStep();
     this.#keptCopyKey = undefined;
     forgetSentImages();
@@ -356,6 +377,9 @@ export class SyncEngine extends AccountOperations {
       await this.ensureFresh();
       if (!this.session) return;
       cycle = new SyncCycle(this.plan, this.client, this.session, keepalive);
+      cycle.onNewAccount = () => {
+        this.#hasAnswer.value = true;
+      };
       const end = await cycle.run();
       if (cycle.copyKey !== undefined) {
         this.#keptCopyKey = cycle.copyKey ?? undefined;

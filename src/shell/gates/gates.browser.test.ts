@@ -75,6 +75,21 @@ const press = (name: string) => page.getByRole('button', { name, exact: true }).
 const heading = (name: string) => page.getByRole('heading', { name, level: 1 });
 const plan = () => page.getByText('The plan', { exact: true });
 
+test('a new device shows no plan until that of the account has arrived', async () => {
+  signIn();
+  agreed({ userId: 'ann', version: current });
+  const fetching = new Remembered(true);
+  openApp({
+    get isFetchingPlan() {
+      return fetching.value;
+    },
+  });
+  await expect.element(page.getByRole('status')).toHaveTextContent('One moment…');
+  expect(plan().elements()).toEqual([]);
+  fetching.value = false;
+  await expect.element(plan()).toBeVisible();
+});
+
 test('a redraw of the sign-in gate keeps the typed text and the current step', async () => {
   const { render, clear } = openApp();
   await press('Create account');

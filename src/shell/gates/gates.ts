@@ -18,7 +18,7 @@ import { readTermsAcceptance, saveTermsAcceptance, termsAccepted, termsVersion }
 export type GateHost = Pick<ShellCore, 'root' | 'store' | 'sync' | 'options'>;
 
 /** The gates that may come before the plan, in this order. */
-export type GateName = 'sign-in' | 'second-step' | 'terms' | 'preview';
+export type GateName = 'sign-in' | 'second-step' | 'terms' | 'waiting' | 'preview';
 
 /** Whether a person has accepted the terms, as far as that is known. */
 interface TermsCheck {
@@ -34,7 +34,8 @@ const retriesMs = [1_500, 3_000, 6_000];
 const isOffline = (error: unknown) => error instanceof SupabaseError && error.offline;
 
 /**
- * The gates before the plan: signing in, the second step, the terms, and the terms in the preview of a new account.
+ * The gates before the plan: signing in, the second step, the terms, waiting for the plan of the account on a new
+ * device, and the terms in the preview of a new account.
  * While there is a gate, its card is the only thing on the screen.
  */
 export class Gates {
@@ -71,6 +72,7 @@ export class Gates {
       'sign-in': this.#renderGate,
       'second-step': this.#renderSecondStep,
       terms: this.#renderTerms,
+      waiting: this.#renderWaiting,
       preview: this.#renderPreviewTerms,
     };
     draws[gate].call(this);
@@ -81,6 +83,7 @@ export class Gates {
     if (this.needsSignIn()) return 'sign-in';
     if (this.#host.sync?.needsSecondStep) return 'second-step';
     if (this.needsTerms()) return 'terms';
+    if (this.#host.sync?.isFetchingPlan) return 'waiting';
     return this.#host.options.start && !this.#previewAgreed.value ? 'preview' : undefined;
   }
 
@@ -166,6 +169,10 @@ export class Gates {
               }),
           }),
     );
+  }
+
+  #renderWaiting(): void {
+    this.#show('waiting', () => cardAtDoor() ?? termsChecking());
   }
 
   /** Asks the account whether the person has accepted the terms on another device, and remembers the answer. */

@@ -31,7 +31,7 @@ export function legalLink(path: '/terms' | '/privacy', name: string): HTMLAnchor
   return buildElement('a', { href: path, target: '_blank', rel: 'noopener' }, name);
 }
 
-/** The card that is shown while the application checks whether the person has accepted the terms. */
+/** The card that is shown while the application asks the account for the terms or the plan. */
 export function termsChecking(): HTMLElement {
   return makeDiv(
     'gate-card terms-card is-checking',
