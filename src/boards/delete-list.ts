@@ -2,7 +2,7 @@ import { recordById } from '#foundation/records.ts';
 import { plural } from '#foundation/text.ts';
 import type { PlanList } from '#plan/document/board-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { habitsUnder } from '#plan/habits/habit-roots.ts';
+import { habitsUnder } from '#plan/habits/habit-owners.ts';
 import { tasksOnBoard } from '#plan/lists/board-tasks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { boardPieces } from './board-pieces.ts';

@@ -22,7 +22,7 @@ import { stampAfter } from '#plan/document/stamps.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { bury, pruneTombs } from '#plan/document/tombs.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
-import { findHomes } from '#plan/lists/homes.ts';
+import { findHomes } from '#plan/lists/orphaned-items.ts';
 import { laneFilterTakes } from '#plan/rules/rules.ts';
 import { recordStamp } from '#plan/sync/merge-records.ts';
 import {

@@ -25,7 +25,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { itemLensTest } from '#plan/feeds/feed.ts';
 import { habitItem, noteItem, taskItem } from '#plan/feeds/feed-item.ts';
 import { habitTime } from '#plan/habits/habit-day-plan.ts';
-import { habitsUnder, pillarOfHabit } from '#plan/habits/habit-roots.ts';
+import { habitsUnder, pillarOfHabit } from '#plan/habits/habit-owners.ts';
 import { isHabitOfDay } from '#plan/habits/habit-rules.ts';
 import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import { type ItemBoxShape, itemBoxShapeOf, splitsBothWays } from '#plan/pages/item-box-shapes.ts';

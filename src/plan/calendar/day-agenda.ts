@@ -10,7 +10,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { goalOfTask, pillarById, resolveTaskPillar } from '#plan/goals/pillars.ts';
 import { habitsOfDay, habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
 import { habitEntryState } from '#plan/habits/habit-marks.ts';
-import { pillarOfHabit } from '#plan/habits/habit-roots.ts';
+import { pillarOfHabit } from '#plan/habits/habit-owners.ts';
 import { habitDayResult, isHabitPaused } from '#plan/habits/habit-rules.ts';
 import { isTaskHiddenInView } from '#plan/lists/lists-on-pages.ts';
 import { habitItemColor, taskItemColor } from '#plan/tasks/item-colours.ts';

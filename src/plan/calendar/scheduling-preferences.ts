@@ -5,7 +5,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { LegacySchedule } from '#plan/document/settings-types.ts';
 import type { SchedulingPreference, Task } from '#plan/document/task-types.ts';
 import { resolveTaskPillar } from '#plan/goals/pillars.ts';
-import { habitRoot, pillarOfHabit } from '#plan/habits/habit-roots.ts';
+import { habitRoot, pillarOfHabit } from '#plan/habits/habit-owners.ts';
 import { boardRecord, rootOfTask } from '#plan/lists/board-reads.ts';
 
 /** A preference that applies to everything on a board, of a pillar or with a tag, or to everything. */

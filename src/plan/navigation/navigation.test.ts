@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { makeList, makePillar, makePlan, makeTask } from '#kit/plans.ts';
 import { withSpace } from '#plan/lists/current-space.ts';
-import { earnedHiddenViews, unearnedViews } from './earned-views.ts';
+import { earnedHiddenViews, unearnedViews } from './empty-pages.ts';
 import { applyNavOrder, mergeNavOrder, moveNavKey, navEntriesOf } from './nav-order.ts';
 import { allTasksBadgeCount } from './task-badge.ts';
 

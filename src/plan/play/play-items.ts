@@ -8,7 +8,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { pillarHue } from '#plan/goals/pillar-colours.ts';
 import { pillarById, resolveTaskPillar } from '#plan/goals/pillars.ts';
-import { pillarOfHabit } from '#plan/habits/habit-roots.ts';
+import { pillarOfHabit } from '#plan/habits/habit-owners.ts';
 import { listBoards, rootOfTask } from '#plan/lists/board-reads.ts';
 import { impactOf } from '#plan/tasks/impact.ts';
 import { openTasks } from '#plan/tasks/task-queries.ts';

@@ -7,7 +7,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { taskDotColor } from '#plan/goals/pillar-colours.ts';
 import { pillarById, resolveTaskPillar } from '#plan/goals/pillars.ts';
-import { habitRoot, pillarOfHabit } from '#plan/habits/habit-roots.ts';
+import { habitRoot, pillarOfHabit } from '#plan/habits/habit-owners.ts';
 import { boardRecord, calendarOfRoot, rootOfTask } from '#plan/lists/board-reads.ts';
 
 /** The shades in which a calendar's tasks can be drawn. */

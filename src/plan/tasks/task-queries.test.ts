@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeGoal, makeHabit, makeList, makePlan, makeProject, makeTask } from '#kit/plans.ts';
 import type { TaskWaiting } from '#plan/document/task-types.ts';
-import { habitsUnder, pillarOfHabit } from '#plan/habits/habit-roots.ts';
+import { habitsUnder, pillarOfHabit } from '#plan/habits/habit-owners.ts';
 import { planViewConfig } from '#plan/planning/planner-prefs.ts';
 import { impactOf, impactRank, storedImpact } from './impact.ts';
 import {

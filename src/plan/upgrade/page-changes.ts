@@ -3,7 +3,7 @@ import type { Block } from '#plan/document/layout-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { RuleCondition } from '#plan/document/rule-types.ts';
 import type { FeedSpec } from '#plan/feeds/feed-spec.ts';
-import { unearnedViews } from '#plan/navigation/earned-views.ts';
+import { unearnedViews } from '#plan/navigation/empty-pages.ts';
 import { dashboardsFor } from '#plan/pages/layout-keys.ts';
 import { isRuleGroup, type RuleNode } from '#plan/rules/rule-nodes.ts';
 import { columnBlocks, removeBlocks } from './layouts.ts';

@@ -11,7 +11,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { PlanViewConfig } from '#plan/document/settings-types.ts';
 import { habitPlanText, habitTime, habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
 import { isHabitSkipped } from '#plan/habits/habit-marks.ts';
-import { pillarOfHabit } from '#plan/habits/habit-roots.ts';
+import { pillarOfHabit } from '#plan/habits/habit-owners.ts';
 import { habitDayResult } from '#plan/habits/habit-rules.ts';
 import { habitStatusText } from '#plan/habits/habit-status.ts';
 import { type DayHabitPlan, dayHabitPlan, type SuggestedHabit } from '#plan/habits/suggested-habits.ts';

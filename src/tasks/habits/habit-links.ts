@@ -4,7 +4,7 @@ import type { LinkChip, LinkChoices } from '#foundation/ui/link-chips.ts';
 import { zoneHasHabit, zonesOf } from '#plan/calendar/zones.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { habitRoot } from '#plan/habits/habit-roots.ts';
+import { habitRoot } from '#plan/habits/habit-owners.ts';
 import { goalsOfHabit, notesOfHabit, pillarIdsOf } from '#plan/links/record-links.ts';
 import { listIdOfBoard, listLabel } from '#plan/lists/owned-lists.ts';
 import type { PlanStore } from '#store/plan-store.ts';

@@ -8,7 +8,7 @@ import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import { pillarColor } from '#plan/goals/pillar-colours.ts';
 import { pillarById } from '#plan/goals/pillars.ts';
-import { pillarOfHabit } from '#plan/habits/habit-roots.ts';
+import { pillarOfHabit } from '#plan/habits/habit-owners.ts';
 import { habitRule, isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { boardOfList } from '#plan/lists/owned-lists.ts';

@@ -2,7 +2,7 @@ import type { IsoTime } from '#foundation/basic-types.ts';
 import { identityOf } from '#plan/changes/change-lists.ts';
 import type { AgentChangeUndo } from '#plan/document/change-types.ts';
 import { makeSound } from '#plan/intake/plan-fields.ts';
-import { findHomes } from '#plan/lists/homes.ts';
+import { findHomes } from '#plan/lists/orphaned-items.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 interface Restorable {

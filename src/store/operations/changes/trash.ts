@@ -5,7 +5,7 @@ import type { PlanList } from '#plan/document/board-types.ts';
 import type { ChangeEntry } from '#plan/document/change-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { makeSound } from '#plan/intake/plan-fields.ts';
-import { findHomes } from '#plan/lists/homes.ts';
+import { findHomes } from '#plan/lists/orphaned-items.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** The fields that tie a record to others, or tell its place there. */

@@ -1,4 +1,4 @@
-import { earnedHiddenViews } from '#plan/navigation/earned-views.ts';
+import { earnedHiddenViews } from '#plan/navigation/empty-pages.ts';
 import { mergeNavOrder } from '#plan/navigation/nav-order.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 

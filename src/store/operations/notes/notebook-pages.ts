@@ -4,7 +4,7 @@ import { derived } from '#plan/document/derived.ts';
 import type { Note, Notebook, NotebookSection } from '#plan/document/note-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
-import { unfile } from '#plan/lists/homes.ts';
+import { unfile } from '#plan/lists/orphaned-items.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** A page and where it is filed. */
