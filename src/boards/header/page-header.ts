@@ -22,7 +22,7 @@ import { isArranging } from '#pages/page-state.ts';
 import type { BoardIdentity } from '#plan/lists/board-identity.ts';
 import { showsTitleDate, titleDateKey } from '#plan/navigation/title-date.ts';
 import { hasBlockLayout } from '#plan/pages/layout-keys.ts';
-import { pageDateScope, pageDates, scopeAnchorDay } from '#plan/pages/view-scope.ts';
+import { pageDateScope, pageDates, scopeAnchorDay } from '#plan/pages/page-dates.ts';
 import { isEmptyFilter } from '#plan/rules/task-filter.ts';
 import { takeNewPageMark } from '#shell/cells.ts';
 import { type PageSettingsEntry, registerFramePieces } from '#shell/frame-pieces.ts';

@@ -7,7 +7,7 @@ import { pageTools } from '#pages/page-state.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import { titleDateKey } from '#plan/navigation/title-date.ts';
 import { layoutColumns } from '#plan/pages/layout-model.ts';
-import { pageDateScope, pageDates } from '#plan/pages/view-scope.ts';
+import { pageDateScope, pageDates } from '#plan/pages/page-dates.ts';
 import { type HeaderBarOptions, hasScreen } from '#shell/page-builders.ts';
 import { renderPlaceListsPick, renderPlaceNotebooksPick } from '#tasks/pickers/lists-on-pages-picker.ts';
 import { filterButton } from './layout-actions.ts';

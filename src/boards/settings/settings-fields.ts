@@ -6,7 +6,7 @@ import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import { showsTitleDate } from '#plan/navigation/title-date.ts';
-import { type ViewScope, viewDateChoices } from '#plan/pages/view-scope.ts';
+import { type ViewScope, viewDateChoices } from '#plan/pages/page-dates.ts';
 import type { HeaderBarOptions } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 

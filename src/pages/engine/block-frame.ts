@@ -19,7 +19,7 @@ import { renderBlock } from '#pages/draw-block.ts';
 import { drawnAsNow, pageState, pageTools } from '#pages/page-state.ts';
 import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
 import { findLayoutBlock, isFoldedOn, maxPhoneName } from '#plan/pages/layout-model.ts';
-import { pageDateScope, withViewScope } from '#plan/pages/view-scope.ts';
+import { pageDateScope, withViewScope } from '#plan/pages/page-dates.ts';
 import { applyNoteLookClasses, blockOnCard, showsBlockName, whenEmpty } from './block-look.ts';
 import { renameInHead } from './block-rename.ts';
 import { blockDisplayName, blockTitle, shownPhoneName } from './block-title.ts';

@@ -13,7 +13,7 @@ import {
   stepScheduleAnchor,
 } from '#plan/calendar/schedule.ts';
 import { placeOfPage } from '#plan/lists/lists-on-pages.ts';
-import { scopeFirstDay } from '#plan/pages/view-scope.ts';
+import { scopeFirstDay } from '#plan/pages/page-dates.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import type { DrawnSchedule } from './drawn-schedule.ts';
 import { renderScheduleAgenda } from './schedule-agenda.ts';

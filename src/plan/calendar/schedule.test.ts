@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { setClockPrefs } from '#foundation/dates.ts';
 import { makeEvent, makeHabit, makeList, makePlan, makeTask } from '#kit/plans.ts';
-import { withViewScope } from '#plan/pages/view-scope.ts';
+import { withViewScope } from '#plan/pages/page-dates.ts';
 import { normalizeScheduleConfig, scheduleDayItems, scheduleDays, stepScheduleAnchor } from './schedule.ts';
 
 const monday = '2024-05-13';

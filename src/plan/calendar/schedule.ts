@@ -17,7 +17,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { habitsOfDay } from '#plan/habits/habit-day-plan.ts';
 import { isTaskHiddenInView } from '#plan/lists/lists-on-pages.ts';
-import { scopeUnit } from '#plan/pages/view-scope.ts';
+import { scopeUnit } from '#plan/pages/page-dates.ts';
 import { tasksByDay } from '#plan/tasks/task-queries.ts';
 import { eventsForView } from './calendar-events.ts';
 import { type AgendaItem, agendaEvent, agendaHabit, agendaTask, withoutResting } from './day-agenda.ts';

@@ -13,7 +13,7 @@ import { currentSpace } from '#plan/lists/current-space.ts';
 import { hiddenIdsInPlace } from '#plan/lists/lists-on-pages.ts';
 import { thingInSpace } from '#plan/lists/spaces.ts';
 import { isBlankNotebookPage } from '#plan/notes/blank-page.ts';
-import { viewScopeNow } from '#plan/pages/view-scope.ts';
+import { viewScopeNow } from '#plan/pages/page-dates.ts';
 import { isRuleGroup, type RuleNode } from '#plan/rules/rule-nodes.ts';
 import { boardOfItem, homeOfItem } from '#plan/rules/rule-values.ts';
 import { compileRule, isEmptyRule, type RuleTest } from '#plan/rules/rules.ts';

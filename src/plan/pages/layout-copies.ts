@@ -1,7 +1,7 @@
 import type { IdMaker } from '#plan/document/ids.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
+import { twinKey } from './block-copies.ts';
 import { layoutColumns } from './layout-model.ts';
-import { twinKey } from './twins.ts';
 
 /** Gives a copied layout, its rows, columns and blocks ids of their own; blocks inside tabs keep theirs. */
 export function renewLayoutIds(layout: Dashboard, makeId: IdMaker): Dashboard {

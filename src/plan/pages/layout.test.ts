@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { emptyPlan } from '#plan/document/empty-plan.ts';
 import type { Block, Dashboard } from '#plan/document/layout-types.ts';
+import { findTwinBlock } from './block-copies.ts';
 import {
   bodyRowInsertIndex,
   insertLayoutRow,
@@ -28,7 +29,6 @@ import {
   tabsOfBlock,
 } from './layout-model.ts';
 import { newOwnView } from './own-views.ts';
-import { findTwinBlock } from './twins.ts';
 
 const block = (id: string, fields: Partial<Block> = {}): Block => ({
   id,

@@ -1,6 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, monthEnd, monthStart, todayKey, weekStart } from '#foundation/dates.ts';
-import { viewScopeNow } from '#plan/pages/view-scope.ts';
+import { viewScopeNow } from '#plan/pages/page-dates.ts';
 
 /** The dates that a rule can name, beside a single day. */
 export const dateValueWords: Readonly<Record<string, string>> = {

@@ -14,7 +14,7 @@ import {
 import type { RuleCondition, RuleGroup } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { type FeedItem, taskItem } from '#plan/feeds/feed-item.ts';
-import { withViewScope } from '#plan/pages/view-scope.ts';
+import { withViewScope } from '#plan/pages/page-dates.ts';
 import { ruleFields, ruleFieldsFor } from './rule-fields.ts';
 import type { RuleNode } from './rule-nodes.ts';
 import { evaluateRule, isEmptyRule, laneFilterTakes, newRuleCondition } from './rules.ts';

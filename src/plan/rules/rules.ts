@@ -7,7 +7,7 @@ import type { RuleCondition, RuleGroup } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { type FeedItem, taskItem } from '#plan/feeds/feed-item.ts';
 import { isHabitOfDay, isHabitTracking } from '#plan/habits/habit-rules.ts';
-import { viewScopeNow } from '#plan/pages/view-scope.ts';
+import { viewScopeNow } from '#plan/pages/page-dates.ts';
 import { hasTag } from '#plan/tasks/tag-paths.ts';
 import { dateWindow, isWithin } from './rule-dates.ts';
 import { type RuleFieldKind, type RuleFieldValue, ruleFieldById, ruleFieldValue } from './rule-fields.ts';

@@ -2,6 +2,7 @@ import { recordById } from '#foundation/records.ts';
 import { migrationId } from '#plan/document/ids.ts';
 import type { Block, Dashboard, DashboardColumn } from '#plan/document/layout-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { findTwinBlock } from '#plan/pages/block-copies.ts';
 import { renewLayoutIds } from '#plan/pages/layout-copies.ts';
 import { newLayoutRow } from '#plan/pages/layout-edits.ts';
 import { isItemLayoutKey, layoutKeyKind } from '#plan/pages/layout-keys.ts';
@@ -13,7 +14,6 @@ import {
   tabsOfBlock,
 } from '#plan/pages/layout-model.ts';
 import { arrangeHelpText, earlierArrangeHelpTexts } from '#plan/pages/own-views.ts';
-import { findTwinBlock } from '#plan/pages/twins.ts';
 
 /** The blocks in the columns of layouts; those inside tabs are not among them. */
 export function columnBlocks(layouts: readonly LayoutRows[]): Block[] {

@@ -3,9 +3,9 @@ import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
 import type { Note, Notebook, NotebookSection } from '#plan/document/note-types.ts';
 import { defaultNotepadIds, standingPages } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { twinKey } from '#plan/pages/block-copies.ts';
 import { dashboardsFor } from '#plan/pages/layout-keys.ts';
 import { allLayoutBlocks, layoutColumns } from '#plan/pages/layout-model.ts';
-import { twinKey } from '#plan/pages/twins.ts';
 
 /** A page of a notebook, from the time when notebooks contained their pages. */
 interface OlderPage extends BlockConfig {

@@ -1,10 +1,10 @@
 import { recordById } from '#foundation/records.ts';
 import type { Block, Dashboard } from '#plan/document/layout-types.ts';
 import { assignChanges } from '#plan/document/record-fields.ts';
+import { findTwinBlock } from '#plan/pages/block-copies.ts';
 import { copyLayout } from '#plan/pages/layout-copies.ts';
 import { singleColumnRows } from '#plan/pages/layout-edits.ts';
 import { findLayoutBlock } from '#plan/pages/layout-model.ts';
-import { findTwinBlock } from '#plan/pages/twins.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const phonePick = (store: PlanStore, target: string): Dashboard | undefined =>

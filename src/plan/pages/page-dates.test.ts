@@ -7,7 +7,7 @@ import {
   scopeUnit,
   viewScopeNow,
   withViewScope,
-} from './view-scope.ts';
+} from './page-dates.ts';
 
 afterEach(() => setClockPrefs());
 
