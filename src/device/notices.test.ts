@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { emptySyncFacts } from '#plan/sync/sync-facts.ts';
 import {
   gtaskCopiesSentence,
   type SyncSituation,
   shortAge,
   syncNoticeTexts,
-} from '#plan/reminders/notice-texts.ts';
-import { emptySyncFacts } from '#plan/sync/sync-facts.ts';
+} from '#plan/sync/sync-notices.ts';
 import {
   LocalNotices,
   localNotices,

@@ -2,13 +2,13 @@ import type { IsoTime } from '#foundation/basic-types.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import { ChangeSignal, noteRead, Remembered } from '#foundation/reads.ts';
 import type { IconName } from '#foundation/ui/icons.ts';
+import { emptySyncFacts, type SyncFacts } from '#plan/sync/sync-facts.ts';
 import {
   type NoticeTexts,
   reconciledNoticeTypes,
   syncNoticeTexts,
   warningNoticeTypes,
-} from '#plan/reminders/notice-texts.ts';
-import { emptySyncFacts, type SyncFacts } from '#plan/sync/sync-facts.ts';
+} from '#plan/sync/sync-notices.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** A message under the bell. */

@@ -10,7 +10,7 @@ import {
 import { RememberedSet } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
-import { shortAge, warningNoticeTypes } from '#plan/reminders/notice-texts.ts';
+import { shortAge, warningNoticeTypes } from '#plan/sync/sync-notices.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { decideCopies, noticeFix, openNotice } from './notice-actions.ts';
 

@@ -1,5 +1,5 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
-import { type ChannelState, channelState, type SyncFacts } from '#plan/sync/sync-facts.ts';
+import { type ChannelState, channelState, type SyncFacts } from './sync-facts.ts';
 
 /** The notices that appear and disappear with the state of syncing, in the order in which they are shown. */
 export const reconciledNoticeTypes = [
