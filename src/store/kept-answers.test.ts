@@ -13,8 +13,8 @@ import { habitEntryState, lastDoneDate } from '#plan/habits/habit-marks.ts';
 import { boardItemCount } from '#plan/lists/board-reads.ts';
 import { allTasksBadgeCount } from '#plan/navigation/task-badge.ts';
 import { planReminders } from '#plan/reminders/reminder-rules.ts';
+import { findTwinTasks } from '#plan/tasks/duplicate-tasks.ts';
 import { tasksByDay } from '#plan/tasks/task-queries.ts';
-import { findTwinTasks } from '#plan/tasks/twin-tasks.ts';
 
 const numRuns = Number(process.env.ORVANE_RUNS) || 60;
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { makePlan, makeTask } from '#kit/plans.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { findTwinTasks } from './twin-tasks.ts';
+import { findTwinTasks } from './duplicate-tasks.ts';
 
 const found = (tasks: Task[]) =>
   findTwinTasks(makePlan({ tasks })).map(({ keep, drop }) => [keep.id, ...drop.map((task) => task.id)]);

@@ -7,7 +7,7 @@ import { numberRecords } from '#plan/document/neighbours.ts';
 import { assignChanges } from '#plan/document/record-fields.ts';
 import type { Task, TaskStep } from '#plan/document/task-types.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
-import { findTwinTasks, type TwinGroup, twinHasOtherGoogleId } from '#plan/tasks/twin-tasks.ts';
+import { findTwinTasks, type TwinGroup, twinHasOtherGoogleId } from '#plan/tasks/duplicate-tasks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /**
