@@ -72,6 +72,7 @@ export function newEventFields(view: FieldsView): Child[] {
   const repeatField: NewRepeatField = {
     rule: newRepeat(event, line),
     day,
+    isEvent: true,
     set: (rule) => {
       event.repeat = rule;
     },

@@ -10,9 +10,10 @@ export interface NewRepeatField {
   day: DayKey | null;
   set: (rule: RepeatRule | null) => void;
   move: (day: DayKey, rule: RepeatRule) => void;
+  isEvent?: boolean;
 }
 
-const bindingOf = ({ rule, set, move }: NewRepeatField): RepeatBinding => ({ value: rule, set, move });
+const bindingOf = ({ rule, day: _, ...field }: NewRepeatField): RepeatBinding => ({ value: rule, ...field });
 
 /** The row with the repeat rule, if there is one. */
 export function newRepeatRow(field: NewRepeatField): HTMLElement | null {

@@ -26,6 +26,7 @@ export interface RuleEditor {
   /** The current rule. */
   readonly rule: RepeatRule;
   readonly day: DayKey;
+  readonly isEvent: boolean;
   /** Changes fields of the rule. */
   change(changes: Partial<RepeatRule>): void;
   /** Changes fields while the person is typing. The control isn't redrawn, because it already shows the change. */
@@ -204,6 +205,6 @@ export function repeatParts(editor: RuleEditor): HTMLElement[] {
         ]
       : []),
     ends(editor),
-    countFrom(editor),
+    ...(editor.isEvent ? [] : [countFrom(editor)]),
   ];
 }

@@ -26,6 +26,8 @@ export interface RepeatBinding {
   set: (rule: RepeatRule | null) => void;
   /** Moves the item to another day and sets the rule. */
   move?: ((day: DayKey, rule: RepeatRule) => void) | undefined;
+  /** Whether the item is an event, which can't be finished early or late. */
+  isEvent?: boolean | undefined;
 }
 
 /** The outline of an icon with two circular arrows. */
@@ -63,7 +65,7 @@ function typedRule(
 function dayWarning(
   rule: RepeatRule,
   day: DayKey,
-  { set, move }: RepeatBinding,
+  { set, move, isEvent }: RepeatBinding,
   close: () => void,
 ): HTMLElement | undefined {
   if (isRepeatDay(rule, day)) return undefined;
@@ -80,7 +82,7 @@ function dayWarning(
   };
   return makeDiv(
     'repeat-warning',
-    makeDiv('', `This task is on ${own}, which is not ${ruleDayText(rule)}.`),
+    makeDiv('', `This ${isEvent ? 'event' : 'task'} is on ${own}, which is not ${ruleDayText(rule)}.`),
     next && makeButton('mini-btn', moveTo(next), `Move to ${pickerDayText(next, true)}`),
     following && makeButton('mini-btn', keep, `Keep ${own}, repeat from ${pickerDayText(following, true)}`),
   );
@@ -105,6 +107,7 @@ export function openRepeatPicker(anchor: HTMLElement, binding: RepeatBinding, ta
         return rule.value;
       },
       day,
+      isEvent: binding.isEvent === true,
       change,
       note: storingShown(change),
       reshape,
