@@ -18,7 +18,7 @@ import type { EventTime } from '#plan/calendar/moved-event-times.ts';
 import type { SeriesScope } from '#plan/calendar/series-moves.ts';
 import { pillarOfEvent } from '#plan/changes/activity.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
-import type { MovedSeries } from '#store/operations/calendar/event-successors.ts';
+import type { MovedSeries } from '#store/operations/calendar/changed-event-ids.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { afterWrite } from './calendar-sync.ts';
 import { askRecurringScope, moveRecurringEvent, type SeriesWay } from './recurring-events.ts';

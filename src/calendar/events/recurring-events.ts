@@ -32,7 +32,7 @@ import {
 } from '#plan/calendar/series-moves.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
-import type { MovedSeries } from '#store/operations/calendar/event-successors.ts';
+import type { MovedSeries } from '#store/operations/calendar/changed-event-ids.ts';
 
 /** How to reach the calendar of a series. */
 export interface SeriesWay {

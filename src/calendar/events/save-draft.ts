@@ -9,7 +9,7 @@ import { meetLinkOf } from '#plan/calendar/google-event-fields.ts';
 import { buildRepeatLines } from '#plan/calendar/repeat-lines.ts';
 import type { SeriesScope } from '#plan/calendar/series-moves.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
-import type { MovedSeries } from '#store/operations/calendar/event-successors.ts';
+import type { MovedSeries } from '#store/operations/calendar/changed-event-ids.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { showCalendar } from '#tasks/capture/show-calendar.ts';
 import { showMade } from './calendar-sync.ts';

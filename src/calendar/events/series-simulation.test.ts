@@ -14,7 +14,7 @@ import { importGoogleEvent } from '#plan/calendar/google-import.ts';
 import type { EventTime } from '#plan/calendar/moved-event-times.ts';
 import type { SeriesScope } from '#plan/calendar/series-moves.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
-import type { MovedSeries } from '#store/operations/calendar/event-successors.ts';
+import type { MovedSeries } from '#store/operations/calendar/changed-event-ids.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { deleteFollowing, moveRecurringEvent } from './recurring-events.ts';
 

@@ -4,7 +4,7 @@ import { makeEvent, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { eventById } from '#plan/calendar/calendar-events.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
-import type { MovedSeries } from './event-successors.ts';
+import type { MovedSeries } from './changed-event-ids.ts';
 
 beforeEach(() => {
   setClock('2026-03-02T08:00:00Z');
