@@ -3,7 +3,7 @@ import { isOutOfRoom } from '#foundation/device-storage.ts';
 import { randomId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { newPlan } from '#plan/upgrade/upgrade.ts';
-import { forgetSetAside, noteAccepted } from '#store/plan-standing.ts';
+import { forgetSetAside, noteAccepted } from '#store/plan-origin.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import {
   type PlanMark,

@@ -1,5 +1,5 @@
 import { WorkerLink } from '#foundation/worker-link.ts';
-import { noteSent } from '#store/plan-standing.ts';
+import { noteSent } from '#store/plan-origin.ts';
 import type { PlanOrigin } from '#store/stored-plan.ts';
 import type { Session } from './account/session.ts';
 import type { BackendClient, PlanWrite } from './backend-client.ts';

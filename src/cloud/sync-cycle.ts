@@ -3,7 +3,7 @@ import { logEvent } from '#plan/document/usage-hooks.ts';
 import { mergeDocuments, mergeNotifiedAndGone, mergeOtherKeys } from '#plan/sync/merge-documents.ts';
 import { mergeFromBase } from '#plan/sync/merge-from-base.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
-import { textOfOrigin } from '#store/plan-standing.ts';
+import { textOfOrigin } from '#store/plan-origin.ts';
 import type { Session } from './account/session.ts';
 import type { BackendClient, PlanRow } from './backend-client.ts';
 import type { DevicePlan, PreparedPlan, Standing } from './device-plan.ts';

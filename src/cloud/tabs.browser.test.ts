@@ -4,7 +4,7 @@ import { followedDiv } from '#foundation/ui/parts.ts';
 import { DeviceRepository } from '#store/device-repository.ts';
 import { changeStoredPlan, openPlanDatabase } from '#store/plan-database.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { RecentDatabase } from '#store/recent-list.ts';
+import { RecentDatabase } from '#store/recent-changes.ts';
 import { stateOf } from '#store/stored-plan.ts';
 import { openPlan } from './open-plan.ts';
 

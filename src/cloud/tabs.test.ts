@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { Browser, openBrowsers } from '#kit/browsers.ts';
 import { PlanPage } from '#kit/plan-page.ts';
 import { DeviceRepository } from '#store/device-repository.ts';
-import { RecentDatabase } from '#store/recent-list.ts';
+import { RecentDatabase } from '#store/recent-changes.ts';
 
 /** Calls a function as soon as the next save is on the device, before its tab is notified. */
 function afterNextSave(work: () => void): void {

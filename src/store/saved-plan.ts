@@ -7,7 +7,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { type PlanChanges, withoutChanges } from '#plan/sync/plan-changes.ts';
 import { changesBetween, withoutOldSides } from './changes-between.ts';
 import { noneTouched, type PlanPicture, planText, takePicture } from './plan-picture.ts';
-import type { RecentList, RecentPart } from './recent-list.ts';
+import type { RecentList, RecentPart } from './recent-changes.ts';
 import type { PlanRepository } from './repository.ts';
 import type { PlanMark, PlanSave, SaveOutcome, StoredPlan } from './stored-plan.ts';
 

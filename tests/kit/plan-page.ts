@@ -3,7 +3,7 @@ import type { SyncEngine } from '#cloud/sync-engine.ts';
 import { newPlan } from '#plan/upgrade/upgrade.ts';
 import { DeviceRepository } from '#store/device-repository.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { RecentDatabase } from '#store/recent-list.ts';
+import { RecentDatabase } from '#store/recent-changes.ts';
 import { type Browser, Tab } from './browsers.ts';
 
 /** The part of the application that keeps the plan, running in one tab and started as the page starts it. */

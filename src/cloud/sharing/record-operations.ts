@@ -5,7 +5,7 @@ import { isCustomAssigneeRef } from '#plan/document/assignees.ts';
 import { changesSince } from '#plan/sharing/merge-shared-fields.ts';
 import type { LaneSummary, SharedRecord, SharedTask } from '#plan/sharing/share-state.ts';
 import { memberRecordId, type SharedNoteData, type SharedTaskData } from '#plan/sharing/shared-data.ts';
-import { RecentDatabase } from '#store/recent-list.ts';
+import { RecentDatabase } from '#store/recent-changes.ts';
 import type { SharedRecordChange } from './record-writes.ts';
 import { ShareBook } from './share-book.ts';
 import { type SharedStep, SharedSteps } from './shared-steps.ts';

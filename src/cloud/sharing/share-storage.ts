@@ -1,7 +1,7 @@
 import { readStoredJson, removeStoredKey, storedKeys, writeStoredJson } from '#foundation/device-storage.ts';
 import { mendShareState } from '#plan/intake/share-fields.ts';
 import type { ShareState } from '#plan/sharing/share-state.ts';
-import { RecentDatabase } from '#store/recent-list.ts';
+import { RecentDatabase } from '#store/recent-changes.ts';
 
 /** The storage key under which older builds kept everything about shares. */
 export const oldSharesKey = 'orvane.shares.v1';

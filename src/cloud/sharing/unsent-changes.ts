@@ -4,7 +4,7 @@ import { readStoredJson, removeStoredKey, storedKeys, writeStoredJson } from '#f
 import { randomId } from '#plan/document/ids.ts';
 import type { SharedRecord } from '#plan/sharing/share-state.ts';
 import { stableHash } from '#plan/sharing/stable-hash.ts';
-import type { RecentPlace } from '#store/recent-list.ts';
+import type { RecentPlace } from '#store/recent-changes.ts';
 import { untilNextTry } from './next-try.ts';
 import type { SharedRecordChange } from './record-writes.ts';
 import { unsentPrefix } from './share-storage.ts';

@@ -8,7 +8,7 @@ import type { ActorRef, Comment } from '#plan/document/history-types.ts';
 import { randomId } from '#plan/document/ids.ts';
 import type { SharedTaskData } from '#plan/sharing/shared-data.ts';
 import { offerUnsavedText } from '#shell/start/refused-words.ts';
-import { keepBegun } from '#store/begun-comments.ts';
+import { keepBegun } from '#store/comment-drafts.ts';
 import type { ItemThread } from '#tasks/window/thread-access.ts';
 
 const tries = 3;

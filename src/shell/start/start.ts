@@ -26,7 +26,7 @@ import { startUsageEvents } from '#shell/usage/usage-events.ts';
 import { openMenusByKey, openTimePickerOnClick, trackVisualViewport } from '#shell/viewport.ts';
 import { DeviceRepository } from '#store/device-repository.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { RecentDatabase } from '#store/recent-list.ts';
+import { RecentDatabase } from '#store/recent-changes.ts';
 import { openGoogle } from './google.ts';
 import { showNewerPlanScreen, showRecoveryScreen } from './recovery-screen.ts';
 import { offerReminders } from './reminders-offer.ts';

@@ -2,7 +2,7 @@ import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/e
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { storingShown } from '#foundation/ui/parts.ts';
 import { sayAloud } from '#foundation/ui/spoken.ts';
-import { begunComment, keepBegun } from '#store/begun-comments.ts';
+import { begunComment, keepBegun } from '#store/comment-drafts.ts';
 import type { ItemThread } from './thread-access.ts';
 
 const mostNames = 6;

@@ -11,7 +11,7 @@ import { threadsOfEvent } from '#plan/changes/comments.ts';
 import type { CalendarEvent, LocalSeries } from '#plan/document/calendar-types.ts';
 import { parseSeriesCopyId, seriesCopyId } from '#plan/document/ids.ts';
 import { replaceFields } from '#plan/document/record-fields.ts';
-import { eventsWithBegunComment, passOnBegunComment } from '#store/begun-comments.ts';
+import { eventsWithBegunComment, passOnBegunComment } from '#store/comment-drafts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /**

@@ -1,7 +1,7 @@
 import { takeInChanges } from '#plan/sync/take-in-changes.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import type { LeftOver, RecentList } from '#store/recent-list.ts';
+import type { LeftOver, RecentList } from '#store/recent-changes.ts';
 import { type PlanMark, saveOf } from '#store/stored-plan.ts';
 import type { DevicePlan } from './device-plan.ts';
 
