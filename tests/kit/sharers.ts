@@ -1,7 +1,7 @@
 import { vi } from 'vitest';
 import { SupabaseError } from '#cloud/backend-error.ts';
-import type { ShareAccount } from '#cloud/sharing/share-book.ts';
 import { ShareEngine } from '#cloud/sharing/share-engine.ts';
+import type { ShareAccount } from '#cloud/sharing/shares-on-device.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { RunningStandIn } from '../../backend/local/start.ts';
 import { Visitor } from '../../backend/local/test-visitor.ts';

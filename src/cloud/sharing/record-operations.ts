@@ -7,8 +7,8 @@ import type { LaneSummary, SharedRecord, SharedTask } from '#plan/sharing/share-
 import { memberRecordId, type SharedNoteData, type SharedTaskData } from '#plan/sharing/shared-data.ts';
 import { RecentDatabase } from '#store/recent-changes.ts';
 import type { SharedRecordChange } from './record-writes.ts';
-import { ShareBook } from './share-book.ts';
 import { type SharedStep, SharedSteps } from './shared-steps.ts';
+import { ShareBook } from './shares-on-device.ts';
 import { holds, type UnsentChange, UnsentChanges, untilAnswered } from './unsent-changes.ts';
 
 const refusedPassMs = 200;

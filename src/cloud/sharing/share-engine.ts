@@ -12,12 +12,12 @@ import {
   shareNameLimit,
 } from '#plan/sharing/share-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { type Ask, moveCursor, readChanged, readWhole, ShareMirror } from './mirror.ts';
 import { tryAgainNow } from './next-try.ts';
 import type { ShareEmail } from './record-operations.ts';
-import type { ShareAccount } from './share-book.ts';
 import { ShareOperations, sharePath } from './share-operations.ts';
 import { KnownShares, sharesMarkKey } from './share-storage.ts';
+import { type Ask, moveCursor, readChanged, readWhole, ShareMirror } from './share-sync.ts';
+import type { ShareAccount } from './shares-on-device.ts';
 import { unassignGone } from './unassign.ts';
 
 const passAfterMs = 2_500;

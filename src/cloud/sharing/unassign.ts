@@ -1,7 +1,7 @@
 import { recordById } from '#foundation/records.ts';
 import { customAssigneeRef, isCustomAssigneeRef } from '#plan/document/assignees.ts';
 import type { Share } from '#plan/sharing/share-state.ts';
-import type { ShareBook } from './share-book.ts';
+import type { ShareBook } from './shares-on-device.ts';
 
 /** Unassigns the tasks of a share from the people for whom `isMeant` returns true. */
 function unassign(book: ShareBook, share: Share, isMeant: (assignee: string) => boolean): void {

@@ -1,6 +1,6 @@
 import './assigned-to-me.css';
-import type { TaskForMe } from '#cloud/sharing/share-book.ts';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
+import type { TaskForMe } from '#cloud/sharing/shares-on-device.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { smallCheckbox } from '#foundation/ui/fields.ts';

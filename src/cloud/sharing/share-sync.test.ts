@@ -7,8 +7,8 @@ import { makeStore } from '#kit/stores.ts';
 import { noteHtml } from '#plan/notes/markup.ts';
 import type { MemberRole } from '#plan/sharing/rights.ts';
 import type { Share, SharedKind, SharedTask } from '#plan/sharing/share-state.ts';
-import { readWhole } from './mirror.ts';
-import { applyToPlan } from './take-in.ts';
+import { readWhole } from './share-sync.ts';
+import { applyToPlan } from './shared-to-plan.ts';
 
 /** Ann shares something from her laptop, and Bob joins. */
 let ann: Sharer;

@@ -13,7 +13,7 @@ import {
   sharedTaskData,
 } from '#plan/sharing/shared-data.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import type { ShareBook } from './share-book.ts';
+import type { ShareBook } from './shares-on-device.ts';
 
 type Base = SharedRecord['data'] | undefined;
 

@@ -16,7 +16,7 @@ import { stableHash } from '#plan/sharing/stable-hash.ts';
 import type { LocalRecord, LocalRecords } from './plan-records.ts';
 import { recordPath } from './record-operations.ts';
 import { type ShareOperations, sharePathSince } from './share-operations.ts';
-import { applyToPlan, noteToPlan, writtenAt } from './take-in.ts';
+import { applyToPlan, noteToPlan, writtenAt } from './shared-to-plan.ts';
 import { unassignOffList } from './unassign.ts';
 
 const overlapMs = 10_000;
