@@ -2,7 +2,7 @@ import { mergeNoteEdits } from '#device/widgets/note-edits.ts';
 import { readStoredText, removeStoredKey, writeStoredText } from '#foundation/device-storage.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { syncNativeAlarms } from './alarms.ts';
-import { applyNotificationActions } from './presses.ts';
+import { applyNotificationActions } from './notification-actions.ts';
 import { nativePushToken } from './push-token.ts';
 import { type PressRelay, remindersPlugin } from './reminders-plugin.ts';
 import { clearStaleShownReminders } from './shown-notifications.ts';

@@ -7,7 +7,7 @@ import { makeStore } from '#kit/stores.ts';
 import { reminderDefaults } from '#plan/document/plan-constants.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { pendingAlarmCount, syncNativeAlarms } from './alarms.ts';
-import { takePendingActions } from './presses.ts';
+import { takePendingActions } from './notification-actions.ts';
 import { clearStaleShownReminders } from './shown-notifications.ts';
 
 type Records = NonNullable<Parameters<typeof makeStore>[0]>;

@@ -6,9 +6,9 @@ import { makeTask } from '#kit/plans.ts';
 import { press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { reminderDefaults } from '#plan/document/plan-constants.ts';
+import { listenNotificationTaps } from './notification-taps.ts';
 import { startPhoneReminders } from './start-reminders.ts';
-import { listenNotificationTaps } from './taps.ts';
-import { askForNotifications, lookAgainAtPermission } from './turn-on.ts';
+import { askForNotifications, lookAgainAtPermission } from './turn-on-notifications.ts';
 
 beforeEach(() => localStorage.clear());
 

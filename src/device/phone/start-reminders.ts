@@ -1,11 +1,11 @@
 import { reminderSettings } from '#plan/reminders/reminder-settings.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { syncNativeAlarms } from './alarms.ts';
-import { takePendingActions } from './presses.ts';
+import { takePendingActions } from './notification-actions.ts';
+import { setTapRouter } from './notification-taps.ts';
 import { remindersPlugin } from './reminders-plugin.ts';
 import { clearStaleShownReminders } from './shown-notifications.ts';
-import { setTapRouter } from './taps.ts';
-import { askForNotifications, lookAgainAtPermission } from './turn-on.ts';
+import { askForNotifications, lookAgainAtPermission } from './turn-on-notifications.ts';
 
 const restMs = 2_000;
 

@@ -5,7 +5,7 @@ import {
   sendTestNotification,
 } from '#device/phone/permission.ts';
 import type { PhonePermission } from '#device/phone/reminders-plugin.ts';
-import { turnOnNotifications } from '#device/phone/turn-on.ts';
+import { turnOnNotifications } from '#device/phone/turn-on-notifications.ts';
 import { makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import type { SettingsContext } from '#settings/settings-groups.ts';
 
