@@ -8,10 +8,10 @@ import { openFindPalette } from '#shell/find/find-palette.ts';
 import { buildFace, personName } from '#shell/rail/account-button.ts';
 import { saveWarning } from '#shell/save-warning.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
-import { meSheet } from './me-sheet.ts';
-import { hasPageSheet, pageSheet } from './page-sheet.ts';
+import { phoneMenu } from './account-menu.ts';
+import { meSheet } from './account-sheet.ts';
+import { hasPageSheet, pageSheet } from './page-settings-sheet.ts';
 import { pagesSheet } from './pages-sheet.ts';
-import { phoneMenu } from './phone-menu.ts';
 import {
   closePhoneSheet,
   leavePhoneSheet,

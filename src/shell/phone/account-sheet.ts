@@ -4,7 +4,7 @@ import { framePieces } from '#shell/frame-pieces.ts';
 import { buildFace, personName } from '#shell/rail/account-button.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { spaceChip } from '#shell/space-chip.ts';
-import { type PhoneMenuItem, phoneMenu } from './phone-menu.ts';
+import { type PhoneMenuItem, phoneMenu } from './account-menu.ts';
 import { sheetLine, sheetRow } from './sheet-rows.ts';
 
 function whoAmI(shell: ShellCore): HTMLElement {
