@@ -11,7 +11,7 @@ import '#tasks/bulk-bar.ts';
 import { startShell } from '#kit/started-shell.ts';
 import { pickedTaskCount, toggleTaskPicked } from '#tasks/row/task-selection.ts';
 import type { AppShell } from './app-shell.ts';
-import { announceChange } from './coming-changes.ts';
+import { announceChange } from './changes-after-animation.ts';
 import { registerOpeners } from './openers.ts';
 import { registerPages } from './page-builders.ts';
 

@@ -1,6 +1,6 @@
 import { getShareEngine } from '#cloud/sharing/current-share-engine.ts';
 import { recordById } from '#foundation/records.ts';
-import { makeComingChanges } from './coming-changes.ts';
+import { makeComingChanges } from './changes-after-animation.ts';
 import type { ShellCore } from './shell-core.ts';
 
 /** Whether the record in the address exists. */

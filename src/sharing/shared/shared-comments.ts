@@ -7,7 +7,7 @@ import { mentionsIn } from '#plan/changes/comments.ts';
 import type { ActorRef, Comment } from '#plan/document/history-types.ts';
 import { randomId } from '#plan/document/ids.ts';
 import type { SharedTaskData } from '#plan/sharing/shared-data.ts';
-import { offerUnsavedText } from '#shell/start/refused-words.ts';
+import { offerUnsavedText } from '#shell/start/unsaved-text.ts';
 import { keepBegun } from '#store/comment-drafts.ts';
 import type { ItemThread } from '#tasks/window/thread-access.ts';
 

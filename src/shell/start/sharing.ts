@@ -5,7 +5,7 @@ import { showShareInvitations } from '#device/share-invitations.ts';
 import { afterToasts } from '#foundation/ui/toasts.ts';
 import { setPersonNameResolver } from '#plan/changes/history.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { offerRefusedWords, showRefusedWords } from './refused-words.ts';
+import { offerRefusedWords, showRefusedWords } from './unsaved-text.ts';
 
 /**
  * Creates the engine for sharing, if the build has accounts. Screens then show what the device already knows about

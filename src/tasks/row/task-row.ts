@@ -12,7 +12,7 @@ import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { Task, TaskKind } from '#plan/document/task-types.ts';
 import { completedSettings } from '#plan/tasks/completed-display.ts';
 import { taskKind } from '#plan/tasks/task-queries.ts';
-import { announceChange } from '#shell/coming-changes.ts';
+import { announceChange } from '#shell/changes-after-animation.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { deleteTaskFlow } from '#tasks/delete-task.ts';

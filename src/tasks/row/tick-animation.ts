@@ -3,7 +3,7 @@ import { isFocusSeen, keepFocus, showFocus } from '#foundation/ui/focus.ts';
 import { prefersReducedMotion } from '#foundation/ui/reduced-motion.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { sayAloud } from '#foundation/ui/spoken.ts';
-import { announceChange } from '#shell/coming-changes.ts';
+import { announceChange } from '#shell/changes-after-animation.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { makeTickMark } from './task-marks.ts';
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { showLightToast } from '#foundation/ui/toasts.ts';
-import { offerUnsavedText } from './refused-words.ts';
+import { offerUnsavedText } from './unsaved-text.ts';
 
 const shown = () => document.querySelector('.toast .toast-text')?.textContent ?? '';
 const press = (label: string) =>
