@@ -1,7 +1,7 @@
 import './create-button.css';
 import { makeButton } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { type ArcPick, attachCaptureArc, hasCaptureArc } from './capture-arc.ts';
+import { type ArcPick, attachCaptureArc, hasCaptureArc } from './create-arc.ts';
 import { openNewItem } from './new-items.ts';
 import { canOpen } from './openers.ts';
 import type { ShellCore } from './shell-core.ts';

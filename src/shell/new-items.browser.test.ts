@@ -3,7 +3,7 @@ import { makeButton, setChildren } from '#foundation/ui/element.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import { type ArcPick, attachCaptureArc } from './capture-arc.ts';
+import { type ArcPick, attachCaptureArc } from './create-arc.ts';
 import { addFromArc } from './create-button.ts';
 import { openShortcut } from './find/open-shortcut.ts';
 import { drawLayers } from './layers.ts';

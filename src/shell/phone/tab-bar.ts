@@ -1,7 +1,7 @@
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { assistantName } from '#shell/assistant-offered.ts';
-import { attachCaptureArc, hasCaptureArc } from '#shell/capture-arc.ts';
+import { attachCaptureArc, hasCaptureArc } from '#shell/create-arc.ts';
 import { addFromArc } from '#shell/create-button.ts';
 import { openNewItem } from '#shell/new-items.ts';
 import { canOpen } from '#shell/openers.ts';

@@ -1,4 +1,4 @@
-import './capture-arc.css';
+import './create-arc.css';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { bindHold } from '#foundation/ui/hold.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
