@@ -7,7 +7,7 @@ import { makeEvent, makeGoal, makeHabit, makeList, makeNote, makePillar, makeTas
 import { makeStore } from '#kit/stores.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderHabitCard } from './habits/habit-card.ts';
-import { renderHabitUnit } from './habits/habit-unit.ts';
+import { renderHabitUnit } from './habits/habit-row.ts';
 import { closeHabitWindow, openHabitWindow } from './habits/habit-window.ts';
 import { renderTaskRow } from './row/task-row.ts';
 import { closeTaskWindow, openTaskWindow } from './window/task-window.ts';

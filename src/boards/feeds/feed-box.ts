@@ -22,7 +22,7 @@ import { describeRule, ruleWarnings } from '#plan/rules/rule-sentences.ts';
 import { isEmptyRule } from '#plan/rules/rules.ts';
 import { completedDisplayFor } from '#plan/tasks/completed-display.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { drawStretches } from '#tasks/row/late-rows.ts';
+import { drawStretches } from '#tasks/row/long-lists.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
 import { feedAdds } from './feed-adds.ts';
 import { nothingHere, renderFeedGallery, renderFeedWall } from './feed-cards.ts';

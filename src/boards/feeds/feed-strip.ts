@@ -15,7 +15,7 @@ import { type FeedColumn, groupFeedItems, nofitKey } from '#plan/feeds/feed-colu
 import type { FeedItem } from '#plan/feeds/feed-item.ts';
 import { type FeedOwnColumn, feedGroupOptions } from '#plan/feeds/feed-spec.ts';
 import { newRuleGroup } from '#plan/rules/rule-nodes.ts';
-import { drawStretches } from '#tasks/row/late-rows.ts';
+import { drawStretches } from '#tasks/row/long-lists.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
 import { type FeedPlace, feedAdds, sectionAddButton } from './feed-adds.ts';
 import { applyFeedDrop, takesFeedDrop } from './feed-drops.ts';

@@ -20,7 +20,7 @@ import { isKindOffered } from '#shell/offered-kinds.ts';
 import { type CreateKind, canOpen, openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { noteLabel } from '#tasks/note-label.ts';
-import { drawStretches } from '#tasks/row/late-rows.ts';
+import { drawStretches } from '#tasks/row/long-lists.ts';
 import { pinIcon } from '#tasks/row/task-marks.ts';
 
 type Column = keyof LinkedItems;

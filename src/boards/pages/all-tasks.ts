@@ -19,7 +19,7 @@ import { type TaskSection, taskSections, tasksMatching } from '#plan/tasks/all-t
 import { ghostingTasks, openTasks, staleTasks } from '#plan/tasks/task-queries.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { drawStretches } from '#tasks/row/late-rows.ts';
+import { drawStretches } from '#tasks/row/long-lists.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
 
 const mostDoneShown = 25;

@@ -10,7 +10,7 @@ import type { Note } from '#plan/document/note-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { doneLast } from '#plan/tasks/completed-display.ts';
 import { renderHabitCard } from '#tasks/habits/habit-card.ts';
-import { drawStretches } from '#tasks/row/late-rows.ts';
+import { drawStretches } from '#tasks/row/long-lists.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
 import { groupColumnOfHabit, type Strip } from './content.ts';
 import { type Band, type ColumnTaker, groupColumnDrop, moveHere } from './drops.ts';

@@ -18,7 +18,7 @@ import { splitsBothWays } from '#plan/pages/item-box-shapes.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openQuickAdd } from '#tasks/capture/quick-add.ts';
 import { addTypedTask } from '#tasks/capture/typed-task.ts';
-import { drawStretches } from '#tasks/row/late-rows.ts';
+import { drawStretches } from '#tasks/row/long-lists.ts';
 
 const phoneModes: readonly { id: PhoneColumnsMode; label: string }[] = [
   { id: 'rows', label: 'Rows' },

@@ -14,7 +14,7 @@ import { isHiddenForPlace, tasksByDay } from '#plan/tasks/task-queries.ts';
 import { openScreen } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { drawStretches } from '#tasks/row/late-rows.ts';
+import { drawStretches } from '#tasks/row/long-lists.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
 
 import { columnsOf } from './shown-days.ts';

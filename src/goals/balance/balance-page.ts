@@ -20,7 +20,7 @@ import { pillarColor } from '#plan/goals/pillar-colours.ts';
 import { pillarById, userPillars } from '#plan/goals/pillars.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { drawStretches } from '#tasks/row/late-rows.ts';
+import { drawStretches } from '#tasks/row/long-lists.ts';
 import { openLogTimeSheet } from './log-time.ts';
 import { renderPillarAudit } from './pillar-audit.ts';
 

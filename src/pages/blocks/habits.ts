@@ -7,7 +7,7 @@ import { dueHabits, isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { boardHeader } from '#plan/lists/board-identity.ts';
 import { habitMatchesFilter, isEmptyFilter } from '#plan/rules/task-filter.ts';
 import { openScreen } from '#shell/openers.ts';
-import { renderHabitUnit } from '#tasks/habits/habit-unit.ts';
+import { renderHabitUnit } from '#tasks/habits/habit-row.ts';
 import { quietText } from './quiet.ts';
 
 function renderHabitsBlock({ store, block, host }: BlockContext): HTMLElement {

@@ -12,7 +12,7 @@ import { routeText } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeTask } from '#tasks/change-task.ts';
-import { drawStretches } from '#tasks/row/late-rows.ts';
+import { drawStretches } from '#tasks/row/long-lists.ts';
 
 function listRow(store: PlanStore, { id, name, open }: ReturnType<typeof somedayLists>[number]): HTMLElement {
   const activate = () => {

@@ -15,7 +15,7 @@ import { decideWithUndo } from '#planning/decisions/decide.ts';
 import { plannerCard } from '#planning/planner-card.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { drawStretches } from '#tasks/row/late-rows.ts';
+import { drawStretches } from '#tasks/row/long-lists.ts';
 import { dayAddBar } from './day-add-bar.ts';
 import { dayHabitPlanForView, renderHabitRows } from './day-habits.ts';
 import { autoScheduleButton, takeOffButton } from './day-times.ts';

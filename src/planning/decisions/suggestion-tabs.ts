@@ -20,7 +20,7 @@ import { dayPlanOf, type OfferedTask } from '#plan/planning/suggestions.ts';
 import { tasksOfDay } from '#plan/tasks/task-queries.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { drawStretches } from '#tasks/row/late-rows.ts';
+import { drawStretches } from '#tasks/row/long-lists.ts';
 import { doWithUndo } from './decide.ts';
 import { chosenSuggestionTab, overdueShown, type RowsShown, suggestedShown } from './decision-state.ts';
 import { renderSuggestionCard, type SuggestionCardOptions } from './suggestion-card.ts';

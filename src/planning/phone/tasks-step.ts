@@ -19,7 +19,7 @@ import { longDayWord } from '#planning/day-words.ts';
 import { changePlanningSteps, planningSteps } from '#planning/planner-state.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { drawStretches } from '#tasks/row/late-rows.ts';
+import { drawStretches } from '#tasks/row/long-lists.ts';
 import { renderPlannedRow, renderSourceRow } from './step-task.ts';
 
 const mostRows = 20;

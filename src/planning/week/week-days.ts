@@ -34,7 +34,7 @@ import { decideWithUndo, doWithUndo } from '#planning/decisions/decide.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { drawStretches } from '#tasks/row/late-rows.ts';
+import { drawStretches } from '#tasks/row/long-lists.ts';
 import { dayChip, renderDayMarks } from './day-chips.ts';
 import type { WeekLayout } from './week-layout.ts';
 

@@ -7,7 +7,7 @@ import { configNote } from '#foundation/ui/setting-rows.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { SharedTask } from '#plan/sharing/share-state.ts';
-import { renderThreadTabs } from '#tasks/window/thread-tabs.ts';
+import { renderThreadTabs } from '#tasks/window/item-tabs.ts';
 import type { SharedBoardFlags } from './board-flags.ts';
 import { sharedMentionNames, sharedTaskThread } from './shared-comments.ts';
 import { sharedTaskDetails } from './shared-task-fields.ts';

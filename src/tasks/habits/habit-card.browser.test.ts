@@ -7,7 +7,7 @@ import { makeStore } from '#kit/stores.ts';
 import type { Habit, HabitEntry } from '#plan/document/habit-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderHabitCard } from './habit-card.ts';
-import { renderHabitUnit } from './habit-unit.ts';
+import { renderHabitUnit } from './habit-row.ts';
 
 // A Thursday.
 const today = '2026-04-16';

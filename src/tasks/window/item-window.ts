@@ -12,7 +12,7 @@ import { removalsIn } from '#plan/changes/trash.ts';
 import { mergePlainTexts } from '#plan/sync/merge-texts.ts';
 import { isField } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { openOnDetails } from './thread-tabs.ts';
+import { openOnDetails } from './item-tabs.ts';
 
 /** The content of a window for an item, and what happens when it is closed. */
 export interface ItemWindowOptions {

@@ -17,6 +17,7 @@ import { priorityPinButton } from '#tasks/row/task-marks.ts';
 import { taskMoreMenu } from '#tasks/row/task-menu.ts';
 import { deadlineField, durationSelect, impactSegments } from '#tasks/task-controls.ts';
 import { taskParts } from '#tasks/task-parts.ts';
+import { renderThreadTabs } from './item-tabs.ts';
 import { descriptionField, restoreForText, typedSince, windowRow, withTyped } from './item-window.ts';
 import { taskWindowFooter } from './task-footer.ts';
 import { taskLinksPanel } from './task-links.ts';
@@ -24,7 +25,6 @@ import { taskPillarDot, taskPlaceText } from './task-place.ts';
 import { taskSteps } from './task-steps.ts';
 import { taskTimeRows } from './task-time-rows.ts';
 import { mentionNames, threadAccess } from './thread-access.ts';
-import { renderThreadTabs } from './thread-tabs.ts';
 
 /** The layout of a task's fields, and the functions that its buttons call. */
 export interface TaskWindowOptions {

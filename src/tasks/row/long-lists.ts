@@ -1,4 +1,4 @@
-import './late-rows.css';
+import './long-lists.css';
 import { buildElement } from '#foundation/ui/element.ts';
 import { nearPart, standingDiv } from '#foundation/ui/parts.ts';
 

@@ -1,4 +1,4 @@
-import './thread-tabs.css';
+import './item-tabs.css';
 import { Remembered, RememberedMap } from '#foundation/reads.ts';
 import { cutText } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -8,8 +8,8 @@ import { liveComments } from '#plan/changes/comments.ts';
 import { historySentence, samePerson } from '#plan/changes/history.ts';
 import type { Comment } from '#plan/document/history-types.ts';
 import { commentBox } from './comment-box.ts';
+import { actorLabel, mentionText, threadDayLabel, threadTimeLabel } from './history-words.ts';
 import type { ItemThread } from './thread-access.ts';
-import { actorLabel, mentionText, threadDayLabel, threadTimeLabel } from './thread-words.ts';
 
 type ThreadTab = 'details' | 'comments' | 'history';
 
