@@ -14,7 +14,7 @@ import '#boards/strip/item-box.ts';
 import '#notes/cards/note-compose.ts';
 import '#notes/editor/rich-editor.ts';
 import '#notes/editor/task-event-links.ts';
-import '#notes/sketch/on-notes.ts';
+import './notes/sketch/note-sketches.ts';
 import '#notes/notebook/notebook-state.ts';
 import '#boards/spaces/space-switcher.ts';
 import '#boards/linked/goal-columns.ts';

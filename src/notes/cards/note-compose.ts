@@ -18,7 +18,7 @@ import {
   isBlankNote,
   keepBegunNotes,
   noteBegunNotes,
-} from './begun-notes.ts';
+} from './note-drafts.ts';
 
 const longestTitle = 80;
 

@@ -10,7 +10,7 @@ import {
 } from '#plan/notes/sketch/bounds.ts';
 import { sketchPageSize } from '#plan/notes/sketch/pages.ts';
 import { decodeSketchPoints, type SketchPoint } from '#plan/notes/sketch/points.ts';
-import { defaultInk } from '#plan/notes/sketch/record.ts';
+import { defaultInk } from '#plan/notes/sketch/sketches.ts';
 import { type StrokeShape, strokeShape } from '#plan/notes/sketch/stroke-shape.ts';
 import { sketchPictureImage } from './picture-images.ts';
 

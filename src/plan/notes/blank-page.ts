@@ -1,5 +1,5 @@
 import type { Note } from '#plan/document/note-types.ts';
-import { sketchesOf } from './sketch/record.ts';
+import { sketchesOf } from './sketch/sketches.ts';
 
 /** Whether a note is a notebook page that nothing was put on yet. */
 export function isBlankNotebookPage(note: Note): boolean {

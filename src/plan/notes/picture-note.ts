@@ -1,5 +1,5 @@
 import type { Note } from '#plan/document/note-types.ts';
-import { sketchesOf } from './sketch/record.ts';
+import { sketchesOf } from './sketch/sketches.ts';
 
 /** The title of a note that was made from a picture. */
 export const pictureNoteTitle = 'Picture';

@@ -8,7 +8,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { categoryStatus } from '#plan/goals/goal-categories.ts';
 import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
 import { boardOfList, listIdOfBoard } from '#plan/lists/owned-lists.ts';
-import { sketchNoteTitle } from '#plan/notes/sketch/record.ts';
+import { sketchNoteTitle } from '#plan/notes/sketch/sketches.ts';
 import { keepToDay } from '#plan/tasks/repeat-choices.ts';
 import { defaultReminder, reminderAtForRule } from '#plan/tasks/task-reminders.ts';
 import type { PlanStore } from '#store/plan-store.ts';

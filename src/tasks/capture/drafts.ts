@@ -1,7 +1,7 @@
 import { readSyncMeta } from '#cloud/sync-meta.ts';
 import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
-import { normalizeSketch } from '#plan/notes/sketch/record.ts';
+import { normalizeSketch } from '#plan/notes/sketch/sketches.ts';
 import type { CreateKind } from '#shell/openers.ts';
 import { ALL_KINDS } from './create-kinds.ts';
 import type { NewEventTime } from './new-item.ts';

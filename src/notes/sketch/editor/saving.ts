@@ -12,7 +12,7 @@ import {
   sketchNoteTitle,
   withoutSketch,
   withSketch,
-} from '#plan/notes/sketch/record.ts';
+} from '#plan/notes/sketch/sketches.ts';
 import { mergeJsonValues } from '#plan/sync/merge-values.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 

@@ -5,7 +5,7 @@ import { sketchExtent } from '#plan/notes/sketch/bounds.ts';
 import { type SketchSelection, selectionBounds } from '#plan/notes/sketch/lasso.ts';
 import { growSketchToFit, sketchOrientation } from '#plan/notes/sketch/pages.ts';
 import type { Place } from '#plan/notes/sketch/paths.ts';
-import { sketchName } from '#plan/notes/sketch/record.ts';
+import { sketchName } from '#plan/notes/sketch/sketches.ts';
 import type { SketchSheet } from './sketch-sheet.ts';
 import { SketchView } from './sketch-view.ts';
 import { type SketchTool, toolMemory } from './tool-memory.ts';

@@ -11,7 +11,7 @@ import { sketchFont } from '#notes/sketch/paint.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
 import { textBoxBounds } from '#plan/notes/sketch/bounds.ts';
 import { decodeSketchPoints } from '#plan/notes/sketch/points.ts';
-import { sketchesOf } from '#plan/notes/sketch/record.ts';
+import { sketchesOf } from '#plan/notes/sketch/sketches.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openSketchEditor, type SketchEditorOptions } from './sketch-editor.ts';
 import { freshToolMemory, toolMemory } from './tool-memory.ts';

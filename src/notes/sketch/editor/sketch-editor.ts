@@ -8,7 +8,7 @@ import { actionToast } from '#foundation/ui/toasts.ts';
 import { newSketchId } from '#notes/sketch/sketch-ids.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
 import { sketchPageSizes, snapSketchToPages } from '#plan/notes/sketch/pages.ts';
-import { isEmptySketch, normalizeSketch, sketchesOf } from '#plan/notes/sketch/record.ts';
+import { isEmptySketch, normalizeSketch, sketchesOf } from '#plan/notes/sketch/sketches.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { SketchCanvases } from './canvases.ts';
 import { showFrames } from './frames.ts';

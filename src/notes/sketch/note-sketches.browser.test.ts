@@ -6,7 +6,7 @@ import { drawLine } from '#kit/pointer.ts';
 import { buttonsNamed, press, toastText } from '#kit/screen.ts';
 import { makeSketch, makeStroke } from '#kit/sketches.ts';
 import { makeStore } from '#kit/stores.ts';
-import { newSketchNote, sketchBlocks, sketchCover } from './on-notes.ts';
+import { newSketchNote, sketchBlocks, sketchCover } from './note-sketches.ts';
 
 afterEach(() => document.body.replaceChildren());
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { makeSketch, makeStroke } from '#kit/sketches.ts';
 import { decodeSketchPoints, encodeSketchPoints, sketchPointCount } from './points.ts';
-import { normalizeSketch, sketchesOf, withoutSketch, withSketch } from './record.ts';
+import { normalizeSketch, sketchesOf, withoutSketch, withSketch } from './sketches.ts';
 
 const picture = { id: 'ski-1', imageId: 'im-1', x: 1.4, y: -5, w: 300, h: 200 };
 const text = { id: 'skt-1', x: 0, y: 0, size: 40, c: '#DC2626', v: 'Plan' };

@@ -1,4 +1,4 @@
-import './on-notes.css';
+import './note-sketches.css';
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
@@ -13,7 +13,7 @@ import {
   sketchNoteTitle,
   sketchWords,
   withoutSketch,
-} from '#plan/notes/sketch/record.ts';
+} from '#plan/notes/sketch/sketches.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { registerCaptureParts } from '#tasks/capture/capture-parts.ts';
