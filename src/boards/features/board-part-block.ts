@@ -3,7 +3,7 @@ import { buildElement } from '#foundation/ui/element.ts';
 import { selectRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { type BlockPlace, type BlockSettingsContext, registerBlockKinds } from '#pages/block-kinds.ts';
-import { quietText } from '#pages/blocks/quiet.ts';
+import { quietText } from '#pages/blocks/empty-block-text.ts';
 import { isArranging } from '#pages/page-state.ts';
 import type { Block } from '#plan/document/layout-types.ts';
 import { boardHeader } from '#plan/lists/board-identity.ts';

@@ -9,7 +9,7 @@ import { whileShown } from '#foundation/ui/while-shown.ts';
 import type { BlockContext, ConfigWriter, LateBlockKind } from '#pages/block-kinds.ts';
 import { daysUntil, deviceDay } from '#plan/pages/device-days.ts';
 import { renderDatePicker } from './date-selects.ts';
-import { quietText } from './quiet.ts';
+import { quietText } from './empty-block-text.ts';
 
 const minuteMs = 60_000;
 

@@ -15,8 +15,8 @@ import { pillarGoals } from '#plan/goals/goal-queries.ts';
 import { goalMatchesFilter, isEmptyFilter, projectMatchesFilter } from '#plan/rules/task-filter.ts';
 import { openTasks } from '#plan/tasks/task-queries.ts';
 import { pagePieces } from '#shell/page-builders.ts';
+import { quietText } from './empty-block-text.ts';
 import { limitOf } from './limit.ts';
-import { quietText } from './quiet.ts';
 
 function goalsOf({ store, block }: BlockContext): Goal[] {
   const { data } = store;

@@ -6,7 +6,7 @@ import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { isArranging } from '#pages/page-state.ts';
 import { type BoardIdentity, boardHeader } from '#plan/lists/board-identity.ts';
 import { pageBlurb } from '#plan/pages/page-labels.ts';
-import { quietText } from './quiet.ts';
+import { quietText } from './empty-block-text.ts';
 
 /** The greeting for a time of day, in minutes after midnight. */
 export function greeting(minutes: number): string {

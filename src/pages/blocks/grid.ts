@@ -17,8 +17,8 @@ import {
 import { lensGrouping } from '#plan/rules/filter-groups.ts';
 import { openScreen } from '#shell/openers.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
+import { quietText } from './empty-block-text.ts';
 import { gridSettingsRows } from './grid-settings.ts';
-import { quietText } from './quiet.ts';
 
 const noKey = '~';
 

@@ -8,7 +8,7 @@ import { boardHeader } from '#plan/lists/board-identity.ts';
 import { habitMatchesFilter, isEmptyFilter } from '#plan/rules/task-filter.ts';
 import { openScreen } from '#shell/openers.ts';
 import { renderHabitUnit } from '#tasks/habits/habit-row.ts';
-import { quietText } from './quiet.ts';
+import { quietText } from './empty-block-text.ts';
 
 function renderHabitsBlock({ store, block, host }: BlockContext): HTMLElement {
   const { data } = store;

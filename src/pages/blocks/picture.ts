@@ -16,7 +16,7 @@ import type {
   LateBlockKind,
 } from '#pages/block-kinds.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
-import { quietText } from './quiet.ts';
+import { quietText } from './empty-block-text.ts';
 
 const fits = [
   { id: 'cover', label: 'Fill the box' },

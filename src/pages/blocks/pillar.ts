@@ -7,7 +7,7 @@ import { stanceLabels } from '#plan/goals/pillar-words.ts';
 import { pillarById, resolveTaskPillar, sortedPillars } from '#plan/goals/pillars.ts';
 import { openTasks } from '#plan/tasks/task-queries.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { unsetPrompt } from './quiet.ts';
+import { unsetPrompt } from './empty-block-text.ts';
 
 const pillarOf = ({ config }: Block, { data }: PlanStore) =>
   pillarById(data, config.pillarId as string | null);

@@ -6,8 +6,8 @@ import { isEmptyFilter, taskFilterTest } from '#plan/rules/task-filter.ts';
 import { groupByQuadrant, quadrantBlurbs, quadrantLabels } from '#plan/tasks/quadrants.ts';
 import { openTasks } from '#plan/tasks/task-queries.ts';
 import { openScreen } from '#shell/openers.ts';
+import { quietText } from './empty-block-text.ts';
 import { limitOf } from './limit.ts';
-import { quietText } from './quiet.ts';
 
 function renderQuadrantBlock({ store, block }: BlockContext): HTMLElement {
   const { data } = store;

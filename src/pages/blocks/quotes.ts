@@ -7,7 +7,7 @@ import { settingsRow } from '#foundation/ui/side-window.ts';
 import { whileShown } from '#foundation/ui/while-shown.ts';
 import type { BlockContext, ConfigWriter, LateBlockKind } from '#pages/block-kinds.ts';
 import { quoteIndex, quoteLines } from '#plan/pages/quotes.ts';
-import { quietText } from './quiet.ts';
+import { quietText } from './empty-block-text.ts';
 
 const checkMs = 30_000;
 

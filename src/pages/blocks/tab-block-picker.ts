@@ -7,7 +7,7 @@ import { blockGroups } from '#plan/pages/display-options.ts';
 import { tabsOfBlock } from '#plan/pages/layout-model.ts';
 import { experimentalOn } from '#plan/settings/offered.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { quietText } from './quiet.ts';
+import { quietText } from './empty-block-text.ts';
 
 /** The kinds of blocks that a tab can hold, grouped as in the palette. */
 export function tabBlockKinds(plan: PlanDocument): { label: string; kinds: string[] }[] {

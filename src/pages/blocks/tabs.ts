@@ -4,7 +4,7 @@ import { type BlockContext, blockKind, registerBlockKinds } from '#pages/block-k
 import { tabStrip } from '#pages/tab-strip.ts';
 import type { Block, BlockTab } from '#plan/document/layout-types.ts';
 import { tabsOfBlock } from '#plan/pages/layout-model.ts';
-import { quietText } from './quiet.ts';
+import { quietText } from './empty-block-text.ts';
 import { tabBlockPicker } from './tab-block-picker.ts';
 import { tabSides, tabsSettingsRows } from './tabs-settings.ts';
 

@@ -5,8 +5,8 @@ import type { Task } from '#plan/document/task-types.ts';
 import { taskBlockItems, taskBlockScopes } from '#plan/pages/task-block.ts';
 import { groupLensTasks } from '#plan/rules/filter-groups.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
+import { quietText, unsetPrompt } from './empty-block-text.ts';
 import { limitOf, moreLine } from './limit.ts';
-import { quietText, unsetPrompt } from './quiet.ts';
 import { tasksSettingsRows } from './tasks-settings.ts';
 
 function renderTasksBlock(context: BlockContext): HTMLElement {

@@ -4,7 +4,7 @@ import { renderRichView } from '#notes/rich-view.ts';
 import { registerBlockKinds } from '#pages/block-kinds.ts';
 import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
 import { textBlockBody, textBlockColours, textBlockSizes } from '#plan/pages/text-block.ts';
-import { unsetPrompt } from './quiet.ts';
+import { unsetPrompt } from './empty-block-text.ts';
 import { renderEditableText, writtenBlock } from './text-editing.ts';
 
 const aligns: readonly unknown[] = ['left', 'center', 'right'];

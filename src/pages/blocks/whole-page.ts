@@ -3,7 +3,7 @@ import { configNote, selectRow } from '#foundation/ui/setting-rows.ts';
 import { registerBlockKinds } from '#pages/block-kinds.ts';
 import { spanOf } from '#plan/pages/column-widths.ts';
 import { locateBlock } from '#plan/pages/layout-model.ts';
-import { quietText } from './quiet.ts';
+import { quietText } from './empty-block-text.ts';
 
 const heights = [
   { id: '0', label: 'Auto' },

@@ -4,7 +4,7 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import { drawNow } from '#foundation/ui/following.ts';
 import { selectRow } from '#foundation/ui/setting-rows.ts';
 import type { BlockContext, ConfigWriter, LateBlockKind } from '#pages/block-kinds.ts';
-import { quietText } from '#pages/blocks/quiet.ts';
+import { quietText } from '#pages/blocks/empty-block-text.ts';
 import { linksOfBlock, type PageLink } from '#plan/pages/page-links.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import { openScreen } from '#shell/openers.ts';

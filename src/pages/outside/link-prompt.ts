@@ -2,7 +2,7 @@ import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
 import { kept, standingDiv } from '#foundation/ui/parts.ts';
 import type { BlockContext, ConfigWriter } from '#pages/block-kinds.ts';
-import { quietText } from '#pages/blocks/quiet.ts';
+import { quietText } from '#pages/blocks/empty-block-text.ts';
 import { embedAddress } from '#plan/media/embed-addresses.ts';
 
 /** The link that a block asks for while it has none. */

@@ -2,7 +2,7 @@ import './news.css';
 import { buildConfig } from '#foundation/build-settings.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import type { BlockContext, LateBlockKind } from '#pages/block-kinds.ts';
-import { quietText } from '#pages/blocks/quiet.ts';
+import { quietText } from '#pages/blocks/empty-block-text.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import {
   type NewsItem,

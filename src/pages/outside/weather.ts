@@ -10,7 +10,7 @@ import type {
   BlockSettingsRows,
   LateBlockKind,
 } from '#pages/block-kinds.ts';
-import { quietText } from '#pages/blocks/quiet.ts';
+import { quietText } from '#pages/blocks/empty-block-text.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import {
   type Forecast,

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { applyTheme } from '#shell/themes.ts';
 import { playCanvas, type ScenePointer } from './canvas.ts';
-import { playTheme } from './palette.ts';
+import { playTheme } from './play-colours.ts';
 
 function openScene(pointer?: ScenePointer) {
   const draw = vi.fn();

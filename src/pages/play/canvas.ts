@@ -1,6 +1,6 @@
 import './canvas.css';
 import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
-import type { PlayPalette } from './palette.ts';
+import type { PlayPalette } from './play-colours.ts';
 
 /** A position in a scene, from its upper left corner. */
 export interface ScenePoint {

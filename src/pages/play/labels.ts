@@ -1,5 +1,5 @@
 import { cutGraphemes, cutText } from '#foundation/text.ts';
-import type { PlayPalette } from './palette.ts';
+import type { PlayPalette } from './play-colours.ts';
 
 /** The font of the small capitals in a scene. */
 export const capsFont = '500 10px "JetBrains Mono", ui-monospace, monospace';

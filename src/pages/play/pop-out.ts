@@ -8,7 +8,7 @@ import { blockDisplayName } from '#pages/engine/block-title.ts';
 import type { Block } from '#plan/document/layout-types.ts';
 import { onLeavePage } from '#shell/cells.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { playTheme } from './palette.ts';
+import { playTheme } from './play-colours.ts';
 import { playScene } from './play-scenes.ts';
 import { playStates } from './play-states.ts';
 

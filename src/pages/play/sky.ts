@@ -1,5 +1,5 @@
 import { drawKeptLayer } from './kept-layer.ts';
-import type { PlayPalette } from './palette.ts';
+import type { PlayPalette } from './play-colours.ts';
 
 type Channels = readonly [red: number, green: number, blue: number];
 type Phase = 'night' | 'dawn' | 'noon' | 'dusk';

@@ -7,7 +7,7 @@ import { recordById } from '#foundation/records.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
-import { quietText } from '#pages/blocks/quiet.ts';
+import { quietText } from '#pages/blocks/empty-block-text.ts';
 import { type ScheduleItem, scheduleDayItems } from '#plan/calendar/schedule.ts';
 import { pressHabit } from '#tasks/habits/mark-habit.ts';
 import type { DrawnSchedule } from './drawn-schedule.ts';

@@ -1,4 +1,4 @@
-import type { PlayPalette } from '#pages/play/palette.ts';
+import type { PlayPalette } from '#pages/play/play-colours.ts';
 
 /** The colours of a mountain. */
 export interface MountainColours {

@@ -12,7 +12,7 @@ import {
 } from '#pages/play/canvas.ts';
 import { drawKeptLayer } from '#pages/play/kept-layer.ts';
 import { drawTip } from '#pages/play/labels.ts';
-import { type PlayPalette, playTheme } from '#pages/play/palette.ts';
+import { type PlayPalette, playTheme } from '#pages/play/play-colours.ts';
 import type { RenderScene } from '#pages/play/play-scenes.ts';
 import { playStates } from '#pages/play/play-states.ts';
 import { closePlayPopOut, openPlayPopOut } from '#pages/play/pop-out.ts';

@@ -1,5 +1,5 @@
 import type { ScenePoint } from '#pages/play/canvas.ts';
-import { type PlayPalette, playHueColor } from '#pages/play/palette.ts';
+import { type PlayPalette, playHueColor } from '#pages/play/play-colours.ts';
 import type { PlayItem } from '#plan/play/play-items.ts';
 import { heightOf, widthOf } from './brick-physics.ts';
 import { siteColours } from './site-colours.ts';

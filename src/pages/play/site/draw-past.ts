@@ -1,6 +1,6 @@
 import { dayNameShort, shortDateLabel } from '#foundation/dates.ts';
 import { drawCapsLabel } from '#pages/play/labels.ts';
-import { type PlayPalette, playHueColor } from '#pages/play/palette.ts';
+import { type PlayPalette, playHueColor } from '#pages/play/play-colours.ts';
 import type { SiteContents } from '#plan/play/site-contents.ts';
 import { siteColours } from './site-colours.ts';
 

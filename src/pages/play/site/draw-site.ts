@@ -1,7 +1,7 @@
 import { monthDayOrYear } from '#foundation/dates.ts';
 import { cutGraphemes } from '#foundation/text.ts';
 import { capsFont, drawCapsLabel, drawTip } from '#pages/play/labels.ts';
-import type { PlayPalette } from '#pages/play/palette.ts';
+import type { PlayPalette } from '#pages/play/play-colours.ts';
 import { drawSky } from '#pages/play/sky.ts';
 import { playGroupName } from '#plan/play/play-groups.ts';
 import type { PlayItem } from '#plan/play/play-items.ts';

@@ -1,5 +1,5 @@
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
-import type { PlayPalette } from '#pages/play/palette.ts';
+import type { PlayPalette } from '#pages/play/play-colours.ts';
 import type { PlayGrouping } from '#plan/play/play-groups.ts';
 import { mixUp } from './brick-physics.ts';
 import { type SkylineState, shownBricks } from './site-state.ts';

@@ -1,7 +1,7 @@
 import { makeButton } from '#foundation/ui/element.ts';
 import { prefersReducedMotion } from '#foundation/ui/reduced-motion.ts';
 import { playBar, playCanvas, popOutButton } from '#pages/play/canvas.ts';
-import { playTheme } from '#pages/play/palette.ts';
+import { playTheme } from '#pages/play/play-colours.ts';
 import type { RenderScene } from '#pages/play/play-scenes.ts';
 import { playStates } from '#pages/play/play-states.ts';
 import { openPlayPopOut } from '#pages/play/pop-out.ts';
