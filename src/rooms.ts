@@ -61,7 +61,7 @@ registerPageTools({
   renderArrangeEditor: drawnLate(
     async () => (await import('#pages/arrange/arrange-editor.ts')).renderArrangeEditor,
   ),
-  renderPaletteButton: drawnLate(async () => (await import('#pages/palette.ts')).renderPaletteButton),
+  renderPaletteButton: drawnLate(async () => (await import('./pages/add-block.ts')).renderPaletteButton),
   openRowSettings: calledLate(async () => (await import('#pages/arrange/row-settings.ts')).openRowSettings),
   openBlockSettings: calledLate(
     async () => (await import('#pages/settings/block-settings.ts')).openBlockSettings,

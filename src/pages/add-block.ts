@@ -1,4 +1,4 @@
-import './palette.css';
+import './add-block.css';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { closeRowMenu, openRowMenu } from '#foundation/ui/row-menu.ts';
