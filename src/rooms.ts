@@ -18,7 +18,7 @@ import './notes/sketch/note-sketches.ts';
 import '#notes/notebook/notebook-state.ts';
 import '#boards/spaces/space-switcher.ts';
 import '#boards/linked/goal-columns.ts';
-import '#boards/linked/linked-strips.ts';
+import './boards/linked/list-and-notebook-links.ts';
 import '#boards/features/board-part-block.ts';
 import '#boards/pages/new-list-draft.ts';
 import '#calendar/enter.ts';

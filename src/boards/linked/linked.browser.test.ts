@@ -11,7 +11,7 @@ import { collectLinkedItems } from '#plan/links/linked-items.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { renderGoalColumns } from './goal-columns.ts';
 import { renderLinkedColumns } from './linked-columns.ts';
-import { renderListLinkedStrip, renderNotebookLinkedStrip } from './linked-strips.ts';
+import { renderListLinkedStrip, renderNotebookLinkedStrip } from './list-and-notebook-links.ts';
 
 const main = document.createElement('main');
 beforeEach(() => {
