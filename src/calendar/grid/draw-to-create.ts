@@ -112,7 +112,8 @@ export function openGridCreate(
 ): void {
   const { store } = context;
   const anchor = anchorBeside(column ?? allDayCell, gridGesture.draftAnchor);
-  if (column) showDraft(date, start, lengthMin ?? usualMinutes);
+  let end = start + (lengthMin ?? usualMinutes);
+  if (column) showDraft(date, start, end - start);
   else draftMade.value = { day: date, title: '' };
   const isEvent = canMakeEvents(store.data);
   openScreen('openNew', store, {
@@ -124,12 +125,15 @@ export function openGridCreate(
     ...(anchor && { anchor }),
     onTyped: (title, { day, allDay, start: clock, minutes }) => {
       if (allDay) draftMade.value = { day, title };
-      else showDraft(day, minutesOf(clock), minutes, title);
+      else {
+        end = minutesOf(clock) + minutes;
+        showDraft(day, minutesOf(clock), minutes, title);
+      }
     },
     toast: shellToast(store),
     onClose: (hasAdded) => {
       if (hasAdded && !allDayCell) {
-        keyMark.start = start + (lengthMin ?? usualMinutes);
+        keyMark.start = end;
         keyMark.length = slotMinutes;
       }
       draftMade.value = undefined;

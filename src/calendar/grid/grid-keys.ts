@@ -93,9 +93,12 @@ export function bindTimeGridKeys(context: TimeGridContext, days: HTMLElement): v
     event.stopPropagation();
   });
   days.addEventListener('focusin', ({ target }) => {
-    // After a press with a pointer the person knows where it was, even if they have typed a title since.
-    if (!isByPointer && target instanceof HTMLElement && target.matches('.tg-day:focus-visible'))
-      showMark(target);
+    // When the Create sheet closes, the focus returns before the selection has moved on.
+    queueMicrotask(() => {
+      // After a press with a pointer the person knows where it was, even if they have typed a title since.
+      if (!isByPointer && target instanceof HTMLElement && target.matches('.tg-day:focus-visible'))
+        showMark(target);
+    });
   });
   days.addEventListener('focusout', clearMark);
 }

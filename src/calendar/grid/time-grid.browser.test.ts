@@ -305,12 +305,13 @@ test('the arrow keys move between days and boxes, and Enter creates an item', as
   drawNow();
   expect([draftText(), main.querySelector('.tg-allday .tg-chip')?.textContent]).toEqual(['Tea', 'Tea']);
 
-  // After creating, the keyboard selection moves on, so that it doesn't cover the new item. Without keyboard use there
-  // is none.
-  openNew.mock.lastCall?.[1].onClose(true);
+  // After creating, the keyboard selection moves on, so that it doesn't cover the new item. The sheet returns the focus
+  // before it reports that it is closed. Without keyboard use there is no selection.
   column(thursday).focus();
+  openNew.mock.lastCall?.[1].onClose(true);
+  await vi.waitFor(() => expect(main.querySelector('.tg-mark')?.textContent).toBe('4:30 PM – 5 PM'));
   pressKey('Enter');
-  expect(openNew.mock.lastCall?.[1].slot).toEqual({ date: thursday, start: '10:30' });
+  expect(openNew.mock.lastCall?.[1].slot).toEqual({ date: thursday, start: '16:30' });
   holdPointer(column(thursday), 'mouse', [
     [30, hourY(16)],
     [30, hourY(17)],
