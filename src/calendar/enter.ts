@@ -46,13 +46,15 @@ whenShellStarts(async ({ store }) => {
 });
 
 whenShellStarts((shell) => {
-  aheadOfUse(async () => (await import('./subscriptions/keep-up.ts')).keepUpCalendarLinks(shell));
+  aheadOfUse(async () =>
+    (await import('./subscriptions/reload-subscriptions.ts')).keepUpCalendarLinks(shell),
+  );
 });
 
 // Registered from the start, so that events which are added in the first second go to the same calendar as later ones.
 if (canReachGoogle()) {
   const making = aheadOfUse(() => import('./events/make-event.ts'));
-  const left = aheadOfUse(() => import('./events/left-events.ts'));
+  const left = aheadOfUse(() => import('./events/send-unsent-events.ts'));
   setUnsentEventSending(async (...details) => (await left()).sendLeftEvent(...details));
   registerCaptureParts({
     createEvent: async (...details) => (await making()).makeEvent(...details),

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { turnOnSourceSync } from '#calendar/sources/source-sync.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { makeStore } from '#kit/stores.ts';
-import { keepUpCalendarLinks } from './keep-up.ts';
+import { keepUpCalendarLinks } from './reload-subscriptions.ts';
 
 const anHour = 60 * 60_000;
 

@@ -9,8 +9,8 @@ import { type GoogleEvent, newGoogleEventId } from '#plan/calendar/google-event.
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
 import type { SeriesScope } from '#plan/calendar/series-moves.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
-import { sendLeftEvent } from './left-events.ts';
 import { moveRecurringEvent } from './recurring-events.ts';
+import { sendLeftEvent } from './send-unsent-events.ts';
 
 // These tests close a page while it sends a change to Google, and check that the next page completes the change.
 
