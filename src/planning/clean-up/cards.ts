@@ -9,7 +9,7 @@ import { laterDecision } from '#planning/decisions/decision-state.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { restInSomeday } from '#tasks/change-task.ts';
-import { type CleanupWalk, oldOnes, returnTo, stepOn, unfoldOldOnes } from './walk.ts';
+import { type CleanupWalk, oldOnes, returnTo, stepOn, unfoldOldOnes } from './clean-up-progress.ts';
 
 /** The class of a card, by the reason why its task needs a decision. */
 const looks: Readonly<Record<CleanupKind, string>> = {

@@ -10,7 +10,7 @@ import { cleanupCandidates } from '#plan/planning/clean-up.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderCleanUpPage } from './clean-up-page.ts';
-import { cleanupFilter, dropWalk } from './walk.ts';
+import { cleanupFilter, dropWalk } from './clean-up-progress.ts';
 
 registerPages({ reviewnow: renderCleanUpPage });
 

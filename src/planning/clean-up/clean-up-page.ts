@@ -10,8 +10,6 @@ import type { ShellHooks } from '#shell/hooks.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderOldOnesCard, renderTaskCard, walkCard } from './cards.ts';
-import { renderCleanupLists } from './cleanup-lists.ts';
-import { renderSomedayReview } from './someday-review.ts';
 import {
   type CleanupFilter,
   type CleanupWalk,
@@ -20,7 +18,9 @@ import {
   dropWalk,
   filteredCandidates,
   oldOnes,
-} from './walk.ts';
+} from './clean-up-progress.ts';
+import { renderCleanupLists } from './cleanup-lists.ts';
+import { renderSomedayReview } from './someday-review.ts';
 
 type Hooks = Pick<ShellHooks, 'go'>;
 
