@@ -5,8 +5,8 @@ import { registerOpeners } from '#shell/openers.ts';
 import { shownSettingsSections } from '#shell/tables/sections.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { groupsOf, settingsGroups } from './group-table.ts';
+import { seekSetting } from './scroll-to-setting.ts';
 import type { SettingsGroup } from './settings-groups.ts';
-import { seekSetting } from './sought-setting.ts';
 
 // Only a few, because the plan may also contain many matches for the same word.
 const mostFound = 4;

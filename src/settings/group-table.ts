@@ -16,7 +16,6 @@ import {
 import { bellGroup } from './groups/bell.ts';
 import { calendarLinksGroup } from './groups/calendar-links.ts';
 import { googleCalendarGroup } from './groups/connections.ts';
-import { smartAddGroup, spacesGroup } from './groups/filing.ts';
 import { googleTasksGroup } from './groups/google-tasks.ts';
 import { mobileAppGroup } from './groups/mobile-app.ts';
 import { reminderPlacesGroup, remindersGroup, soundsGroup } from './groups/notifications.ts';
@@ -24,6 +23,7 @@ import { openingPageGroup } from './groups/opening-page.ts';
 import { recapsGroup } from './groups/recaps.ts';
 import { schedulingGroup } from './groups/scheduling.ts';
 import { linksGroup, sidebarPagesGroup } from './groups/sidebar.ts';
+import { smartAddGroup, spacesGroup } from './groups/smart-add-and-spaces.ts';
 import { newTasksGroup, quickFiltersGroup, taskRowsGroup } from './groups/tasks.ts';
 import { templatesGroup } from './groups/templates.ts';
 import { testFeaturesGroup } from './groups/test-features.ts';

@@ -8,10 +8,10 @@ import { type SettingsSection, shownSettingsSections } from '#shell/tables/secti
 import './find-settings.ts';
 import { foldButton } from './fold-button.ts';
 import { groupsOf } from './group-table.ts';
+import { bringToSight, closedGroups } from './scroll-to-setting.ts';
 import type { SettingsContext, SettingsGroup } from './settings-groups.ts';
 import { settingsIndex } from './settings-index.ts';
 import { renderPanels } from './settings-panels.ts';
-import { bringToSight, closedGroups } from './sought-setting.ts';
 
 /** The section in the address, or the first one if there is no such section. */
 function sectionOf({ store, query }: PageContext): SettingsSection | undefined {

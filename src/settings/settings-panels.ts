@@ -2,8 +2,8 @@ import { buildSegments } from '#foundation/ui/choices.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { bringToSight, shownPanel } from './scroll-to-setting.ts';
 import type { SettingsContext, SettingsGroup } from './settings-groups.ts';
-import { bringToSight, shownPanel } from './sought-setting.ts';
 
 function renderPanel(group: SettingsGroup, context: SettingsContext): HTMLElement {
   const element = buildElement(
