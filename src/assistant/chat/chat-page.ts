@@ -1,5 +1,5 @@
 import './chat-page.css';
-import './whose-chat.ts';
+import './forget-on-sign-in.ts';
 import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { answer } from '#foundation/reads.ts';
 import { buildElement } from '#foundation/ui/element.ts';

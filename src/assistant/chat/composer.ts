@@ -1,5 +1,5 @@
 import './composer.css';
-import './plan-news.ts';
+import './sync-before-message.ts';
 import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { followChanges } from '#foundation/ui/following.ts';

@@ -1,5 +1,5 @@
 import './dock.css';
-import './whose-chat.ts';
+import './forget-on-sign-in.ts';
 import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { readStoredText, writeStoredText } from '#foundation/device-storage.ts';
 import { Remembered } from '#foundation/reads.ts';

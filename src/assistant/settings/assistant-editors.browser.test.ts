@@ -9,7 +9,7 @@ import { usualInstructions } from '#plan/assistant/assistant-manner.ts';
 import type { CoachPrefs } from '#plan/document/settings-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderAccessLevels, renderPrivateItems } from './access-editors.ts';
-import { renderAssistantPersona, renderInstructionsEditor } from './manner-editors.ts';
+import { renderAssistantPersona, renderInstructionsEditor } from './instructions-and-tone.ts';
 
 type Editor = (store: PlanStore) => HTMLElement[];
 

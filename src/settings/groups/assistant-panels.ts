@@ -1,7 +1,10 @@
 import { renderCheckInSettings } from '#assistant/check-ins/check-in-times.ts';
 import { renderRoutines } from '#assistant/check-ins/routines.ts';
 import { renderAccessLevels, renderPrivateItems } from '#assistant/settings/access-editors.ts';
-import { renderAssistantPersona, renderInstructionsEditor } from '#assistant/settings/manner-editors.ts';
+import {
+  renderAssistantPersona,
+  renderInstructionsEditor,
+} from '#assistant/settings/instructions-and-tone.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { configSectionHead } from '#foundation/ui/setting-rows.ts';
 import { assistantAreas } from '#plan/assistant/assistant-access.ts';
