@@ -7,7 +7,7 @@ import { measureFraction } from '#plan/goals/goal-measures.ts';
 import { measureMovement } from '#plan/goals/measure-log.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { areAllMet, criteriaTicks, feltAnswers } from './criteria-ticks.ts';
-import { measuredText, measureFigure, renderNowFigure } from './now-figure.ts';
+import { measuredText, measureFigure, renderNowFigure } from './current-value.ts';
 import { noteProgress } from './reach-goal.ts';
 
 /**
