@@ -5,7 +5,7 @@ import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
 import type { ControlIdentity } from '#foundation/ui/focus-after-redraw.ts';
-import { sayAloud } from '#foundation/ui/spoken.ts';
+import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { whileShown } from '#foundation/ui/while-shown.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import { reminderTextByNow } from '#plan/reminders/reminder-texts.ts';

@@ -2,7 +2,7 @@ import './group-order-drag.css';
 import { clearDropMarks } from '#foundation/ui/drag.ts';
 import { allowDrop, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
 import { drawNow } from '#foundation/ui/following.ts';
-import { sayAloud } from '#foundation/ui/spoken.ts';
+import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { moveInSequence } from '#plan/boards/saved-order.ts';
 
 /** Whether the headings of a scope are arranged in a row (x) or in a column (y). */

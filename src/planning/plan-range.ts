@@ -1,5 +1,5 @@
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { sayAloud } from '#foundation/ui/spoken.ts';
+import { sayAloud } from '#foundation/ui/screen-reader.ts';
 
 /** A button that leads to earlier or later days. */
 export interface RangeStep {

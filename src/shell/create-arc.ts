@@ -1,8 +1,8 @@
 import './create-arc.css';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { bindHold } from '#foundation/ui/hold.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
+import { bindHold } from '#foundation/ui/press-and-hold.ts';
 import { isKindOffered } from './offered-kinds.ts';
 
 /** The choices of the arc. `coach` opens the Assistant. */

@@ -5,7 +5,7 @@ import { durationLabel, todayKey } from '#foundation/dates.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { bindRadioKeys } from '#foundation/ui/focus.ts';
 import { drawNow } from '#foundation/ui/following.ts';
-import { impactCube } from '#foundation/ui/impact.ts';
+import { impactCube } from '#foundation/ui/impact-cube.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { impactLevels } from '#plan/tasks/impact.ts';
 import type { PlanStore } from '#store/plan-store.ts';

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { todayKey } from '#foundation/dates.ts';
-import { afterTwoFrames } from '#foundation/ui/frames.ts';
+import { afterTwoFrames } from '#foundation/ui/after-paint.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
 import { makeGoal, makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';

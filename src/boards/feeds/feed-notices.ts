@@ -1,5 +1,5 @@
 import { ChangeSignal, noteRead } from '#foundation/reads.ts';
-import { afterTwoFrames } from '#foundation/ui/frames.ts';
+import { afterTwoFrames } from '#foundation/ui/after-paint.ts';
 
 const notices = new Map<string, string>();
 const added = new ChangeSignal();

@@ -1,6 +1,6 @@
 import type { DragItem } from '#foundation/ui/drag.ts';
 import { sortableMove } from '#foundation/ui/drop-targets.ts';
-import { placeAmong, sayAloud } from '#foundation/ui/spoken.ts';
+import { placeAmong, sayAloud } from '#foundation/ui/screen-reader.ts';
 import { columnsAhead, controlBeside } from './row-steps.ts';
 
 const columnTakes = new WeakMap<Element, (item: DragItem) => boolean>();

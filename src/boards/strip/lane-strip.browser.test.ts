@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Remembered } from '#foundation/reads.ts';
-import { afterTwoFrames } from '#foundation/ui/frames.ts';
+import { afterTwoFrames } from '#foundation/ui/after-paint.ts';
 import { setClock } from '#kit/clock.ts';
 import { drag, dragOver } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';

@@ -1,4 +1,4 @@
-import { sayAloud } from '#foundation/ui/spoken.ts';
+import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import type { BoxDrag, GridBox } from './grid-box.ts';
 import { clampSlotStart, slotMinutes } from './grid-geometry.ts';
 import type { GridGeometry } from './time-grid-context.ts';

@@ -1,4 +1,4 @@
-import { sayAloud } from '#foundation/ui/spoken.ts';
+import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { keyMark, openGridCreate, previewBox, stretchText } from './draw-to-create.ts';
 import { clampSlotStart, slotMinutes } from './grid-geometry.ts';
 import { gridGesture, type TimeGridContext } from './time-grid-context.ts';

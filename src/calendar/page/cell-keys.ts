@@ -1,7 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { longDateLabel } from '#foundation/dates.ts';
 import { drawNow } from '#foundation/ui/following.ts';
-import { sayAloud } from '#foundation/ui/spoken.ts';
+import { sayAloud } from '#foundation/ui/screen-reader.ts';
 
 /** The keys that move an item in a cell to a day nearby. */
 export const moveKeys = 'Alt+ArrowLeft Alt+ArrowRight Alt+ArrowUp Alt+ArrowDown';

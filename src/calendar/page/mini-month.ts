@@ -1,4 +1,4 @@
-import { sayAloud } from '#foundation/ui/spoken.ts';
+import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import './mini-month.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import {

@@ -11,7 +11,7 @@ import { answer, Remembered } from '#foundation/reads.ts';
 import { buildSegments } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { kept, part, standingDiv } from '#foundation/ui/parts.ts';
-import { sayAloud } from '#foundation/ui/spoken.ts';
+import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderEventSearch } from './event-search.ts';
 import { noteViewChosen } from './fit-view.ts';

@@ -1,6 +1,6 @@
 import { clearDropGaps, currentDragItem, type DragItem } from './drag.ts';
 import { type DropGap, markDropGap } from './drop-gap.ts';
-import { sayAloud } from './spoken.ts';
+import { sayAloud } from './screen-reader.ts';
 
 /** What can be dropped on an element, and what happens then. */
 export interface DropRule<Kind extends string = string> {

@@ -2,7 +2,7 @@ import './toasts.css';
 import { buildElement, type Child, makeButton, makeSpan } from './element.ts';
 import { giveFocusBack, noteOpener } from './focus.ts';
 import type { ControlIdentity } from './focus-after-redraw.ts';
-import { makeVoice } from './spoken.ts';
+import { makeVoice } from './screen-reader.ts';
 import { toastLifetime } from './timings.ts';
 
 const shortestRest = 1_500;

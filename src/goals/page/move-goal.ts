@@ -3,7 +3,7 @@ import { currentDragItem, type DragItem } from '#foundation/ui/drag.ts';
 import { bindDropTarget, bindSortableDrop, sortableMove } from '#foundation/ui/drop-targets.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { nearPart, standingDiv } from '#foundation/ui/parts.ts';
-import { sayAloud } from '#foundation/ui/spoken.ts';
+import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { celebrate } from '#goals/controls/reach-goal.ts';
 import type { Goal } from '#plan/document/goal-types.ts';

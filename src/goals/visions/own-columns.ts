@@ -5,7 +5,7 @@ import { bindSortableDrop, sortableMove } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { renameableLabel, textInput } from '#foundation/ui/fields.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
-import { sayAloud } from '#foundation/ui/spoken.ts';
+import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { userPillars } from '#plan/goals/pillars.ts';
 import { boardGoals, type OwnColumn, ownBoard, pillarForGoal } from '#plan/goals/vision-board.ts';
 import { openScreen } from '#shell/openers.ts';

@@ -2,7 +2,7 @@ import './sideways-drag.css';
 import { clearDropMarks } from '#foundation/ui/drag.ts';
 import { edgeScroller } from '#foundation/ui/edge-scroll.ts';
 import { afterClickOfRelease } from '#foundation/ui/pointer-press.ts';
-import { sayAloud } from '#foundation/ui/spoken.ts';
+import { sayAloud } from '#foundation/ui/screen-reader.ts';
 
 /** A row of elements that can be reordered. */
 export interface SidewaysRow {

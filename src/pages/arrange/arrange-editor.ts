@@ -1,7 +1,7 @@
 import './arrange-editor.css';
 import { recordById } from '#foundation/records.ts';
 import { appendChildren, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { sayAloud } from '#foundation/ui/spoken.ts';
+import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { kindLabel } from '#pages/engine/block-title.ts';
 import type { ArrangeHooks } from '#pages/page-state.ts';
 import type { BlockConfig, Dashboard, DashboardRow } from '#plan/document/layout-types.ts';

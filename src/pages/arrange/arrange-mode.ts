@@ -5,8 +5,8 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { answerOnce } from '#foundation/ui/pointer-press.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
-import { sayAloud } from '#foundation/ui/spoken.ts';
 import { flushAllRichSaves } from '#notes/editor/drafts.ts';
 import { pageState, registerPageTools, stopArranging } from '#pages/page-state.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';

@@ -1,6 +1,6 @@
 import { recordById } from '#foundation/records.ts';
 import { drawNow } from '#foundation/ui/following.ts';
-import { placeAmong, sayAloud } from '#foundation/ui/spoken.ts';
+import { placeAmong, sayAloud } from '#foundation/ui/screen-reader.ts';
 import { kindLabel } from '#pages/engine/block-title.ts';
 import type { ArrangeHooks } from '#pages/page-state.ts';
 import type { Block, Dashboard } from '#plan/document/layout-types.ts';

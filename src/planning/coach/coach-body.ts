@@ -1,7 +1,7 @@
 import './coach-body.css';
 import { answer, Remembered } from '#foundation/reads.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { sayAloud } from '#foundation/ui/spoken.ts';
+import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { type CoachCard, coachMenuPicks } from '#plan/planning/coach-cards.ts';
 import { renderFocusRow } from '#planning/focus/focus-row.ts';
 import type { PlanningContext } from '#planning/planning-context.ts';

@@ -4,7 +4,7 @@ import { dayNameShort, dayNumber } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
-import { sayAloud } from '#foundation/ui/spoken.ts';
+import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import type { PlanViewConfig } from '#plan/document/settings-types.ts';
 import { renderDayHours } from '#planning/day/day-hours.ts';
 import { nearDayWord } from '#planning/day-words.ts';

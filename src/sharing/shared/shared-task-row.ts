@@ -5,7 +5,7 @@ import { clockText, relativeDay, todayKey } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { impactChip } from '#foundation/ui/impact.ts';
+import { impactChip } from '#foundation/ui/impact-cube.ts';
 import { settledPart } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { SharedTask } from '#plan/sharing/share-state.ts';

@@ -14,7 +14,7 @@ import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
 import { onPressBeside } from '#foundation/ui/pointer-press.ts';
-import { sayAloud } from '#foundation/ui/spoken.ts';
+import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import {
   describeSearchFilters,

@@ -2,7 +2,7 @@ import './jump-list.css';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
 import { moveFocus } from '#foundation/ui/focus.ts';
-import { bindHold } from '#foundation/ui/hold.ts';
+import { bindHold } from '#foundation/ui/press-and-hold.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 
 /** A group of pages or records with a heading. */

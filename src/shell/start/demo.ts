@@ -3,7 +3,7 @@ import { keepOwnCalendarIn } from '#cloud/google/own-calendar-store.ts';
 import { buildConfig, isNewUserDemo } from '#foundation/build-settings.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { watchSelects } from '#foundation/ui/select-buttons.ts';
-import { watchTips } from '#foundation/ui/tips.ts';
+import { watchTips } from '#foundation/ui/tooltips.ts';
 import { newPlan } from '#plan/upgrade/upgrade.ts';
 import { AppShell } from '#shell/app-shell.ts';
 import { appElement } from '#shell/gates/gate-page.ts';

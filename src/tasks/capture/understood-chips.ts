@@ -1,5 +1,5 @@
 import { buildElement, makeSpan, setChildren } from '#foundation/ui/element.ts';
-import { sayAloud } from '#foundation/ui/spoken.ts';
+import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import type { UnderstoodPiece } from '#plan/typing/phrase-passes.ts';
 
 /** What each element showed last. */

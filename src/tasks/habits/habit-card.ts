@@ -2,7 +2,7 @@ import './habit-card.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, type Child, makeButton, makeGroup, makeSpan } from '#foundation/ui/element.ts';
-import { impactChip } from '#foundation/ui/impact.ts';
+import { impactChip } from '#foundation/ui/impact-cube.ts';
 import { kept } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { Habit } from '#plan/document/habit-types.ts';

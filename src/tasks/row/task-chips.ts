@@ -5,7 +5,7 @@ import { recordById } from '#foundation/records.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { impactChip } from '#foundation/ui/impact.ts';
+import { impactChip } from '#foundation/ui/impact-cube.ts';
 import { closeRowMenu, openRowMenu } from '#foundation/ui/row-menu.ts';
 import { eventOfTask } from '#plan/calendar/event-tasks.ts';
 import type { Task } from '#plan/document/task-types.ts';

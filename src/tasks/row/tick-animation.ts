@@ -1,8 +1,8 @@
 import { recordById } from '#foundation/records.ts';
 import { isFocusSeen, keepFocus, showFocus } from '#foundation/ui/focus.ts';
 import { prefersReducedMotion } from '#foundation/ui/reduced-motion.ts';
+import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
-import { sayAloud } from '#foundation/ui/spoken.ts';
 import { announceChange } from '#shell/changes-after-animation.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { makeTickMark } from './task-marks.ts';

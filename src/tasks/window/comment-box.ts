@@ -1,7 +1,7 @@
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { storingShown } from '#foundation/ui/parts.ts';
-import { sayAloud } from '#foundation/ui/spoken.ts';
+import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { begunComment, keepBegun } from '#store/comment-drafts.ts';
 import type { ItemThread } from './thread-access.ts';
 

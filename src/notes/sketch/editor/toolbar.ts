@@ -1,6 +1,6 @@
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { bindHold } from '#foundation/ui/hold.ts';
 import { buildIcon } from '#foundation/ui/icons.ts';
+import { bindHold } from '#foundation/ui/press-and-hold.ts';
 import { isEmptySketch } from '#plan/notes/sketch/sketches.ts';
 import { hintFor } from './hint.ts';
 import { copySelection, deleteSelection, pasteCopied } from './lasso-tool.ts';

@@ -1,4 +1,4 @@
-import './spoken.css';
+import './screen-reader.css';
 import { buildElement, makeSpan, setChildren } from './element.ts';
 
 const drawnMs = 150;

@@ -1,4 +1,4 @@
-import './hold.css';
+import './press-and-hold.css';
 
 /** What happens while a button is held. */
 interface Hold {

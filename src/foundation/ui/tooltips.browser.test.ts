@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { buildElement } from './element.ts';
-import { watchTips } from './tips.ts';
+import { watchTips } from './tooltips.ts';
 
 beforeAll(watchTips);
 beforeEach(() => document.body.replaceChildren());

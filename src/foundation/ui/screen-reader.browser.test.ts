@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { sayAloud } from './spoken.ts';
+import { sayAloud } from './screen-reader.ts';
 
 afterEach(() => document.body.replaceChildren());
 
