@@ -1,5 +1,5 @@
 import { buildConfig } from '#foundation/build-settings.ts';
-import { phonePlugin } from '#foundation/phone-shell.ts';
+import { phonePlugin } from '#foundation/phone-app.ts';
 import { afterNextToast, choicesToast, showPlainToast } from '#foundation/ui/toasts.ts';
 
 /** What the installed phone app reports about itself. */

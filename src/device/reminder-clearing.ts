@@ -1,4 +1,4 @@
-import { isNativeApp } from '#foundation/phone-shell.ts';
+import { isNativeApp } from '#foundation/phone-app.ts';
 import { apiUrl, hasServerPart } from '#foundation/server-address.ts';
 import {
   changedReminders,

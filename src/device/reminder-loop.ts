@@ -1,5 +1,5 @@
 import { minutesNow, nowStamp, stampOf, todayKey } from '#foundation/dates.ts';
-import { isNativeApp } from '#foundation/phone-shell.ts';
+import { isNativeApp } from '#foundation/phone-app.ts';
 import {
   dueReminders,
   isReminderStillDue,

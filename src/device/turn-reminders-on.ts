@@ -1,4 +1,4 @@
-import { isNativeApp } from '#foundation/phone-shell.ts';
+import { isNativeApp } from '#foundation/phone-app.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { askNotificationPermission, blockedNotificationsText } from './notifications.ts';

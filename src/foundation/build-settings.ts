@@ -1,5 +1,5 @@
 import { type OutsideService, readServices } from './outside-services.ts';
-import { isNativeApp } from './phone-shell.ts';
+import { isNativeApp } from './phone-app.ts';
 
 /** The settings that differ between deployments. They are fixed when the application is built, see `.env.example`. */
 export interface BuildConfig {

@@ -1,5 +1,5 @@
 import { buildConfig, isOwnDomain } from './build-settings.ts';
-import { isNativeApp } from './phone-shell.ts';
+import { isNativeApp } from './phone-app.ts';
 
 /**
  * The parts of the application's own server, named as in their addresses: `/api/<part>…`. The exception is "apk", the

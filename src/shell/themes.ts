@@ -1,4 +1,4 @@
-import { phonePlugin } from '#foundation/phone-shell.ts';
+import { phonePlugin } from '#foundation/phone-app.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { defaultThemeId, type Theme, themeById } from '#plan/settings/themes.ts';
 

@@ -6,7 +6,7 @@ import type {
   PhonePermission,
   PressRelay,
 } from '#device/phone/reminders-plugin.ts';
-import type { PhoneBridge } from '#foundation/phone-shell.ts';
+import type { PhoneBridge } from '#foundation/phone-app.ts';
 
 /** A note as somebody has changed it on a widget. */
 interface NoteEditOnWidget {

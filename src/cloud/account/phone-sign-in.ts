@@ -1,4 +1,4 @@
-import { phonePlugin } from '#foundation/phone-shell.ts';
+import { phonePlugin } from '#foundation/phone-app.ts';
 
 /** The address with which Google's sign-in returns to the phone app. */
 export const signInDeepLink = 'app.orvane.android://auth';

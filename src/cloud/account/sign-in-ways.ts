@@ -1,6 +1,6 @@
 import { BackendClient } from '#cloud/backend-client.ts';
 import { backendSettings } from '#cloud/backend-settings.ts';
-import { isNativeApp } from '#foundation/phone-shell.ts';
+import { isNativeApp } from '#foundation/phone-app.ts';
 import { signInDeepLink } from './phone-sign-in.ts';
 import { noteOauthStart, type Session } from './session.ts';
 

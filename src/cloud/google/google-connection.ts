@@ -1,6 +1,6 @@
 import { buildConfig } from '#foundation/build-settings.ts';
 import { readStoredText, removeStoredKey, writeStoredText } from '#foundation/device-storage.ts';
-import { isNativeApp } from '#foundation/phone-shell.ts';
+import { isNativeApp } from '#foundation/phone-app.ts';
 import { ChangeSignal, noteRead } from '#foundation/reads.ts';
 import { isScopeRefusal, NeedsConsentError, ScopeError } from '#plan/calendar/google-access.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';

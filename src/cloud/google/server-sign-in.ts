@@ -1,5 +1,5 @@
 import { buildConfig } from '#foundation/build-settings.ts';
-import { isNativeApp } from '#foundation/phone-shell.ts';
+import { isNativeApp } from '#foundation/phone-app.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 import { apiUrl, hasServerPart } from '#foundation/server-address.ts';
 import {

@@ -1,5 +1,5 @@
 import type { MinuteStamp } from '#foundation/basic-types.ts';
-import { phonePlugin } from '#foundation/phone-shell.ts';
+import { phonePlugin } from '#foundation/phone-app.ts';
 import type { NativeAlarm } from '#plan/reminders/native-alarms.ts';
 
 /** An alarm on the phone, which rings even if the application is closed. */

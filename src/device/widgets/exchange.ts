@@ -1,5 +1,5 @@
 import { todayKey } from '#foundation/dates.ts';
-import { isNativeApp, phonePlugin } from '#foundation/phone-shell.ts';
+import { isNativeApp, phonePlugin } from '#foundation/phone-app.ts';
 import { recordById } from '#foundation/records.ts';
 import { withSpace } from '#plan/lists/current-space.ts';
 import {

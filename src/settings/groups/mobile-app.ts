@@ -8,7 +8,7 @@ import {
   publishedApp,
 } from '#device/app-update.ts';
 import { buildConfig } from '#foundation/build-settings.ts';
-import { isNativeApp } from '#foundation/phone-shell.ts';
+import { isNativeApp } from '#foundation/phone-app.ts';
 import { hasServerPart } from '#foundation/server-address.ts';
 import { buildElement, type Child, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { canInstall, installPage, runsInstalled } from '#settings/install-prompt.ts';

@@ -7,7 +7,7 @@ import {
 } from '#device/notifications.ts';
 import { turnRemindersOn } from '#device/turn-reminders-on.ts';
 import { clockTextOfHours } from '#foundation/dates.ts';
-import { isNativeApp } from '#foundation/phone-shell.ts';
+import { isNativeApp } from '#foundation/phone-app.ts';
 import { noteRead } from '#foundation/reads.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';

@@ -1,6 +1,6 @@
 import { openInAppBrowser } from '#cloud/account/phone-sign-in.ts';
 import type { AccountSync } from '#cloud/engines.ts';
-import { isNativeApp } from '#foundation/phone-shell.ts';
+import { isNativeApp } from '#foundation/phone-app.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { gateBrand, googleMark } from './brand-marks.ts';
 import { emailSignInSlot } from './sign-in-form.ts';

@@ -11,7 +11,7 @@ import { followAccountNotices } from '#device/account-notices.ts';
 import { registerServiceWorker } from '#device/service-worker.ts';
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { isDemoHost } from '#foundation/build-settings.ts';
-import { isNativeApp } from '#foundation/phone-shell.ts';
+import { isNativeApp } from '#foundation/phone-app.ts';
 import { watchSelects } from '#foundation/ui/select-buttons.ts';
 import { afterToasts, showLightToast } from '#foundation/ui/toasts.ts';
 import { watchTips } from '#foundation/ui/tooltips.ts';

@@ -1,7 +1,7 @@
 import { buildConfig } from '#foundation/build-settings.ts';
 import { isLoadingInVain } from '#foundation/load-patiently.ts';
 import { loadBuild, newerBuild } from '#foundation/newer-build.ts';
-import { isNativeApp } from '#foundation/phone-shell.ts';
+import { isNativeApp } from '#foundation/phone-app.ts';
 import { typingInProgress } from '#shell/typing.ts';
 
 const checkEveryMs = 15 * 60_000;

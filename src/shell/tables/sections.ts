@@ -1,5 +1,5 @@
 import { experimentsAllowed } from '#foundation/build-settings.ts';
-import { isNativeApp } from '#foundation/phone-shell.ts';
+import { isNativeApp } from '#foundation/phone-app.ts';
 import { hasServerPart } from '#foundation/server-address.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';

@@ -1,5 +1,5 @@
 import { buildConfig, isDevBuild } from '#foundation/build-settings.ts';
-import { isNativeApp } from '#foundation/phone-shell.ts';
+import { isNativeApp } from '#foundation/phone-app.ts';
 import { setAnalyticsSink } from '#plan/document/usage-hooks.ts';
 import { onLongReturn } from './usage-events.ts';
 
