@@ -4,7 +4,7 @@ import { openFloating } from '#foundation/ui/floating.ts';
 import { giveFocusBack, holdTab, noteOpener } from '#foundation/ui/focus.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { onPressBeside } from '#foundation/ui/pointer-press.ts';
-import { onLeavePage } from '#shell/cells.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 
 const margin = 8;
 

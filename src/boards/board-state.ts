@@ -1,7 +1,7 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import { ChangeSignal, noteRead, RememberedMap, RememberedSet, remembered } from '#foundation/reads.ts';
-import { onLeavePage } from '#shell/cells.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 
 /** The content of the form for a new event of a board. */
 export interface BoardEventDraft {

@@ -2,7 +2,7 @@ import { lookAtDays } from '#cloud/google/looked-at-days.ts';
 import { googleSync } from '#cloud/google/sync-engine.ts';
 import { readLookedAtIcs } from '#cloud/ics-sources.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { onLeavePage } from '#shell/cells.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /**

@@ -3,8 +3,8 @@ import { RememberedSet, remembered } from '#foundation/reads.ts';
 import { forcedScreen, forceScreen } from '#foundation/ui/screen-mode.ts';
 import { closeSideWindow } from '#foundation/ui/side-window.ts';
 import type { Block, BlockConfig, Dashboard, DashboardRow } from '#plan/document/layout-types.ts';
-import { onLeavePage } from '#shell/cells.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { BlockPlace } from './block-kinds.ts';
 

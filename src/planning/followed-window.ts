@@ -3,8 +3,8 @@ import { giveFocusBack, holdTab, noteOpener } from '#foundation/ui/focus.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { keepFilled, placeChildren } from '#foundation/ui/parts.ts';
 import { onPressBeside } from '#foundation/ui/pointer-press.ts';
-import { onLeavePage } from '#shell/cells.ts';
 import { registerLayer } from '#shell/layers.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanningContext } from './planning-context.ts';
 
 /** A window over the page that is open as long as `isOpen` returns true, whoever changes that state. */

@@ -3,10 +3,10 @@ import { closeFloating } from '#foundation/ui/floating.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { closeSheets } from '#foundation/ui/sheet.ts';
-import { onLeavePage } from './cells.ts';
 import { renderPhoneBar } from './phone/phone-bar.ts';
 import { renderRail } from './rail/rail.ts';
 import type { ShellCore } from './shell-core.ts';
+import { onLeavePage } from './shell-state.ts';
 import { renderSidebar } from './sidebar/sidebar.ts';
 import { soloPages } from './tables/pages.ts';
 

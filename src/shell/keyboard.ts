@@ -1,9 +1,9 @@
 import { isUndoKey } from '#foundation/ui/fields.ts';
-import { letGoOnEscape } from './cells.ts';
 import { openFindPalette } from './find/find-palette.ts';
 import { openNewItem } from './new-items.ts';
 import type { CreateKind } from './openers.ts';
 import type { ShellCore } from './shell-core.ts';
+import { letGoOnEscape } from './shell-state.ts';
 import { afterTypingMs, isField, openNextLine } from './typing.ts';
 import { undoNewest } from './undo.ts';
 

@@ -2,7 +2,7 @@ import './page-help.css';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon } from '#foundation/ui/icons.ts';
 import { openSheet, removeSheets } from '#foundation/ui/sheet.ts';
-import { onLeavePage } from './cells.ts';
+import { onLeavePage } from './shell-state.ts';
 
 interface PageHelp {
   readonly title: string;

@@ -4,10 +4,10 @@ import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { makeList } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
-import { onLeavePage } from './cells.ts';
 import { registerPages } from './page-builders.ts';
 import { currentPlannerTab, setPlannerTab } from './planner-tab.ts';
 import { ShellCore } from './shell-core.ts';
+import { onLeavePage } from './shell-state.ts';
 import { extraPages, pageTable } from './tables/pages.ts';
 
 const screen = () => document.createElement('div');

@@ -10,12 +10,12 @@ import { applyNavOrder, type NavEntry, navEntriesOf } from '#plan/navigation/nav
 import { experimentalOn, isPageAllowed, isViewAllowed, tagsOn } from '#plan/settings/offered.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { assistantOffered } from './assistant-offered.ts';
-import { leavePage, type Route } from './cells.ts';
 import { framePieces } from './frame-pieces.ts';
 import { parseRoute, routeText, type ShellHooks, type ToastHook } from './hooks.ts';
 import { openScreen } from './openers.ts';
 import { hasScreen } from './page-builders.ts';
 import { isPlannerTab, setPlannerTab } from './planner-tab.ts';
+import { leavePage, type Route } from './shell-state.ts';
 import { type ModeId, modeTable } from './tables/modes.ts';
 import {
   isKnownPage,

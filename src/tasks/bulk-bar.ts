@@ -25,9 +25,9 @@ import {
   bulkActions,
   summarizeSelection,
 } from '#plan/tasks/bulk-actions.ts';
-import { onEscape, onLeavePage } from '#shell/cells.ts';
 import { registerLayer } from '#shell/layers.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
+import { onEscape, onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openListPicker } from './pickers/list-picker.ts';
 import {

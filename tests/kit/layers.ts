@@ -1,8 +1,8 @@
 import { onTestFinished } from 'vitest';
 import { followChanges } from '#foundation/ui/following.ts';
-import { leavePage } from '#shell/cells.ts';
 import { drawLayers } from '#shell/layers.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
+import { leavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** The layers over a page. They are drawn after each change, and closed by going to another page. */

@@ -3,7 +3,7 @@ import { renderPageHeaderBar } from '#boards/header/page-header.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { closeSideWindow } from '#foundation/ui/side-window.ts';
 import { layoutKeyFor } from '#plan/pages/layout-keys.ts';
-import { leavePage } from '#shell/cells.ts';
+import { leavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { showInParts } from './drawn-screen.ts';
 

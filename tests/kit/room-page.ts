@@ -2,9 +2,9 @@ import { onTestFinished } from 'vitest';
 import { keepFocus } from '#foundation/ui/focus.ts';
 import { followChanges } from '#foundation/ui/following.ts';
 import { Screen } from '#foundation/ui/parts.ts';
-import { leavePage } from '#shell/cells.ts';
 import { parseRoute } from '#shell/hooks.ts';
 import { type PageContext, pageBuilder } from '#shell/page-builders.ts';
+import { leavePage } from '#shell/shell-state.ts';
 import { pageTable } from '#shell/tables/pages.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 

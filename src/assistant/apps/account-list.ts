@@ -1,6 +1,6 @@
 import type { AccountSync } from '#cloud/engines.ts';
 import { Remembered } from '#foundation/reads.ts';
-import { onLeavePage } from '#shell/cells.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 
 /** The last loaded state of a list, and the account to which it belongs. */
 interface Known<Item> {

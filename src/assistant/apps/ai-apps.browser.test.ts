@@ -7,7 +7,7 @@ import { makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, choose, field, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { AiAppChange, ConnectedAiApp } from '#plan/assistant/connected-ai-apps.ts';
-import { closeAllOverPage } from '#shell/cells.ts';
+import { closeAllOverPage } from '#shell/shell-state.ts';
 import { agentChanges, connectedAiApps } from './ai-app-lists.ts';
 import { aiAppsSummary, renderAiApps } from './ai-apps.ts';
 

@@ -1,5 +1,5 @@
 import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
-import { closeAllOverPage } from '#shell/cells.ts';
+import { closeAllOverPage } from '#shell/shell-state.ts';
 import { showConversation } from './dock.ts';
 
 /** Starts a conversation with the Assistant about a goal or project. */

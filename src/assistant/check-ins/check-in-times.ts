@@ -6,7 +6,7 @@ import { selectControl, switchRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { checkInSlots } from '#plan/assistant/check-in-words.ts';
 import type { CheckInPrefs } from '#plan/document/settings-types.ts';
-import { onLeavePage } from '#shell/cells.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Changes that haven't been saved yet. */

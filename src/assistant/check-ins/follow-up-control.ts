@@ -8,7 +8,7 @@ import { undoToast } from '#foundation/ui/toasts.ts';
 import { checkInDaysText, checkInSlots, checkInSlotText } from '#plan/assistant/check-in-words.ts';
 import type { CheckIn } from '#plan/document/habit-types.ts';
 import { sortedWeekdays } from '#plan/habits/habit-rules.ts';
-import { onLeavePage } from '#shell/cells.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { weekdayButtons } from '#tasks/pickers/weekday-buttons.ts';
 

@@ -10,8 +10,8 @@ import { makeGoal, makeList } from '#kit/plans.ts';
 import { button, buttonsNamed, press, pressKey } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { pageState } from '#pages/page-state.ts';
-import { cells } from '#shell/cells.ts';
 import { registerOpeners } from '#shell/openers.ts';
+import { cells } from '#shell/shell-state.ts';
 
 registerOpeners({ openPageSettings });
 

@@ -24,10 +24,10 @@ import { showsTitleDate, titleDateKey } from '#plan/navigation/title-date.ts';
 import { hasBlockLayout } from '#plan/pages/layout-keys.ts';
 import { pageDateScope, pageDates, scopeAnchorDay } from '#plan/pages/page-dates.ts';
 import { isEmptyFilter } from '#plan/rules/task-filter.ts';
-import { takeNewPageMark } from '#shell/cells.ts';
 import { type PageSettingsEntry, registerFramePieces } from '#shell/frame-pieces.ts';
 import { openScreen } from '#shell/openers.ts';
 import { type HeaderBarOptions, hasScreen, registerPagePieces } from '#shell/page-builders.ts';
+import { takeNewPageMark } from '#shell/shell-state.ts';
 import { layoutFilterPanel } from './filter-panel.ts';
 import { showNewPageIntro } from './new-page-intro.ts';
 import {

@@ -14,8 +14,8 @@ import type { BoardEntry, BoardFolder } from '#plan/document/board-types.ts';
 import { boardColor } from '#plan/lists/board-colour.ts';
 import { tasksOnBoard } from '#plan/lists/board-tasks.ts';
 import { boardsInFolder } from '#plan/lists/folders.ts';
-import { onLeavePage } from '#shell/cells.ts';
 import type { PageContext } from '#shell/page-builders.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
 
 const mostTasks = 6;

@@ -2,8 +2,8 @@ import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/de
 import { Reads } from '#foundation/reads.ts';
 import type { TaskDefaults } from '#plan/document/board-types.ts';
 import type { ListLinks } from '#plan/links/record-links.ts';
-import { onLeavePage } from '#shell/cells.ts';
 import { registerOpeners } from '#shell/openers.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 import type { ListShape } from '#store/list-shape.ts';
 import { draftOwner } from '#tasks/capture/drafts.ts';
 

@@ -8,8 +8,8 @@ import { renderBlock } from '#pages/draw-block.ts';
 import { tabStrip } from '#pages/tab-strip.ts';
 import type { GridObject } from '#plan/pages/grid-query.ts';
 import { tagDepth, tagLeaf } from '#plan/tasks/tag-paths.ts';
-import { onLeavePage } from '#shell/cells.ts';
 import type { PageContext } from '#shell/page-builders.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 
 const kinds: readonly { id: GridObject; label: string }[] = [
   { id: 'task', label: 'Tasks' },

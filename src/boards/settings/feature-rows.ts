@@ -12,7 +12,7 @@ import {
   listFeatures,
 } from '#plan/boards/board-features.ts';
 import { experimentalOn } from '#plan/settings/offered.ts';
-import { onLeavePage } from '#shell/cells.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 // For each board, the feature whose removal the person has to confirm.

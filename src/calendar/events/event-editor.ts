@@ -21,7 +21,7 @@ import {
 import type { EventSeed } from '#plan/calendar/event-form.ts';
 import { googleErrorText } from '#plan/calendar/google-access.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
-import { onLeavePage } from '#shell/cells.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { priorityPinToggle } from '#tasks/row/task-marks.ts';
 import { renderThreadTabs } from '#tasks/window/item-tabs.ts';

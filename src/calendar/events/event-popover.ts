@@ -19,7 +19,7 @@ import { eventById, isBusyTimed, isEventPinned } from '#plan/calendar/calendar-e
 import { sourceById } from '#plan/calendar/calendar-sources.ts';
 import { eventColor } from '#plan/calendar/google-event-fields.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
-import { onLeavePage } from '#shell/cells.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { priorityPinToggle } from '#tasks/row/task-marks.ts';
 import { canChangeEvents } from './can-change.ts';

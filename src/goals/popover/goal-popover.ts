@@ -7,8 +7,8 @@ import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
-import { onLeavePage } from '#shell/cells.ts';
 import { routeText } from '#shell/hooks.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type GoalView, goalPopoverHead, goalPopoverRows } from './goal-rows.ts';
 

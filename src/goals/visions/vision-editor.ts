@@ -11,7 +11,7 @@ import { undoToast } from '#foundation/ui/toasts.ts';
 import type { PillarVision } from '#plan/document/goal-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import { isBlankVision, visionPhotos } from '#plan/goals/visions.ts';
-import { onLeavePage } from '#shell/cells.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { buildPillarLinker } from '#tasks/pillar-chips.ts';
 import { type ItemWindow, openItemWindow, typedSince, windowRow } from '#tasks/window/item-window.ts';

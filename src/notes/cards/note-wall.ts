@@ -2,7 +2,7 @@ import './note-wall.css';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { laterInPart } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
-import { onLeavePage } from '#shell/cells.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 
 /** The minimum width of cards, the gap between them, in pixels, and the maximum number of columns. */
 const narrow = { card: 150, gap: 10, most: 2 };

@@ -3,7 +3,7 @@ import { recordById } from '#foundation/records.ts';
 import { bindAttachmentDrop } from '#notes/attachments/item-attachments.ts';
 import { flushAllRichSaves, flushRichSave } from '#notes/editor/drafts.ts';
 import { noteDisplayTitle } from '#plan/notes/note-title.ts';
-import { onLeavePage } from '#shell/cells.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type ItemWindow, openItemWindow, typedSince } from '#tasks/window/item-window.ts';
 import { noteEditorKey, renameNote } from './note-parts.ts';

@@ -15,8 +15,8 @@ import { assignChanges } from '#plan/document/record-fields.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { layoutHeightChoices, layoutWidthChoices } from '#plan/pages/layout-choices.ts';
 import { layoutWidth } from '#plan/pages/layout-model.ts';
-import { onLeavePage } from '#shell/cells.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { arrangeState, pickArrangeBlock, setArrangeScreen } from './arrange-state.ts';
 

@@ -5,7 +5,7 @@ import { canAddRow, moveBlockToNewRow, takeBlockOut } from '#plan/pages/arrange-
 import { applyColumnWidth, filledColumns, offeredWidths, widthLabel } from '#plan/pages/column-widths.ts';
 import { heightPresets, heightText } from '#plan/pages/layout-choices.ts';
 import { locateBlock, visibleRowBlocks } from '#plan/pages/layout-model.ts';
-import { onLeavePage } from '#shell/cells.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 import { arrangeState, pickArrangeBlock } from './arrange-state.ts';
 import { type ArrangedPage, changeFromBlock, changeLayout, stepBlock } from './arranged-page.ts';
 

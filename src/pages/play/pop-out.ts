@@ -6,7 +6,7 @@ import { keepFilled } from '#foundation/ui/parts.ts';
 import { onPressBeside } from '#foundation/ui/pointer-press.ts';
 import { blockDisplayName } from '#pages/engine/block-title.ts';
 import type { Block } from '#plan/document/layout-types.ts';
-import { onLeavePage } from '#shell/cells.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { playTheme } from './play-colours.ts';
 import { playScene } from './play-scenes.ts';

@@ -14,7 +14,7 @@ import {
 } from '#plan/calendar/schedule.ts';
 import { placeOfPage } from '#plan/lists/lists-on-pages.ts';
 import { scopeFirstDay } from '#plan/pages/page-dates.ts';
-import { onLeavePage } from '#shell/cells.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 import type { DrawnSchedule } from './drawn-schedule.ts';
 import { renderScheduleAgenda } from './schedule-agenda.ts';
 import { renderScheduleHours } from './schedule-hours.ts';

@@ -13,8 +13,8 @@ import { buttonsNamed, press } from '#kit/screen.ts';
 import { registerBlockKinds } from '#pages/block-kinds.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { Block, BlockConfig, Dashboard } from '#plan/document/layout-types.ts';
-import { leavePage } from '#shell/cells.ts';
 import { registerOpeners } from '#shell/openers.ts';
+import { leavePage } from '#shell/shell-state.ts';
 import { scheduleBlock } from './schedule-block.ts';
 
 registerBlockKinds({ agenda: scheduleBlock });

@@ -21,9 +21,9 @@ import {
 } from '#plan/planning/belt/belt-settings.ts';
 import { beltSomedayTasks, doneTodayTasks } from '#plan/planning/belt/belt-tasks.ts';
 import { openThingsMenu } from '#planning/things-menu.ts';
-import { onLeavePage } from '#shell/cells.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PageContext } from '#shell/page-builders.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { applyBeltDrop } from './apply-drop.ts';
 import { beltBlockTitle, type DrawnBlock } from './belt-block.ts';

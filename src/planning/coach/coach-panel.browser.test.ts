@@ -9,7 +9,7 @@ import { makeHabit, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, press, pressKey, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import '#planning/focus/focus-overlay.ts';
-import { closeAllOverPage } from '#shell/cells.ts';
+import { closeAllOverPage } from '#shell/shell-state.ts';
 import './coach-host.ts';
 import { noteHour } from './current-cards.ts';
 import { openDaySoFar } from './day-so-far.ts';

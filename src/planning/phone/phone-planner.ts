@@ -13,9 +13,9 @@ import {
   setWeekPlanState,
   weekPlanState,
 } from '#planning/planner-state.ts';
-import { onLeavePage } from '#shell/cells.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlannerTab } from '#shell/planner-tab.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderPlanningSteps } from './planning-steps.ts';
 

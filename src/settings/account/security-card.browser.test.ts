@@ -4,7 +4,7 @@ import { makePlan, makeTask } from '#kit/plans.ts';
 import { press } from '#kit/screen.ts';
 import { parseBackup } from '#plan/backup/backup.ts';
 import { emptySyncFacts } from '#plan/sync/sync-facts.ts';
-import { leavePage } from '#shell/cells.ts';
+import { leavePage } from '#shell/shell-state.ts';
 import { securityCard } from './security-card.ts';
 
 const account: Partial<AccountSync> = {

@@ -1,7 +1,7 @@
 import type { SignInMethods } from '#cloud/account/account-operations.ts';
 import type { AccountSync } from '#cloud/engines.ts';
 import { Remembered } from '#foundation/reads.ts';
-import { onLeavePage } from '#shell/cells.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 
 /** How the person signs in. A missing value is still being requested, and null means that the request has failed. */
 export interface SignInFacts {

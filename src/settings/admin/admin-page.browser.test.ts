@@ -3,8 +3,8 @@ import { buildConfig } from '#foundation/build-settings.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
 import { choose, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import { closeAllOverPage } from '#shell/cells.ts';
 import { type PageContext, pageBuilder, registerPages } from '#shell/page-builders.ts';
+import { closeAllOverPage } from '#shell/shell-state.ts';
 import { renderAdminPage } from './admin-page.ts';
 
 registerPages({ admin: renderAdminPage });

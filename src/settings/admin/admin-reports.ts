@@ -2,7 +2,7 @@ import type { AccountSync } from '#cloud/engines.ts';
 import { failureMessage } from '#cloud/failure-words.ts';
 import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
 import { ChangeSignal, noteRead } from '#foundation/reads.ts';
-import { onLeavePage } from '#shell/cells.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 
 /** How many there are of something on a day. */
 export interface DayCount {

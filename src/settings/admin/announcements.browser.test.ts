@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { buildConfig } from '#foundation/build-settings.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
 import { button, buttonsNamed, field, press, write as type } from '#kit/screen.ts';
-import { closeAllOverPage } from '#shell/cells.ts';
+import { closeAllOverPage } from '#shell/shell-state.ts';
 import { everybody } from './announcement.ts';
 import { chooseAudience, writeNew } from './announcement-desk.ts';
 import { renderAnnouncements } from './announcements.ts';

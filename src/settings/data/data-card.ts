@@ -21,7 +21,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { explainedRow, looseOnCard, settingsCard } from '#settings/settings-card.ts';
 import type { SettingsGroup } from '#settings/settings-groups.ts';
-import { onLeavePage } from '#shell/cells.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** A backup that the person has chosen, but not restored yet. */

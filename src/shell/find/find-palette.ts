@@ -23,8 +23,8 @@ import {
 } from '#plan/search/filter-suggestions.ts';
 import { matchSearchFilters, parseSearchFilters, type SearchFilters } from '#plan/search/filter-tokens.ts';
 import { findAnything, type SearchResult } from '#plan/search/search.ts';
-import { onLeavePage } from '#shell/cells.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 import {
   canShowResult,
   openResult,

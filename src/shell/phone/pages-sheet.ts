@@ -7,13 +7,13 @@ import { archivedBoards, isBoardInSidebar } from '#plan/navigation/sidebar-board
 import { allTasksBadgeCount } from '#plan/navigation/task-badge.ts';
 import { notebookRoute } from '#plan/notes/notebook-route.ts';
 import { ownViewKey } from '#plan/pages/layout-keys.ts';
-import { cells } from '#shell/cells.ts';
 import { linkTarget } from '#shell/find/link-name.ts';
 import { openShortcut } from '#shell/find/open-shortcut.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
 import { currentPlannerTab, plannerTabEntries, plannerTabIcon } from '#shell/planner-tab.ts';
 import { hasAssignedTasks, incomingShares, shareName, sharesAppearing } from '#shell/shared-rows.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
+import { cells } from '#shell/shell-state.ts';
 import { boardMark, pillarMark, viewMark } from '#shell/sidebar/marks.ts';
 import { sortCount } from '#shell/sidebar/nav-row.ts';
 import { sharedNotebooks, shownNotebooks } from '#shell/sidebar/notebooks.ts';

@@ -3,8 +3,8 @@ import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
 import type { Shortcut } from '#plan/document/layout-types.ts';
 import { linkNavKey } from '#plan/navigation/nav-order.ts';
-import { cells } from '#shell/cells.ts';
 import { linkTarget } from '#shell/find/link-name.ts';
+import { cells } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Calls a function when Enter is pressed in an element, and another one for Escape. */

@@ -4,7 +4,6 @@ import { type Child, makeButton, makeDiv, setChildren } from '#foundation/ui/ele
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { part } from '#foundation/ui/parts.ts';
 import type { NavEntry } from '#plan/navigation/nav-order.ts';
-import { cells } from '#shell/cells.ts';
 import { openFindPalette } from '#shell/find/find-palette.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
 import { brandBlock } from '#shell/gates/brand-marks.ts';
@@ -14,6 +13,7 @@ import { currentPlannerTab, plannerTabEntries, plannerTabIcon } from '#shell/pla
 import { saveWarning } from '#shell/save-warning.ts';
 import { sharedAppearing, sharedRows } from '#shell/shared-rows.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
+import { cells } from '#shell/shell-state.ts';
 import { spaceChip } from '#shell/space-chip.ts';
 import {
   type PlanGroup,

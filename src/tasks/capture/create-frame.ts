@@ -1,7 +1,7 @@
 import './create-sheet.css';
 import type { Child } from '#foundation/ui/element.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
-import { onLeavePage } from '#shell/cells.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 
 const wideEnough = '(min-width: 45em)';
 const edge = 12;

@@ -1,6 +1,6 @@
 import { surroundings } from '#foundation/reads.ts';
-import { onLeavePage } from '#shell/cells.ts';
 import { whenShellStarts } from '#shell/layers.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openNew } from './create-sheet.ts';
 import { openQuickAddDialog, type QuickAddRequest } from './quick-add-dialog.ts';

@@ -1,6 +1,6 @@
 import { recordById } from '#foundation/records.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
-import { onLeavePage } from '#shell/cells.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type ItemWindow, openItemWindow } from '#tasks/window/item-window.ts';
 import { flushHabitTyping, habitWindowContent } from './habit-window-content.ts';

@@ -3,7 +3,7 @@ import { currentDragItem } from '#foundation/ui/drag.ts';
 import { drawWaiting } from '#foundation/ui/parts.ts';
 import { swipeLockPx } from '#foundation/ui/swipe.ts';
 import { onTouchDrop } from '#foundation/ui/touch-drag.ts';
-import { onLeavePage } from '#shell/cells.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const longPressMs = 500;
