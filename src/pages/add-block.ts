@@ -9,7 +9,7 @@ import { boardHeader } from '#plan/lists/board-identity.ts';
 import { blockCatalog, recommendedKindsFor } from '#plan/pages/block-catalog.ts';
 import { blockGroups } from '#plan/pages/display-options.ts';
 import { layoutKeyKind, ownViewKey } from '#plan/pages/layout-keys.ts';
-import { experimentalOn } from '#plan/settings/offered.ts';
+import { experimentalOn } from '#plan/settings/test-features.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';

@@ -1,6 +1,6 @@
 import { isOwnerAccount } from '#cloud/account/account-access.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { experimentalOn } from '#plan/settings/offered.ts';
+import { experimentalOn } from '#plan/settings/test-features.ts';
 import { hasScreen } from './page-builders.ts';
 
 /** Whether this person can ask the Assistant questions. Its suggestions are available to everybody. */

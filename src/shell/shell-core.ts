@@ -7,7 +7,7 @@ import { drawNow } from '#foundation/ui/following.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { boardRecord } from '#plan/lists/board-reads.ts';
 import { applyNavOrder, type NavEntry, navEntriesOf } from '#plan/navigation/nav-order.ts';
-import { experimentalOn, isPageAllowed, isViewAllowed, tagsOn } from '#plan/settings/offered.ts';
+import { experimentalOn, isPageAllowed, isViewAllowed, tagsOn } from '#plan/settings/test-features.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { assistantOffered } from './assistant-offered.ts';
 import { framePieces } from './frame-pieces.ts';

@@ -8,7 +8,7 @@ import { isArranging } from '#pages/page-state.ts';
 import type { Block } from '#plan/document/layout-types.ts';
 import { boardHeader } from '#plan/lists/board-identity.ts';
 import { boardRecord } from '#plan/lists/board-reads.ts';
-import { experimentalOn } from '#plan/settings/offered.ts';
+import { experimentalOn } from '#plan/settings/test-features.ts';
 import {
   boardFeature,
   boardFeatureCatalog,

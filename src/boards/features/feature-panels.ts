@@ -8,7 +8,7 @@ import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/elem
 import { progressBar } from '#foundation/ui/progress-bar.ts';
 import type { Goal, Project } from '#plan/document/goal-types.ts';
 import { tasksOnBoard } from '#plan/lists/board-tasks.ts';
-import { experimentalOn } from '#plan/settings/offered.ts';
+import { experimentalOn } from '#plan/settings/test-features.ts';
 import { renderSidebarPinAction } from '#shell/sidebar/link-settings.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { actionButton, goalObjectActions, projectActions } from './goal-actions.ts';

@@ -2,7 +2,7 @@ import { boardPieces } from '#boards/board-pieces.ts';
 import { boardSettingsToOpen } from '#boards/board-state.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import type { Goal, Project } from '#plan/document/goal-types.ts';
-import { experimentalOn } from '#plan/settings/offered.ts';
+import { experimentalOn } from '#plan/settings/test-features.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** A button for an action on a board. */

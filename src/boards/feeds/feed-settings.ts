@@ -24,7 +24,7 @@ import {
   repairFeedSpec,
 } from '#plan/feeds/feed-spec.ts';
 import { visionCardDefaults, visionCardFields } from '#plan/pages/display-options.ts';
-import { visibleFieldOptions } from '#plan/settings/offered.ts';
+import { visibleFieldOptions } from '#plan/settings/test-features.ts';
 import { editFeed, type FeedEditing } from './feed-editing.ts';
 import { currentFeedGroupSort, feedGroupSortOpener } from './feed-group-sort.ts';
 

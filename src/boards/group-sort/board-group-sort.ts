@@ -11,7 +11,7 @@ import {
   swimlaneGroupOf,
 } from '#plan/boards/board-view.ts';
 import { laneWord, laneWordTitle } from '#plan/boards/lanes.ts';
-import { visibleFieldOptions } from '#plan/settings/offered.ts';
+import { visibleFieldOptions } from '#plan/settings/test-features.ts';
 import { type ListShape, listShapeOf } from '#store/list-shape.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { boardColumnsModel } from './columns-model.ts';

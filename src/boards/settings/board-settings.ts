@@ -20,7 +20,7 @@ import type { Goal } from '#plan/document/goal-types.ts';
 import { goalCategory, goalKindLabel } from '#plan/goals/goal-categories.ts';
 import type { BoardIdentity } from '#plan/lists/board-identity.ts';
 import { boardRecord, boardShowMode, captureList } from '#plan/lists/board-reads.ts';
-import { experimentalOn } from '#plan/settings/offered.ts';
+import { experimentalOn } from '#plan/settings/test-features.ts';
 import { hasScreen } from '#shell/page-builders.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 import { renderPinSelect } from '#shell/sidebar/link-settings.ts';

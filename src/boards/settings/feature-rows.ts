@@ -11,7 +11,7 @@ import {
   listFeature,
   listFeatures,
 } from '#plan/boards/board-features.ts';
-import { experimentalOn } from '#plan/settings/offered.ts';
+import { experimentalOn } from '#plan/settings/test-features.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 

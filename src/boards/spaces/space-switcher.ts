@@ -5,7 +5,7 @@ import { buildElement, makeButton, makeSpan } from '#foundation/ui/element.ts';
 import { openRowMenu } from '#foundation/ui/row-menu.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { currentSpace, sortedSpaces, spaceLabel } from '#plan/lists/current-space.ts';
-import { experimentalOn } from '#plan/settings/offered.ts';
+import { experimentalOn } from '#plan/settings/test-features.ts';
 import { chooseSpace } from '#shell/chosen-space.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { hasScreen } from '#shell/page-builders.ts';

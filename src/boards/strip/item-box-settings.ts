@@ -12,7 +12,7 @@ import {
 } from '#plan/boards/board-view.ts';
 import { laneSlot, mainSlot } from '#plan/boards/lanes.ts';
 import { itemBoxShapeOf, offeredItemBoxShapes } from '#plan/pages/item-box-shapes.ts';
-import { visibleFieldOptions } from '#plan/settings/offered.ts';
+import { visibleFieldOptions } from '#plan/settings/test-features.ts';
 import { completedKeepChoices, listCompletedDisplay } from '#plan/tasks/completed-display.ts';
 import { listShapeOf } from '#store/list-shape.ts';
 import { boardOfBox, slotOf } from './box-place.ts';

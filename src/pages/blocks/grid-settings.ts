@@ -10,7 +10,7 @@ import {
   gridSortLabels,
   withGridObjects,
 } from '#plan/pages/grid-query.ts';
-import { stagesOn } from '#plan/settings/offered.ts';
+import { stagesOn } from '#plan/settings/test-features.ts';
 
 const offeredObjects = (Object.keys(gridObjects) as GridObject[])
   .filter((id) => gridObjects[id].label)

@@ -5,7 +5,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { blockCatalog, experimentalBlockKinds, tabExcludedKinds } from '#plan/pages/block-catalog.ts';
 import { blockGroups } from '#plan/pages/display-options.ts';
 import { tabsOfBlock } from '#plan/pages/layout-model.ts';
-import { experimentalOn } from '#plan/settings/offered.ts';
+import { experimentalOn } from '#plan/settings/test-features.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { quietText } from './empty-block-text.ts';
 

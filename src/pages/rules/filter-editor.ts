@@ -9,7 +9,7 @@ import { sortedPillars } from '#plan/goals/pillars.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
 import { describeFilter } from '#plan/rules/filter-words.ts';
 import { type FilterFacet, sizeBuckets, taskFilterTest } from '#plan/rules/task-filter.ts';
-import { visibleFieldOptions } from '#plan/settings/offered.ts';
+import { visibleFieldOptions } from '#plan/settings/test-features.ts';
 import { impactEnabled, impactLevels } from '#plan/tasks/impact.ts';
 import { quadrantIds, quadrantLabels } from '#plan/tasks/quadrants.ts';
 import type { PlanStore } from '#store/plan-store.ts';

@@ -10,7 +10,7 @@ import { type RuleField, ruleFieldById, ruleFieldsFor } from '#plan/rules/rule-f
 import { isRuleGroup, newRuleGroup, type RuleNode, ruleValues } from '#plan/rules/rule-nodes.ts';
 import { describeRule } from '#plan/rules/rule-sentences.ts';
 import { maxRuleDepth, newRuleCondition, operatorWords, ruleOperators } from '#plan/rules/rules.ts';
-import { visibleFieldOptions } from '#plan/settings/offered.ts';
+import { visibleFieldOptions } from '#plan/settings/test-features.ts';
 import { ruleChips } from './rule-chips.ts';
 import { buildRuleSelect } from './rule-select.ts';
 

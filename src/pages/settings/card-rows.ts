@@ -11,7 +11,7 @@ import {
   textPaperStyles,
   textSizes,
 } from '#plan/pages/display-options.ts';
-import { visibleFieldOptions } from '#plan/settings/offered.ts';
+import { visibleFieldOptions } from '#plan/settings/test-features.ts';
 
 type CardKind = 'task' | 'habit' | 'note';
 

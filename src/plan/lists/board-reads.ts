@@ -6,7 +6,7 @@ import type { Goal } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { goalsServedByList } from '#plan/links/record-links.ts';
-import { isBoardKindShown } from '#plan/settings/offered.ts';
+import { isBoardKindShown } from '#plan/settings/test-features.ts';
 
 /** The sides of the application that can list a board: the one for doing, the one for planning, or both. */
 export type BoardSide = 'do' | 'plan' | 'both';

@@ -2,7 +2,7 @@ import { ChangeSignal, noteRead } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import type { Space } from '#plan/document/board-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { experimentalOn } from '#plan/settings/offered.ts';
+import { experimentalOn } from '#plan/settings/test-features.ts';
 
 // It belongs to the device, not to the plan.
 let current = 'all';

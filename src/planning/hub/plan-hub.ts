@@ -5,7 +5,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { habitNudge } from '#plan/habits/habit-nudge.ts';
 import { cleanupCandidates } from '#plan/planning/clean-up.ts';
 import { isDayPlanned, isEvening } from '#plan/planning/planned-periods.ts';
-import { experimentalViewBlocked } from '#plan/settings/offered.ts';
+import { experimentalViewBlocked } from '#plan/settings/test-features.ts';
 import { openDaySoFar } from '#planning/coach/day-so-far.ts';
 import { hasScreen, type PageContext } from '#shell/page-builders.ts';
 

@@ -8,7 +8,7 @@ import {
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { configSectionHead } from '#foundation/ui/setting-rows.ts';
 import { assistantAreas } from '#plan/assistant/assistant-access.ts';
-import { experimentalOn } from '#plan/settings/offered.ts';
+import { experimentalOn } from '#plan/settings/test-features.ts';
 import { settingsCard } from '#settings/settings-card.ts';
 import type { SettingsGroup } from '#settings/settings-groups.ts';
 import { assistantOffered } from '#shell/assistant-offered.ts';

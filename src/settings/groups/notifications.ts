@@ -23,7 +23,7 @@ import {
   reminderSettings,
   withReminderRoute,
 } from '#plan/reminders/reminder-settings.ts';
-import { experimentalOn } from '#plan/settings/offered.ts';
+import { experimentalOn } from '#plan/settings/test-features.ts';
 import { explainedRow, settingsCard } from '#settings/settings-card.ts';
 import { changeSettings, type SettingsContext, type SettingsGroup } from '#settings/settings-groups.ts';
 import { assistantOffered } from '#shell/assistant-offered.ts';

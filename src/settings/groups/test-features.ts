@@ -1,5 +1,5 @@
 import { switchRow } from '#foundation/ui/setting-rows.ts';
-import { experimentalOn } from '#plan/settings/offered.ts';
+import { experimentalOn } from '#plan/settings/test-features.ts';
 import { settingsCard } from '#settings/settings-card.ts';
 import { changeSettings, type SettingsGroup } from '#settings/settings-groups.ts';
 

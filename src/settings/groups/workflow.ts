@@ -4,7 +4,7 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import { renameableLabel, textInput } from '#foundation/ui/fields.ts';
 import { kept } from '#foundation/ui/parts.ts';
 import type { Stage } from '#plan/document/task-types.ts';
-import { stagesOn } from '#plan/settings/offered.ts';
+import { stagesOn } from '#plan/settings/test-features.ts';
 import { taskStages } from '#plan/tasks/task-queries.ts';
 import { settingsCard } from '#settings/settings-card.ts';
 import type { SettingsContext, SettingsGroup } from '#settings/settings-groups.ts';

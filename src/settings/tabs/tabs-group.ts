@@ -3,7 +3,7 @@ import { configSectionHead, selectControl } from '#foundation/ui/setting-rows.ts
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { NavTab } from '#plan/document/settings-types.ts';
 import { sortedPillars } from '#plan/goals/pillars.ts';
-import { experimentalOn, isViewAllowed, tagsOn } from '#plan/settings/offered.ts';
+import { experimentalOn, isViewAllowed, tagsOn } from '#plan/settings/test-features.ts';
 import { looseOnCard, settingsCard } from '#settings/settings-card.ts';
 import { changeSettings, type SettingsContext, type SettingsGroup } from '#settings/settings-groups.ts';
 import { framePieces } from '#shell/frame-pieces.ts';

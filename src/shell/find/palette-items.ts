@@ -3,7 +3,7 @@ import { matchScore } from '#foundation/text-match.ts';
 import { dashboardsFor, ownViewKey } from '#plan/pages/layout-keys.ts';
 import { pageLabel } from '#plan/pages/page-labels.ts';
 import { type SearchResult, type SearchResultKind, searchResultRoute } from '#plan/search/search.ts';
-import { experimentalViewBlocked } from '#plan/settings/offered.ts';
+import { experimentalViewBlocked } from '#plan/settings/test-features.ts';
 import { parseRoute, routeText } from '#shell/hooks.ts';
 import { canOpen, type Openers, openScreen } from '#shell/openers.ts';
 import { isPlannerTab, plannerTabEntries } from '#shell/planner-tab.ts';

@@ -9,7 +9,7 @@ import {
 } from '#foundation/build-settings.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { openRowMenu } from '#foundation/ui/row-menu.ts';
-import { experimentalOn } from '#plan/settings/offered.ts';
+import { experimentalOn } from '#plan/settings/test-features.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 
 interface Environment {

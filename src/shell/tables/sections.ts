@@ -4,7 +4,7 @@ import { hasServerPart } from '#foundation/server-address.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { NavTab, PlanSettings } from '#plan/document/settings-types.ts';
-import { experimentalOn } from '#plan/settings/offered.ts';
+import { experimentalOn } from '#plan/settings/test-features.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
 
 /** A section of the sidebar in Do mode. */

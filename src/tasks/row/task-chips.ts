@@ -11,7 +11,7 @@ import { eventOfTask } from '#plan/calendar/event-tasks.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { pillarColor } from '#plan/goals/pillar-colours.ts';
 import { pillarById, pillarsOfTask } from '#plan/goals/pillars.ts';
-import { stagesOn } from '#plan/settings/offered.ts';
+import { stagesOn } from '#plan/settings/test-features.ts';
 import { impactEnabled, impactOf } from '#plan/tasks/impact.ts';
 import { describeRepeatRule, repeatBadge } from '#plan/tasks/repeat-words.ts';
 import { isGhosting, taskServes, taskStage } from '#plan/tasks/task-queries.ts';

@@ -8,7 +8,7 @@ import {
   isPageAllowed,
   visibleFieldIds,
   visibleFieldOptions,
-} from './offered.ts';
+} from './test-features.ts';
 
 const plan = (settings: Partial<PlanSettings> = {}) => makePlan({ settings });
 const openAt = (address: string) => vi.stubGlobal('location', new URL(address));
