@@ -1,6 +1,6 @@
 import { buildElement } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
-import { drawNow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { afterFocusMoved } from '#shell/typing.ts';
 
 type TextField = HTMLInputElement | HTMLTextAreaElement;

@@ -1,7 +1,6 @@
 import './icon-fold.css';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { drawNow } from '#foundation/ui/following.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import {
   buildGlyphPicker,
@@ -9,6 +8,7 @@ import {
   searchInGlyphPicker,
 } from '#foundation/ui/glyph-picker.ts';
 import { settledPart } from '#foundation/ui/parts.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 
 /** The icon and colour to show, and what the picker needs. */
 export interface IconFoldOptions extends GlyphPickerOptions {

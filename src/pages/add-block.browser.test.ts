@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { drawNow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeList } from '#kit/plans.ts';
 import { field, press, pressKey, write } from '#kit/screen.ts';

@@ -1,7 +1,7 @@
 import './group-order-drag.css';
 import { clearDropMarks } from '#foundation/ui/drag.ts';
 import { allowDrop, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
-import { drawNow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { moveInSequence } from '#plan/boards/saved-order.ts';
 

@@ -1,9 +1,9 @@
 import './views-page.css';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { drawNow } from '#foundation/ui/following.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
 import { ownState } from '#foundation/ui/parts.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { routeText } from '#shell/hooks.ts';
 import { registerPagePieces, type ViewHost } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
-import { drawNow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';

@@ -4,7 +4,7 @@ import '#foundation/theme.css';
 import { LocalNotices, localNotices } from '#device/notices.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
-import { drawNow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
 import '#tasks/bulk-bar.ts';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { page } from 'vitest/browser';
-import { drawNow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { openFrame, rowNames } from '#kit/frame.ts';
 import { button, press } from '#kit/screen.ts';
 import { framePieces, type IncomingShare, registerFramePieces } from './frame-pieces.ts';

@@ -1,4 +1,4 @@
-import { drawWhenFree } from '#foundation/ui/following.ts';
+import { drawWhenFree } from '#foundation/ui/redraw.ts';
 
 // What a person does is drawn before they do the next thing. A test sends its events faster than that. So each event is
 // followed by a drawing here, and the test sees the screen as a person would.

@@ -1,5 +1,5 @@
 import { onTestFinished } from 'vitest';
-import { followChanges } from '#foundation/ui/following.ts';
+import { followChanges } from '#foundation/ui/redraw.ts';
 import { drawLayers } from '#shell/layers.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { leavePage } from '#shell/shell-state.ts';

@@ -1,7 +1,7 @@
 import { onTestFinished } from 'vitest';
 import { keepFocus } from '#foundation/ui/focus.ts';
-import { followChanges } from '#foundation/ui/following.ts';
 import { Screen } from '#foundation/ui/parts.ts';
+import { followChanges } from '#foundation/ui/redraw.ts';
 import { parseRoute } from '#shell/hooks.ts';
 import { type PageContext, pageBuilder } from '#shell/page-builders.ts';
 import { leavePage } from '#shell/shell-state.ts';

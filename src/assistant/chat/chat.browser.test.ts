@@ -5,7 +5,7 @@ import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { surroundings } from '#foundation/reads.ts';
 import { afterTwoFrames } from '#foundation/ui/after-paint.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { drawNow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { meetAssistant, said } from '#kit/assistant.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { showLayers } from '#kit/layers.ts';

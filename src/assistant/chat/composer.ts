@@ -2,7 +2,7 @@ import './composer.css';
 import './sync-before-message.ts';
 import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { buildElement } from '#foundation/ui/element.ts';
-import { followChanges } from '#foundation/ui/following.ts';
+import { followChanges } from '#foundation/ui/redraw.ts';
 
 const tallestPx = 140;
 

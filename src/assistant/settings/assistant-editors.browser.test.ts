@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { drawNow } from '#foundation/ui/following.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { makeList, makePillar } from '#kit/plans.ts';
 import { button, buttonsNamed, choose, field, press, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';

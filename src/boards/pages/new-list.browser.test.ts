@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { surroundings } from '#foundation/reads.ts';
-import { drawNow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { makeGoal, makeList, makePillar, makeProject } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, choose, field, press, pressKey, write } from '#kit/screen.ts';

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { calendarState, showOnCalendar } from '#calendar/calendar-state.ts';
 import { calendarBar } from '#calendar/sources/calendar-bar.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
-import { drawNow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeEvent, makeList, makeTask } from '#kit/plans.ts';

@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
 import { closeFloating } from '#foundation/ui/floating.ts';
-import { drawNow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { closeSheets } from '#foundation/ui/sheet.ts';
 import { setClock } from '#kit/clock.ts';
 import { showInParts } from '#kit/drawn-screen.ts';

@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { onLoadTrouble } from '#foundation/load-patiently.ts';
-import { drawNow } from './following.ts';
 import { drawnLate } from './late.ts';
 import { followedDiv, part } from './parts.ts';
+import { drawNow } from './redraw.ts';
 
 const here = async () => (name: string) => new Text(`${name} is here`);
 

@@ -1,4 +1,4 @@
-import { drawNow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 
 /** Focuses the field of the last item and selects its text, so that typing replaces the default name. */
 export function typeOverNewest(selector: string): void {

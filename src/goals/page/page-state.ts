@@ -1,5 +1,5 @@
 import { Remembered } from '#foundation/reads.ts';
-import { drawNow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 
 /** The id of the goal whose details are shown beside the list. */
 export const selectedGoalId = new Remembered<string | undefined>(undefined);

@@ -3,7 +3,7 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import { drawNow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { drag } from '#kit/drag.ts';
 import { makeGoal, makePillar, makeVision } from '#kit/plans.ts';
 import { holdPointer } from '#kit/pointer.ts';

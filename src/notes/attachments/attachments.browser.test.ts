@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
-import { drawNow } from '#foundation/ui/following.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { makeNote, makeTask } from '#kit/plans.ts';
 import { press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';

@@ -1,7 +1,7 @@
 import '#notes/rich-text.css';
 import './rich-editor.css';
 import { makeDiv } from '#foundation/ui/element.ts';
-import { writingPlace } from '#foundation/ui/following.ts';
+import { writingPlace } from '#foundation/ui/redraw.ts';
 import { registerCaptureParts } from '#tasks/capture/capture-parts.ts';
 import { toggleChecklistTick } from './checklist-ticks.ts';
 import { flushRichSave } from './drafts.ts';

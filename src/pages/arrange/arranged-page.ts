@@ -1,5 +1,5 @@
 import { recordById } from '#foundation/records.ts';
-import { drawNow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { placeAmong, sayAloud } from '#foundation/ui/screen-reader.ts';
 import { kindLabel } from '#pages/engine/block-title.ts';
 import type { ArrangeHooks } from '#pages/page-state.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { drawNow } from '#foundation/ui/following.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeGoal, makePillar, makeTask } from '#kit/plans.ts';
 import { press } from '#kit/screen.ts';

@@ -2,7 +2,7 @@ import '#foundation/theme.css';
 import { expect, test, vi } from 'vitest';
 import { saveImage } from '#cloud/image-store.ts';
 import { surroundings } from '#foundation/reads.ts';
-import { drawNow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
 import { choose, field, press, write } from '#kit/screen.ts';

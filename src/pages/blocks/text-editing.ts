@@ -1,7 +1,7 @@
 import { makeDiv } from '#foundation/ui/element.ts';
-import { drawNow } from '#foundation/ui/following.ts';
 import { ownState } from '#foundation/ui/parts.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { setSelectionOffsets } from '#notes/editor/caret.ts';
 import { flushRichSave, richDrafts } from '#notes/editor/drafts.ts';

@@ -10,9 +10,9 @@ import {
   makeDiv,
   makeSpan,
 } from '#foundation/ui/element.ts';
-import { drawNow } from '#foundation/ui/following.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { part } from '#foundation/ui/parts.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { currentScreen } from '#foundation/ui/screen-mode.ts';
 import { type BlockActions, blockKind, type ConfigWriter } from '#pages/block-kinds.ts';
 import { renderBlock } from '#pages/draw-block.ts';

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { drawNow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
 import { makeList, makeNote } from '#kit/plans.ts';
 import { button, choose, field, press, pressKey, write } from '#kit/screen.ts';

@@ -1,7 +1,7 @@
 import './links.css';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { drawNow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { selectRow } from '#foundation/ui/setting-rows.ts';
 import type { BlockContext, ConfigWriter, LateBlockKind } from '#pages/block-kinds.ts';
 import { quietText } from '#pages/blocks/empty-block-text.ts';

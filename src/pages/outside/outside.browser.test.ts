@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { drawNow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { press } from '#kit/screen.ts';
 import { registerBlockKinds } from '#pages/block-kinds.ts';

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { makeDiv } from '#foundation/ui/element.ts';
-import { drawNow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeGoal } from '#kit/plans.ts';
 import { button, press, pressKey } from '#kit/screen.ts';

@@ -1,5 +1,5 @@
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
-import { drawNow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 
 /** Buttons for a choice of any number of options. `onPick` is called with all chosen ids after each press. */
 export function ruleChips(

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { surroundings } from '#foundation/reads.ts';
 import { buildElement } from '#foundation/ui/element.ts';
-import { drawNow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
 import { showLayers } from '#kit/layers.ts';
 import { makeHabit, makeTask } from '#kit/plans.ts';

@@ -1,5 +1,5 @@
 import { makeButton, makeDiv, makeGroup } from '#foundation/ui/element.ts';
-import { drawNow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import type { CoachAction, CoachCard } from '#plan/planning/coach-cards.ts';
 import { closeCoachPopup } from '#planning/coach-state.ts';
 import { openPlanning } from '#planning/planner-state.ts';

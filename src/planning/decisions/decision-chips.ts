@@ -6,7 +6,7 @@ import { recordById } from '#foundation/records.ts';
 import { type Child, makeButton, makeDiv, makeSign } from '#foundation/ui/element.ts';
 import { openPicker } from '#foundation/ui/fields.ts';
 import { foldByEscape, takeEscape } from '#foundation/ui/floating.ts';
-import { writingPlace } from '#foundation/ui/following.ts';
+import { writingPlace } from '#foundation/ui/redraw.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeTask } from '#tasks/change-task.ts';

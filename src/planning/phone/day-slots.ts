@@ -3,7 +3,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { clockText, isToday, minutesNow, minutesOf, padClock } from '#foundation/dates.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { drawNow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { eventsOnDate } from '#plan/calendar/calendar-events.ts';
 import { windowEndMinutes, zonesForDay } from '#plan/calendar/zones.ts';

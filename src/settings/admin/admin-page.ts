@@ -6,7 +6,7 @@ import { isDevBuild } from '#foundation/build-settings.ts';
 import { currentTimeZone } from '#foundation/dates.ts';
 import { remembered } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { drawNow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { glideTo } from '#foundation/ui/reduced-motion.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import type { PageContext } from '#shell/page-builders.ts';

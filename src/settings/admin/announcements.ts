@@ -4,9 +4,9 @@ import { noteRead } from '#foundation/reads.ts';
 import { buildSegments } from '#foundation/ui/choices.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { smallCheckbox, textInput } from '#foundation/ui/fields.ts';
-import { drawNow } from '#foundation/ui/following.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { progressBar } from '#foundation/ui/progress-bar.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { glideTo } from '#foundation/ui/reduced-motion.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import {

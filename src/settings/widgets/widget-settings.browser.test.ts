@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { drawNow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { openOnPhone } from '#kit/phone-bridge.ts';
 import { makeList } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';

@@ -4,8 +4,8 @@ import type { ColumnRow, ColumnsSectionModel, GroupSortModel } from '#boards/gro
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeButton, makeSpan } from '#foundation/ui/element.ts';
-import { drawNow } from '#foundation/ui/following.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import { boardGroupOptions, boardSortOptions, normalizeBoardView } from '#plan/boards/board-view.ts';
 import { columnRuleLabel, columnRules, laneRuleOf } from '#plan/boards/column-rules.ts';

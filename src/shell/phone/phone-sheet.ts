@@ -1,7 +1,7 @@
 import { Remembered } from '#foundation/reads.ts';
 import { holdTab } from '#foundation/ui/focus.ts';
-import { drawNow } from '#foundation/ui/following.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 
 /** The sheets of a phone's top bar: the pages, the current page, and the account. */
 export type PhoneSheet = 'nav' | 'page' | 'me';

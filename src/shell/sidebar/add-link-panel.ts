@@ -3,7 +3,7 @@ import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
 import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
-import { drawNow } from '#foundation/ui/following.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { normalizeWebAddress } from '#foundation/web-addresses.ts';
 import { ownViewKey } from '#plan/pages/layout-keys.ts';

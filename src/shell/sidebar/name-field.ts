@@ -1,5 +1,5 @@
 import { buildElement } from '#foundation/ui/element.ts';
-import { writingPlace } from '#foundation/ui/following.ts';
+import { writingPlace } from '#foundation/ui/redraw.ts';
 
 /** Options for a field in which an item of the sidebar is named. */
 export interface NameFieldOptions {

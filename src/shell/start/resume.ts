@@ -1,7 +1,7 @@
 import { todayKey } from '#foundation/dates.ts';
 import { surroundings } from '#foundation/reads.ts';
-import { drawNow } from '#foundation/ui/following.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 
 const longAwayMs = 10 * 60_000;
 const tickMs = 60_000;

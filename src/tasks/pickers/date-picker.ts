@@ -15,8 +15,8 @@ import {
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { fieldPopoverFoot, openFieldPopover } from '#foundation/ui/field-popover.ts';
-import { drawNow } from '#foundation/ui/following.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 
 /** What a date picker offers in addition to the days. */
 export interface DatePickerOptions {

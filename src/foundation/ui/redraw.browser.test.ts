@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Remembered, remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv } from './element.ts';
-import { drawNow } from './following.ts';
 import { followedDiv, keepFilled, kept, ownState, part, storingShown } from './parts.ts';
+import { drawNow } from './redraw.ts';
 
 const word = new Remembered('milk');
 const turn = () => new Promise((done) => setTimeout(done, 20));
