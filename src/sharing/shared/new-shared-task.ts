@@ -74,5 +74,11 @@ export function openNewSharedTask(
     actionToast('Discarded', 'Undo', reopen);
   };
   const foot = makeDiv('key-sheet-foot', makeButton('mini-btn is-main', save, 'Save'));
-  const close = openSharedTaskSheet('New task', [name], name, [details, problem, foot], closed);
+  const close = openSharedTaskSheet({
+    label: 'New task',
+    head: [name],
+    body: [details, problem, foot],
+    focus: name,
+    onClose: closed,
+  });
 }

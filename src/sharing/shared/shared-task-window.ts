@@ -1,8 +1,8 @@
 import './shared-task.css';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
-import { type Child, makeDiv } from '#foundation/ui/element.ts';
-import { smallCheckbox, textInput } from '#foundation/ui/fields.ts';
+import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
+import { smallCheckbox } from '#foundation/ui/fields.ts';
 import { configNote } from '#foundation/ui/setting-rows.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
@@ -12,34 +12,30 @@ import type { SharedBoardFlags } from './board-flags.ts';
 import { sharedMentionNames, sharedTaskThread } from './shared-comments.ts';
 import { sharedTaskDetails } from './shared-task-fields.ts';
 
-/** Opens a sheet about a shared task, and replaces another one. The focus is on the name. */
-export function openSharedTaskSheet(
-  label: string,
-  head: readonly Child[],
-  name: HTMLElement,
-  body: Child,
-  onClose?: () => void,
-): () => void {
-  const close = openSheet({
-    kind: 'shared-task-back',
-    head: makeDiv('shared-task-head', head),
-    body,
-    focus: name,
-    ...(onClose && { onClose }),
-  });
-  const sheet = name.closest<HTMLElement>('[role="dialog"]');
+interface SharedTaskSheet {
+  label: string;
+  head: readonly Child[];
+  body: Child;
+  /** The element that gets the focus at first. Otherwise the sheet itself does. */
+  focus?: HTMLElement;
+  onClose?: () => void;
+}
+
+/** Opens a sheet about a shared task, and replaces another one. */
+export function openSharedTaskSheet({ label, head, ...options }: SharedTaskSheet): () => void {
+  const bar = makeDiv('shared-task-head', head);
+  const close = openSheet({ kind: 'shared-task-back', head: bar, ...options });
+  const sheet = bar.closest<HTMLElement>('[role="dialog"]');
   if (sheet) sheet.ariaLabel = label;
-  // A disabled field can't be focused.
-  if (!sheet?.contains(document.activeElement)) sheet?.focus();
   return close;
 }
 
-function nameField(title: string, onChange: (title: string, before: string) => void): HTMLInputElement {
-  const field = textInput('', title);
-  field.ariaLabel = 'Name';
+/** The name of a task. It can take several lines, but a line break is not part of it. */
+function nameField(title: string, onChange: (title: string, before: string) => void): HTMLTextAreaElement {
+  const field = buildElement('textarea', { class: 'cmp-input', rows: 1, value: title, 'aria-label': 'Name' });
   let known = title;
   field.addEventListener('blur', () => {
-    const typed = field.value.trim();
+    const typed = field.value.trim().replace(/\s*\n\s*/g, ' ');
     if (typed && typed !== known) {
       onChange(typed, known);
       known = typed;
@@ -47,7 +43,9 @@ function nameField(title: string, onChange: (title: string, before: string) => v
     field.value = known;
   });
   field.addEventListener('keydown', (event) => {
-    if (event.key === 'Enter' && !event.isComposing) field.blur();
+    if (event.key !== 'Enter' || event.isComposing) return;
+    event.preventDefault();
+    field.blur();
   });
   return field;
 }
@@ -104,9 +102,13 @@ export function openSharedTaskWindow(
       deleteSharedTask(engine, shareId, recordId);
     },
   });
-  const close = openSharedTaskSheet(data.title, [done, name], name, [
-    tabs,
-    !canEdit && configNote('You can view this task. The owner can let you edit.'),
-    canDelete && makeDiv('key-sheet-foot', remove),
-  ]);
+  const close = openSharedTaskSheet({
+    label: data.title,
+    head: [done, name],
+    body: [
+      tabs,
+      !canEdit && configNote('You can view this task. The owner can let you edit.'),
+      canDelete && makeDiv('key-sheet-foot', remove),
+    ],
+  });
 }
