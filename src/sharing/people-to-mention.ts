@@ -8,8 +8,5 @@ setShareMembersProvider(({ data }, kind, id) => {
   const listId = kind === 'task' && recordById(data.tasks, id)?.listId;
   const share = listId && engine?.shareOf('list', listId);
   if (!engine || !share) return [];
-  return engine.people(share.id).flatMap(({ label }) => {
-    const [name = '', host] = label.split('@', 2);
-    return host ? { name, email: label } : [];
-  });
+  return engine.addressesOn(share.id).map((email) => ({ name: email.split('@', 1)[0] ?? '', email }));
 });

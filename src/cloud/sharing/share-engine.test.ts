@@ -54,6 +54,21 @@ test('a share that somebody joins while shares are being read appears only once'
   expect(bob.engine.incoming().map(({ name }) => name)).toEqual(['Trip']);
 });
 
+test('an invitation stays when the members were read just before it', async () => {
+  const { rest } = ann.account;
+  let isInvited = false;
+  ann.account.rest = async (...request) => {
+    const answer = await rest(...request);
+    if (!isInvited && request[0] === 'GET' && request[1].startsWith('share_members')) {
+      isInvited = true;
+      await ann.engine.invite(shareId, bob.visitor.email, 'viewer');
+    }
+    return answer;
+  };
+  await ann.engine.run();
+  expect(ann.engine.membersOf(shareId)).toMatchObject([{ email: bob.visitor.email }]);
+});
+
 test('an invitation counts even if the answer was lost', async () => {
   for (const times of [1, 2]) {
     standIn.faults.add({ fault: 'lost-answer', at: 'share_members', method: times === 1 ? 'POST' : 'PATCH' });
@@ -125,6 +140,16 @@ test('a participant can complete, move and add tasks, and nothing else', async (
   expect(engine.recordsOf(shareId)).toHaveLength(3);
   await adding;
   expect(engine.recordsOf(shareId)).toHaveLength(2);
+});
+
+test('people can be mentioned from the moment when they are invited until they leave', async () => {
+  await ann.engine.invite(shareId, bob.visitor.email, 'viewer');
+  expect(ann.engine.addressesOn(shareId)).toEqual([bob.visitor.email]);
+  await join('viewer');
+  expect(bob.engine.addressesOn(shareId)).toEqual([ann.visitor.email]);
+  await bob.engine.leave(shareId);
+  await ann.engine.run();
+  expect(ann.engine.addressesOn(shareId)).toEqual([]);
 });
 
 test('a copy has the same columns in order with their tasks, and is one step to undo', async () => {

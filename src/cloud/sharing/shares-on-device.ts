@@ -251,6 +251,16 @@ export class ShareBook {
     ];
   }
 
+  /**
+   * The e-mail addresses of the others on a share. This includes people who are invited, because this device learns a
+   * little later that they have joined.
+   */
+  addressesOn(shareId: string): string[] {
+    const share = this.share(shareId);
+    const owner = share && share.owner_id !== this.me ? share.owner_email : null;
+    return [...(owner ? [owner] : []), ...this.membersOf(shareId).map(({ email }) => email)];
+  }
+
   /** The name of a person with whom something is shared. */
   personName(userId: string): string | null {
     if (userId === this.me) return nameIn(this.myEmail) ?? null;

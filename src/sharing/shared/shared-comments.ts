@@ -16,22 +16,14 @@ const tries = 3;
 const nameIn = (email: string): string => email.split('@', 1)[0] ?? '';
 const now = (): IsoTime => new Date().toISOString();
 
-/** The email addresses of the other people on a share. */
-function addressesOn(engine: ShareEngine, shareId: string): string[] {
-  return engine.people(shareId).flatMap(({ label }) => (label.includes('@') ? label : []));
-}
-
 /** The names that a comment on a shared task can mention. */
 export function sharedMentionNames(engine: ShareEngine, shareId: string): string[] {
-  return [
-    ...addressesOn(engine, shareId).map(nameIn),
-    ...engine.assigneesOf(shareId).map(({ name }) => name),
-  ];
+  return [...engine.addressesOn(shareId).map(nameIn), ...engine.assigneesOf(shareId).map(({ name }) => name)];
 }
 
 /** The people whom a text mentions: members by their email address, custom assignees by their name. */
 function mentionsOn(engine: ShareEngine, shareId: string, text: string): string[] {
-  const addresses = addressesOn(engine, shareId).map((address) => address.toLowerCase());
+  const addresses = engine.addressesOn(shareId).map((address) => address.toLowerCase());
   return mentionsIn(text, sharedMentionNames(engine, shareId)).map(
     (name) => addresses.find((address) => nameIn(address) === name) ?? name,
   );
