@@ -62,6 +62,9 @@ const held = new Map<string, () => void>();
 /** The ids of those of them that are stored. If the device has no room, a change is sent all the same. */
 const stored = new Set<string>();
 
+/** The ids of the changes that were made on this page. Stored ones with other ids come from other pages. */
+const madeHere = new Set<string>();
+
 function storedEvents(): UnsentEvent[] {
   // The ids start with the time of the change.
   return storedKeys(prefix)
@@ -79,9 +82,25 @@ export function forgetUnsentEvents(): void {
   for (const key of storedKeys(prefix)) removeStoredKey(key);
 }
 
-/** Stores a change before it is sent. Until it is settled, no other tab sends it. */
-export function noteUnsentEvent(change: Omit<UnsentEvent, 'id' | 'answers'>): UnsentEvent {
+type NewChange = Omit<UnsentEvent, 'id' | 'answers'>;
+
+/** Whether a later change leaves nothing of a move: the event was moved again or deleted. */
+function isReplaced({ event, scope, time, isSent }: UnsentEvent, later: NewChange): boolean {
+  if (!time || isSent || scope !== 'this' || later.scope !== 'this' || later.fields || later.changes)
+    return false;
+  return isMeantBy(later)(event);
+}
+
+/**
+ * Stores a change before it is sent. Until it is settled, no other tab sends it. Moves that another page has left and
+ * that are replaced by the change aren't sent any more: they could arrive after it.
+ */
+export function noteUnsentEvent(change: NewChange): UnsentEvent {
+  for (const left of storedEvents()) {
+    if (!madeHere.has(left.id) && isReplaced(left, change)) removeStoredKey(prefix + left.id);
+  }
   const unsent = { ...change, id: randomId(`${Date.now()}`), answers: [] };
+  madeHere.add(unsent.id);
   if (writeStoredJson(prefix + unsent.id, unsent)) stored.add(unsent.id);
   const isSettled = new Promise<void>((settle) => held.set(unsent.id, settle));
   void withLock(lockOf(unsent), () => isSettled);
