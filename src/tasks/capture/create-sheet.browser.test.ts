@@ -277,6 +277,26 @@ describe('a draft', () => {
     expect(readCaptureDraft()?.title).toBe('Call Ann');
   });
 
+  test('is only offered by another tab when it is no longer being written', async () => {
+    const store = makeStore();
+    open(store);
+    await type('Call Ann');
+    await vi.waitFor(() => expect(readCaptureDraft()?.title).toBe('Call Ann'), 5_000);
+    // As the other tabs see it.
+    const key = 'orvane.capture.draft';
+    const offered = () => {
+      dispatchEvent(new StorageEvent('storage', { key }));
+      return readCaptureDraft()?.title;
+    };
+    expect(offered()).toBeUndefined();
+    dispatchEvent(new Event('pagehide'));
+    expect(offered()).toBe('Call Ann');
+    await type(' and Bob');
+    await vi.waitFor(() => expect(offered()).toBeUndefined(), 5_000);
+    pressKey('Escape');
+    expect(offered()).toBe('Call Ann and Bob');
+  });
+
   test('still means the same day on the next morning', async () => {
     const store = makeStore();
     open(store);

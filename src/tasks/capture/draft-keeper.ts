@@ -21,7 +21,7 @@ export class DraftKeeper {
     this.#isOwn = isOffered;
   }
 
-  #write(kind: CreateKind, title: string, description = ''): void {
+  #write(kind: CreateKind, title: string, description = '', isOpen = false): void {
     const { typed, note, event } = this.#item;
     const time = kind === 'event' ? chosenEventTime(this.#item) : undefined;
     const { sketch, showsSketch } = note;
@@ -36,6 +36,7 @@ export class DraftKeeper {
       time,
       ...(kind === 'event' && event.newId && { newId: event.newId }),
       ...drawn,
+      ...(isOpen && { isOpen }),
     });
     this.#isOwn = true;
   }
@@ -62,7 +63,7 @@ export class DraftKeeper {
       else this.comeBack();
     } else if (this.#isOwn || isTouched || !this.#stored || (isOpen && title.trim())) {
       const hasOlder = !this.#isOwn && this.#stored !== undefined;
-      this.#write(kind, title, description);
+      this.#write(kind, title, description, isOpen);
       if (isOpen && hasOlder) {
         this.#isOwn = false;
         this.#isInPlaceOfOlder = true;

@@ -29,6 +29,8 @@ export interface CaptureDraft {
   /** The sketch of a note, and whether it was shown instead of the text. */
   sketch?: Sketch | undefined;
   showsSketch?: boolean;
+  /** Whether the draft is still being written, in a sheet that is open. */
+  isOpen?: boolean;
 }
 
 /** The unfinished content of the small dialog for quick adding. */
@@ -40,6 +42,17 @@ export interface QuickAddDraft {
 
 /** Identifies the person whose plan is on this device. A draft is never offered to another person. */
 export const draftOwner = (): string | undefined => readSyncMeta().planId;
+
+/**
+ * Whether the stored draft is being written in another tab. Each tab learns this only from the changes that it sees, so
+ * after a crash the draft is offered by the next tab.
+ */
+let isWrittenElsewhere = false;
+
+globalThis.addEventListener?.('storage', ({ key }) => {
+  if (key === captureKey)
+    isWrittenElsewhere = readStoredJson<Partial<CaptureDraft>>(captureKey)?.isOpen === true;
+});
 
 /**
  * Reads a draft from storage. Missing or invalid texts become empty. Undefined if all texts in `telling` are blank,
@@ -65,8 +78,9 @@ function readDraftTime(): DraftTime | undefined {
   return { day, start, minutes, allDay: allDay === true };
 }
 
-/** The draft of the Create sheet, if it has any content. */
+/** The draft of the Create sheet, if it has any content and isn't being written in another tab. */
 export function readCaptureDraft(): CaptureDraft | undefined {
+  if (isWrittenElsewhere) return undefined;
   const telling = ['title', 'noteText', 'description'] as const;
   const stored = readStoredJson<Partial<CaptureDraft>>(captureKey) ?? {};
   const { sketch: drawn, showsSketch, newId, titleAt } = stored;
@@ -86,12 +100,20 @@ export function readCaptureDraft(): CaptureDraft | undefined {
 }
 
 export function saveCaptureDraft(draft: CaptureDraft): void {
+  isWrittenElsewhere = false;
   // The storage may have room for the text, but not for a large sketch.
   if (!writeStoredJson(captureKey, draft)) writeStoredJson(captureKey, { ...draft, sketch: undefined });
 }
 
 export function clearCaptureDraft(): void {
+  isWrittenElsewhere = false;
   removeStoredKey(captureKey);
+}
+
+/** Lets other tabs offer the draft, because this page is being closed. */
+export function releaseCaptureDraft(): void {
+  const draft = readStoredJson<Partial<CaptureDraft>>(captureKey);
+  if (draft?.isOpen) writeStoredJson(captureKey, { ...draft, isOpen: false });
 }
 
 /** The draft of the quick-add dialog for a kind, if it has any content. */
