@@ -1,6 +1,6 @@
 import './note-colours.css';
 import { namedColorPicker } from '#foundation/ui/colours.ts';
-import { noteColors } from '#plan/pages/display-options.ts';
+import { noteColors } from '#plan/notes/note-looks.ts';
 
 /** A row for choosing the colour of a note. Undefined means no colour. */
 export function noteColourPicker(

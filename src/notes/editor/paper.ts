@@ -1,5 +1,5 @@
 import './paper.css';
-import { textFonts, textHeights, textPaperStyles, textSizes } from '#plan/pages/display-options.ts';
+import { textFonts, textHeights, textPaperStyles, textSizes } from '#plan/notes/note-looks.ts';
 import type { PaperLook } from './editor-options.ts';
 
 const lineHeight = 1.65;

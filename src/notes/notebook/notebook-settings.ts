@@ -5,7 +5,7 @@ import { makeGlyphButton } from '#foundation/ui/glyph-picker.ts';
 import { configSectionHead, selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import { openSideWindow, type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
-import { textFonts, textPaperStyles, textSizes } from '#plan/pages/display-options.ts';
+import { textFonts, textPaperStyles, textSizes } from '#plan/notes/note-looks.ts';
 import {
   changeNotebook,
   type NotebookPlace,

@@ -9,7 +9,7 @@ import {
   registerBlockKinds,
 } from '#pages/block-kinds.ts';
 import { noteBlockNoteId, noteBlockSource } from '#plan/notes/note-block.ts';
-import { textFonts, textHeights, textPaperStyles, textSizes } from '#plan/pages/display-options.ts';
+import { textFonts, textHeights, textPaperStyles, textSizes } from '#plan/notes/note-looks.ts';
 
 const layouts = [
   { id: 'top', label: 'Top' },

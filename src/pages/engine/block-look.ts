@@ -1,7 +1,7 @@
 import type { ScreenKind } from '#foundation/basic-types.ts';
 import { blockKind } from '#pages/block-kinds.ts';
 import type { Block } from '#plan/document/layout-types.ts';
-import { textSizes } from '#plan/pages/display-options.ts';
+import { textSizes } from '#plan/notes/note-looks.ts';
 import { blockBoardRef } from '#plan/pages/layout-model.ts';
 
 /** Whether a block has a card around it. */

@@ -1,5 +1,6 @@
 import { configSectionHead, selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import type { BlockSettingsContext } from '#pages/block-kinds.ts';
+import { textFonts, textPaperStyles, textSizes } from '#plan/notes/note-looks.ts';
 import {
   type CardPart,
   type DisplayOption,
@@ -7,9 +8,6 @@ import {
   noteCardParts,
   noteCardStyles,
   taskCardParts,
-  textFonts,
-  textPaperStyles,
-  textSizes,
 } from '#plan/pages/display-options.ts';
 import { visibleFieldOptions } from '#plan/settings/test-features.ts';
 
