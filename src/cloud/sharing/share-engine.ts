@@ -144,12 +144,18 @@ export class ShareEngine extends ShareOperations {
   }
 
   async #readShares(ask: Ask): Promise<void> {
+    const { shares: knownShares, members: knownMembers } = this.st;
     const offers = await this.#readOffers(ask);
     const read = async (table: string, part: 'share' | 'member') => {
       return [...(await readWhole(ask, table)), ...offers.flatMap((offer) => offer[part] ?? [])];
     };
     const shares = onceEach(soundShares(await read('shares', 'share')));
     const members = onceEach(soundMembers(await read('share_members', 'member')));
+    // Somebody was invited or removed here while the account answered, so its answers may be older than that.
+    if (this.st.shares !== knownShares || this.st.members !== knownMembers) {
+      await this.#readShares(ask);
+      return;
+    }
     const askedAt = new Map(this.incoming().map(({ id }) => [id, this.myMembership(id)?.created_at]));
     this.#take({ shares, members });
     const { st } = this;
