@@ -2,8 +2,12 @@ import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { type BlockContext, isBlockOffered } from '#pages/block-kinds.ts';
 import type { Block, BlockConfig, BlockTab } from '#plan/document/layout-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { blockCatalog, experimentalBlockKinds, tabExcludedKinds } from '#plan/pages/block-catalog.ts';
-import { blockGroups } from '#plan/pages/display-options.ts';
+import {
+  blockCatalog,
+  blockGroups,
+  experimentalBlockKinds,
+  tabExcludedKinds,
+} from '#plan/pages/block-catalog.ts';
 import { tabsOfBlock } from '#plan/pages/layout-model.ts';
 import { experimentalOn } from '#plan/settings/test-features.ts';
 import type { PlanStore } from '#store/plan-store.ts';

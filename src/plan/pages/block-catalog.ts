@@ -1,7 +1,7 @@
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import { defaultFeedSpec } from '#plan/feeds/feed-spec.ts';
 import { todayHabitsFeedSpec, todayTasksFeedSpec, visionsFeedSpec } from '#plan/feeds/ready-feeds.ts';
-import { type BlockGroup, boxKinds } from './display-options.ts';
+import { boxKinds } from './display-options.ts';
 import { offeredItemBoxShapes } from './item-box-shapes.ts';
 import { layoutKeyKind } from './layout-keys.ts';
 
@@ -401,3 +401,15 @@ export const recommendedBlockKinds: ReadonlyMap<string, readonly string[]> = new
 export function recommendedKindsFor(key: string | null | undefined): readonly string[] {
   return recommendedBlockKinds.get(layoutKeyKind(key ?? '')) ?? anyPage;
 }
+
+/** The groups of the block palette, in order. */
+export const blockGroups = [
+  { id: 'list', label: 'Lists', blurb: 'Things you can work through.' },
+  { id: 'reading', label: 'At a glance', blurb: 'A number or a state, not a list.' },
+  { id: 'words', label: 'Words', blurb: 'Something you wrote.' },
+  { id: 'tools', label: 'Tools', blurb: 'Links and tabs.' },
+  { id: 'fun', label: 'Media and fun', blurb: 'Pictures, videos, music, websites, a clock, a countdown.' },
+] as const;
+
+/** A group of the block palette. */
+export type BlockGroup = (typeof blockGroups)[number]['id'];

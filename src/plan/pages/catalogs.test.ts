@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest';
 import { defaultFeedSpec, type FeedSpec, repairFeedSpec } from '#plan/feeds/feed-spec.ts';
-import { blockCatalog, recommendedKindsFor } from './block-catalog.ts';
+import { blockCatalog, blockGroups, recommendedKindsFor } from './block-catalog.ts';
 import { buildDefaultLayout, defaultLayouts } from './default-layouts.ts';
-import { blockGroups } from './display-options.ts';
 import { dividerWord, itemBoxShapeOf } from './item-box-shapes.ts';
 import { allLayoutBlocks } from './layout-model.ts';
 

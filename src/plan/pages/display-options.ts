@@ -87,15 +87,3 @@ export const noteCardStyles: readonly DisplayOption[] = [
   { id: 'sticky', label: 'Sticky note' },
   { id: 'card', label: 'Plain card' },
 ];
-
-/** The groups of the block palette, in order. */
-export const blockGroups = [
-  { id: 'list', label: 'Lists', blurb: 'Things you can work through.' },
-  { id: 'reading', label: 'At a glance', blurb: 'A number or a state, not a list.' },
-  { id: 'words', label: 'Words', blurb: 'Something you wrote.' },
-  { id: 'tools', label: 'Tools', blurb: 'Links and tabs.' },
-  { id: 'fun', label: 'Media and fun', blurb: 'Pictures, videos, music, websites, a clock, a countdown.' },
-] as const;
-
-/** A group of the block palette. */
-export type BlockGroup = (typeof blockGroups)[number]['id'];
