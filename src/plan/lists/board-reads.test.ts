@@ -4,11 +4,11 @@ import {
   boardItemCount,
   boardVisible,
   calendarOfRoot,
-  captureList,
   listBoards,
   rootOfTask,
   taskNotifies,
 } from './board-reads.ts';
+import { captureList } from './inbox.ts';
 
 const archivedAt = '2024-02-01T00:00:00Z';
 const inbox = makeList('Inbox', { isInbox: true, isDefault: true });

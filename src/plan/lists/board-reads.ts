@@ -107,24 +107,6 @@ export function listBoards(
   );
 }
 
-/**
- * The list for tasks from quick capture.
- *
- * Archived and Someday lists are skipped, because a new task would be seen nowhere there.
- */
-export function captureList(plan: PlanDocument): PlanList | undefined {
-  const lists = plan.lists;
-  const open = lists.filter((list) => !list.archivedAt && !list.someday);
-  return (
-    open.find((list) => list.isCapture) ??
-    open.find((list) => list.isInbox) ??
-    open.find((list) => !list.isDefault) ??
-    lists.find((list) => list.isInbox) ??
-    open[0] ??
-    lists[0]
-  );
-}
-
 /** Whether the sidebar always shows a board, never does, or only while the board holds something ("auto"). */
 export function boardShowMode(plan: PlanDocument, board: BoardRef): 'show' | 'hide' | 'auto' {
   const chosen = plan.settings.boardShow?.[board.id];

@@ -44,3 +44,21 @@ export function defaultListFor(
   plan.lists.push(made);
   return made;
 }
+
+/**
+ * The list for tasks from quick capture.
+ *
+ * Archived and Someday lists are skipped, because a new task would be seen nowhere there.
+ */
+export function captureList(plan: PlanDocument): PlanList | undefined {
+  const lists = plan.lists;
+  const open = lists.filter((list) => !list.archivedAt && !list.someday);
+  return (
+    open.find((list) => list.isCapture) ??
+    open.find((list) => list.isInbox) ??
+    open.find((list) => !list.isDefault) ??
+    lists.find((list) => list.isInbox) ??
+    open[0] ??
+    lists[0]
+  );
+}

@@ -1,8 +1,7 @@
 import type { Note } from '#plan/document/note-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { captureList } from './board-reads.ts';
-import { ensureInbox } from './inbox.ts';
+import { captureList, ensureInbox } from './inbox.ts';
 
 /** Takes a page out of its notebook; it stays as a note. */
 export function unfile(note: Note): void {

@@ -10,7 +10,7 @@ import { selectRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { TaskTemplate } from '#plan/document/task-types.ts';
-import { captureList } from '#plan/lists/board-reads.ts';
+import { captureList } from '#plan/lists/inbox.ts';
 import { experimentalOn } from '#plan/settings/test-features.ts';
 import { templateSummary, templateTasks } from '#plan/tasks/task-templates.ts';
 import { settingsCard } from '#settings/settings-card.ts';

@@ -5,7 +5,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { pillarHue } from '#plan/goals/pillar-colours.ts';
 import { pillarById, resolveTaskPillar } from '#plan/goals/pillars.ts';
-import { captureList } from '#plan/lists/board-reads.ts';
+import { captureList } from '#plan/lists/inbox.ts';
 
 /** The pillar and the list of a task. If it has neither, the Inbox. */
 export function taskPlaceText(plan: PlanDocument, task: Task): string {

@@ -3,7 +3,8 @@ import { recordById } from '#foundation/records.ts';
 import { columnDropPatch } from '#plan/boards/column-rules.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { boardRecord, captureList, rootOfTask } from '#plan/lists/board-reads.ts';
+import { boardRecord, rootOfTask } from '#plan/lists/board-reads.ts';
+import { captureList } from '#plan/lists/inbox.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /**

@@ -4,7 +4,8 @@ import { appendLane, mainSlot } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { RuleGroup } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { boardRecord, captureList, rootOfTask } from '#plan/lists/board-reads.ts';
+import { boardRecord, rootOfTask } from '#plan/lists/board-reads.ts';
+import { captureList } from '#plan/lists/inbox.ts';
 import { newRuleGroup } from '#plan/rules/rule-nodes.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 

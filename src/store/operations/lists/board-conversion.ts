@@ -5,9 +5,9 @@ import type { BoardFields, PlanList } from '#plan/document/board-types.ts';
 import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
 import { sortedPillars } from '#plan/goals/pillars.ts';
 import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
-import { boardRecord, boardTitleOf, captureList } from '#plan/lists/board-reads.ts';
+import { boardRecord, boardTitleOf } from '#plan/lists/board-reads.ts';
 import { moveBoardReferences } from '#plan/lists/board-references.ts';
-import { defaultListFor } from '#plan/lists/inbox.ts';
+import { captureList, defaultListFor } from '#plan/lists/inbox.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** What a board can bring along when it becomes another kind; each kind of board has only some of it. */

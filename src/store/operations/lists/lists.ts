@@ -7,9 +7,9 @@ import type { BoardEntry, Lane, PlanList, TaskDefaults } from '#plan/document/bo
 import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { goalOfTask, projectOfTask } from '#plan/goals/pillars.ts';
-import { captureList, listBoards } from '#plan/lists/board-reads.ts';
+import { listBoards } from '#plan/lists/board-reads.ts';
 import { currentSpaceId } from '#plan/lists/current-space.ts';
-import { ensureInbox } from '#plan/lists/inbox.ts';
+import { captureList, ensureInbox } from '#plan/lists/inbox.ts';
 import { legacyHiddenPlaces, listPlacement } from '#plan/lists/lists-on-pages.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 

@@ -1,6 +1,6 @@
 import { derived } from '#plan/document/derived.ts';
 import type { Block, Dashboard, RowPart } from '#plan/document/layout-types.ts';
-import { captureList } from '#plan/lists/board-reads.ts';
+import { captureList } from '#plan/lists/inbox.ts';
 import { renewLayoutIds } from '#plan/pages/layout-copies.ts';
 import { newLayoutRow } from '#plan/pages/layout-edits.ts';
 import { ownViewKey } from '#plan/pages/layout-keys.ts';
