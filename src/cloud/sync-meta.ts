@@ -50,6 +50,7 @@ const personalKeys: readonly string[] = [
   'orvane.photos.released.v1',
   'orvane.photos.sent.v1',
   'orvane.quickadd.draft',
+  'orvane.shared.draft',
 ];
 
 /** The initial state of a device without an account. */

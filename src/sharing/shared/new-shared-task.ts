@@ -1,6 +1,7 @@
 import type { NewSharedTask } from '#cloud/sharing/record-operations.ts';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { todayKey } from '#foundation/dates.ts';
+import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { actionToast, showLightToast } from '#foundation/ui/toasts.ts';
@@ -9,6 +10,19 @@ import { sharedTaskDetails } from './shared-task-fields.ts';
 import { openSharedTaskSheet } from './shared-task-window.ts';
 
 const addedMs = 1_800;
+
+/** What was typed in the sheet for a new task. */
+type BegunTask = NewSharedTask & { title?: string };
+
+/** The storage key of a task that was being typed when the page was closed, with the id of its share. */
+const draftKey = 'orvane.shared.draft';
+
+function draftOf(shareId: string): BegunTask | undefined {
+  const draft = readStoredJson<BegunTask & { shareId: string }>(draftKey);
+  if (draft?.shareId !== shareId) return undefined;
+  const { shareId: _, ...begun } = draft;
+  return begun;
+}
 
 /** The details of a new task, without those that have their default value. */
 function detailsToSend(typed: NewSharedTask): NewSharedTask {
@@ -26,7 +40,7 @@ function detailsToSend(typed: NewSharedTask): NewSharedTask {
 
 /**
  * Opens the sheet that adds a task to a column. On a shared view, `board` is the board with the column. `begun`
- * restores the content of a sheet that was closed by mistake.
+ * restores the content of a sheet that was closed by mistake, or together with the page.
  */
 export function openNewSharedTask(
   engine: ShareEngine,
@@ -34,7 +48,7 @@ export function openNewSharedTask(
   laneId: string | null,
   board: string | undefined,
   flags: SharedBoardFlags,
-  begun: NewSharedTask & { title?: string } = {},
+  begun: BegunTask = draftOf(shareId) ?? {},
 ): void {
   const { title: begunTitle = '', ...typed } = begun;
   let isSaved = false;
@@ -54,8 +68,10 @@ export function openNewSharedTask(
     // If the task can't be added, an error message replaces this one.
     void engine.addTask(shareId, title, laneId, board, detailsToSend(typed));
   };
+  const keep = () => writeStoredJson(draftKey, { ...typed, title: name.value, shareId });
   name.addEventListener('input', () => {
     problem.textContent = '';
+    keep();
   });
   name.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.isComposing) return;
@@ -65,9 +81,13 @@ export function openNewSharedTask(
   const details = sharedTaskDetails(engine, shareId, {
     data: typed,
     showsAssignee: flags.canEdit,
-    set: (changes) => Object.assign(typed, changes),
+    set(changes) {
+      Object.assign(typed, changes);
+      keep();
+    },
   });
   const closed = () => {
+    removeStoredKey(draftKey);
     const title = name.value.trim();
     if (isSaved || !(title || typed.note?.trim())) return;
     const reopen = () => openNewSharedTask(engine, shareId, laneId, board, flags, { ...typed, title });

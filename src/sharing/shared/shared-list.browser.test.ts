@@ -68,6 +68,20 @@ test('the create button adds to the list that is open, if the person may', async
   expect(openNew).toHaveBeenCalledTimes(2);
 });
 
+test('a new task that was being typed when the page was closed is there the next time', async () => {
+  await openList({ role: 'participant' });
+  press('Add task to To buy');
+  write('Name', 'Butter');
+  write('Notes', 'salted').blur();
+  // The page closes without closing the sheet.
+  document.querySelector('.shared-task-back')?.remove();
+  press('Add task to To buy');
+  expect([field('Name').value, field('Notes').value]).toEqual(['Butter', 'salted']);
+  press('Save');
+  press('Add task to To buy');
+  expect(field('Name').value).toBe('');
+});
+
 test('a viewer can change nothing, and is told why', async () => {
   await openList({ role: 'viewer' }, [makeRecord('s', 'Tent', { laneId: 'buy' })]);
   expect(says()).toContain('You can view this list. The owner can change that.');
