@@ -2,7 +2,7 @@ import { recordById } from '#foundation/records.ts';
 import { selectRow } from '#foundation/ui/setting-rows.ts';
 import { type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
 import type { BoardIdentity } from '#plan/lists/board-identity.ts';
-import { ownNotify, taskNotificationsDefault } from '#plan/lists/board-reads.ts';
+import { ownNotify, taskNotificationsDefault } from '#plan/tasks/start-notifications.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { boardKeywordsField } from './board-keywords.ts';
 import { taskDefaultsPicker } from './task-defaults.ts';

@@ -11,7 +11,7 @@ import { goalCategoryLabels } from '#plan/goals/goal-categories.ts';
 import { stanceLabels } from '#plan/goals/pillar-words.ts';
 import { userPillarId } from '#plan/goals/pillars.ts';
 import { describeHabitRule } from '#plan/habits/habit-rules.ts';
-import { taskNotifies } from '#plan/lists/board-reads.ts';
+import { taskNotifies } from '#plan/tasks/start-notifications.ts';
 import {
   booleanValue,
   type ChangeableField,

@@ -1,13 +1,7 @@
 import { expect, test } from 'vitest';
 import { makeGoal, makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
-import {
-  boardItemCount,
-  boardVisible,
-  calendarOfRoot,
-  listBoards,
-  rootOfTask,
-  taskNotifies,
-} from './board-reads.ts';
+import { taskNotifies } from '#plan/tasks/start-notifications.ts';
+import { boardItemCount, boardVisible, calendarOfRoot, listBoards, rootOfTask } from './board-reads.ts';
 import { captureList } from './inbox.ts';
 
 const archivedAt = '2024-02-01T00:00:00Z';

@@ -4,7 +4,6 @@ import type { BoardEntry, BoardFields, PlanList } from '#plan/document/board-typ
 import { derived, derivedGroups } from '#plan/document/derived.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import type { Task } from '#plan/document/task-types.ts';
 import { goalsServedByList } from '#plan/links/record-links.ts';
 import { isBoardKindShown } from '#plan/settings/test-features.ts';
 
@@ -192,25 +191,4 @@ export function rootOfTask(
   if (list.projectId) return { kind: 'project', id: list.projectId };
   if (list.goalId) return { kind: 'goal', id: list.goalId };
   return { kind: 'list', id: list.id };
-}
-
-/** Whether tasks notify when neither the task nor its board has a setting for that. */
-export function taskNotificationsDefault(plan: PlanDocument): boolean {
-  return plan.settings.reminders?.tasks !== false;
-}
-
-/** A board's own setting for whether its tasks notify, if it has one. */
-export function ownNotify(plan: PlanDocument, root: BoardRef | undefined): boolean | undefined {
-  const notify = boardRecord(plan, root)?.notify;
-  return typeof notify === 'boolean' ? notify : undefined;
-}
-
-/** Whether the tasks of a board notify. */
-export function boardNotifies(plan: PlanDocument, root: BoardRef | undefined): boolean {
-  return ownNotify(plan, root) ?? taskNotificationsDefault(plan);
-}
-
-/** Whether a task notifies when it starts. */
-export function taskNotifies(plan: PlanDocument, task: Pick<Task, 'goalId' | 'listId' | 'notify'>): boolean {
-  return typeof task.notify === 'boolean' ? task.notify : boardNotifies(plan, rootOfTask(plan, task));
 }

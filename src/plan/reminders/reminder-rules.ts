@@ -9,8 +9,8 @@ import type { Task } from '#plan/document/task-types.ts';
 import { habitTime } from '#plan/habits/habit-day-plan.ts';
 import { habitEntryState, isHabitSkipped } from '#plan/habits/habit-marks.ts';
 import { isHabitDue, isHabitTracking } from '#plan/habits/habit-rules.ts';
-import { taskNotifies } from '#plan/lists/board-reads.ts';
 import { isRecapDue } from '#plan/planning/recap-due.ts';
+import { taskNotifies } from '#plan/tasks/start-notifications.ts';
 import { isPlanReminderOn, type PlanReminderKind, planReminderSettings } from './plan-reminders.ts';
 import { isQuietMinute, reminderFireMinute, reminderSettings } from './reminder-settings.ts';
 import {
