@@ -14,6 +14,7 @@ import type { AppShell } from './app-shell.ts';
 import { announceChange } from './changes-after-animation.ts';
 import { registerOpeners } from './openers.ts';
 import { registerPages } from './page-builders.ts';
+import { offerNextLine } from './typing.ts';
 
 const pressed = new Remembered(0);
 const newItems = vi.fn();
@@ -137,6 +138,17 @@ test('letters work as shortcuts, except while the person types or a window is op
   vi.spyOn(Date, 'now').mockReturnValue(now + 3_000);
   await userEvent.keyboard('d');
   expect(shell.current).toBe('today');
+});
+
+test('after adding a line, the next letter begins another one, unless Escape was pressed', async () => {
+  start('week');
+  const openLine = vi.fn();
+  offerNextLine(openLine);
+  await userEvent.keyboard('x');
+  expect(openLine).toHaveBeenCalledOnce();
+  offerNextLine(openLine);
+  await userEvent.keyboard('{Escape}x');
+  expect(openLine).toHaveBeenCalledOnce();
 });
 
 test('the rail keeps the focus after opening a page, until a second press, a shortcut or its menu moves it to the page', async () => {

@@ -25,10 +25,19 @@ export const afterTypingMs = 2_000;
 
 let nextLine: { open: () => void; offeredAt: number } | undefined;
 
-/** After a line was added, makes the next letter open another line. A press elsewhere cancels that. */
+const forgetNextLine = () => {
+  nextLine = undefined;
+};
+
+const forgetOnEscape = ({ key }: KeyboardEvent) => {
+  if (key === 'Escape') forgetNextLine();
+};
+
+/** After a line was added, makes the next letter open another line. Escape or a press elsewhere cancels that. */
 export function offerNextLine(open: () => void): void {
   nextLine = { open, offeredAt: Date.now() };
-  addEventListener('pointerdown', () => (nextLine = undefined), { capture: true, once: true });
+  addEventListener('pointerdown', forgetNextLine, { capture: true, once: true });
+  addEventListener('keydown', forgetOnEscape, { capture: true });
 }
 
 /**
