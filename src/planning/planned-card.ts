@@ -1,7 +1,7 @@
 import './planned-card.css';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
-import { makeTickMark } from '#tasks/row/task-marks.ts';
+import { makeTickMark } from '#tasks/row/tick-marks.ts';
 import {
   plannedCountdownEnd,
   plannedCountdownState,

@@ -9,7 +9,7 @@ import { isTaskOfEvent } from '#plan/calendar/event-tasks.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { listLabelById } from '#plan/lists/owned-lists.ts';
 import { openScreen } from '#shell/openers.ts';
-import { makeTickMark } from '#tasks/row/task-marks.ts';
+import { makeTickMark } from '#tasks/row/tick-marks.ts';
 import type { EventView } from './event-view.ts';
 
 const mostFound = 6;

@@ -10,7 +10,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { openScreen } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { makeTickMark } from '#tasks/row/task-marks.ts';
+import { makeTickMark } from '#tasks/row/tick-marks.ts';
 import { taskTick } from './item-boxes.ts';
 import { isUntimedOn, taskCountText, untimedTasksOfDay } from './untimed-tasks.ts';
 

@@ -1,6 +1,6 @@
 import './item-tick.css';
 import { buildElement } from '#foundation/ui/element.ts';
-import { makeMissMark, makeTickMark } from '#tasks/row/task-marks.ts';
+import { makeMissMark, makeTickMark } from '#tasks/row/tick-marks.ts';
 
 const stopHere = (event: Event) => event.stopPropagation();
 

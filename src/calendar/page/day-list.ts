@@ -9,7 +9,7 @@ import { undoToast } from '#foundation/ui/toasts.ts';
 import { type AgendaItem, dayAgendaItems } from '#plan/calendar/day-agenda.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { pressHabit } from '#tasks/habits/mark-habit.ts';
-import { makeMissMark, makeTickMark } from '#tasks/row/task-marks.ts';
+import { makeMissMark, makeTickMark } from '#tasks/row/tick-marks.ts';
 import { openAgendaItem } from './open-item.ts';
 
 function timeText({ kind, at }: AgendaItem): string {

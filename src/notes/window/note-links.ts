@@ -13,7 +13,7 @@ import { openScreen } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
 import { goalLinkChoices } from '#tasks/pickers/link-choices.ts';
 import { buildPillarChips } from '#tasks/pillar-chips.ts';
-import { makeTickMark } from '#tasks/row/task-marks.ts';
+import { makeTickMark } from '#tasks/row/tick-marks.ts';
 import { itemLinksField } from '#tasks/window/item-links.ts';
 import type { NoteView } from './note-parts.ts';
 

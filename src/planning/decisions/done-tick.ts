@@ -2,7 +2,7 @@ import { buildElement } from '#foundation/ui/element.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { makeTickMark } from '#tasks/row/task-marks.ts';
+import { makeTickMark } from '#tasks/row/tick-marks.ts';
 import { decideWithUndo } from './decide.ts';
 
 type Ticked = Pick<Task, 'id' | 'title'>;

@@ -12,7 +12,7 @@ import { habitStatusText } from '#plan/habits/habit-status.ts';
 import { impactEnabled, impactOf } from '#plan/tasks/impact.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { makeMissMark, makeTickMark } from '#tasks/row/task-marks.ts';
+import { makeMissMark, makeTickMark } from '#tasks/row/tick-marks.ts';
 import {
   habitMarkName,
   habitWeekDots,

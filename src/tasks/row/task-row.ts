@@ -17,9 +17,10 @@ import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { deleteTaskFlow } from '#tasks/delete-task.ts';
 import { type ChipOptions, taskChips } from './task-chips.ts';
-import { makeTickMark, pinIcon, priorityPinButton } from './task-marks.ts';
+import { pinIcon, priorityPinButton } from './task-marks.ts';
 import { bindTaskSelection } from './task-selection.ts';
 import { markTaskDone, noteJustTicked, takeJustTicked, tickTaskAnimated } from './tick-animation.ts';
+import { makeTickMark } from './tick-marks.ts';
 
 const releaseMs = 380;
 

@@ -5,7 +5,7 @@ import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { announceChange } from '#shell/changes-after-animation.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { makeTickMark } from './task-marks.ts';
+import { makeTickMark } from './tick-marks.ts';
 
 const drawMs = 300;
 const strikeMs = 360;

@@ -4,7 +4,7 @@ import { renameableLabel } from '#foundation/ui/fields.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { makeTickMark } from '#tasks/row/task-marks.ts';
+import { makeTickMark } from '#tasks/row/tick-marks.ts';
 
 /** The last matching element in the frontmost window or pane that shows a task. */
 const lastShown = (selector: string) =>
