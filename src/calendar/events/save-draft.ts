@@ -1,5 +1,7 @@
+import { answeredCalendars, newSeriesId } from '#cloud/google/answered-calendar.ts';
 import { googleClient, type WriteOptions } from '#cloud/google/calendar-client.ts';
 import type { SavedEvent } from '#cloud/google/event-calendar.ts';
+import { noteUnsentEvent, sendNoted, type UnsentEvent } from '#cloud/google/unsent-events.ts';
 import { daysBetween } from '#foundation/dates.ts';
 import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
 import { isLocalCalendarId, localCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
@@ -13,7 +15,7 @@ import type { MovedSeries } from '#store/operations/calendar/changed-event-ids.t
 import type { PlanStore } from '#store/plan-store.ts';
 import { showCalendar } from '#tasks/capture/show-calendar.ts';
 import { showMade } from './calendar-sync.ts';
-import { askRecurringScope, saveFollowing, saveWholeSeries } from './recurring-events.ts';
+import { askRecurringScope, type SeriesWay, saveFollowing, saveWholeSeries } from './recurring-events.ts';
 
 /** A draft that is being saved to its calendar. */
 interface Writing {
@@ -22,6 +24,7 @@ interface Writing {
   opened: EventDraft;
   changes: GoogleEvent;
   options: Required<WriteOptions>;
+  way?: SeriesWay;
 }
 
 function writingOf(store: PlanStore, draft: EventDraft, opened: EventDraft): Writing {
@@ -94,7 +97,7 @@ async function writeOccurrence(
   stored: SavedEvent,
   scope: SeriesScope,
 ): Promise<MovedSeries> {
-  const { store, draft, opened, changes, options } = writing;
+  const { store, draft, opened, changes, options, way } = writing;
   const { calendarId } = opened;
   const { notify } = options;
   if (scope === 'this') {
@@ -107,7 +110,7 @@ async function writeOccurrence(
   const changed = rule ? undefined : await changedBefore(writing, stored);
   if (scope === 'following') {
     const toCalendar = draft.calendarId;
-    const moved = await saveFollowing(calendarId, stored, changes, { rule, notify, toCalendar });
+    const moved = await saveFollowing(calendarId, stored, changes, { rule, notify, toCalendar, ...way });
     store.succeedSeries(moved, changed);
     return moved;
   }
@@ -116,7 +119,7 @@ async function writeOccurrence(
   const series = leavesFirst ? await moveToCalendar(writing, recurringEventId) : recurringEventId;
   const home = leavesFirst ? draft.calendarId : calendarId;
   const occurrence = { ...stored, recurringEventId: series };
-  const moved = await saveWholeSeries(home, occurrence, changes, { rule, notify });
+  const moved = await saveWholeSeries(home, occurrence, changes, { rule, notify, ...way });
   store.succeedSeries(moved, changed);
   return leavesFirst
     ? { ...moved, from: recurringEventId }
@@ -125,14 +128,31 @@ async function writeOccurrence(
 
 const isSaved = (event: GoogleEvent | undefined): event is SavedEvent => event?.id !== undefined;
 
+type Drafts = NonNullable<UnsentEvent['drafts']>;
+
+/** Saves a draft to several events of a series in an outside calendar, or continues that where it was interrupted. */
+export function saveToSeries(
+  store: PlanStore,
+  unsent: UnsentEvent,
+  { draft, opened }: Drafts,
+): Promise<MovedSeries> {
+  const { stored } = draft;
+  if (!isSaved(stored)) throw new Error('The event does not belong to a series.');
+  const way = { client: answeredCalendars(googleClient(), unsent), newId: newSeriesId(unsent) };
+  const writing = { ...writingOf(store, draft, opened), way };
+  return sendNoted(unsent, () => writeOccurrence(writing, stored, unsent.scope));
+}
+
 /**
  * Saves a draft to its calendar. `opened` is its original state. Returns which events were moved, or undefined if the
- * person cancels when asked which events of a series to change.
+ * person cancels when asked which events of a series to change. `onNoted` is called when the changes will arrive even
+ * if the page is closed.
  */
 export async function saveDraft(
   store: PlanStore,
   draft: EventDraft,
   opened: EventDraft,
+  onNoted = () => {},
 ): Promise<{ moved?: MovedSeries } | undefined> {
   const { stored, calendarId, form } = draft;
   const problem = whyNotSaved(draft, opened);
@@ -144,9 +164,27 @@ export async function saveDraft(
 
   const scope = isOccurrence ? await askRecurringScope('edit', !draft.hasNewRepeat && !isElsewhere) : 'this';
   if (!scope) return undefined;
+  const saveOccurrence = (stored: SavedEvent) => {
+    if (scope === 'this' || isElsewhere || isLocalCalendarId(calendarId)) {
+      return writeOccurrence(writing, stored, scope);
+    }
+    // This takes several requests, and half of them would leave events twice.
+    const { title, startDate: date } = opened.form;
+    const event = {
+      id: stored.id,
+      sourceId: calendarId,
+      seriesId: stored.recurringEventId ?? null,
+      title,
+      date,
+    };
+    const drafts: Drafts = JSON.parse(JSON.stringify({ draft, opened }));
+    const unsent = noteUnsentEvent({ event, firstDay: date, scope, drafts });
+    onNoted();
+    return saveToSeries(store, unsent, drafts);
+  };
   const write = async () => {
     const moved = isOccurrence
-      ? await writeOccurrence(writing, stored, scope)
+      ? await saveOccurrence(stored)
       : movedAlone(writing, await writeSingle(writing));
     const id = isOccurrence ? stored.id : moved.to;
     const { startDate: from } = opened.form;

@@ -5,11 +5,13 @@ import { type EventChanges, noteUnsentEvent, type UnsentEvent } from '#cloud/goo
 import { setClock, setDeviceZone } from '#kit/clock.ts';
 import { ann } from '#kit/google-account.ts';
 import { makeStore } from '#kit/stores.ts';
+import { draftOfEvent } from '#plan/calendar/event-draft.ts';
 import { type GoogleEvent, newGoogleEventId } from '#plan/calendar/google-event.ts';
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
 import type { SeriesScope } from '#plan/calendar/series-moves.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { moveRecurringEvent } from './recurring-events.ts';
+import { saveToSeries } from './save-draft.ts';
 import { sendLeftEvent } from './send-unsent-events.ts';
 
 // These tests close a page while it sends a change to Google, and check that the next page completes the change.
@@ -168,6 +170,19 @@ async function choir(): Promise<CalendarEvent[]> {
   return shown();
 }
 
+/** Closes the page at its request with a number, before or after it has arrived. Returns when that happens. */
+function closeAt(cut: number, hasArrived: boolean): Promise<void> {
+  let sent = 0;
+  return new Promise<void>((close) => {
+    onRequest = async (send) => {
+      if (sent++ < cut) return send();
+      if (hasArrived) await send();
+      close();
+      return new Promise(() => {});
+    };
+  });
+}
+
 test.each<[SeriesScope, string[]]>([
   [
     'all',
@@ -187,15 +202,7 @@ test.each<[SeriesScope, string[]]>([
         if (!second) throw new Error('There is no series.');
         const time = { date: '2026-03-11', start: '18:00', end: '19:30' };
         const unsent = left(second, scope, time);
-        let sent = 0;
-        const closed = new Promise<void>((close) => {
-          onRequest = async (send) => {
-            if (sent++ < cut) return send();
-            if (hasArrived) await send();
-            close();
-            return new Promise(() => {});
-          };
-        });
+        const closed = closeAt(cut, hasArrived);
         const way = { client: answeredCalendars(client, unsent), newId: newSeriesId(unsent) };
         const moving = moveRecurringEvent(second, scope, time, way);
         isThrough = await Promise.race([moving.then(() => true), closed.then(() => false)]);
@@ -204,6 +211,38 @@ test.each<[SeriesScope, string[]]>([
         expect(brief(await shown()), `cut at ${cut}, ${hasArrived ? 'after' : 'before'} it arrived`).toEqual(
           expected,
         );
+        expect(said).not.toHaveBeenCalled();
+      }
+    }
+  },
+);
+
+test.each<[SeriesScope, string[]]>([
+  ['all', ['Band 03-05 18:00–19:30', 'Band 03-12 18:00–19:30', 'Band 03-19 18:00–19:30']],
+  ['following', ['Choir 03-05 19:00–20:30', 'Band 03-12 18:00–19:30', 'Band 03-19 18:00–19:30']],
+])(
+  'a draft that was being saved to a series (%s) is saved completely, and only once',
+  async (scope, expected) => {
+    for (let cut = 0, isThrough = false; !isThrough; cut++) {
+      for (const hasArrived of [false, true]) {
+        await ann.clear();
+        const times = { start: at('2026-03-05T19:00'), end: at('2026-03-05T20:30') };
+        await ann.addEvent({ summary: 'Choir', ...times, recurrence: ['RRULE:FREQ=WEEKLY;COUNT=3'] });
+        const [, event] = await shown();
+        const stored = await client.getEvent(calendarId, event?.id ?? '');
+        if (!event) throw new Error('There is no series.');
+        const series = await client.getEvent(calendarId, event.seriesId ?? '');
+        const opened = draftOfEvent(stored, calendarId, series);
+        const form = { ...opened.form, title: 'Band', startTime: '18:00', endTime: '19:30' };
+        const drafts = { draft: { ...opened, form }, opened };
+        const unsent = noteUnsentEvent({ event, firstDay: event.date, scope, drafts });
+        const closed = closeAt(cut, hasArrived);
+        const saving = saveToSeries(makeStore(), unsent, drafts);
+        isThrough = await Promise.race([saving.then(() => true), closed.then(() => false)]);
+        onRequest = (send) => send();
+        if (!isThrough) await sendLeftEvent(makeStore(), JSON.parse(JSON.stringify(unsent)));
+        const events = (await shown()).map((each) => `${each.title} ${brief([each]).join()}`);
+        expect(events, `cut at ${cut}, ${hasArrived ? 'after' : 'before'} it arrived`).toEqual(expected);
         expect(said).not.toHaveBeenCalled();
       }
     }

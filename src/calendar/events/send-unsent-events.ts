@@ -28,6 +28,7 @@ import { afterWrite } from './calendar-sync.ts';
 import { sendDeletion } from './delete-event.ts';
 import { sendNewEvent } from './make-event.ts';
 import { endMove, sendMove } from './move-event.ts';
+import { saveToSeries } from './save-draft.ts';
 import { writeChanges } from './write-changes.ts';
 
 /**
@@ -105,7 +106,7 @@ async function endNew(store: PlanStore, { id, sourceId }: CalendarEvent): Promis
  * somebody has changed the event in its calendar since then, that change wins.
  */
 export async function sendLeftEvent(store: PlanStore, unsent: UnsentEvent): Promise<void> {
-  const { event, scope, time, isBegun, fields, changes } = unsent;
+  const { event, scope, time, isBegun, fields, changes, drafts } = unsent;
   const { sourceId, title } = event;
   const tell = (text: string) => showCalendarProblem(`“${title}”: ${text}`);
   let standing: Standing;
@@ -118,6 +119,15 @@ export async function sendLeftEvent(store: PlanStore, unsent: UnsentEvent): Prom
     return;
   }
   if (isForgotten(unsent)) return;
+  if (drafts) {
+    if (!isBegun) unsent.answers = [];
+    const moved = await saveToSeries(store, unsent, drafts).catch((error) => {
+      if (!(error instanceof PlanLeftError)) tell(googleErrorText(error));
+      return undefined;
+    });
+    await afterWrite(store, sourceId, moved);
+    return;
+  }
   // Nothing has arrived, so answers that were stored for continuing may be outdated.
   if (standing === 'as before') Object.assign(unsent, { answers: [], isBegun: false });
   const isDone = standing === (time || fields || changes ? 'as left' : 'deleted');

@@ -3,6 +3,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, daysBetween } from '#foundation/dates.ts';
 import { readStoredJson, removeStoredKey, storedKeys, writeStoredJson } from '#foundation/device-storage.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
+import type { EventDraft } from '#plan/calendar/event-draft.ts';
 import { PlanLeftError } from '#plan/calendar/google-access.ts';
 import type { EventFields } from '#plan/calendar/google-event-body.ts';
 import type { EventTime } from '#plan/calendar/moved-event-times.ts';
@@ -37,6 +38,8 @@ export interface UnsentEvent {
   readonly fields?: EventFields;
   /** What was changed in an event that isn't just moved, such as the answer to an invitation. */
   readonly changes?: EventChanges;
+  /** The draft that is saved to several events of a series, and its original state. */
+  readonly drafts?: { readonly draft: EventDraft; readonly opened: EventDraft };
   /** The new time of a moved event. Undefined for a deletion. */
   readonly time?: EventTime;
   /** For a deletion: the ids of the deleted events in the plan, and whether guests are notified. */
@@ -170,8 +173,8 @@ export async function sendNoted<Answer>(unsent: UnsentEvent, send: () => Promise
 /** Applies unsent changes to events that were read from outside calendars. */
 export function eventsAsLeft(read: readonly CalendarEvent[]): CalendarEvent[] {
   return storedEvents().reduce(
-    (events, { event, firstDay, scope, time, fields, changes }) => {
-      if (fields) return events;
+    (events, { event, firstDay, scope, time, fields, changes, drafts }) => {
+      if (fields || drafts) return events;
       const isSame = (other: CalendarEvent) => other.id === event.id && other.sourceId === event.sourceId;
       if (changes) {
         const now = { ...changes, ...(changes.start && { allDay: false }) };
