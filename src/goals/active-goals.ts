@@ -17,7 +17,7 @@ import { routeText } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { priorityPinToggle } from '#tasks/row/task-marks.ts';
+import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
 
 const mostTasks = 5;
 

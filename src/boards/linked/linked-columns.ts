@@ -21,7 +21,7 @@ import { type CreateKind, canOpen, openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { noteLabel } from '#tasks/note-label.ts';
 import { drawStretches } from '#tasks/row/long-lists.ts';
-import { pinIcon } from '#tasks/row/task-marks.ts';
+import { pinIcon } from '#tasks/row/priority-pin.ts';
 
 type Column = keyof LinkedItems;
 

@@ -21,7 +21,7 @@ import { eventColor } from '#plan/calendar/google-event-fields.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { priorityPinToggle } from '#tasks/row/task-marks.ts';
+import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
 import { canChangeEvents } from './can-change.ts';
 import { deleteEventWithUndo } from './delete-event.ts';
 import { eventDetails, type FetchedDetails, fetchedDetails } from './event-details.ts';

@@ -10,7 +10,7 @@ import {
   placeOnTheWay,
 } from '#plan/goals/milestones.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { priorityPinToggle } from '#tasks/row/task-marks.ts';
+import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
 import { settledField } from '#tasks/settled-field.ts';
 import { typeOverNewest } from './type-over.ts';
 

@@ -10,7 +10,7 @@ import { sketchPieces } from '#notes/sketch-openers.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { priorityPinButton } from '#tasks/row/task-marks.ts';
+import { priorityPinButton } from '#tasks/row/priority-pin.ts';
 import { checklistPreview } from './text-preview.ts';
 
 /** A note as a card that opens it and can be dragged. */

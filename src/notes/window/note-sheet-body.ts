@@ -9,7 +9,7 @@ import { lanesOf } from '#plan/boards/lanes.ts';
 import type { BoardEntry } from '#plan/document/board-types.ts';
 import { noteKinds } from '#plan/document/plan-constants.ts';
 import { boardRecord, listBoards } from '#plan/lists/board-reads.ts';
-import { priorityPinButton } from '#tasks/row/task-marks.ts';
+import { priorityPinButton } from '#tasks/row/priority-pin.ts';
 import { fileNoteIn, sortedNotebooks } from './filing.ts';
 import {
   addPicture,

@@ -7,7 +7,7 @@ import { noteColourPicker } from '#notes/note-colours.ts';
 import { hasNotePicture } from '#notes/pictures/note-picture.ts';
 import { sketchPieces } from '#notes/sketch-openers.ts';
 import { noteKinds } from '#plan/document/plan-constants.ts';
-import { priorityPinButton } from '#tasks/row/task-marks.ts';
+import { priorityPinButton } from '#tasks/row/priority-pin.ts';
 import { renderThreadTabs } from '#tasks/window/item-tabs.ts';
 import { windowRow } from '#tasks/window/item-window.ts';
 import { mentionNames, threadAccess } from '#tasks/window/thread-access.ts';

@@ -15,7 +15,7 @@ import { laterDecision } from '#planning/decisions/decision-state.ts';
 import { doneTick, reopenTick } from '#planning/decisions/done-tick.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { priorityPinButton } from '#tasks/row/task-marks.ts';
+import { priorityPinButton } from '#tasks/row/priority-pin.ts';
 
 const leastShownMinutes = 15;
 

@@ -14,7 +14,7 @@ import { type OtherDay, otherDaysThan } from '#planning/decisions/other-days.ts'
 import { changePlanningSteps, planningSteps } from '#planning/planner-state.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { priorityPinButton } from '#tasks/row/task-marks.ts';
+import { priorityPinButton } from '#tasks/row/priority-pin.ts';
 
 const closeWhenMenu = () => changePlanningSteps({ whenFor: undefined });
 

@@ -11,7 +11,7 @@ import { doneTick } from '#planning/decisions/done-tick.ts';
 import { plannerCard } from '#planning/planner-card.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { priorityPinButton } from '#tasks/row/task-marks.ts';
+import { priorityPinButton } from '#tasks/row/priority-pin.ts';
 
 export interface PlannedColumn {
   /** The planner whose filter for pinned tasks applies here. */

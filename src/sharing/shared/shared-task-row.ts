@@ -11,7 +11,7 @@ import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { SharedTask } from '#plan/sharing/share-state.ts';
 import { assigneeChip } from '#sharing/people/assignee-face.ts';
 import type { AssigneeOption } from '#sharing/people/assignee-options.ts';
-import { priorityPinToggle } from '#tasks/row/task-marks.ts';
+import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
 import { makeTickMark } from '#tasks/row/tick-marks.ts';
 import type { SharedBoardFlags } from './board-flags.ts';
 import { deleteSharedTask, openSharedTaskWindow } from './shared-task-window.ts';

@@ -8,7 +8,7 @@ import { isKindOffered } from '#shell/offered-kinds.ts';
 import { type CreateKind, canOpen, type NewItemOptions, registerOpeners } from '#shell/openers.ts';
 import { offerNextLine } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { priorityPinToggle } from '#tasks/row/task-marks.ts';
+import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
 import { captureParts } from './capture-parts.ts';
 import { createFields } from './create-fields.ts';
 import { anchorSheetNear, type CreateFrame, closeCreateSheet, openCreateFrame } from './create-frame.ts';

@@ -16,7 +16,7 @@ import { impactEnabled, impactOf } from '#plan/tasks/impact.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { buildFindTimePanel } from '#tasks/pickers/find-time.ts';
 import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
-import { priorityPinToggle } from '#tasks/row/task-marks.ts';
+import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
 import { impactSegments } from '#tasks/task-controls.ts';
 import { renderThreadTabs } from '#tasks/window/item-tabs.ts';
 import { descriptionField, restoreForText, typedSince, withTyped } from '#tasks/window/item-window.ts';

@@ -13,7 +13,7 @@ import { findTimeFor } from '#tasks/pickers/find-time.ts';
 import { taskZoneSelect } from '#tasks/pickers/task-zone-select.ts';
 import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
 import { doneBadge } from '#tasks/row/done-badge.ts';
-import { priorityPinButton } from '#tasks/row/task-marks.ts';
+import { priorityPinButton } from '#tasks/row/priority-pin.ts';
 import { taskMoreMenu } from '#tasks/row/task-menu.ts';
 import { deadlineField, durationSelect, impactSegments } from '#tasks/task-controls.ts';
 import { taskParts } from '#tasks/task-parts.ts';

@@ -1,4 +1,4 @@
-import './task-marks.css';
+import './priority-pin.css';
 import { buildElement, type Child } from '#foundation/ui/element.ts';
 import { buildIcon, pinIconPath } from '#foundation/ui/icons.ts';
 import type { PlanStore } from '#store/plan-store.ts';
