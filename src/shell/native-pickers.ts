@@ -1,0 +1,29 @@
+import { openPicker } from '#foundation/ui/fields.ts';
+
+/** Opens the browser's time picker when an empty time field is pressed anywhere, and not only on its small icon. */
+export function openTimePickerOnClick(): void {
+  document.addEventListener('click', ({ target }) => {
+    if (!(target instanceof HTMLInputElement) || target.type !== 'time') return;
+    if (target.disabled || target.readOnly || target.value) return;
+    openPicker(target);
+  });
+}
+
+/** The keys that change the choice of a closed select menu: arrow keys and the like, and letters. */
+const choosingKey = /^(Arrow(Up|Down|Left|Right)|Home|End|PageUp|PageDown|\S)$/;
+
+/**
+ * Makes these keys open the menu instead. In a closed menu, each key press would apply the next choice at once, so
+ * reaching the third one would apply the first two as well.
+ */
+export function openMenusByKey(): void {
+  // Without this selector, it is unknown whether a menu is open. An open menu must keep its keys.
+  if (!CSS.supports('selector(:open)')) return;
+  document.addEventListener('keydown', (event) => {
+    const { target, key, metaKey, ctrlKey, altKey } = event;
+    if (!(target instanceof HTMLSelectElement) || target.multiple || target.size > 1) return;
+    if (metaKey || ctrlKey || altKey || !choosingKey.test(key) || target.matches(':open')) return;
+    event.preventDefault();
+    openPicker(target);
+  });
+}
