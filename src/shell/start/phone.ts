@@ -1,8 +1,8 @@
 import { backendSettings } from '#cloud/backend-settings.ts';
 import type { SyncEngine } from '#cloud/sync-engine.ts';
 import { startUpdateChecks } from '#device/app-update.ts';
-import { startAccountRelays } from '#device/phone/account-relays.ts';
 import { listenNotificationTaps } from '#device/phone/notification-taps.ts';
+import { startAccountRelays } from '#device/phone/pressed-while-closed.ts';
 import { startPhoneReminders } from '#device/phone/start-reminders.ts';
 import { startWidgetSync } from '#device/widgets/exchange.ts';
 import { routeTap } from '#shell/route-taps.ts';

@@ -149,7 +149,7 @@ export async function startApp(): Promise<void> {
   void phone?.then(({ followOnPhone }) => followOnPhone(started));
   publishHandle(store, repo);
   sync.onSignOut = async (rest) => {
-    if (phone) await (await import('#device/phone/account-relays.ts')).forgetPhone(rest);
+    if (phone) await (await import('#device/phone/pressed-while-closed.ts')).forgetPhone(rest);
     else await (await import('#device/web-push.ts')).unsubscribePush(rest);
   };
   const isFollowed = sync.start();

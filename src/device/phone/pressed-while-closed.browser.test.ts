@@ -3,13 +3,13 @@ import { openOnPhone } from '#kit/phone-bridge.ts';
 import { makePlan, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { reminderDefaults } from '#plan/document/plan-constants.ts';
+import { syncNativeAlarms } from './alarms.ts';
 import {
   claimReminderPresses,
   forgetPhone,
   registerPressRelay,
   startAccountRelays,
-} from './account-relays.ts';
-import { syncNativeAlarms } from './alarms.ts';
+} from './pressed-while-closed.ts';
 
 const backend = { url: 'https://backend.example', anonKey: 'public' };
 const token = 'x'.repeat(20);
