@@ -30,6 +30,7 @@ import { eventSeriesOperations } from './operations/calendar/event-series.ts';
 import { googleRemovalOperations } from './operations/calendar/google-removals.ts';
 import { googleTaskOperations } from './operations/calendar/google-tasks.ts';
 import { googleWriteOperations } from './operations/calendar/google-writes.ts';
+import { hiddenEventOperations } from './operations/calendar/hidden-events.ts';
 import { ownEventOperations } from './operations/calendar/own-events.ts';
 import { eventWindowOperations } from './operations/calendar/stored-events.ts';
 import { zoneOperations } from './operations/calendar/zones.ts';
@@ -120,6 +121,7 @@ const operations = {
   ...googleTaskOperations,
   ...habitMarkOperations,
   ...habitOperations,
+  ...hiddenEventOperations,
   ...laneItemOperations,
   ...laneRuleOperations,
   ...layoutOperations,

@@ -1,6 +1,5 @@
 import { recordById } from '#foundation/records.ts';
 import { calendarEventId, isEventPinned } from '#plan/calendar/calendar-events.ts';
-import { sameJson } from '#plan/changes/change-lists.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const mostEvents = 2000;
@@ -13,40 +12,8 @@ function toggled(ids: readonly string[] = [], id: string, on: boolean): string[]
   return on ? [...others, id] : others;
 }
 
-/** Which events are hidden besides the given one. */
-export interface HideOptions {
-  seriesId?: string | null | undefined;
-  /** The whole series. */
-  all?: boolean;
-}
-
-/** The Priority Pin of events, habits, goals and milestones, and hiding events. */
+/** The Priority Pin of events, habits, goals and milestones. */
 export const pinOperations = {
-  /**
-   * Hides an event or its whole series, or shows it. Showing any event of a hidden series shows the whole series again.
-   */
-  setEventHidden(
-    this: PlanStore,
-    eventId: string,
-    hide: boolean,
-    { seriesId, all = false }: HideOptions = {},
-  ): void {
-    const { settings } = this.data;
-    const stored = settings.hiddenEvents ?? [];
-    const seriesKey = seriesId ? `series:${seriesId}` : undefined;
-    const event = calendarEventId({ id: eventId });
-    const others = stored.filter(
-      (key) => calendarEventId({ id: key }) !== event && (key !== seriesKey || (hide && !all)),
-    );
-    const added = hide ? [(all && seriesKey) || event] : [];
-    const hidden = [...others, ...added].slice(-mostEvents);
-    if (sameJson(hidden, stored)) return;
-    this.checkpoint(hide ? `Hide ${all ? 'series' : 'event'}` : 'Show event');
-    settings.hiddenEvents = hidden;
-    if (!hidden.length) settings.showHiddenEvents = false;
-    this.commit();
-  },
-
   setEventPinned(this: PlanStore, eventId: string, pin: boolean): void {
     if (isEventPinned(this.data, { id: eventId }) === pin) return;
     this.checkpoint(pinLabel(pin));
