@@ -91,9 +91,18 @@ export async function loadImageBlob(id: string): Promise<Blob | null> {
   return fetched ?? null;
 }
 
+let lastReduced: Promise<unknown> = Promise.resolve();
+
+/** Reduces a picture after those before it, one at a time, because a decoded photo takes a lot of memory. */
+function reduced(file: Blob): Promise<Blob> {
+  const work = lastReduced.then(() => downscaleImage(file));
+  lastReduced = work.catch(() => {});
+  return work;
+}
+
 async function reduceStored(id: string, chosen: File): Promise<Blob> {
-  const reduced = await downscaleImage(chosen);
-  const picture = reduced === chosen ? chosen.slice(0, chosen.size, chosen.type) : reduced;
+  const smaller = await reduced(chosen);
+  const picture = smaller === chosen ? chosen.slice(0, chosen.size, chosen.type) : smaller;
   await keepHere(id, picture).catch(() => {});
   return picture;
 }
@@ -227,7 +236,7 @@ export async function saveImage(file: Blob, former: FormerPicture = {}): Promise
   // Reducing a photo takes seconds, and the page may be closed in the meantime. So it is first stored as it is.
   const isStored =
     file instanceof File && !isTooLargePhoto(file) && (await keepHere(id, file).then(Boolean, () => false));
-  const picture = isStored ? file : await downscaleImage(file);
+  const picture = isStored ? file : await reduced(file);
   if (isTooLargePhoto(picture)) {
     tellRefused(picture);
     return null;

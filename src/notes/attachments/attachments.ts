@@ -51,29 +51,31 @@ function takeAttachable(files: readonly File[]): File[] {
   return light;
 }
 
-/** Attaches pictures and PDF files to a task or note. Returns whether any was added. */
+/** Attaches pictures and PDF files to a task or note, as one undo step. Returns whether any was added. */
 export async function attachFiles(
   store: PlanStore,
   target: AttachmentTarget,
   files: readonly File[],
 ): Promise<boolean> {
-  let hasAdded = false;
-  for (const file of takeAttachable(files)) {
-    const imageId = await saveImage(file);
-    if (!imageId) continue;
-    if (!recordOf(store, target)) {
-      releaseImage(imageId);
-      break;
-    }
-    const { type, size } = file;
-    const addedAt = new Date().toISOString();
-    const attachment = { id: randomId('at'), imageId, name: nameOf(file), type, size, addedAt };
-    store.batch('Added an attachment', () =>
-      setAttachments(store, target, [...attachmentsOf(store, target), attachment]),
-    );
-    hasAdded = true;
+  const taken = takeAttachable(files);
+  // All at once, because the page may be closed before the pictures among them are reduced.
+  const imageIds = await Promise.all(taken.map((file) => saveImage(file)));
+  if (!recordOf(store, target)) {
+    for (const id of imageIds) releaseImage(id);
+    return false;
   }
-  return hasAdded;
+  const addedAt = new Date().toISOString();
+  const added = taken.flatMap((file, at) => {
+    const imageId = imageIds[at];
+    if (!imageId) return [];
+    const { type, size } = file;
+    return { id: randomId('at'), imageId, name: nameOf(file), type, size, addedAt };
+  });
+  if (added.length === 0) return false;
+  store.batch(added.length > 1 ? 'Added attachments' : 'Added an attachment', () =>
+    setAttachments(store, target, [...attachmentsOf(store, target), ...added]),
+  );
+  return true;
 }
 
 /** Removes a file from a task or note, and offers to undo that. */
