@@ -6,7 +6,7 @@ import { type PlanMark, saveOf } from '#store/stored-plan.ts';
 import type { DevicePlan } from './device-plan.ts';
 
 /** Changes from tabs that were closed before they could save them. */
-export class LeftOvers {
+export class ClosedTabChanges {
   readonly #plan: DevicePlan;
   readonly #store: PlanStore;
   readonly #recent: RecentList;

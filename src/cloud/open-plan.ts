@@ -9,7 +9,7 @@ import { RecentList, type RecentPlace } from '#store/recent-changes.ts';
 import type { LoadResult, PlanRepository } from '#store/repository.ts';
 import { pictureOfStored } from '#store/stored-picture.ts';
 import type { StoredState } from '#store/stored-plan.ts';
-import { LeftOvers } from './closed-tab-changes.ts';
+import { ClosedTabChanges } from './closed-tab-changes.ts';
 import { SyncEngine } from './sync-engine.ts';
 import { recallPlan } from './sync-meta.ts';
 import { coordinateTabs, openBetweenSaves } from './tabs.ts';
@@ -46,7 +46,7 @@ export function openPlan(
     const store = found.kind === 'data' ? storeOf(found, repository) : new PlanStore(newPlan(), repository);
     const sync: SyncEngine = new SyncEngine(store, () => synced(store, sync));
     const recent = new RecentList(recentPlace, store.tab, () => store.nameOfPlan());
-    const leftOvers = new LeftOvers(sync.plan, recent, found.kind === 'data' ? found.state.saves : {});
+    const leftOvers = new ClosedTabChanges(sync.plan, recent, found.kind === 'data' ? found.state.saves : {});
     coordinateTabs({ store, repository, sync, leftOvers });
     // If this device has lost its copy, the account's plan must not be replaced by an empty one. And if the browser was
     // killed right after somebody signed in, the sync meta may still be that of the previous person, whose plan must

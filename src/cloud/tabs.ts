@@ -11,7 +11,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { type LoadResult, type PlanRepository, parseStoredPlan } from '#store/repository.ts';
 import type { GoodSave } from '#store/saved-plan.ts';
 import type { PlanMark, StoredState } from '#store/stored-plan.ts';
-import type { LeftOvers } from './closed-tab-changes.ts';
+import type { ClosedTabChanges } from './closed-tab-changes.ts';
 import type { NewStanding, PlanTabs } from './device-plan.ts';
 import { withLock, withLockSoon } from './named-locks.ts';
 import type { SyncEngine } from './sync-engine.ts';
@@ -74,14 +74,14 @@ interface SharedPlan {
   store: PlanStore;
   repository: PlanRepository;
   sync: SyncEngine;
-  leftOvers: LeftOvers;
+  leftOvers: ClosedTabChanges;
 }
 
 class Tabs implements PlanTabs {
   readonly #store: PlanStore;
   readonly #repository: PlanRepository;
   readonly #sync: SyncEngine;
-  readonly #leftOvers: LeftOvers;
+  readonly #leftOvers: ClosedTabChanges;
   readonly #channel = globalThis.BroadcastChannel && new BroadcastChannel(channelName);
 
   /** The name under which syncing saves for this tab. */

@@ -18,13 +18,13 @@ import { checkInOperations } from './operations/assistant/check-ins.ts';
 import { boardFeatureOperations } from './operations/boards/board-features.ts';
 import { boardLaneOperations } from './operations/boards/board-lanes.ts';
 import { boardLayoutOperations } from './operations/boards/board-layouts.ts';
-import { moveOperations } from './operations/boards/column-drops.ts';
+import { columnDropOperations } from './operations/boards/column-drops.ts';
 import { laneItemOperations } from './operations/boards/lane-items.ts';
 import { laneRuleOperations } from './operations/boards/lane-rules.ts';
 import { orderingOperations } from './operations/boards/ordering.ts';
 import { boardSchedulingOperations } from './operations/calendar/board-scheduling.ts';
 import { calendarSourceOperations } from './operations/calendar/calendar-sources.ts';
-import { eventSuccessorOperations } from './operations/calendar/changed-event-ids.ts';
+import { changedEventIdOperations } from './operations/calendar/changed-event-ids.ts';
 import { eventLinkOperations } from './operations/calendar/event-links.ts';
 import { eventSeriesOperations } from './operations/calendar/event-series.ts';
 import { googleRemovalOperations } from './operations/calendar/google-removals.ts';
@@ -32,10 +32,10 @@ import { googleTaskOperations } from './operations/calendar/google-tasks.ts';
 import { googleWriteOperations } from './operations/calendar/google-writes.ts';
 import { hiddenEventOperations } from './operations/calendar/hidden-events.ts';
 import { ownEventOperations } from './operations/calendar/own-events.ts';
-import { eventWindowOperations } from './operations/calendar/stored-events.ts';
+import { storedEventOperations } from './operations/calendar/stored-events.ts';
 import { zoneOperations } from './operations/calendar/zones.ts';
 import { activityLogOperations } from './operations/changes/activity-log.ts';
-import { agentChangeOperations } from './operations/changes/ai-app-changes.ts';
+import { aiAppChangeOperations } from './operations/changes/ai-app-changes.ts';
 import { backupOperations } from './operations/changes/backups.ts';
 import { commentOperations } from './operations/changes/comments.ts';
 import { refusedPictureOperations } from './operations/changes/refused-pictures.ts';
@@ -53,7 +53,7 @@ import { habitMarkOperations } from './operations/habits/habit-marks.ts';
 import { habitOperations } from './operations/habits/habits.ts';
 import { linkOperations } from './operations/links/links.ts';
 import { boardConversionOperations } from './operations/lists/board-conversion.ts';
-import { boardWordOperations } from './operations/lists/board-details.ts';
+import { boardDetailOperations } from './operations/lists/board-details.ts';
 import { boardFolderOperations } from './operations/lists/board-folders.ts';
 import { boardLookOperations } from './operations/lists/board-looks.ts';
 import { filingOperations } from './operations/lists/filing.ts';
@@ -80,7 +80,7 @@ import { filterOperations } from './operations/rules/filters.ts';
 import { preferenceOperations } from './operations/settings/preferences.ts';
 import { settingsOperations } from './operations/settings/settings.ts';
 import { assigneeOperations } from './operations/tasks/assignees.ts';
-import { taskTwinOperations } from './operations/tasks/duplicate-tasks.ts';
+import { duplicateTaskOperations } from './operations/tasks/duplicate-tasks.ts';
 import { stageOperations } from './operations/tasks/stages.ts';
 import { stepOperations } from './operations/tasks/steps.ts';
 import { planTags, tagOperations } from './operations/tasks/tags.ts';
@@ -94,31 +94,33 @@ import { StoreCore } from './store-core.ts';
 // Each area of operations is added to the store by a line here.
 const operations = {
   ...activityLogOperations,
-  ...agentChangeOperations,
+  ...aiAppChangeOperations,
   ...assigneeOperations,
+  ...backupOperations,
   ...blockOperations,
   ...boardConversionOperations,
-  ...backupOperations,
+  ...boardDetailOperations,
   ...boardFeatureOperations,
   ...boardFolderOperations,
   ...boardLaneOperations,
   ...boardLayoutOperations,
   ...boardLookOperations,
   ...boardSchedulingOperations,
-  ...boardWordOperations,
   ...calendarSourceOperations,
+  ...changedEventIdOperations,
   ...checkInOperations,
+  ...columnDropOperations,
   ...commentOperations,
+  ...duplicateTaskOperations,
   ...eventLinkOperations,
-  ...eventWindowOperations,
+  ...eventSeriesOperations,
   ...filingOperations,
   ...filterOperations,
-  ...goalOperations,
   ...goalCategoryOperations,
-  ...milestoneOperations,
+  ...goalOperations,
   ...googleRemovalOperations,
-  ...googleWriteOperations,
   ...googleTaskOperations,
+  ...googleWriteOperations,
   ...habitMarkOperations,
   ...habitOperations,
   ...hiddenEventOperations,
@@ -131,7 +133,7 @@ const operations = {
   ...listOperations,
   ...listRemovalOperations,
   ...measureOperations,
-  ...moveOperations,
+  ...milestoneOperations,
   ...navigationOperations,
   ...noteOperations,
   ...notebookOperations,
@@ -146,9 +148,6 @@ const operations = {
   ...projectOperations,
   ...recapOperations,
   ...refusedPictureOperations,
-  ...taskRepeatOperations,
-  ...eventSeriesOperations,
-  ...eventSuccessorOperations,
   ...settingsOperations,
   ...sharedBoardOperations,
   ...shortcutOperations,
@@ -157,10 +156,11 @@ const operations = {
   ...spaceOperations,
   ...stageOperations,
   ...stepOperations,
+  ...storedEventOperations,
   ...tagOperations,
   ...taskDayOperations,
   ...taskOperations,
-  ...taskTwinOperations,
+  ...taskRepeatOperations,
   ...templateOperations,
   ...trashOperations,
   ...viewFolderOperations,

@@ -8,7 +8,7 @@ import { memberRecordId, type SharedNoteData, type SharedTaskData } from '#plan/
 import { RecentDatabase } from '#store/recent-changes.ts';
 import type { SharedRecordChange } from './record-writes.ts';
 import { type SharedStep, SharedSteps } from './shared-steps.ts';
-import { ShareBook } from './shares-on-device.ts';
+import { SharesOnDevice } from './shares-on-device.ts';
 import { holds, type UnsentChange, UnsentChanges, untilAnswered } from './unsent-changes.ts';
 
 const refusedPassMs = 200;
@@ -47,7 +47,7 @@ export function recordPath(shareId: string, recordId: string): string {
  * Changes to the tasks and notes of a share. A change is shown at once, and is kept on the device until the account can
  * be reached. If the account refuses it, it is reverted. People without the necessary right can't change anything.
  */
-export abstract class RecordOperations extends ShareBook {
+export abstract class RecordOperations extends SharesOnDevice {
   /** Called with a change that was reverted. */
   onRefused: ((unsent: UnsentChange) => void) | undefined;
   readonly #unsent = new UnsentChanges(new RecentDatabase());

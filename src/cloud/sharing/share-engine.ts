@@ -16,7 +16,7 @@ import { tryAgainNow } from './next-try.ts';
 import type { ShareEmail } from './record-operations.ts';
 import { ShareOperations, sharePath } from './share-operations.ts';
 import { KnownShares, sharesMarkKey } from './share-storage.ts';
-import { type Ask, moveCursor, readChanged, readWhole, ShareMirror } from './share-sync.ts';
+import { type Ask, moveCursor, readChanged, readWhole, ShareSync } from './share-sync.ts';
 import type { ShareAccount } from './shares-on-device.ts';
 import { unassignGone } from './unassign.ts';
 
@@ -187,7 +187,7 @@ export class ShareEngine extends ShareOperations {
     const { board_kind: kind = 'list', object_id: objectId, meta } = share;
     const object = this.infoFor(kind, objectId);
     if (object) {
-      const mirror = new ShareMirror(this, ask, shareId);
+      const mirror = new ShareSync(this, ask, shareId);
       await mirror.run(share, cutText(object.name, shareNameLimit));
       if (mirror.hasLeft) this.#again = true;
       return;

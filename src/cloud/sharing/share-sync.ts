@@ -126,7 +126,7 @@ export function moveCursor({ st }: ShareOperations, shareId: string, rows: reado
  * All devices of the owner do this. Changes that another of these devices has written to the share don't have to be
  * taken in from there. That device had synced its plan with the account before, so they arrive with the plan.
  */
-export class ShareMirror {
+export class ShareSync {
   readonly #engine: ShareOperations;
   readonly #ask: Ask;
   readonly #id: string;

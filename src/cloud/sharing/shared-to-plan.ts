@@ -13,7 +13,7 @@ import {
   sharedTaskData,
 } from '#plan/sharing/shared-data.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import type { ShareBook } from './shares-on-device.ts';
+import type { SharesOnDevice } from './shares-on-device.ts';
 
 type Base = SharedRecord['data'] | undefined;
 
@@ -38,7 +38,7 @@ function unseenBase<Data extends object>(
  * The board for a task that somebody has added to a share. On a view, it must be one of the boards that the view shows.
  */
 function boardForNew(
-  book: ShareBook,
+  book: SharesOnDevice,
   { board_kind: kind = 'list', object_id: id }: Share,
   { board }: SharedTaskData,
 ): { kind: BoardKind; id: string } | undefined {
@@ -47,7 +47,7 @@ function boardForNew(
   return boards.find((each) => `${each.kind}:${each.id}` === board) ?? boards[0];
 }
 
-function adoptTask(book: ShareBook, share: Share, id: string, data: SharedTaskData): void {
+function adoptTask(book: SharesOnDevice, share: Share, id: string, data: SharedTaskData): void {
   const board = boardForNew(book, share, data);
   if (!board) return;
   const { store } = book;
@@ -107,7 +107,7 @@ export const writtenAt = ({ updated_at: at }: SharedRecord): IsoTime => new Date
 
 /** Applies somebody's change of a shared task to the owner's plan, under their name. */
 export function applyToPlan(
-  book: ShareBook,
+  book: SharesOnDevice,
   share: Share,
   row: SharedTask,
   base: Base,
@@ -139,7 +139,7 @@ function cleanPage({ title = '', body = '', laneId = null, html }: SharedNoteDat
 
 /** Applies somebody's change of a page in a shared notebook to the owner's plan. */
 export function noteToPlan(
-  { store }: ShareBook,
+  { store }: SharesOnDevice,
   share: Share,
   row: SharedNote,
   base: Base,

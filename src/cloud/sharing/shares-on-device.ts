@@ -62,7 +62,7 @@ const isCurrent = ({ status }: ShareMember): boolean => status === 'invited' || 
  * What this device knows about the person's shares. It is stored on the device, so that screens can be drawn before the
  * account has answered.
  */
-export class ShareBook {
+export class SharesOnDevice {
   readonly store: PlanStore;
   readonly sync: ShareAccount;
   /**

@@ -1,10 +1,10 @@
 import { recordById } from '#foundation/records.ts';
 import { customAssigneeRef, isCustomAssigneeRef } from '#plan/document/assignees.ts';
 import type { Share } from '#plan/sharing/share-state.ts';
-import type { ShareBook } from './shares-on-device.ts';
+import type { SharesOnDevice } from './shares-on-device.ts';
 
 /** Unassigns the tasks of a share from the people for whom `isMeant` returns true. */
-function unassign(book: ShareBook, share: Share, isMeant: (assignee: string) => boolean): void {
+function unassign(book: SharesOnDevice, share: Share, isMeant: (assignee: string) => boolean): void {
   const { store } = book;
   for (const id of book.localRecords(share).keys()) {
     const assignee = recordById(store.data.tasks, id)?.assignee;
@@ -13,7 +13,7 @@ function unassign(book: ShareBook, share: Share, isMeant: (assignee: string) => 
 }
 
 /** Unassigns tasks from people who no longer take part in any of the person's shares. */
-export function unassignGone(book: ShareBook): void {
+export function unassignGone(book: SharesOnDevice): void {
   const owned = book.owned();
   if (!book.planReady || owned.length === 0) return;
   const people = new Set([book.me, ...owned.flatMap(({ id }) => book.people(id).map((person) => person.id))]);
@@ -26,7 +26,7 @@ export function unassignGone(book: ShareBook): void {
  * Unassigns tasks from custom assignees who were removed from a share. Assignees who were never on the share are the
  * owner's own, and stay.
  */
-export function unassignOffList(book: ShareBook, shareId: string): void {
+export function unassignOffList(book: SharesOnDevice, shareId: string): void {
   const share = book.share(shareId);
   if (!book.planReady || !share) return;
   const { st } = book;
@@ -37,7 +37,7 @@ export function unassignOffList(book: ShareBook, shareId: string): void {
 }
 
 /** Unassigns tasks from everybody whom the person only knew from this share. */
-export function unassignOthers(book: ShareBook, share: Share): void {
+export function unassignOthers(book: SharesOnDevice, share: Share): void {
   const own = new Set(book.store.data.settings.assignees?.map(({ id }) => customAssigneeRef(id)));
   unassign(book, share, (assignee) => assignee !== book.me && !own.has(assignee));
 }

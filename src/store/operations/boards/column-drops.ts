@@ -41,7 +41,7 @@ function moveToStatus(store: PlanStore, task: Task, status: TaskStatus): void {
 }
 
 /** Dropping a task on a column that stands for a day, a goal, a status and so on. */
-export const moveOperations = {
+export const columnDropOperations = {
   /** Makes all the changes of a move to a task, in one undo step. */
   applyMove(this: PlanStore, taskId: string, move: TaskMove): void {
     const task = recordById(this.data.tasks, taskId);

@@ -71,7 +71,7 @@ function renamedKey<Value>(
 }
 
 /** Keeps tasks, pins and other marks with their event when its calendar gives the event another id. */
-export const eventSuccessorOperations = {
+export const changedEventIdOperations = {
   /** Ties everything that was tied to an event to the event that replaced it. */
   succeedEvent(this: PlanStore, from: string, to: string): void {
     if (from === to) return;

@@ -10,7 +10,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 const calendarKey = ({ sourceId, id }: CalendarEvent): string => `${sourceId}|${id}`;
 
 /** The events that the plan holds of all calendars. */
-export const eventWindowOperations = {
+export const storedEventOperations = {
   /** Replaces the events of some calendars between two days with what was fetched. Everything else stays as it is. */
   replaceEventWindow(
     this: PlanStore,

@@ -39,7 +39,7 @@ function putBackHabitDays(
 }
 
 /** Taking back what outside AI apps did. */
-export const agentChangeOperations = {
+export const aiAppChangeOperations = {
   /** Puts back what an AI app's change replaced, and removes what it made. */
   restoreAgentChange(this: PlanStore, undo: AgentChangeUndo): void {
     this.batch('Undid an AI app’s change', () => {

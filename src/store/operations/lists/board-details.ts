@@ -2,7 +2,7 @@ import type { BoardKind, DayKey } from '#foundation/basic-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** What a person writes about a board, whichever kind it is. Each change is an undo step of its own. */
-export const boardWordOperations = {
+export const boardDetailOperations = {
   /** Gives a goal, project or list another name. */
   renameBoard(this: PlanStore, kind: BoardKind, id: string, name: string): void {
     this.batch(`Renamed the ${kind}`, () => {

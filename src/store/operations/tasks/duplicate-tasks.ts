@@ -78,7 +78,7 @@ function repoint(store: PlanStore, keptFor: ReadonlyMap<string, string>): void {
 }
 
 /** Tasks that are in the plan more than once. */
-export const taskTwinOperations = {
+export const duplicateTaskOperations = {
   /** Merges duplicate tasks into one each, and returns how many were removed. */
   mergeTwinTasks(this: PlanStore): number {
     const groups = findTwinTasks(this.data);
