@@ -1,5 +1,5 @@
-import { answeredCalendars, type Calendars } from '#cloud/google/answered-calendar.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
+import { answeredCalendars, type Calendars } from '#cloud/google/resumable-changes.ts';
 import {
   isForgotten,
   isMeantBy,

@@ -1,6 +1,6 @@
 import { showCalendarProblem } from '#calendar/calendar-problem.ts';
-import { answeredCalendars, newSeriesId } from '#cloud/google/answered-calendar.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
+import { answeredCalendars, newSeriesId } from '#cloud/google/resumable-changes.ts';
 import {
   isForgotten,
   isMeantBy,

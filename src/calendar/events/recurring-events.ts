@@ -1,8 +1,8 @@
 import './recurring-events.css';
-import type { Calendars } from '#cloud/google/answered-calendar.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import type { SavedEvent } from '#cloud/google/event-calendar.ts';
 import { carryExceptions, exceptionsOf } from '#cloud/google/move-series.ts';
+import type { Calendars } from '#cloud/google/resumable-changes.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, currentTimeZone, daysBetween, weekdayOf } from '#foundation/dates.ts';
 import { askChoice } from '#foundation/ui/ask-choice.ts';

@@ -1,6 +1,6 @@
-import { answeredCalendars, newSeriesId } from '#cloud/google/answered-calendar.ts';
 import { googleClient, type WriteOptions } from '#cloud/google/calendar-client.ts';
 import type { SavedEvent } from '#cloud/google/event-calendar.ts';
+import { answeredCalendars, newSeriesId } from '#cloud/google/resumable-changes.ts';
 import { noteUnsentEvent, sendNoted, type UnsentEvent } from '#cloud/google/unsent-events.ts';
 import { daysBetween } from '#foundation/dates.ts';
 import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';

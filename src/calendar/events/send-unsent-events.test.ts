@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { answeredCalendars, newSeriesId } from '#cloud/google/answered-calendar.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
+import { answeredCalendars, newSeriesId } from '#cloud/google/resumable-changes.ts';
 import { type EventChanges, noteUnsentEvent, type UnsentEvent } from '#cloud/google/unsent-events.ts';
 import { setClock, setDeviceZone } from '#kit/clock.ts';
 import { ann } from '#kit/google-account.ts';

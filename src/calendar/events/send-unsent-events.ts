@@ -1,6 +1,6 @@
 import { showCalendarProblem } from '#calendar/calendar-problem.ts';
-import { newSeriesId } from '#cloud/google/answered-calendar.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
+import { newSeriesId } from '#cloud/google/resumable-changes.ts';
 import {
   type EventChanges,
   isForgotten,

@@ -17,7 +17,7 @@ import { noteDisplayTitle } from '#plan/notes/note-title.ts';
 import { routeText } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { watchNoteBoxClip } from './clip-watch.ts';
+import { watchNoteBoxClip } from './more-text-below.ts';
 import { buildNotebookSelect, makeNotePicker, pickedNote, pickedNotebook } from './note-pickers.ts';
 
 /** The surroundings of a note box. */
