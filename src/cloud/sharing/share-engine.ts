@@ -108,7 +108,7 @@ export class ShareEngine extends ShareOperations {
     this.resumeUnsent();
     // From here on, errors that are skipped stay in `lastError`.
     this.lastError = '';
-    await this.#mirrorOwned(ask);
+    await this.#syncOwned(ask);
     for (const { id } of this.incoming()) {
       const rows = await readChanged(this, ask, id);
       if (this.takeRows(id, rows)) this.emit();
@@ -171,25 +171,25 @@ export class ShareEngine extends ShareOperations {
   }
 
   /** Syncs what the person shares, after their plan has been synced with the account. */
-  async #mirrorOwned(ask: Ask): Promise<void> {
+  async #syncOwned(ask: Ask): Promise<void> {
     if (this.owned().length === 0) return;
     await this.sync.run();
     // A plan without the changes of the person's other devices would delete them from the share.
     if (this.sync.status.state !== 'synced') return;
     this.planReady = true;
     unassignGone(this);
-    for (const { id } of this.owned()) await this.#mirror(ask, id);
+    for (const { id } of this.owned()) await this.#syncShare(ask, id);
   }
 
-  async #mirror(ask: Ask, shareId: string): Promise<void> {
+  async #syncShare(ask: Ask, shareId: string): Promise<void> {
     const share = this.share(shareId);
     if (!share) return;
     const { board_kind: kind = 'list', object_id: objectId, meta } = share;
     const object = this.infoFor(kind, objectId);
     if (object) {
-      const mirror = new ShareSync(this, ask, shareId);
-      await mirror.run(share, cutText(object.name, shareNameLimit));
-      if (mirror.hasLeft) this.#again = true;
+      const sync = new ShareSync(this, ask, shareId);
+      await sync.run(share, cutText(object.name, shareNameLimit));
+      if (sync.hasLeft) this.#again = true;
       return;
     }
     const wasThere = Boolean(this.st.pushed[shareId]) || Object.hasOwn(this.store.data.tombs ?? {}, objectId);
