@@ -326,6 +326,7 @@ test('a search finds events in all calendars, and opens their week', async () =>
   document.querySelector<HTMLElement>('.cal-hit:last-child')?.click();
   expect(title()).toBe('Jun 7–13');
   expect(textsOf(document, '.cal-hit')).toEqual([]);
+  expect(document.activeElement?.textContent).toContain('Dentist');
   write('Search events', 'zebra');
   pressKey('Enter');
   await expect.poll(() => textsOf(document, '.cal-hits')).toEqual(['Nothing found']);

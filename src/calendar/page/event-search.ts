@@ -1,5 +1,6 @@
 import './event-search.css';
 import { calendarState, showOnCalendar } from '#calendar/calendar-state.ts';
+import { focusEvent } from '#calendar/events/focus-event.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { clockText, longDateLabel, todayKey } from '#foundation/dates.ts';
@@ -88,9 +89,11 @@ async function search(store: PlanStore): Promise<void> {
   if (asked === query.trim() && found.value !== undefined) found.value = hits.length ? hits : 'Nothing found';
 }
 
-function openHit({ day }: Hit): void {
+function openHit({ day, title }: Hit): void {
   found.value = undefined;
   showOnCalendar({ cursor: day, ...(calendarState().view === 'month' && { view: 'week' }) });
+  // It may be at an hour that is out of sight.
+  focusEvent(day, title);
 }
 
 /** The date and time of a result, with the year if it isn't the current one. */
