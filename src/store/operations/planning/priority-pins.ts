@@ -12,8 +12,20 @@ function toggled(ids: readonly string[] = [], id: string, on: boolean): string[]
   return on ? [...others, id] : others;
 }
 
-/** The Priority Pin of events, habits, goals and milestones. */
+/** The Priority Pin of tasks, notes, events, habits, goals and milestones. */
 export const pinOperations = {
+  /** Gives a task or a note the Priority Pin, or takes it away. */
+  setStarred(this: PlanStore, kind: 'task' | 'note', id: string, on: boolean): void {
+    const record = this.edit(`${kind}s`, id);
+    if (!record || Boolean(record.starred) === on) return;
+    this.checkpoint(pinLabel(on));
+    if (on) record.starred = true;
+    else delete record.starred;
+    if ('pinned' in record) record.pinned = on;
+    record.updatedAt = new Date().toISOString();
+    this.commit();
+  },
+
   setEventPinned(this: PlanStore, eventId: string, pin: boolean): void {
     if (isEventPinned(this.data, { id: eventId }) === pin) return;
     this.checkpoint(pinLabel(pin));

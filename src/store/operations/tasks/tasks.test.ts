@@ -120,15 +120,6 @@ test('the next occurrence of a repeating task that was put off is at its usual t
   }
 });
 
-test('pinning something that is already pinned opens no undo step', () => {
-  const store = makeStore({ tasks: [makeTask('Call')] });
-  store.setStarred('task', 't-call', true);
-  store.setStarred('task', 't-call', true);
-  expect(store.undo()).toBe('Added a Priority Pin');
-  expect(store.data.tasks[0]?.starred).toBeUndefined();
-  expect(store.canUndo).toBe(false);
-});
-
 test('a task of an event keeps its own time once it is moved away, however that is done', () => {
   const store = makeStore({
     events: [makeEvent('Standup', '2026-03-05')],

@@ -118,18 +118,6 @@ export const taskOperations = {
     this.commit();
   },
 
-  /** Gives a task or a note the Priority Pin, or takes it away. */
-  setStarred(this: PlanStore, kind: 'task' | 'note', id: string, on: boolean): void {
-    const record = this.edit(`${kind}s`, id);
-    if (!record || Boolean(record.starred) === on) return;
-    this.checkpoint(on ? 'Added a Priority Pin' : 'Removed a Priority Pin');
-    if (on) record.starred = true;
-    else delete record.starred;
-    if ('pinned' in record) record.pinned = on;
-    record.updatedAt = new Date().toISOString();
-    this.commit();
-  },
-
   /** Marks a task done, now or at an earlier moment, or a done one not done; `keepLane` leaves it in its column. */
   toggleTaskDone(
     this: PlanStore,
