@@ -248,13 +248,7 @@ export class SyncEngine extends AccountOperations {
 
   async #begin(): Promise<void> {
     this.#watchPage();
-    const stopWaiting = () => {
-      this.#hasAnswer.value = true;
-    };
-    const patience = setTimeout(stopWaiting, longestWaitMs);
     await this.run();
-    clearTimeout(patience);
-    stopWaiting();
   }
 
   protected bindToAccount(userId: string): void {
@@ -355,6 +349,10 @@ export class SyncEngine extends AccountOperations {
   }
 
   async #runCycles(): Promise<void> {
+    const stopWaiting = () => {
+      if (!this.needsSecondStep) this.#hasAnswer.value = true;
+    };
+    const patience = setTimeout(stopWaiting, longestWaitMs);
     try {
       while (this.#again && this.hasSession) {
         this.#again = false;
@@ -362,6 +360,8 @@ export class SyncEngine extends AccountOperations {
       }
     } finally {
       this.#running = undefined;
+      clearTimeout(patience);
+      stopWaiting();
     }
   }
 
