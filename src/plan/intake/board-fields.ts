@@ -45,7 +45,7 @@ import {
   text,
   vital,
   words,
-} from './kinds.ts';
+} from './field-kinds.ts';
 import {
   comment,
   historyEntry,

@@ -24,7 +24,7 @@ import {
   text,
   vital,
   words,
-} from './kinds.ts';
+} from './field-kinds.ts';
 import { link, weekday } from './shared-fields.ts';
 
 // The kinds of all fields of calendars and events.

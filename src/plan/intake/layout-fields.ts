@@ -28,7 +28,7 @@ import {
   text,
   vital,
   words,
-} from './kinds.ts';
+} from './field-kinds.ts';
 import { ruleGroup } from './shared-fields.ts';
 
 // The kinds of all fields of pages and of the navigation.

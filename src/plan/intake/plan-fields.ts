@@ -19,7 +19,7 @@ import {
   text,
   vital,
   words,
-} from './kinds.ts';
+} from './field-kinds.ts';
 import * as layouts from './layout-fields.ts';
 import { settings } from './settings-fields.ts';
 import * as items from './task-fields.ts';

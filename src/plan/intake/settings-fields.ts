@@ -22,7 +22,7 @@ import {
   text,
   vital,
   words,
-} from './kinds.ts';
+} from './field-kinds.ts';
 import { impact, photo, schedulingPreference, weekday } from './shared-fields.ts';
 import { stage } from './task-fields.ts';
 

@@ -31,7 +31,7 @@ import {
   text,
   vital,
   words,
-} from './kinds.ts';
+} from './field-kinds.ts';
 import { comment, historyEntry, impact, photo } from './shared-fields.ts';
 
 // What others share with the person arrives just as they have written it.

@@ -20,7 +20,7 @@ import {
   text,
   vital,
   words,
-} from './kinds.ts';
+} from './field-kinds.ts';
 
 // Parts that several kinds of record have.
 

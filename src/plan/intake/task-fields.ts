@@ -42,7 +42,7 @@ import {
   text,
   vital,
   words,
-} from './kinds.ts';
+} from './field-kinds.ts';
 import {
   attachment,
   comment,
