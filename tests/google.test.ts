@@ -43,5 +43,6 @@ test('after connecting Google once, calendars and a task list are in sync on bot
 
   await page.goto('/#list?q=l-errands');
   await page.getByRole('button', { name: 'Mark done' }).first().click();
-  await expect.poll(there).toContainEqual(expect.stringContaining('completed'));
+  // Changes to tasks are only sent when there have been no more for a while.
+  await expect.poll(there, { timeout: 45_000 }).toContainEqual(expect.stringContaining('completed'));
 });
