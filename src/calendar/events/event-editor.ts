@@ -91,6 +91,8 @@ class EventEditor {
   readonly #draft = new Remembered<EventDraft | undefined>(undefined);
   #opened: EventDraft | undefined;
   readonly #isSaving = new Remembered(false);
+  /** Whether the draft will be saved even if the page is closed now. */
+  #isNoted = false;
   /** Whether the draft is also stored on the device, which happens when the page is hidden. */
   #isKept = false;
   readonly #message = new Remembered('');
@@ -141,7 +143,7 @@ class EventEditor {
 
   #keep(): void {
     const [draft, opened] = [this.#draft.value, this.#opened];
-    if (!document.hidden || !draft || !opened || !this.#isUnsaved(draft, opened)) return;
+    if (!document.hidden || this.#isNoted || !draft || !opened || !this.#isUnsaved(draft, opened)) return;
     keepUnsavedEvent({ event: this.#event, draft, opened });
     this.#isKept = true;
   }
@@ -175,11 +177,15 @@ class EventEditor {
     this.#message.value = '';
     let saved: Awaited<ReturnType<typeof saveDraft>>;
     try {
-      saved = await saveDraft(store, draft, opened);
+      saved = await saveDraft(store, draft, opened, () => {
+        this.#isNoted = true;
+        if (this.#isKept) forgetUnsavedEvent();
+      });
     } catch (error) {
       this.#message.value = googleErrorText(error);
       this.#refused = draftText(draft);
     }
+    this.#isNoted = false;
     this.#isSaving.value = false;
     if (!saved) return;
     this.close();
