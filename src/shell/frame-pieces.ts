@@ -60,8 +60,8 @@ export interface FramePieces {
     whose: (shareId: string) => 'mine' | 'all';
   }): HTMLElement | null;
   /**
-   * A function that opens the sheet for a new task on a list that others share. Undefined if the person can't add tasks
-   * there.
+   * A function that begins a new task on a list that others share, or a new page in a notebook. Undefined if the person
+   * can't add anything there.
    */
   adderOnShared(store: PlanStore, shareId: string): (() => void) | undefined;
   syncStatusBadge(sync: AccountSync, google: GoogleSync | undefined): SyncBadge;

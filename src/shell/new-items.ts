@@ -43,8 +43,9 @@ export function newOrder(shell: ShellCore): CreateKind[] {
 }
 
 /**
- * Opens the Create sheet. Without a kind, it starts with the one that fits the page best. On a list that others share,
- * this is a task on that list, which has its own sheet: the Create sheet only adds to the person's own plan.
+ * Opens the Create sheet. Without a kind, it starts with the one that fits the page best. On a list or notebook
+ * that others share, this is an item there, for which the page has its own form: the Create sheet only adds to the
+ * person's own plan.
  */
 export function openNewItem(
   shell: ShellCore,

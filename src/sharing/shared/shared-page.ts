@@ -144,8 +144,11 @@ registerFramePieces({
   adderOnShared(store, shareId) {
     const engine = getShareEngine();
     const share = engine?.share(shareId);
-    if (!engine || !share || share.meta?.gone || engine.isBook(share) || engine.isView(share))
-      return undefined;
+    if (!engine || !share || share.meta?.gone || engine.isView(share)) return undefined;
+    if (engine.isBook(share)) {
+      const field = document.querySelector<HTMLElement>('.shared-note-add');
+      return field ? () => field.focus() : undefined;
+    }
     const flags = sharedBoardFlags(engine, shareId, sharedPageHooks(store));
     const lane = sharedBoardLanes(share.meta?.lanes).find((each) => laneRuleOf(each) === null);
     return flags.canAdd

@@ -6,6 +6,7 @@ import { button, field, press } from '#kit/screen.ts';
 import { ben, makeMember, makeRecord, makeShare, me, startSharing } from '#kit/sharing.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Share, SharedRecord, ShareMember } from '#plan/sharing/share-state.ts';
+import { framePieces } from '#shell/frame-pieces.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { renderAssignedToMe } from './assigned-to-me.ts';
 import { renderSharedPage } from './shared-page.ts';
@@ -47,6 +48,8 @@ test('a notebook shows its pages by section, without dangerous markup', async ()
   expect(document.querySelector('[onerror]')).toBeNull();
 
   const [add] = document.querySelectorAll<HTMLInputElement>('[aria-label="Add a note"]');
+  framePieces.adderOnShared?.(makeStore(), 's')?.();
+  expect(document.activeElement).toBe(add);
   if (!add) throw new Error('Nothing can be added.');
   add.value = 'Spelt';
   add.focus();
