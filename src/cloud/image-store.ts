@@ -226,6 +226,25 @@ async function sendImage(id: string, stored: Blob, former = newImages()[id]): Pr
   if (isTakenOut) tellRefused(picture);
 }
 
+/** Reduces a picture and stores it on this device. If that isn't possible, the person is told why. */
+async function storeReduced(id: string, file: Blob): Promise<Blob | undefined> {
+  const picture = await reduced(file);
+  if (isTooLargePhoto(picture)) {
+    tellRefused(picture);
+    return undefined;
+  }
+  try {
+    await keepHere(id, picture);
+    return picture;
+  } catch (error) {
+    const isFull = isOutOfRoom(error);
+    showPlainToast(
+      isFull ? 'This device has no room left for that.' : 'Couldn’t save that. Please try again.',
+    );
+    return undefined;
+  }
+}
+
 /**
  * Stores a picture or file on this device and returns its id, so that it can be used in the plan at once. It is
  * uploaded in the background, or after the next start. If the account refuses it, it is removed again, and the `former`
@@ -233,23 +252,12 @@ async function sendImage(id: string, stored: Blob, former = newImages()[id]): Pr
  */
 export async function saveImage(file: Blob, former: FormerPicture = {}): Promise<string | null> {
   const id = newImageId();
-  // Reducing a photo takes seconds, and the page may be closed in the meantime. So it is first stored as it is.
-  const isStored =
-    file instanceof File && !isTooLargePhoto(file) && (await keepHere(id, file).then(Boolean, () => false));
-  const picture = isStored ? file : await reduced(file);
-  if (isTooLargePhoto(picture)) {
-    tellRefused(picture);
-    return null;
-  }
-  try {
-    if (!isStored) await keepHere(id, picture);
-  } catch (error) {
-    const isFull = isOutOfRoom(error);
-    showPlainToast(
-      isFull ? 'This device has no room left for that.' : 'Couldn’t save that. Please try again.',
-    );
-    return null;
-  }
+  // Reducing a photo takes seconds, and the page may be closed in the meantime. So it is first stored as it is, if it
+  // will be small enough for the account. Even the largest JPEG will.
+  const canWait = file instanceof File && (file.type === 'image/jpeg' || !isTooLargePhoto(file));
+  const isStored = canWait && (await keepHere(id, file).then(Boolean, () => false));
+  const picture = isStored ? file : await storeReduced(id, file);
+  if (!picture) return null;
   const isNew = hasPhotoAccount();
   if (isNew) writeStoredJson(newKey, { ...newImages(), [id]: former });
   void sendImage(id, picture, isNew ? former : undefined);
