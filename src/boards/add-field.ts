@@ -1,4 +1,5 @@
 import { buildElement } from '#foundation/ui/element.ts';
+import { onFieldLeft } from '#foundation/ui/fields.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { afterFocusMoved } from '#shell/typing.ts';
@@ -27,7 +28,7 @@ export function focusDrawnField(field: TextField): void {
 export function onFocusGone(field: HTMLElement, action: () => void): void {
   // This runs before a redraw that was waiting until the person had left the field. That redraw would remove the field
   // first.
-  field.addEventListener('blur', () =>
+  onFieldLeft(field, () =>
     afterFocusMoved(() => {
       if (field.isConnected && field !== document.activeElement) action();
     }),

@@ -1,3 +1,5 @@
+import { endLeftEditing } from '#foundation/ui/fields.ts';
+
 const buttonLikeInputs: readonly string[] = ['checkbox', 'radio', 'button', 'submit'];
 
 /** Whether an element uses the pressed keys as input. */
@@ -55,9 +57,12 @@ export function openNextLine({ key, metaKey, ctrlKey, altKey }: KeyboardEvent): 
 
 let isPageLeaving = false;
 
-/** Runs an action after the focus has moved on. If the page is being closed, it runs at once. */
-export function afterFocusMoved(action: () => void): void {
-  if (isPageLeaving) action();
+/**
+ * Runs an action after the focus has moved on. If the page is being hidden or closed, it runs at once, or `withPage`
+ * instead of it.
+ */
+export function afterFocusMoved(action: () => void, withPage = action): void {
+  if (isPageLeaving) withPage();
   else setTimeout(action);
 }
 
@@ -67,11 +72,13 @@ export function afterFocusMoved(action: () => void): void {
  */
 export function leaveFieldWithPage(): void {
   const field = document.activeElement;
-  // Without the focus on the page, the field has already been left. A rich text is saved by its editor.
-  if (!document.hasFocus() || !isField(field) || field.isContentEditable) return;
+  // A rich text is saved by its editor.
+  if (!isField(field) || field.isContentEditable) return;
   isPageLeaving = true;
   try {
     field.blur();
+    // If the person had already switched to another window, the field doesn't report that it is left now.
+    endLeftEditing();
   } finally {
     isPageLeaving = false;
   }

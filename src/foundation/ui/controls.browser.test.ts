@@ -4,7 +4,7 @@ import { buildCheckList, buildSwitchSelect } from './choices.ts';
 import { huePicker, nearestPaletteHue } from './colours.ts';
 import { confirmButton } from './confirm-button.ts';
 import { buildElement, makeDiv, setChildren } from './element.ts';
-import { renameableLabel, showFieldError, textInput } from './fields.ts';
+import { endLeftEditing, renameableLabel, showFieldError, textInput } from './fields.ts';
 import { enhanceSelect, isSegmentable, watchSelects } from './select-buttons.ts';
 import { armedConfirms } from './timings.ts';
 
@@ -134,6 +134,20 @@ test.each([
   expect(onSave.mock.calls.flat()).toEqual(saved);
   expect([label.isConnected, label.textContent]).toEqual([true, 'Home']);
   expect(onRow).not.toHaveBeenCalled();
+});
+
+test('renaming goes on after the person was in another window, and is saved if the page is hidden meanwhile', async () => {
+  const onSave = vi.fn();
+  const label = renameableLabel('Home', 'name', onSave);
+  setChildren(host, label);
+  label.click();
+  await userEvent.keyboard('Gar');
+  // The window has lost the focus, but the field keeps it within the page.
+  document.activeElement?.dispatchEvent(new FocusEvent('blur'));
+  await userEvent.keyboard('den');
+  expect(onSave).not.toHaveBeenCalled();
+  endLeftEditing();
+  expect(onSave.mock.calls).toEqual([['Garden']]);
 });
 
 const deleteButton = (onConfirm = vi.fn(), guard?: () => string | undefined) =>

@@ -78,6 +78,31 @@ export function storeAsWritten(field: HTMLElement, store: () => void): void {
   });
 }
 
+// Ends the editing of a field that has lost the focus only because the person has switched to another window.
+let endEditing: (() => void) | undefined;
+
+/**
+ * Calls `leave` when the person leaves a field. Switching to another window doesn't count, because they go on writing
+ * when they return. If the page is hidden or closed in the meantime, `endLeftEditing` calls it.
+ */
+export function onFieldLeft(field: HTMLElement, leave: () => void): void {
+  field.addEventListener('focus', () => {
+    endEditing = undefined;
+  });
+  field.addEventListener('blur', () => {
+    // Within the page, the field keeps the focus if it is the window that has lost it.
+    endEditing = document.activeElement === field ? leave : undefined;
+    if (!endEditing) leave();
+  });
+}
+
+/** Ends the editing of a field that was left together with the window. */
+export function endLeftEditing(): void {
+  const end = endEditing;
+  endEditing = undefined;
+  end?.();
+}
+
 /** Shows an error below a field until the person types there again. */
 export function showFieldError(input: HTMLInputElement, message: string): void {
   const next = input.nextElementSibling;
@@ -138,7 +163,7 @@ export function renameableLabel(
       if (save && name !== text && (name !== '' || placeholder !== undefined)) onSave(name);
     };
     field.addEventListener('click', (event) => event.stopPropagation());
-    field.addEventListener('blur', () => finish(true, false));
+    onFieldLeft(field, () => finish(true, false));
     field.addEventListener('keydown', (event) => {
       if (event.isComposing || event.key !== 'Enter') return;
       // Keeps the window around the field from handling the key, too.

@@ -1,4 +1,5 @@
 import { buildElement, setChildren } from '#foundation/ui/element.ts';
+import { onFieldLeft } from '#foundation/ui/fields.ts';
 import { redrawPart } from '#foundation/ui/focus.ts';
 
 /**
@@ -25,7 +26,7 @@ export function renameInHead(head: HTMLElement, shown: string, rename: (name: st
     if (save && name !== shown.trim()) rename(name);
   };
   field.addEventListener('dblclick', (event) => event.stopPropagation());
-  field.addEventListener('blur', () => finish(true));
+  onFieldLeft(field, () => finish(true));
   field.addEventListener('keydown', (event) => {
     if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
     event.preventDefault();

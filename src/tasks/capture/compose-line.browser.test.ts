@@ -9,9 +9,11 @@ import { field, press, pressKey, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { shellToast } from '#shell/toast.ts';
+import { leaveFieldWithPage } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type ComposeLineOptions, renderTaskComposeLine } from './compose-line.ts';
 import { closeCreateSheet } from './create-frame.ts';
+import { readCaptureDraft } from './drafts.ts';
 
 // Events and notes can only be created if there are pages for them.
 registerPages({ calendar: () => document.body, notes: () => document.body });
@@ -73,6 +75,24 @@ test('Leaving the line adds its text once, and Escape clears it', async () => {
   line().blur();
   await turn();
   expect(titles(store)).toHaveLength(2);
+});
+
+test('Switching to another window or tab adds no half line, and the text is kept if the page is closed there', async () => {
+  const store = makeStore();
+  showLine(store);
+  await userEvent.keyboard('Call');
+  // The window has lost the focus, but the field keeps it within the page.
+  line().dispatchEvent(new FocusEvent('blur'));
+  await turn();
+  const look = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
+  leaveFieldWithPage();
+  await turn();
+  expect([titles(store), readCaptureDraft()?.title]).toEqual([[], 'Call']);
+  look.mockRestore();
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect([document.activeElement, line().value, readCaptureDraft()]).toEqual([line(), 'Call', undefined]);
+  await userEvent.keyboard(' Ann{Enter}');
+  expect(titles(store)).toEqual(['Call Ann']);
 });
 
 test('The Create sheet takes over the line for more details or for another kind', async () => {

@@ -1,6 +1,6 @@
 import './compose-line.css';
 import { buildElement, makeButton } from '#foundation/ui/element.ts';
-import { offerWordsBack } from '#foundation/ui/fields.ts';
+import { offerWordsBack, onFieldLeft } from '#foundation/ui/fields.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { ownState } from '#foundation/ui/parts.ts';
@@ -13,7 +13,7 @@ import { registerPagePieces } from '#shell/page-builders.ts';
 import { afterFocusMoved } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openNew } from './create-sheet.ts';
-import { readCaptureDraft } from './drafts.ts';
+import { clearCaptureDraft, readCaptureDraft, saveCaptureDraft } from './drafts.ts';
 import { bindEnterAction } from './enter-key.ts';
 import { addPlainTask, addTypedTask } from './typed-task.ts';
 
@@ -109,8 +109,28 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
     event.preventDefault();
     openDetails();
   });
+  /** Stores the text as a draft while the page is hidden. Adding it would add half a line if the person returns. */
+  const keep = () => {
+    const title = field.value;
+    if (!title.trim()) return;
+    if (readCaptureDraft()) {
+      add();
+      return;
+    }
+    saveCaptureDraft({ kind: 'task', title, noteHtml: '', noteText: '', description: '', isOpen: true });
+    const back = new AbortController();
+    const goOn = () => {
+      if (document.visibilityState !== 'visible') return;
+      back.abort();
+      const line = fieldNow();
+      if (!line.isConnected || readCaptureDraft()?.title !== title) return;
+      line.value ||= title;
+      clearCaptureDraft();
+    };
+    document.addEventListener('visibilitychange', goOn, back);
+  };
   // The element that takes the focus is handled first.
-  field.addEventListener('blur', () => afterFocusMoved(add));
+  onFieldLeft(field, () => afterFocusMoved(add, keep));
   takeEscape(field, () => {
     const words = take();
     if (words) offerWordsBack(field, () => (field.value = words));

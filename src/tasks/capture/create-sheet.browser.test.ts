@@ -291,6 +291,7 @@ describe('a draft', () => {
     expect(offered()).toBeUndefined();
     dispatchEvent(new Event('pagehide'));
     expect(offered()).toBe('Call Ann');
+    dispatchEvent(new Event('pageshow'));
     await type(' and Bob');
     await vi.waitFor(() => expect(offered()).toBeUndefined(), 5_000);
     pressKey('Escape');

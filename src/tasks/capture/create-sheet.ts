@@ -15,7 +15,7 @@ import { anchorSheetNear, type CreateFrame, closeCreateSheet, openCreateFrame } 
 import { createKindLabels, createTitlePlaceholders, NEW_LABEL } from './create-kinds.ts';
 import { canSave, saveNewItem } from './create-save.ts';
 import { DraftKeeper } from './draft-keeper.ts';
-import { clearCaptureDraft, readCaptureDraft, releaseCaptureDraft } from './drafts.ts';
+import { clearCaptureDraft, readCaptureDraft } from './drafts.ts';
 import { bindEnterAction } from './enter-key.ts';
 import { usualCalendarId } from './event-calendars.ts';
 import { openKindMenu } from './kind-menu.ts';
@@ -124,7 +124,6 @@ class CreateSheet implements SavingSheet {
       this.#offerNext();
     });
     document.addEventListener('visibilitychange', this.#keepWhenHidden);
-    window.addEventListener('pagehide', this.#leaveWithPage);
     this.#frame = openCreateFrame({
       head: [this.#kind, this.#pin],
       body: [
@@ -157,12 +156,6 @@ class CreateSheet implements SavingSheet {
     else if (!this.#hasAdded) this.#draft.keep(true);
   };
 
-  readonly #leaveWithPage = () => {
-    releaseCaptureDraft();
-    // The page becomes hidden after this event, which stores the draft once more.
-    document.addEventListener('visibilitychange', releaseCaptureDraft, { once: true });
-  };
-
   // The application may also be closed without any event, so drafts are stored during each pause.
   readonly #keepSoon = () => {
     clearTimeout(this.#pause);
@@ -172,7 +165,6 @@ class CreateSheet implements SavingSheet {
   #onClose(): void {
     clearTimeout(this.#pause);
     document.removeEventListener('visibilitychange', this.#keepWhenHidden);
-    window.removeEventListener('pagehide', this.#leaveWithPage);
     this.#flushNote();
     if (!this.#hasAdded) this.#draft.keep();
     this.#options.onClose?.(this.#hasAdded);

@@ -54,6 +54,18 @@ globalThis.addEventListener?.('storage', ({ key }) => {
     isWrittenElsewhere = readStoredJson<Partial<CaptureDraft>>(captureKey)?.isOpen === true;
 });
 
+/** Whether this page is being closed. Other tabs may then offer its draft. */
+let isClosing = false;
+
+globalThis.addEventListener?.('pagehide', () => {
+  isClosing = true;
+  const draft = readStoredJson<CaptureDraft>(captureKey);
+  if (draft?.isOpen) saveCaptureDraft(draft);
+});
+globalThis.addEventListener?.('pageshow', () => {
+  isClosing = false;
+});
+
 /**
  * Reads a draft from storage. Missing or invalid texts become empty. Undefined if all texts in `telling` are blank,
  * unless the draft has other content (`hasMore`).
@@ -99,21 +111,16 @@ export function readCaptureDraft(): CaptureDraft | undefined {
   );
 }
 
-export function saveCaptureDraft(draft: CaptureDraft): void {
+export function saveCaptureDraft({ isOpen, ...draft }: CaptureDraft): void {
   isWrittenElsewhere = false;
+  const stored = { ...draft, ...(isOpen && !isClosing && { isOpen }) };
   // The storage may have room for the text, but not for a large sketch.
-  if (!writeStoredJson(captureKey, draft)) writeStoredJson(captureKey, { ...draft, sketch: undefined });
+  if (!writeStoredJson(captureKey, stored)) writeStoredJson(captureKey, { ...stored, sketch: undefined });
 }
 
 export function clearCaptureDraft(): void {
   isWrittenElsewhere = false;
   removeStoredKey(captureKey);
-}
-
-/** Lets other tabs offer the draft, because this page is being closed. */
-export function releaseCaptureDraft(): void {
-  const draft = readStoredJson<Partial<CaptureDraft>>(captureKey);
-  if (draft?.isOpen) writeStoredJson(captureKey, { ...draft, isOpen: false });
 }
 
 /** The draft of the quick-add dialog for a kind, if it has any content. */

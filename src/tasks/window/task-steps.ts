@@ -1,6 +1,6 @@
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { renameableLabel } from '#foundation/ui/fields.ts';
+import { onFieldLeft, renameableLabel } from '#foundation/ui/fields.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -28,7 +28,7 @@ function emptyStep(add: (text: string) => void): HTMLLIElement {
     row.remove();
     if (adds && text) add(text);
   };
-  field.addEventListener('blur', () => finish(true));
+  onFieldLeft(field, () => finish(true));
   field.addEventListener('keydown', (event) => {
     if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
     event.preventDefault();
