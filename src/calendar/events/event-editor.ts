@@ -1,4 +1,5 @@
 import './event-editor.css';
+import { showCalendarProblem } from '#calendar/calendar-problem.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { localDateKey } from '#foundation/dates.ts';
 import { Remembered, remembered } from '#foundation/reads.ts';
@@ -161,7 +162,7 @@ class EventEditor {
    */
   async cancel(): Promise<void> {
     const [draft, opened] = [this.#draft.value, this.#opened];
-    if (!draft || !opened || !this.#isUnsaved(draft, opened)) this.close();
+    if (!draft || !opened || this.#isNoted || !this.#isUnsaved(draft, opened)) this.close();
     else if (this.#event && this.#refused !== draftText(draft)) await this.#save();
     else {
       this.close();
@@ -184,6 +185,8 @@ class EventEditor {
     } catch (error) {
       this.#message.value = googleErrorText(error);
       this.#refused = draftText(draft);
+      // The window can be closed before the changes have arrived.
+      if (!this.#window) showCalendarProblem(`“${draft.form.title}”: ${googleErrorText(error)}`);
     }
     this.#isNoted = false;
     this.#isSaving.value = false;

@@ -217,6 +217,29 @@ test.each<[SeriesScope, string[]]>([
   },
 );
 
+test('a series is moved completely, and only once, if the connection breaks in the middle', async () => {
+  const [, second] = await choir();
+  if (!second) throw new Error('There is no series.');
+  const unsent = left(second, 'following', { date: '2026-03-11', start: '18:00', end: '19:30' });
+  let isBroken = false;
+  onRequest = async (send) => {
+    if (isBroken || !unsent.isBegun) return send();
+    isBroken = true;
+    await send();
+    throw new TypeError('Failed to fetch');
+  };
+  const way = { client: answeredCalendars(client, unsent), newId: newSeriesId(unsent) };
+  await moveRecurringEvent(second, 'following', unsent.time ?? second, way);
+  expect(isBroken).toBe(true);
+  expect(brief(await shown())).toEqual([
+    '03-05 19:00–20:30',
+    '03-11 18:00–19:30',
+    '03-20 20:00–22:00',
+    '04-01 18:00–19:30',
+    '04-08 18:00–19:30',
+  ]);
+});
+
 test.each<[SeriesScope, string[]]>([
   ['all', ['Band 03-05 18:00–19:30', 'Band 03-12 18:00–19:30', 'Band 03-19 18:00–19:30']],
   ['following', ['Choir 03-05 19:00–20:30', 'Band 03-12 18:00–19:30', 'Band 03-19 18:00–19:30']],

@@ -1,4 +1,4 @@
-import { googleErrorText, PlanLeftError } from '#plan/calendar/google-access.ts';
+import { googleErrorText, isOfflineError, PlanLeftError } from '#plan/calendar/google-access.ts';
 import { mostListedEvents, newGoogleEventId } from '#plan/calendar/google-event.ts';
 import type { GoogleCalendarClient } from './calendar-client.ts';
 import { isForgotten, keepUnsentEvent, type UnsentEvent } from './unsent-events.ts';
@@ -24,10 +24,27 @@ export function newSeriesId({ id }: UnsentEvent): string {
   return newGoogleEventId(id);
 }
 
+const retryMs = 3_000;
+const mostTries = 200;
+
+/** Sends a request again until it gets an answer, as long as the connection is the only problem. */
+async function sendPatiently<Answer>(request: () => Promise<Answer>, unsent: UnsentEvent): Promise<Answer> {
+  for (let tries = 1; ; tries++) {
+    try {
+      return await request();
+    } catch (error) {
+      if (!isOfflineError(error) || tries === mostTries) throw error;
+    }
+    await new Promise((resolve) => setTimeout(resolve, retryMs));
+    if (isForgotten(unsent)) throw new PlanLeftError();
+  }
+}
+
 /**
  * A calendar client for a change that needs several requests. It stores each answer together with the change. If the
  * page is closed, the next page repeats the change, gets the same answers up to the point where it was interrupted, and
- * continues from there. If the person signs out, it fails with a `PlanLeftError`.
+ * continues from there. If the connection breaks in the middle of a change to a series, it waits for it to return,
+ * because half of the change would leave events twice. If the person signs out, it fails with a `PlanLeftError`.
  */
 export function answeredCalendars(client: Calendars, unsent: UnsentEvent): Calendars {
   let count = 0;
@@ -38,8 +55,10 @@ export function answeredCalendars(client: Calendars, unsent: UnsentEvent): Calen
     if (isForgotten(unsent)) throw new PlanLeftError();
     if (known?.refusal !== undefined) throw new Error(known.refusal);
     if (known) return structuredClone(known.value) as Answer;
+    // The answer to a write may have been lost after it had arrived.
+    const isInside = unsent.scope !== 'this' && (unsent.isBegun || (isWrite && at > 0));
     try {
-      const value = await request();
+      const value = await (isInside ? sendPatiently(request, unsent) : request());
       if (isForgotten(unsent)) throw new PlanLeftError();
       unsent.answers[at] = { value };
       if (isWrite) unsent.isBegun = true;
