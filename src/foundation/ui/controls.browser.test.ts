@@ -146,8 +146,13 @@ test('renaming goes on after the person was in another window, and is saved if t
   document.activeElement?.dispatchEvent(new FocusEvent('blur'));
   await userEvent.keyboard('den');
   expect(onSave).not.toHaveBeenCalled();
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
   endLeftEditing();
   expect(onSave.mock.calls).toEqual([['Garden']]);
+  vi.restoreAllMocks();
+  expect(host.querySelector('input')).toBeNull();
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect(document.activeElement).toBe(host.querySelector('input'));
 });
 
 const deleteButton = (onConfirm = vi.fn(), guard?: () => string | undefined) =>

@@ -127,6 +127,24 @@ export function showFieldError(input: HTMLInputElement, message: string): void {
 }
 
 /**
+ * Lets the person go on with a name when the page becomes visible again. Otherwise the next letters would be shortcuts.
+ * A redraw may have replaced the label since.
+ */
+function renameOnReturn(label: HTMLElement, name: string): void {
+  const back = new AbortController();
+  const goOn = () => {
+    if (document.hidden) return;
+    back.abort();
+    if (document.activeElement !== document.body) return;
+    const labels = [...document.querySelectorAll<HTMLElement>(`.${[...label.classList].join('.')}`)];
+    (label.isConnected ? label : labels.find(({ textContent }) => textContent === name))?.click();
+    const field = document.activeElement;
+    if (field instanceof HTMLInputElement) field.setSelectionRange(name.length, name.length);
+  };
+  document.addEventListener('visibilitychange', goOn, back);
+}
+
+/**
  * A name that turns into a field when it is pressed. If there is a placeholder, the name may be left empty and then
  * shows the placeholder. Enter returns the focus to the name, or calls `afterEnter` instead.
  */
@@ -163,7 +181,10 @@ export function renameableLabel(
       if (save && name !== text && (name !== '' || placeholder !== undefined)) onSave(name);
     };
     field.addEventListener('click', (event) => event.stopPropagation());
-    onFieldLeft(field, () => finish(true, false));
+    onFieldLeft(field, () => {
+      finish(true, false);
+      if (document.hidden) renameOnReturn(label, field.value.trim());
+    });
     field.addEventListener('keydown', (event) => {
       if (event.isComposing || event.key !== 'Enter') return;
       // Keeps the window around the field from handling the key, too.

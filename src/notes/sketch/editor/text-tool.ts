@@ -1,4 +1,5 @@
 import { buildElement } from '#foundation/ui/element.ts';
+import { onFieldLeft } from '#foundation/ui/fields.ts';
 import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { inkOnPaper, sketchFont } from '#notes/sketch/paint.ts';
@@ -111,7 +112,7 @@ function openTextField(desk: SketchDesk, id: string | undefined, text: Omit<Sket
     remove: () => field.remove(),
   };
   field.addEventListener('input', place);
-  field.addEventListener('blur', finish);
+  onFieldLeft(field, finish);
   field.addEventListener('keydown', (event) => {
     event.stopPropagation();
     if (event.key !== 'Escape' || event.isComposing) return;
