@@ -77,7 +77,7 @@ test('Leaving the line adds its text once, and Escape clears it', async () => {
   expect(titles(store)).toHaveLength(2);
 });
 
-test('Switching to another window or tab adds no half line, and the text is kept if the page is closed there', async () => {
+test('Switching to another window or tab adds no half line, unless the page is closed there', async () => {
   const store = makeStore();
   showLine(store);
   await userEvent.keyboard('Call');
@@ -93,6 +93,14 @@ test('Switching to another window or tab adds no half line, and the text is kept
   expect([document.activeElement, line().value, readCaptureDraft()]).toEqual([line(), 'Call', undefined]);
   await userEvent.keyboard(' Ann{Enter}');
   expect(titles(store)).toEqual(['Call Ann']);
+
+  await userEvent.keyboard('Sweep');
+  vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
+  leaveFieldWithPage();
+  dispatchEvent(new Event('pagehide'));
+  vi.restoreAllMocks();
+  dispatchEvent(new Event('pageshow'));
+  expect([titles(store), readCaptureDraft()]).toEqual([['Sweep', 'Call Ann'], undefined]);
 });
 
 test('The Create sheet takes over the line for more details or for another kind', async () => {

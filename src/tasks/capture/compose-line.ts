@@ -13,7 +13,7 @@ import { registerPagePieces } from '#shell/page-builders.ts';
 import { afterFocusMoved } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openNew } from './create-sheet.ts';
-import { clearCaptureDraft, readCaptureDraft, saveCaptureDraft } from './drafts.ts';
+import { clearCaptureDraft, isPageClosing, readCaptureDraft, saveCaptureDraft } from './drafts.ts';
 import { bindEnterAction } from './enter-key.ts';
 import { addPlainTask, addTypedTask } from './typed-task.ts';
 
@@ -109,11 +109,14 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
     event.preventDefault();
     openDetails();
   });
-  /** Stores the text as a draft while the page is hidden. Adding it would add half a line if the person returns. */
+  /**
+   * Stores the text as a draft while the page is hidden, because it may be half a line that the person goes on with. It
+   * is added when the page is closed.
+   */
   const keep = () => {
     const title = field.value;
     if (!title.trim()) return;
-    if (readCaptureDraft()) {
+    if (isPageClosing() || readCaptureDraft()) {
       add();
       return;
     }
@@ -128,6 +131,13 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
       clearCaptureDraft();
     };
     document.addEventListener('visibilitychange', goOn, back);
+    const addAfterAll = () => {
+      back.abort();
+      if (readCaptureDraft()?.title === title) clearCaptureDraft();
+      add();
+    };
+    // This comes before the listener that saves the plan.
+    window.addEventListener('pagehide', addAfterAll, { capture: true, signal: back.signal });
   };
   // The element that takes the focus is handled first.
   onFieldLeft(field, () => afterFocusMoved(add, keep));

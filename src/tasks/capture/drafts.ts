@@ -54,14 +54,18 @@ globalThis.addEventListener?.('storage', ({ key }) => {
     isWrittenElsewhere = readStoredJson<Partial<CaptureDraft>>(captureKey)?.isOpen === true;
 });
 
-/** Whether this page is being closed. Other tabs may then offer its draft. */
 let isClosing = false;
 
-globalThis.addEventListener?.('pagehide', () => {
+/** Whether this page is being closed. Other tabs may then offer its draft. */
+export const isPageClosing = (): boolean => isClosing;
+
+const noteClosing = () => {
   isClosing = true;
   const draft = readStoredJson<CaptureDraft>(captureKey);
   if (draft?.isOpen) saveCaptureDraft(draft);
-});
+};
+// This comes before the listeners that save what is being typed.
+globalThis.addEventListener?.('pagehide', noteClosing, { capture: true });
 globalThis.addEventListener?.('pageshow', () => {
   isClosing = false;
 });
