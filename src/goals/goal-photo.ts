@@ -2,7 +2,7 @@ import './goal-photo.css';
 import { releaseImage, saveImage } from '#cloud/image-store.ts';
 import type { Photo } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
-import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openPictureSheet } from '#notes/pictures/picture-sheet.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import { hasPhoto } from '#plan/goals/visions.ts';
@@ -31,7 +31,12 @@ export function goalPhotoButtons(store: PlanStore, goal: Goal, addLabel = 'Add a
     });
   return makeDiv(
     'goal-photo-acts',
-    makeButton('mini-btn', ask, has ? 'Change photo' : addLabel),
+    // On its own, so that it keeps the focus when "Remove" appears beside it.
+    buildElement(
+      'span',
+      { dataset: { record: 'photo' } },
+      makeButton('mini-btn', ask, has ? 'Change photo' : addLabel),
+    ),
     has && makeButton('mini-btn', () => setPhoto(store, id, null), 'Remove'),
   );
 }

@@ -114,6 +114,15 @@ test.each([
   expect(JSON.stringify(goal())).toContain('"Run 10 km"');
 });
 
+test('after a photo was added, the button for changing it is in sight and has the focus', async () => {
+  openGoal({ measure: { kind: 'quantity', start: 0, current: 0, target: 24, unit: 'books' } as GoalMeasure });
+  await userEvent.click(button('Add a photo'));
+  await userEvent.keyboard('https://pictures.test/boat.png{Enter}');
+  await expect.poll(() => document.activeElement?.textContent).toBe('Change photo');
+  const { bottom = Number.NaN } = document.activeElement?.getBoundingClientRect() ?? {};
+  expect(bottom).toBeLessThanOrEqual(button('Save').getBoundingClientRect().top);
+});
+
 test('trying another kind of measure and going back restores the first one', () => {
   const measure = {
     kind: 'criteria',
