@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { addDays } from '#foundation/dates.ts';
+import { addDays, currentTimeZone } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
 import { GoogleList } from '#kit/google-tasks.ts';
 import { makeEvent, makeList, makeTask } from '#kit/plans.ts';
@@ -211,4 +211,29 @@ test('a task that vanished from Google is created there again, and one that was 
     ['Vanished', 'open'],
     ['Deleted', 'released'],
   ]);
+});
+
+test('events keep their moment when the plan changes to another time zone, also while calendars are read', async () => {
+  setClock(now, 'Europe/Zurich');
+  const store = makeStore({ settings: { timeZone: 'Europe/Zurich' } });
+  const { engine, access } = connected(store);
+  const read: string[] = [];
+  const start = { dateTime: '2026-03-05T16:00:00+01:00' };
+  const end = { dateTime: '2026-03-05T17:00:00+01:00' };
+  access.listEvents = async (id) => {
+    read.push(id);
+    // The person arrives while the second calendar is being read.
+    if (read.length === 2 && currentTimeZone() === 'Europe/Zurich')
+      store.updateSettings({ timeZone: 'America/New_York' });
+    return [{ id: `call-${id}`, summary: 'Call', start, end }];
+  };
+  await engine.syncCalendar();
+  expect(store.events.map((event) => event.start)).toEqual(['10:00', '10:00']);
+
+  read.length = 0;
+  await engine.run();
+  expect(read).toEqual([]);
+  store.updateSettings({ timeZone: 'Asia/Tokyo' });
+  await engine.run();
+  expect(read).toEqual([ann.id, 'club']);
 });

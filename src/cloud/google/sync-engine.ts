@@ -1,5 +1,5 @@
 import type { GoogleSync } from '#cloud/engines.ts';
-import { addDays, todayKey } from '#foundation/dates.ts';
+import { addDays, currentTimeZone, todayKey } from '#foundation/dates.ts';
 import { answer, Remembered } from '#foundation/reads.ts';
 import { googleSourceDefaults, googleSources } from '#plan/calendar/calendar-sources.ts';
 import {
@@ -45,6 +45,8 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
   #tick: ReturnType<typeof setInterval> | undefined;
   #soonAfterChange: ReturnType<typeof setTimeout> | undefined;
   #hasStarted = false;
+  /** The time zone of the plan when the calendars were read. */
+  #zone = currentTimeZone();
 
   /** Starts regular syncing. Further calls do nothing. */
   start(): void {
@@ -65,10 +67,11 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
   }
 
   /**
-   * To be called when the plan has changed. Task lists are synced when there have been no more changes for a moment.
+   * To be called when the plan has changed. Task lists are synced when there have been no more changes for a moment, and
+   * calendars if the plan has another time zone now.
    */
   markDirty(): void {
-    if (!this.linked().length) return;
+    if (!this.linked().length && this.#zone === currentTimeZone()) return;
     clearTimeout(this.#soonAfterChange);
     this.#soonAfterChange = setTimeout(() => void this.run(), afterChangeMs);
   }
@@ -97,7 +100,10 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
     // Unsent changes go first, because otherwise the calendars would return older events.
     await this.#sendLeft();
     const now = new Date();
-    if (shouldSyncChannel('calendar', this.calendarFacts(now), now, force)) {
+    const facts = this.calendarFacts(now);
+    // The plan only has the first day of some events, which can be another one in the new time zone.
+    const isOutdated = this.#zone !== currentTimeZone();
+    if (shouldSyncChannel('calendar', isOutdated ? { ...facts, lastSyncedAt: null } : facts, now, force)) {
       // If the person has just refused access, they aren't asked again for tasks.
       if (!(await this.syncCalendar(interactive))) return;
     }
@@ -186,6 +192,7 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
     const found = await wait(access.listCalendars(interactive));
     store.setCalendarSources(found.map(sourceOf));
     const syncedAt = new Date().toISOString();
+    const zone = currentTimeZone();
     const on = () => googleSources(store.data).flatMap(({ id, enabled }) => (enabled ? id : []));
     const read = on();
     const answers: { readonly days: DaySpan; readonly events: CalendarEvent[] }[] = [];
@@ -197,6 +204,12 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
       }
       answers.push({ days, events });
     }
+    // Some events would have their times of before.
+    if (zone !== currentTimeZone()) {
+      await this.#readCalendars(interactive);
+      return;
+    }
+    this.#zone = zone;
     // The person may have turned off a calendar in the meantime.
     const still = new Set(on());
     for (const { days, events } of answers) {
