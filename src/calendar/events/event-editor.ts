@@ -32,6 +32,7 @@ import { afterWrite } from './calendar-sync.ts';
 import { deleteEventWithUndo } from './delete-event.ts';
 import { eventFields } from './event-fields.ts';
 import type { EventFieldsView } from './fields-view.ts';
+import { focusEvent } from './focus-event.ts';
 import { hideChoices } from './hide-event.ts';
 import { saveDraft } from './save-draft.ts';
 import { forgetUnsavedEvent, keepUnsavedEvent, unsavedEvent } from './unsaved-event.ts';
@@ -72,12 +73,7 @@ function goOnAtSaved({ title, startDate }: EventDraft['form']): void {
   const record = activeElement?.closest('[data-record^="event:"]');
   if (!title || record?.textContent.includes(title)) return;
   if (!record && !activeElement?.matches('body, main')) return;
-  drawNow();
-  const events = document.querySelectorAll<HTMLElement>(
-    `main [data-date="${startDate}"] [data-record^="event:"]`,
-  );
-  const event = [...events].find(({ textContent }) => textContent?.includes(title));
-  (event?.querySelector<HTMLElement>('.tg-open') ?? event)?.focus({ preventScroll: true });
+  focusEvent(startDate, title);
 }
 
 /** The open event editor. The plan only changes when the event is saved. */
