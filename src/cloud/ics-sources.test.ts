@@ -142,3 +142,19 @@ test('a calendar that would fill the plan is refused, and one that has reached i
   }
   expect(titles(store)).toEqual(['2026-03-07 Fair', '2026-03-08 Fair', '2026-04-02 Long', '2026-05-02 Long']);
 });
+
+test('events keep their moment if the plan changes to another time zone while calendars are read', async () => {
+  setClock('2026-03-02T10:00:00.000Z', 'Europe/Zurich');
+  const store = makeStore({ settings: { timeZone: 'Europe/Zurich' } });
+  for (const name of ['choir', 'club']) store.addIcsSource(name, `https://${name}.example/a.ics`);
+  const call = { ...fair, start: { dateTime: '2026-03-07T15:00Z' }, end: { dateTime: '2026-03-07T16:00Z' } };
+  publish({
+    'https://choir.example/a.ics': () => ({ events: [call] }),
+    'https://club.example/a.ics': () => {
+      store.updateSettings({ timeZone: 'America/New_York' });
+      return { events: [call] };
+    },
+  });
+  await refreshIcsSources(store);
+  expect(store.events.map(({ start }) => start)).toEqual(['10:00', '10:00']);
+});

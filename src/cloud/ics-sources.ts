@@ -116,6 +116,7 @@ async function readSources(
   failures: Map<string, string>,
 ): Promise<void> {
   const found = new Map<string, CalendarEvent[]>();
+  const zone = currentTimeZone();
   for (const id of ids) {
     const address = subscribedTo(store, id)?.ics;
     if (!address) continue;
@@ -123,6 +124,11 @@ async function readSources(
       (events) => found.set(id, events),
       (failure) => failures.set(id, failureMessage(failure)),
     );
+  }
+  // Some events would have their times of before.
+  if (zone !== currentTimeZone()) {
+    await readSources(store, ids, days, failures);
+    return;
   }
   // A calendar may have been removed or turned off in the meantime.
   const read = [...found].filter(([id]) => subscribedTo(store, id));

@@ -6,7 +6,7 @@ import { keepUpCalendarLinks } from './reload-subscriptions.ts';
 
 const anHour = 60 * 60_000;
 
-test('subscribed calendars are loaded at the start, regularly while the page is visible, and when they are turned on', async () => {
+test('subscribed calendars are loaded at the start, regularly while the page is visible, when the time zone changes, and when they are turned on', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] });
   const start = { date: todayKey() };
   const events = [{ id: 'fair', summary: 'Fair', start, end: { date: addDays(start.date, 1) } }];
@@ -28,6 +28,10 @@ test('subscribed calendars are loaded at the start, regularly while the page is 
     hidden.mockReturnValue(false);
     document.dispatchEvent(new Event('visibilitychange'));
     await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(3));
+
+    store.updateSettings({ timeZone: 'Asia/Tokyo' });
+    store.updateSettings({ timeZone: 'Asia/Tokyo' });
+    await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(4));
 
     store.setSourceSync(id, false);
     expect(store.events).toEqual([]);
