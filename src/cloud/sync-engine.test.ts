@@ -10,7 +10,7 @@ import { DeviceRepository } from '#store/device-repository.ts';
 import { changeTexts, eachText, openTexts } from '#store/plan-database.ts';
 import { startStandIn } from '../../backend/local/start.ts';
 import { codeOf, password, Visitor } from '../../backend/local/test-visitor.ts';
-import { sessionKey } from './account/session.ts';
+import { sessionKey, tookFreshOauthStart } from './account/session.ts';
 import { BackendClient } from './backend-client.ts';
 import { syncMetaKey } from './sync-meta.ts';
 
@@ -655,6 +655,12 @@ test('tokens in the address are only accepted if this tab has sent the person to
   expect(await openWith(true, browser, stray)).toEqual([bob.email, stray.email]);
   await vi.waitFor(async () => expect((await stray.ask('GET', '/auth/v1/user')).status).toBe(401));
   expect((await ann.signIn()).status).toBe(200);
+});
+
+test('somebody who leaves for Google before the application has started is still expected back', async () => {
+  const page = await PlanPage.open(new Browser(), (sync) => sync.beginGoogle());
+  await page.started;
+  expect(page.do(tookFreshOauthStart)).toBe(true);
 });
 
 test('a backend that is killed while writing has lost nothing when it is running again', async () => {

@@ -7,6 +7,7 @@ import { AccountOperations } from './account/account-operations.ts';
 import { wereSignedOut } from './account/account-session.ts';
 import {
   completeSession,
+  forgetOauthStart,
   type Session,
   sessionFromUrlHash,
   sessionKey,
@@ -184,9 +185,9 @@ export class SyncEngine extends AccountOperations {
   async start(): Promise<void> {
     if (!this.client) return;
     const returned = this.#fromGoogle;
-    const isExpected = tookFreshOauthStart();
+    if (!returned) forgetOauthStart();
     try {
-      if (returned && isExpected && !this.#isRefused(returned)) this.adopt(returned);
+      if (returned && tookFreshOauthStart() && !this.#isRefused(returned)) this.adopt(returned);
       else this.#resume();
     } catch {
       // The tokens weren't valid, and the person is told that they are signed out.

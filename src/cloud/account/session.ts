@@ -136,9 +136,21 @@ export function sessionFromUrlHash(): Session | undefined {
   };
 }
 
+/** Whether the person is on the way from this page to Google. */
+let isLeavingForGoogle = false;
+
 /** Records that this tab sends the person to Google to sign in. */
 export function noteOauthStart(): void {
+  isLeavingForGoogle = true;
   writeSessionJson(oauthStartedKey, Date.now());
+}
+
+/**
+ * Removes the record, because the person has come back without signing in. On a slow connection, the application may
+ * also start while the person is just leaving. Then the record is still needed.
+ */
+export function forgetOauthStart(): void {
+  if (!isLeavingForGoogle) removeSessionKey(oauthStartedKey);
 }
 
 /**
