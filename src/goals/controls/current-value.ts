@@ -2,6 +2,7 @@ import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { withUnit } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { onFieldLeft } from '#foundation/ui/fields.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
 import type { Goal, QuantityMeasure, StateMeasure } from '#plan/document/goal-types.ts';
 import { heldRating, withoutDust } from '#plan/goals/goal-measures.ts';
@@ -45,7 +46,6 @@ function valueField(store: PlanStore, { id }: Goal, measure: QuantityMeasure | S
     max: isRating && 5,
     value: String(withoutDust(measure.current)),
     'aria-label': 'Where you are now',
-    onBlur: () => finish(true),
     onKeyDown: (event) => {
       if (event.key !== 'Enter' || event.isComposing) return;
       event.preventDefault();
@@ -53,6 +53,7 @@ function valueField(store: PlanStore, { id }: Goal, measure: QuantityMeasure | S
       finish(true);
     },
   });
+  onFieldLeft(field, () => finish(true));
   takeEscape(field, () => {
     finish(false);
     return true;

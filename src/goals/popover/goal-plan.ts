@@ -1,6 +1,6 @@
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
-import { storeAsWritten } from '#foundation/ui/fields.ts';
+import { onFieldLeft, storeAsWritten } from '#foundation/ui/fields.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { storingShown } from '#foundation/ui/parts.ts';
 import { writingPlace } from '#foundation/ui/redraw.ts';
@@ -48,7 +48,6 @@ export function renderGoalPlan(store: PlanStore, { id }: Pick<Goal, 'id'>): HTML
       [writingPlace]: '',
       defaultValue: plan(),
       onClick: (event) => event.stopPropagation(),
-      onBlur: () => finish(true, false),
       onKeyDown: (event) => {
         if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return;
         event.preventDefault();
@@ -56,6 +55,7 @@ export function renderGoalPlan(store: PlanStore, { id }: Pick<Goal, 'id'>): HTML
         finish(true, true);
       },
     });
+    onFieldLeft(field, () => finish(true, false));
     storeAsWritten(field, () => !isOver && keep(field.value.trim()));
     takeEscape(field, () => {
       finish(false, true);

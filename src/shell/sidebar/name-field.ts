@@ -1,4 +1,5 @@
 import { buildElement } from '#foundation/ui/element.ts';
+import { onFieldLeft } from '#foundation/ui/fields.ts';
 import { writingPlace } from '#foundation/ui/redraw.ts';
 
 /** Options for a field in which an item of the sidebar is named. */
@@ -42,8 +43,8 @@ export function nameField({ value = '', placeholder, label, onDone }: NameFieldO
       event.preventDefault();
       finish(event.key === 'Enter' ? field.value.trim() : undefined, false);
     },
-    onBlur: () => finish(field.value.trim(), true),
   });
+  onFieldLeft(field, () => finish(field.value.trim(), true));
   queueMicrotask(() => {
     field.focus();
     field.select();
