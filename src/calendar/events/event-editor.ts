@@ -35,7 +35,7 @@ import type { EventFieldsView } from './fields-view.ts';
 import { focusEvent } from './focus-event.ts';
 import { hideChoices } from './hide-event.ts';
 import { saveDraft } from './save-draft.ts';
-import { forgetUnsavedEvent, keepUnsavedEvent, unsavedEvent } from './unsaved-event.ts';
+import { forgetUnsavedEvent, keepUnsavedEvent, type UnsavedEvent, unsavedEvent } from './unsaved-event.ts';
 
 /** Opens either an event of the plan, or a new one with some fields already filled in. */
 export interface EventEditorOptions {
@@ -182,7 +182,10 @@ class EventEditor {
       this.#message.value = googleErrorText(error);
       this.#refused = draftText(draft);
       // The window can be closed before the changes have arrived.
-      if (!this.#window) showCalendarProblem(`“${draft.form.title}”: ${googleErrorText(error)}`);
+      if (!this.#window) {
+        showCalendarProblem(`“${draft.form.title}”: ${googleErrorText(error)}`);
+        returnUnsavedEvent(store, { event: this.#event, draft, opened });
+      }
     }
     this.#isNoted = false;
     this.#isSaving.value = false;
@@ -321,6 +324,12 @@ export function openEventEditor(store: PlanStore, options: EventEditorOptions): 
   const editor = startEditor(store, event);
   if (event) void editor.load(event);
   else editor.edit(newDraft(store, seed));
+}
+
+/** Offers to restore an event that couldn't be saved after its window was closed. It is kept until then. */
+export function returnUnsavedEvent(store: PlanStore, unsaved: UnsavedEvent): void {
+  keepUnsavedEvent(unsaved);
+  offerUnsavedEvent(store);
 }
 
 /** Offers to restore the event that was being edited when the application was closed. */

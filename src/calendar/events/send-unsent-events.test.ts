@@ -18,6 +18,8 @@ import { sendLeftEvent } from './send-unsent-events.ts';
 
 const said = vi.hoisted(() => vi.fn());
 vi.mock('#calendar/calendar-problem.ts', () => ({ showCalendarProblem: said }));
+const returned = vi.fn();
+vi.mock('./event-editor.ts', () => ({ returnUnsavedEvent: returned }));
 
 const client = googleClient();
 const calendarId = 'primary';
@@ -271,3 +273,16 @@ test.each<[SeriesScope, string[]]>([
     }
   },
 );
+
+test('a draft that Google refuses after its page was closed is given back', async () => {
+  const [event] = await choir();
+  if (!event) throw new Error('There is no series.');
+  const opened = draftOfEvent(await client.getEvent(calendarId, event.id), calendarId);
+  const drafts = { draft: { ...opened, form: { ...opened.form, description: 'Bring the scores.' } }, opened };
+  const unsent = noteUnsentEvent({ event, firstDay: event.date, scope: 'all', drafts });
+  let asked = 0;
+  onRequest = async (send) => (asked++ ? new Response('{}', { status: 403 }) : send());
+  await sendLeftEvent(makeStore(), unsent);
+  expect(said).toHaveBeenCalledOnce();
+  expect(returned).toHaveBeenCalledExactlyOnceWith(expect.anything(), { event, ...drafts });
+});

@@ -109,23 +109,26 @@ export async function sendLeftEvent(store: PlanStore, unsent: UnsentEvent): Prom
   const { event, scope, time, isBegun, fields, changes, drafts } = unsent;
   const { sourceId, title } = event;
   const tell = (text: string) => showCalendarProblem(`“${title}”: ${text}`);
+  const refuse = async (error: unknown) => {
+    if (error instanceof PlanLeftError) return;
+    tell(googleErrorText(error));
+    // What was typed in the window of the event is only there.
+    if (drafts) (await import('./event-editor.ts')).returnUnsavedEvent(store, { event, ...drafts });
+  };
   let standing: Standing;
   try {
     standing = await standingOf(unsent);
   } catch (error) {
     if (isOfflineError(error) || error instanceof NeedsConsentError || isForgotten(unsent)) return;
     settleUnsentEvent(unsent, false);
-    tell(googleErrorText(error));
+    await refuse(error);
     return;
   }
   if (isForgotten(unsent)) return;
   if (drafts) {
     if (!isBegun) unsent.answers = [];
-    const moved = await saveToSeries(store, unsent, drafts).catch((error) => {
-      if (!(error instanceof PlanLeftError)) tell(googleErrorText(error));
-      return undefined;
-    });
-    await afterWrite(store, sourceId, moved);
+    const moved = await saveToSeries(store, unsent, drafts).catch(refuse);
+    await afterWrite(store, sourceId, moved ?? undefined);
     return;
   }
   // Nothing has arrived, so answers that were stored for continuing may be outdated.
@@ -139,13 +142,13 @@ export async function sendLeftEvent(store: PlanStore, unsent: UnsentEvent): Prom
       await sendNewEvent(store, unsent, fields);
       await endNew(store, event);
     } catch (error) {
-      if (!(error instanceof PlanLeftError)) tell(googleErrorText(error));
+      await refuse(error);
     }
   } else if (changes && standing === 'as before') {
     try {
       await sendNoted(unsent, () => writeChanges(googleClient(), event, changes));
     } catch (error) {
-      if (!(error instanceof PlanLeftError)) tell(googleErrorText(error));
+      await refuse(error);
     }
     await afterWrite(store, sourceId);
   } else if (standing === 'as before' || isDone || isBegun) {

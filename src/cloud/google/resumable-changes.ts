@@ -25,15 +25,14 @@ export function newSeriesId({ id }: UnsentEvent): string {
 }
 
 const retryMs = 3_000;
-const mostTries = 200;
 
 /** Sends a request again until it gets an answer, as long as the connection is the only problem. */
 async function sendPatiently<Answer>(request: () => Promise<Answer>, unsent: UnsentEvent): Promise<Answer> {
-  for (let tries = 1; ; tries++) {
+  for (;;) {
     try {
       return await request();
     } catch (error) {
-      if (!isOfflineError(error) || tries === mostTries) throw error;
+      if (!isOfflineError(error)) throw error;
     }
     await new Promise((resolve) => setTimeout(resolve, retryMs));
     if (isForgotten(unsent)) throw new PlanLeftError();
