@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
 import type { HuddleSchedule } from '#plan/document/settings-types.ts';
 import { huddleOccurrence, huddlesDue, withLastRun } from './huddles.ts';
 
@@ -37,4 +38,11 @@ test('a check-in is offered from its time until its grace period is over or it w
   expect(offered('2026-03-02', '08:00', held)).toEqual([]);
   expect(offered('2026-03-08', '18:00', held)).toEqual([['2026-03-08', true]]);
   expect(offered('2026-03-08', '18:00', { ...weekly, enabled: false })).toEqual([]);
+});
+
+test('the time of a check-in is on the clock of the plan, as its day is', () => {
+  setClock('2026-03-01T22:30:00Z', 'America/New_York');
+  expect(huddlesDue([weekly])).toMatchObject([{ today: true }]);
+  setClock('2026-03-01T21:30:00Z', 'America/New_York');
+  expect(huddlesDue([weekly])).toEqual([]);
 });

@@ -1,5 +1,13 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, addMonths, dayNumber, minutesOf, todayKey, weekdayOf } from '#foundation/dates.ts';
+import {
+  addDays,
+  addMonths,
+  dayNumber,
+  minutesNow,
+  minutesOf,
+  todayKey,
+  weekdayOf,
+} from '#foundation/dates.ts';
 import type { HuddleSchedule } from '#plan/document/settings-types.ts';
 
 /** A planning check-in that is offered now. */
@@ -29,8 +37,7 @@ export function huddleOccurrence(
 }
 
 /**
- * The offer of a schedule; undefined while the schedule is switched off, already held, over or not yet due. Its time is
- * on the device's clock.
+ * The offer of a schedule; undefined while the schedule is switched off, already held, over or not yet due.
  */
 function huddleOffer(
   schedule: HuddleSchedule,
@@ -42,7 +49,7 @@ function huddleOffer(
   const expiresAfter = addDays(occurrence, graceDays[schedule.cadence]);
   const isToday = occurrence === today;
   const heldAlready = schedule.lastRunAt !== null && schedule.lastRunAt >= occurrence;
-  const tooEarly = isToday && now.getHours() * 60 + now.getMinutes() < minutesOf(schedule.at);
+  const tooEarly = isToday && minutesNow(now) < minutesOf(schedule.at);
   if (heldAlready || tooEarly || today > expiresAfter) return undefined;
   return { schedule, occurrence, expiresAfter, today: isToday };
 }
