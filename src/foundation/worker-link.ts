@@ -1,8 +1,15 @@
 type Reply<Answer> = { answer: Answer } | { error: string };
 
+/** The first message for each request. It shows that the worker has started. */
+const received = 'received';
+
+/** How long a worker may take to start. Now and then a browser never starts one, and doesn't report an error. */
+const startMs = 30_000;
+
 /** Answers the requests of a page. For the code that runs in the worker. */
 export function answerRequests<Request, Answer>(answer: (request: Request) => Promise<Answer>): void {
   addEventListener('message', async ({ data, ports }: MessageEvent<Request>) => {
+    ports[0]?.postMessage(received);
     let reply: Reply<Answer>;
     try {
       reply = { answer: await answer(data) };
@@ -40,9 +47,13 @@ export class WorkerLink<Request, Answer> {
     try {
       const reply = await new Promise<Reply<Answer>>((resolve, reject) => {
         this.#worker ??= this.#start();
-        port.onmessage = ({ data }) => resolve(data);
+        const waitFor = (ms: number) => {
+          clearTimeout(this.#timer);
+          this.#timer = setTimeout(() => reject(new Error('the worker is silent')), ms);
+        };
+        port.onmessage = ({ data }) => (data === received ? waitFor(this.#patienceMs) : resolve(data));
         this.#worker.onerror = () => reject(new Error('the worker has failed'));
-        this.#timer = setTimeout(() => reject(new Error('the worker is silent')), this.#patienceMs);
+        waitFor(startMs);
         this.#worker.postMessage(request, [port2]);
       });
       if ('error' in reply) throw new Error(reply.error);

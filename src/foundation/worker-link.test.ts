@@ -1,0 +1,32 @@
+import { expect, test, vi } from 'vitest';
+import { WorkerLink } from './worker-link.ts';
+
+const minutes = 60_000;
+
+test('a worker that never starts is given up long before one that is working', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  let answerStart = false;
+  const worker = {
+    postMessage: (_: string, [port]: [MessagePort]) => answerStart && port.postMessage('received'),
+    terminate: vi.fn(),
+  };
+  const link = new WorkerLink<string, string>(() => worker as unknown as Worker, 0, 10 * minutes);
+  const ends: string[] = [];
+  const ask = (name: string) => link.ask(name).catch(() => ends.push(name));
+
+  const first = ask('never starts');
+  await vi.advanceTimersByTimeAsync(minutes);
+  await first;
+  expect(ends).toEqual(['never starts']);
+  expect(worker.terminate).toHaveBeenCalledOnce();
+
+  answerStart = true;
+  const second = ask('is working');
+  // Messages between ports take a real moment.
+  await new Promise((done) => setImmediate(done));
+  await vi.advanceTimersByTimeAsync(9 * minutes);
+  expect(ends).toHaveLength(1);
+  await vi.advanceTimersByTimeAsync(minutes);
+  await second;
+  expect(ends).toHaveLength(2);
+});
