@@ -8,6 +8,7 @@ import { PlanPage } from '#kit/plan-page.ts';
 import { standIn } from '#kit/stand-in.ts';
 import { DeviceRepository } from '#store/device-repository.ts';
 import { changeTexts, eachText, openTexts } from '#store/plan-database.ts';
+import type { PlanStore } from '#store/plan-store.ts';
 import { startStandIn } from '../../backend/local/start.ts';
 import { codeOf, password, Visitor } from '../../backend/local/test-visitor.ts';
 import { sessionKey, tookFreshOauthStart } from './account/session.ts';
@@ -284,6 +285,32 @@ test('changes that two devices made separately are both kept, even for fields wi
     });
   }
 });
+
+test.each([
+  ['the deletion is undone', (store: PlanStore) => store.undo()],
+  ['it is restored', (store: PlanStore) => store.restoreFromTrash(store.trash[0]?.id ?? '')],
+])(
+  'what was written offline on a task that another device deleted then is there again when %s',
+  async (_, bringBack) => {
+    const ann = await somebody();
+    const laptop = await deviceOf(ann);
+    const phone = await deviceOf(ann);
+    const milk = laptop.do((store) => store.addTask('Milk', { note: 'Two bottles' }).id);
+    await run(laptop);
+    await run(phone);
+    phone.do((store) => store.updateTask(milk, { note: 'Two bottles, and cream' }));
+    await new Promise((done) => setTimeout(done, 5));
+    laptop.do((store) => store.deleteTask(milk));
+    await run(laptop);
+    await run(phone);
+    await run(laptop);
+    expect([laptop, phone].flatMap(titles)).not.toContain('Milk');
+    laptop.do((store) => void bringBack(store));
+    expect(laptop.do(({ data }) => data.tasks.find(({ id }) => id === milk)?.note)).toBe(
+      'Two bottles, and cream',
+    );
+  },
+);
 
 test('a device that has lost its plan takes that of the account, and doesn’t clear it', async () => {
   const ann = await somebody();

@@ -4,7 +4,7 @@ import { sameName } from '#foundation/text.ts';
 import { setFilterLaneTest } from '#plan/boards/column-rules.ts';
 import { goneInGoogle, leftInGoogle } from '#plan/calendar/google-removals.ts';
 import { type TaskChange, taskActivity } from '#plan/changes/activity.ts';
-import { putInTrash, trashEntryOf } from '#plan/changes/trash.ts';
+import { putInTrash, trashEntryOf, withRecordsOfEntry } from '#plan/changes/trash.ts';
 import type { ChangeEntry } from '#plan/document/change-types.ts';
 import { planChanged, planTouched } from '#plan/document/derived.ts';
 import type { ActorRef } from '#plan/document/history-types.ts';
@@ -439,6 +439,8 @@ export class StoreCore extends SavedPlan {
    */
   undoThis(step: UndoStep | undefined): string | undefined {
     const work = step ? this.#steps.removalOfWork(step) : [];
+    const trashed = step?.trashId && recordById(this.data.trash, step.trashId);
+    if (trashed) step.changes = withRecordsOfEntry(step.changes, trashed);
     if (!step || !this.#steps.takeBack(step)) {
       this.onNothingToUndo?.();
       return undefined;

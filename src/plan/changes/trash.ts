@@ -31,12 +31,16 @@ export function trashKindText({ kind, count }: Pick<TrashEntry, 'kind' | 'count'
 /** A change that removed a record. */
 export type Removal = Extract<ChangeEntry, { k: 'item' }> & { before: object };
 
+/** Whether a change removed a record. */
+export const isRemoval = (change: ChangeEntry): change is Removal =>
+  change.k === 'item' && isPlainObject(change.before) && change.after === undefined;
+
 /** The changes of a step that removed records, except records that are in the plan again. */
 export function removalsIn(plan: PlanDocument, changes: readonly ChangeEntry[]): Removal[] {
   const present = new Map<string, Set<string>>();
   return changes.filter((change): change is Removal => {
     // A record that the step only edited may be gone by now too, but the step did not remove it.
-    if (change.k !== 'item' || !isPlainObject(change.before) || change.after !== undefined) return false;
+    if (!isRemoval(change)) return false;
     const { key, by } = change;
     let ids = present.get(key);
     if (!ids) {
@@ -77,6 +81,22 @@ export function trashEntryOf(
     };
   }
   return undefined;
+}
+
+/**
+ * The changes of a deletion, with the removed records as they are in its trash entry by now. A merge adds there what
+ * another device had still changed in them.
+ */
+export function withRecordsOfEntry(
+  changes: readonly ChangeEntry[],
+  entry: Pick<TrashEntry, 'changes'>,
+): ChangeEntry[] {
+  const nameOf = ({ key, id }: Removal) => `${key}/${id}`;
+  const kept = new Map(entry.changes.filter(isRemoval).map((removal) => [nameOf(removal), removal.before]));
+  return changes.map((change) => {
+    const before = isRemoval(change) && kept.get(nameOf(change));
+    return before ? { ...change, before: structuredClone(before) } : change;
+  });
 }
 
 /** The trash without entries that are older than 30 days. */

@@ -17,6 +17,7 @@ import {
   tombstonedSince,
 } from './merge-records.ts';
 import { type Fields, mergeJsonValues, mergeKeyed, type PlainRecord } from './merge-values.ts';
+import { keepOverruled } from './overruled-records.ts';
 
 // Merges two plans that were changed separately. There is no log of what was done, so the merge reads the stamps and
 // tombs that every change leaves. "Local" is the plan on this device or in this tab, "remote" the other one.
@@ -71,7 +72,7 @@ export function mergeDocuments(
   const merged: PlanDocument = { ...remote };
   const tombs = mergeKeyed(local.tombs, remote.tombs, later);
   if (tombs) merged.tombs = tombs;
-  const notes: MergeNotes = { agreed: agreed ?? '', tombs: tombs ?? {}, copies: [] };
+  const notes: MergeNotes = { agreed: agreed ?? '', tombs: tombs ?? {}, copies: [], overruled: [] };
 
   for (const key of mergedCollections) {
     const mine = local[key] as unknown as PlainRecord[] | undefined;
@@ -95,6 +96,7 @@ export function mergeDocuments(
   }
   const reviewedAt = mergeKeyed(local.reviewedAt, remote.reviewedAt, later);
   if (reviewedAt) merged.reviewedAt = reviewedAt;
+  keepOverruled(merged, notes);
   return merged;
 }
 
@@ -111,10 +113,17 @@ function mergeCollection(
     const theirs = merged.get(mine.id);
     if (theirs) merged.set(mine.id, mergeRecordPair(key, mine, theirs, notes));
     else if (isNew(mine.id, recordStamp(mine), notes)) merged.set(mine.id, mine);
+    else noteOverruled(key, mine, notes);
   }
-  return [...merged.values()].filter(
-    (record) => known.has(record.id) || !tombstonedSince(record.id, recordStamp(record), notes.tombs),
-  );
+  return [...merged.values()].filter((record) => {
+    if (known.has(record.id) || !tombstonedSince(record.id, recordStamp(record), notes.tombs)) return true;
+    noteOverruled(key, record, notes);
+    return false;
+  });
+}
+
+function noteOverruled(key: string, record: PlainRecord, { agreed, overruled }: MergeNotes): void {
+  if (agreed && recordStamp(record) > agreed) overruled.push({ key, record });
 }
 
 /** Whether something that only the local plan has was created since then, and not removed on the other side. */

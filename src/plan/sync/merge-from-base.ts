@@ -4,6 +4,7 @@ import { addCopies, joinDefaultLists, mergeNotifiedAndGone } from './merge-docum
 import { mergeRecordFromBase } from './merge-record-from-base.ts';
 import { googleTaskOfRemoved, lastChange, later, type MergeNotes, tombstonedSince } from './merge-records.ts';
 import { alike, type Fields, itemsByName, mergeItems, mergeJsonValues, mergeKeyed } from './merge-values.ts';
+import { keepOverruled } from './overruled-records.ts';
 
 // When it is known what a plan was before it was changed in two places, the values themselves show which side has
 // changed them. Stamps, which can be wrong because clocks are, only decide between two changes of the same field.
@@ -23,7 +24,7 @@ const buriedCollections: ReadonlyMap<string, ReadonlySet<string>> = new Map([
 export function mergeFromBase(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument): PlanDocument {
   const tombs = mergeKeyed(mine.tombs, theirs.tombs, later);
   const reviewedAt = mergeKeyed(mine.reviewedAt, theirs.reviewedAt, later);
-  const notes: MergeNotes = { agreed: '', tombs: tombs ?? {}, copies: [] };
+  const notes: MergeNotes = { agreed: '', tombs: tombs ?? {}, copies: [], overruled: [] };
   const merged: Fields = {};
   for (const key of new Set([...Object.keys(theirs), ...Object.keys(mine)]) as Set<keyof PlanDocument>) {
     const unsigned = buriedCollections.get(key);
@@ -40,6 +41,7 @@ export function mergeFromBase(base: PlanDocument, mine: PlanDocument, theirs: Pl
   };
   addCopies(plan, notes.copies);
   joinDefaultLists(plan, new Set(theirs.lists?.map(({ id }) => id)));
+  keepOverruled(plan, notes);
   return plan;
 }
 
@@ -62,6 +64,7 @@ function mergeRecordLists(
     const { tombs = {} } = ours ? theirs : mine;
     if (!isUnchanged && !tombstonedSince(name, lastChange(only), tombs)) return only;
     if (only.gtaskId !== before?.gtaskId) notes.copies.push(...googleTaskOfRemoved(only));
+    if (before && !isUnchanged) notes.overruled.push({ key, before, record: only });
     return undefined;
   });
 }

@@ -18,6 +18,16 @@ export interface MergeNotes {
   readonly tombs: Tombs;
   /** Duplicate Google tasks: the task that they belong to is linked to another one. */
   readonly copies: GtaskGoneEntry[];
+  /** What one side has removed although the other one had changed it. */
+  readonly overruled: OverruledRecord[];
+}
+
+/** A record that one side has changed, and the other one removed later. */
+export interface OverruledRecord {
+  readonly key: string;
+  /** The record when both sides were the same, if that is known. */
+  readonly before?: Readonly<Fields> | undefined;
+  readonly record: Readonly<Fields>;
 }
 
 /** A stamp in a form that can be compared: a missing one is earlier than all others. */

@@ -1,0 +1,42 @@
+import { isRemoval, putInTrash, type Removal, trashEntryOf } from '#plan/changes/trash.ts';
+import type { ChangeEntry } from '#plan/document/change-types.ts';
+import { stableId } from '#plan/document/ids.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { mergeRecordFromBase } from './merge-record-from-base.ts';
+import type { MergeNotes, OverruledRecord } from './merge-records.ts';
+
+/**
+ * Puts records that one side has removed into the trash as the other side has last changed them. Whoever deleted them
+ * did not know of these changes, and would otherwise restore them without.
+ */
+export function keepOverruled(plan: PlanDocument, { overruled, ...notes }: MergeNotes): void {
+  for (const one of overruled) if (!addToTrashed(plan, one, notes)) putAlone(plan, one);
+}
+
+/** Adds the last changes to a record that is already in the trash. Returns false if it is not there. */
+function addToTrashed(
+  plan: PlanDocument,
+  { key, before, record }: OverruledRecord,
+  notes: Omit<MergeNotes, 'overruled'>,
+): boolean {
+  const isIts = (change: ChangeEntry): change is Removal =>
+    isRemoval(change) && change.key === key && change.id === record.id;
+  const entry = plan.trash?.find((each) => each?.changes.some(isIts));
+  if (!entry) return false;
+  const changes = entry.changes.map((change) => {
+    if (!isIts(change)) return change;
+    const trashed = change.before as Readonly<Record<string, unknown>>;
+    const merged = mergeRecordFromBase(before, trashed, record, { ...notes, copies: [], overruled: [] });
+    return { ...change, before: merged };
+  });
+  plan.trash = plan.trash?.map((each) => (each === entry ? { ...entry, changes } : each)) ?? [];
+  return true;
+}
+
+/** Makes an entry of its own for a record whose removal had left none, for example because it was an undo. */
+function putAlone(plan: PlanDocument, { key, record }: OverruledRecord): void {
+  const id = String(record.id);
+  const removal: ChangeEntry = { k: 'item', key, by: 'id', id, before: record, index: 0 };
+  const entry = trashEntryOf(plan, [removal], stableId('tr', `${id} ${plan.tombs?.[id]}`));
+  if (entry) putInTrash(plan, entry);
+}
