@@ -277,7 +277,7 @@ test.each<[SeriesScope, string[]]>([
 test('a draft that Google refuses after its page was closed is given back', async () => {
   const [event] = await choir();
   if (!event) throw new Error('There is no series.');
-  const opened = draftOfEvent(await client.getEvent(calendarId, event.id), calendarId);
+  const opened = draftOfEvent(await client.getEvent(calendarId, event.id), calendarId, undefined);
   const drafts = { draft: { ...opened, form: { ...opened.form, description: 'Bring the scores.' } }, opened };
   const unsent = noteUnsentEvent({ event, firstDay: event.date, scope: 'all', drafts });
   let asked = 0;
