@@ -61,7 +61,12 @@ function lostWords(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument,
     // The order of records depends on which of them are there.
     if (path.endsWith('#')) return [];
     // Both sides have written there, and the merge contains both texts.
-    if (/\.(html|body|note)$/.test(path) && here !== before && there !== before) return [];
+    if (
+      /\.(html|body|note|description|why|title|name|text)$/.test(path) &&
+      here !== before &&
+      there !== before
+    )
+      return [];
     const right = here === before ? [there] : there === before ? [here] : [here, there];
     if (right.includes(found.get(path)) || [...open, ...goneAlong].some((record) => isWithin(record, path)))
       return [];
@@ -119,6 +124,29 @@ test('a note that was written on in two places has the words of both, in plain t
     [theirs, mine],
   ] as const) {
     expect(mergeFromBase(base, one, other).notes).toEqual([note('Fresh milk', 'Milk', 'Bread')]);
+  }
+});
+
+test('a task that was renamed in two places has the words of both, and so have its steps', () => {
+  const plan = (title: string, ...steps: string[]) =>
+    makePlan({
+      tasks: [
+        makeTask(title, {
+          id: 't-1',
+          steps: steps.map((text, order) => ({ id: `st-${order}`, text, done: false, order })),
+        }),
+      ],
+    });
+  const base = plan('Pages 80–95', 'Check glossary', 'Call Mum');
+  const mine = plan('Finish: Pages 80–95', 'Carefully: Check glossary', 'Call Dad');
+  const theirs = plan('Pages 80–95 (Sorel)', 'Check glossary with Marc', 'Ring Mum');
+  for (const merged of [mergeFromBase(base, mine, theirs), mergeFromBase(base, theirs, mine)]) {
+    const [task] = merged.tasks;
+    expect([task?.title, ...(task?.steps ?? []).map(({ text }) => text)]).toEqual([
+      'Finish: Pages 80–95 (Sorel)',
+      'Carefully: Check glossary with Marc',
+      'Call Dad / Ring Mum',
+    ]);
   }
 });
 

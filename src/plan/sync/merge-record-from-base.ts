@@ -1,3 +1,4 @@
+import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { mergeCommentLists } from '#plan/changes/comments.ts';
 import { historyLimit } from '#plan/changes/history.ts';
 import type { MeasureLogEntry } from '#plan/document/goal-types.ts';
@@ -12,7 +13,7 @@ import {
   type MergeNotes,
   sinceEarlierGoogleSync,
 } from './merge-records.ts';
-import { textFields } from './merge-texts.ts';
+import { mergeWritten } from './merge-texts.ts';
 import { alike, type Fields, mergeJsonValues, mergeKeyed } from './merge-values.ts';
 
 /** Fields that combine the values of both copies, with the function that combines them. */
@@ -75,10 +76,10 @@ function mergeField(field: string, before: Copy | undefined, winner: Copy, loser
   const join = joinedFields[field];
   if (join && own !== undefined && other !== undefined)
     return join(own as never, other as never, old as never);
-  const mergeText = textFields[field];
-  if (mergeText && typeof own === 'string' && typeof other === 'string' && own !== old && other !== old) {
-    return own === other ? own : mergeText(typeof old === 'string' ? old : '', own, other);
-  }
+  // The words of an event in Google were not written here, and two earlier versions of them make no new one.
+  const isForeign = winner.sourceId !== undefined && !isLocalCalendarId(String(winner.sourceId));
+  const text = isForeign ? undefined : mergeWritten(field, old, own, other);
+  if (text !== undefined) return text;
   const lead = leadingFields[field];
   const isLaterKnown = changeOf(field, loser) !== changeOf(field, winner);
   const [first, second] =

@@ -1,6 +1,6 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { mergeMarkup, mergePlainTexts } from './merge-texts.ts';
+import { mergeMarkup, mergePlainTexts, mergeTitles } from './merge-texts.ts';
 
 test.each([
   ['lines added at both ends', 'b', 'a\nb', 'b\nc', 'a\nb\nc'],
@@ -29,6 +29,23 @@ test.each([
 ])('%s', (_, base, one, other, merged) => {
   expect(mergePlainTexts(base, one, other)).toBe(merged);
   expect(mergePlainTexts(base, other, one)).toBe(merged);
+});
+
+test.each([
+  ['words added at both ends', 'Milk', 'Buy Milk', 'Milk today', 'Buy Milk today'],
+  ['a word replaced here, others added there', 'Call Mum', 'Call Dad', 'Call Mum at six', 'Call Dad at six'],
+  ['words added at the same place', 'Milk', 'Milk at six', 'Milk and cream', 'Milk and cream at six'],
+  [
+    'words added here that are already there',
+    'Milk',
+    'Milk today',
+    'Milk and cream today',
+    'Milk and cream today',
+  ],
+  ['words replaced on both sides', 'Call Mum', 'Call Dad', 'Ring Mum', undefined],
+])('a title: %s', (_, base, one, other, merged) => {
+  expect(mergeTitles(base, one, other)).toBe(merged);
+  expect(mergeTitles(base, other, one)).toBe(merged);
 });
 
 test('every piece of a very long line stays', () => {

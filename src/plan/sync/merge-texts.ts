@@ -169,3 +169,44 @@ export const textFields: Readonly<Record<string, (base: string, one: string, oth
   body: mergePlainTexts,
   note: mergePlainTexts,
 };
+
+const isWithin = (one: Pieces, other: Pieces) => placesIn(one, other).every((place) => place >= 0);
+
+const bothAdded: Clash = (base, one, other) => {
+  if (base.length > 0) return undefined;
+  if (isWithin(one, other)) return other;
+  if (isWithin(other, one)) return one;
+  return [one, other].sort((a, b) => (a.join('') < b.join('') ? -1 : 1)).flat();
+};
+
+/**
+ * Merges a title that was changed in two places, word by word. If both sides have replaced words, the result is
+ * undefined: half of "Ring Mum" and half of "Call Dad" would be neither.
+ */
+export function mergeTitles(base: string, one: string, other: string): string | undefined {
+  const [old, mine, theirs] = [wordsOf(base), wordsOf(one), wordsOf(other)];
+  const hasOnlyAdded = (text: Pieces) => editsOf(old, text).every(({ from, to }) => from === to);
+  if (!hasOnlyAdded(mine) && !hasOnlyAdded(theirs)) return undefined;
+  return mergePieces(old, mine, theirs, bothAdded)?.join('');
+}
+
+/** The fields of the plan in which people write, on top of those that others can write in as well. */
+const ownTextFields: Readonly<
+  Record<string, (base: string, one: string, other: string) => string | undefined>
+> = {
+  ...textFields,
+  description: mergePlainTexts,
+  why: mergePlainTexts,
+  title: mergeTitles,
+  name: mergeTitles,
+  // A step is one line, and no history tells what it was.
+  text: (base, one, other) => mergeTitles(base, one, other) ?? [one, other].sort().join(' / '),
+};
+
+/** A text with the words of both sides; undefined when it isn't one that people write, or only one side changed it. */
+export function mergeWritten(field: string, base: unknown, one: unknown, other: unknown): string | undefined {
+  if (typeof one !== 'string' || typeof other !== 'string') return undefined;
+  if (one === other || one === base || other === base || !Object.hasOwn(ownTextFields, field))
+    return undefined;
+  return ownTextFields[field]?.(typeof base === 'string' ? base : '', one, other);
+}

@@ -1,4 +1,5 @@
 import { isPlainObject } from '#plan/changes/change-lists.ts';
+import { mergeWritten } from './merge-texts.ts';
 
 export type Fields = Record<string, unknown>;
 export type PlainRecord = Fields & { id: string };
@@ -164,8 +165,10 @@ function isInOrderOf(base: Items, items: Items): boolean {
 function mergeObjects(base: Fields, mine: Fields, theirs: Fields): Fields {
   const keys = new Set([...Object.keys(theirs), ...Object.keys(mine)]);
   const merged = [...keys].map((key) => {
-    const value = mergeJsonValues(ownValue(base, key), ownValue(mine, key), ownValue(theirs, key));
-    return [key, value] as const;
+    const [old, own, other] = [ownValue(base, key), ownValue(mine, key), ownValue(theirs, key)];
+    // Only items of lists contain what people write, such as the steps of a task.
+    const text = 'id' in mine ? mergeWritten(key, old, own, other) : undefined;
+    return [key, text ?? mergeJsonValues(old, own, other)] as const;
   });
   return Object.fromEntries(merged.filter(([, value]) => value !== undefined));
 }
