@@ -217,10 +217,13 @@ export abstract class RecordOperations extends SharesOnDevice {
     return false;
   }
 
-  /** Marks a task as done or open. It moves to the column for completed tasks, or out of it. */
-  async setDone(shareId: string, recordId: string, done: boolean): Promise<void> {
+  /**
+   * Marks a task as done or open. It moves to the column for completed tasks, or out of it. Returns false if that has
+   * failed.
+   */
+  async setDone(shareId: string, recordId: string, done: boolean): Promise<boolean> {
     const task = this.#task(shareId, recordId);
-    if (!task || !this.can(shareId, 'complete')) return;
+    if (!task || !this.can(shareId, 'complete')) return false;
     const lanes = sortedLanes(this.share(shareId)?.meta?.lanes);
     const doneLane = lanes.find((lane) => lane.done);
     let { laneId } = task.data;
@@ -228,7 +231,7 @@ export abstract class RecordOperations extends SharesOnDevice {
     else if (doneLane && laneId === doneLane.id) laneId = lanes.find((lane) => !lane.done)?.id ?? null;
     const status = done ? { status: 'done', doneAt: now() } : { status: 'open', doneAt: null };
     const label = done ? 'Marked done' : 'Marked not done';
-    await this.#step(label, shareId, recordId, { data: { ...status, laneId } });
+    return this.#step(label, shareId, recordId, { data: { ...status, laneId } });
   }
 
   /**
@@ -267,9 +270,9 @@ export abstract class RecordOperations extends SharesOnDevice {
     const lane = this.lanesFor(shareId).find(({ id }) => id === laneId);
     if (!task || !lane || !this.canMove(shareId, recordId, laneId)) return false;
     const data = { ...this.#moveTo(task, lane) };
-    if (!lane.done) return this.#step(`Moved to ${lane.name}`, shareId, recordId, { data });
-    await this.setDone(shareId, recordId, true);
-    return true;
+    return lane.done
+      ? this.setDone(shareId, recordId, true)
+      : this.#step(`Moved to ${lane.name}`, shareId, recordId, { data });
   }
 
   /** Adds a task to a column. On a shared view, `board` is the board to add it to, as "<kind>:<id>". */
@@ -336,17 +339,17 @@ export abstract class RecordOperations extends SharesOnDevice {
 
   /**
    * Changes a task. `seen` contains the values of the changed fields when the person started writing, if that was a
-   * while ago.
+   * while ago. Returns false if that has failed.
    */
   async editTask(
     shareId: string,
     recordId: string,
     changes: DataChanges<SharedTaskData>,
     seen?: DataChanges<SharedTaskData>,
-  ): Promise<void> {
+  ): Promise<boolean> {
     if (!this.#task(shareId, recordId) || !this.can(shareId, 'edit')) {
       this.#refuse(shareId, recordId, changes);
-      return;
+      return false;
     }
     // Comments can't be undone like other changes, because they have their own button for deleting.
     const isWritten = await (changes.comments
@@ -356,6 +359,7 @@ export abstract class RecordOperations extends SharesOnDevice {
     if (isWritten && assignee && !isCustomAssigneeRef(assignee)) {
       void this.email({ kind: 'assigned', shareId, recordId });
     }
+    return isWritten;
   }
 
   async editNote(

@@ -135,6 +135,23 @@ test('a task that was deleted by mistake is restored by the toast, and a moved o
   expect(toast).toHaveBeenCalledWith('Undone — marked done.');
 });
 
+test('a window whose task was moved to another list in the meantime closes and says so', async () => {
+  const { rest, find } = await openList({ perms: { edit: true } }, [
+    makeRecord('s', 'Tent', { laneId: 'buy' }),
+  ]);
+  const isOpen = () => document.querySelector('[role="dialog"]') !== null;
+  press('Tent');
+  await rest('PATCH', 'shared_records?record_id=eq.r-Tent', { deleted_at: '2026-03-04T10:00:00Z' });
+  // This device learns of it by the answer.
+  const answer = rest.getMockImplementation();
+  rest.mockImplementation(async (method, path, body) =>
+    method === 'PATCH' ? [] : answer?.(method, path, body),
+  );
+  field('Done').click();
+  await expect.poll(isOpen).toBe(false);
+  expect([find('Tent'), toastText()]).toEqual([undefined, 'This task is no longer here.']);
+});
+
 test('a task is moved by keys, and skips columns for which the person lacks the right', async () => {
   const { find } = await openList({}, [makeRecord('s', 'Tent', { laneId: 'buy' })]);
   const go = (key: string) =>

@@ -5,7 +5,7 @@ import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
 import { smallCheckbox } from '#foundation/ui/fields.ts';
 import { configNote } from '#foundation/ui/setting-rows.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
+import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
 import type { SharedTask } from '#plan/sharing/share-state.ts';
 import { renderThreadTabs } from '#tasks/window/item-tabs.ts';
 import type { SharedBoardFlags } from './board-flags.ts';
@@ -73,11 +73,21 @@ export function openSharedTaskWindow(
   const { data } = task;
 
   const done = smallCheckbox(data.status === 'done', 'Done');
+  /** Shows when a change couldn't be saved, for example because the task was moved to another list. */
+  const follow = async (change: Promise<boolean>) => {
+    if ((await change) || !done.isConnected) return;
+    const now = find();
+    if (now) done.checked = now.data.status === 'done';
+    else {
+      close();
+      showPlainToast('This task is no longer here.');
+    }
+  };
   done.disabled = !canDone;
-  done.addEventListener('change', () => void engine.setDone(shareId, recordId, done.checked));
+  done.addEventListener('change', () => void follow(engine.setDone(shareId, recordId, done.checked)));
   const name = nameField(
     data.title,
-    (title, before) => void engine.editTask(shareId, recordId, { title }, { title: before }),
+    (title, before) => void follow(engine.editTask(shareId, recordId, { title }, { title: before })),
   );
   name.disabled = !canEdit;
 
@@ -85,7 +95,7 @@ export function openSharedTaskWindow(
     data,
     readOnly: !canEdit,
     showsAssignee: true,
-    set: (changes, seen) => void engine.editTask(shareId, recordId, changes, seen),
+    set: (changes, seen) => void follow(engine.editTask(shareId, recordId, changes, seen)),
   });
   const tabs = renderThreadTabs(
     [details],
