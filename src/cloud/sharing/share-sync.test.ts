@@ -534,7 +534,8 @@ test('others can only see the history of a task since it was shared, and only in
   ann.store.updateTask('t-private', { listId: 'l-trip' });
   await passes(ann);
   ann.store.updateTask('t-private', { title: 'Phone calls' });
-  ann.store.updateTask('t-tickets', { deadline: '2026-05-01' });
+  // Others see nothing of the length itself.
+  ann.store.updateTask('t-tickets', { deadline: '2026-05-01', estimateMin: 25 });
   await passes(ann, bob);
   const told = Object.values(seenBy(bob, { id } as Share)).flatMap(({ history = [] }) => history);
   expect(told.map(({ field }) => field).sort()).toEqual(['deadline', 'title']);

@@ -69,6 +69,15 @@ export function sharedTaskData(task: Task): SharedTaskData {
  */
 const isPlace = ({ field = '' }: HistoryEntry): boolean => ['listId', 'goalId', 'pillarId'].includes(field);
 
+/** Fields of a task that others don't see, so its history there doesn't mention them either. */
+const ownFields: ReadonlySet<string | undefined> = new Set([
+  'steps',
+  'attachments',
+  'links',
+  'estimateMin',
+  'remindAt',
+] satisfies (keyof Task)[]);
+
 /** How much earlier than its time an entry can have begun: quick changes of a field become one entry. */
 const mostFoldedMs = 10 * 60_000;
 
@@ -77,7 +86,7 @@ export function historyOnShare(history: readonly HistoryEntry[], sharedAt: IsoTi
   const moved = history.findLast((entry) => isPlace(entry) && entry.field !== 'pillarId');
   const since = Math.max(Date.parse(sharedAt), moved ? Date.parse(moved.at) : 0);
   return history
-    .filter((entry) => Date.parse(entry.at) > since && !isPlace(entry))
+    .filter((entry) => Date.parse(entry.at) > since && !isPlace(entry) && !ownFields.has(entry.field))
     .map((entry) => {
       const { from, to, ...rest } = entry;
       // It names the list, which may have had another name, or may not be known to others.
