@@ -60,6 +60,13 @@ test('a task without a day can only get a day; after that also a time, a reminde
   expect(task().scheduledFor).toBeNull();
 });
 
+test('“Tomorrow” is the day after the press, even if the buttons were drawn before midnight', () => {
+  const { task } = showRows({ scheduledFor: today });
+  setClock('2026-01-07T00:05:00Z');
+  button('Tomorrow')?.click();
+  expect(task().scheduledFor).toBe('2026-01-08');
+});
+
 test('a time that is no quick choice shows on the third button, and a reminder in the past can’t be set', () => {
   const { bars } = showRows({ scheduledFor: today, scheduledStart: '09:30', remindAt: `${today}T11:45` });
   expect(bars()).toEqual([

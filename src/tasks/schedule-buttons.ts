@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { addDays, nowStamp, todayKey } from '#foundation/dates.ts';
+import { nowStamp } from '#foundation/dates.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { fieldPopoverFoot, openFieldPopover } from '#foundation/ui/field-popover.ts';
 import { iconPaths } from '#foundation/ui/icons.ts';
@@ -14,7 +14,7 @@ import {
   reminderButtonChoices,
   reminderLabel,
 } from '#plan/tasks/task-reminders.ts';
-import { dayTimeLabel } from './pickers/date-choices.ts';
+import { dayTimeLabel, nearDays } from './pickers/date-choices.ts';
 import { openDatePicker } from './pickers/date-picker.ts';
 import { reminderPanel } from './pickers/reminder-panel.ts';
 import { openRepeatPicker, type RepeatBinding, repeatIconPath } from './pickers/repeat-picker.ts';
@@ -71,20 +71,15 @@ export function dayTriButtons(
   onPick: (day: DayKey | null, time: ClockTime | null) => void,
   { late, find }: { late?: boolean; find?: (() => void) | undefined } = {},
 ): HTMLElement {
-  const today = todayKey();
-  const near = [
-    { label: 'Today', value: today },
-    { label: 'Tomorrow', value: addDays(today, 1) },
-  ];
   const clear = () => onPick(null, null);
-  const isFar = Boolean(day) && !near.some(({ value }) => value === day);
+  const near = nearDays.map(({ label, valueNow }): TriButton => {
+    const on = valueNow() === day;
+    const run = () => (valueNow() === day ? clear() : onPick(valueNow(), time ?? null));
+    return { label, on, run, ...(on && { title: 'No date' }) };
+  });
+  const isFar = Boolean(day) && !near.some(({ on }) => on);
   return triButtons('Day', [
-    ...near.map(
-      ({ label, value }): TriButton =>
-        value === day
-          ? { label, on: true, title: 'No date', run: clear }
-          : { label, run: () => onPick(value, time ?? null) },
-    ),
+    ...near,
     {
       label: day && isFar ? dayTimeLabel(day) : pickLabel,
       on: isFar,

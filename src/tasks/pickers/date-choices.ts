@@ -18,6 +18,15 @@ export const dateChoices: readonly { id: DateChoice; label: string }[] = [
   { id: 'date', label: 'Pick a date' },
 ];
 
+/**
+ * The days that every bar of days offers. Each is asked for when it is pressed, because a window can stay open over
+ * midnight, and is not drawn again while somebody writes there.
+ */
+export const nearDays: readonly { label: string; valueNow: () => DayKey }[] = [
+  { label: 'Today', valueNow: todayKey },
+  { label: 'Tomorrow', valueNow: () => addDays(todayKey(), 1) },
+];
+
 /** The label of a choice, or an empty string for an unknown id. */
 export function dateChoiceLabel(id: string): string {
   return dateChoices.find((choice) => choice.id === id)?.label ?? '';

@@ -34,8 +34,6 @@ export function taskMoreMenu(
 ): HTMLButtonElement {
   const { openFull, after } = options;
   const { id, scheduledFor, scheduledStart } = task;
-  const today = todayKey();
-  const tomorrow = addDays(today, 1);
 
   const run = (says: string, work: () => void) => {
     store.batch(says, work);
@@ -54,6 +52,8 @@ export function taskMoreMenu(
       onPointerDown: (event) => event.stopPropagation(),
       onClick: (event) => {
         event.stopPropagation();
+        const today = todayKey();
+        const tomorrow = addDays(today, 1);
         openRowMenu({
           anchor: button,
           items: [
