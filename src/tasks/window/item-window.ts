@@ -139,12 +139,15 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
   return { element: dialog, close };
 }
 
+/** Whether something was typed in a field since `typedSince` was called. Fields turn all line breaks into `\n`. */
+const isEdited = ({ value, defaultValue }: HTMLInputElement | HTMLTextAreaElement) =>
+  value !== defaultValue.replace(/\r\n?/g, '\n');
+
 /** The text that was typed in a field since the last call. Undefined if the text is unchanged. */
 export function typedSince(field: HTMLInputElement | HTMLTextAreaElement): string | undefined {
-  const { value } = field;
-  if (value === field.defaultValue.replace(/\r\n?/g, '\n')) return undefined;
-  field.defaultValue = value;
-  return value;
+  if (!isEdited(field)) return undefined;
+  field.defaultValue = field.value;
+  return field.value;
 }
 
 /**
@@ -162,7 +165,7 @@ export function withTyped(stored: string | undefined, field: HTMLTextAreaElement
  * would be lost otherwise.
  */
 export function restoreForText(store: PlanStore, id: string, field: HTMLTextAreaElement): void {
-  if (field.value.trim() === '' || field.value === field.defaultValue) return;
+  if (field.value.trim() === '' || !isEdited(field)) return;
   const entry = store.trash.find(
     ({ count, changes }) =>
       count === 1 && removalsIn(store.data, changes).some((removal) => removal.id === id),

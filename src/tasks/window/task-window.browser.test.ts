@@ -169,7 +169,8 @@ describe('text that is being typed', () => {
     typedIn.blur();
     expect(milk(store)?.note).toBe('Two litres\nIn a bottle');
     closeTaskWindow();
-    // Without any new text, the task stays deleted.
+    // Without any new text, the task stays deleted. A text from elsewhere may have other line breaks than fields.
+    store.updateTask('t-milk', { note: 'Two litres\r\nFresh' });
     openTaskWindow(store, 't-milk');
     store.deleteTask('t-milk');
     closeTaskWindow();
