@@ -12,7 +12,7 @@ import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { ShellCore } from '#shell/shell-core.ts';
 import { undoNewest } from '#shell/undo.ts';
-import { renderSharedPage } from './shared-page.ts';
+import { openSharedTask, renderSharedPage } from './shared-page.ts';
 
 registerPages({ shared: renderSharedPage });
 
@@ -133,6 +133,13 @@ test('a task that was deleted by mistake is restored by the toast, and a moved o
   undoNewest({ store, current: 'shared', query: 's', go: vi.fn(), toast });
   await expect.poll(isThere).toBe(true);
   expect(toast).toHaveBeenCalledWith('Undone — marked done.');
+});
+
+test('a notice opens its task, also if it has arrived before the task', async () => {
+  const { rest, store } = await openList({});
+  await rest('POST', 'shared_records', makeRecord('s', 'Tent'));
+  openSharedTask(store, 's', 'r-Tent');
+  await expect.poll(() => document.querySelector('[role="dialog"]')?.ariaLabel).toBe('Tent');
 });
 
 test('a window whose task was moved to another list in the meantime closes and says so', async () => {

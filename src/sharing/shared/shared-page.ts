@@ -31,6 +31,9 @@ import { renderSharedView } from './shared-view.ts';
 
 type Go = ShellHooks['go'];
 
+/** How long a task may take to arrive after the notice about it. */
+const patienceMs = 20_000;
+
 const pageTitle = (text: string) => buildElement('h1', { class: 'page-title' }, text);
 
 /** The button that leads back to the list of all shared items. */
@@ -157,11 +160,28 @@ registerFramePieces({
   },
 });
 
-/** Opens a task that a notice is about. Nothing happens if it is no longer there. */
+/**
+ * Opens a task that a notice is about. The notice can arrive before the task. Nothing happens if the task is no longer
+ * there, or if the person has moved on.
+ */
 export function openSharedTask(store: PlanStore, shareId: string, taskId: string): void {
   const engine = getShareEngine();
   if (!engine) return;
-  openSharedTaskWindow(engine, shareId, taskId, sharedBoardFlags(engine, shareId, sharedPageHooks(store)));
+  const open = () => {
+    const isThere = engine.recordsOf(shareId).some(({ record_id: id }) => id === taskId);
+    if (isThere) {
+      const flags = sharedBoardFlags(engine, shareId, sharedPageHooks(store));
+      openSharedTaskWindow(engine, shareId, taskId, flags);
+    }
+    return isThere;
+  };
+  if (open()) return;
+  const { hash } = location;
+  const stop = engine.onChange(() => {
+    if (location.hash !== hash || document.querySelector('[role="dialog"]') || open()) stop();
+  });
+  setTimeout(stop, patienceMs);
+  void engine.run();
 }
 
 /** The page with all shared items, or with the one in the address. It is redrawn whenever a share has changed. */
