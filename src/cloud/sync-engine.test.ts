@@ -3,9 +3,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { buildConfig } from '#foundation/build-settings.ts';
+import { onEveryChange } from '#foundation/reads.ts';
 import { Browser, openBrowsers, Tab } from '#kit/browsers.ts';
 import { PlanPage } from '#kit/plan-page.ts';
 import { standIn } from '#kit/stand-in.ts';
+import { channelState } from '#plan/sync/sync-facts.ts';
 import { DeviceRepository } from '#store/device-repository.ts';
 import { changeTexts, eachText, openTexts } from '#store/plan-database.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -228,7 +230,7 @@ test('a save that is running while another tab signs out doesn’t bring the pla
     expect(titles(page)).not.toContain('Milk');
 });
 
-test('a write whose answer was lost is recognised, and a conflict stores a copy', async () => {
+test('a write whose answer was lost is recognised, and a conflict stores a copy without showing an error', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);
   const phone = await deviceOf(ann);
@@ -241,7 +243,11 @@ test('a write whose answer was lost is recognised, and a conflict stores a copy'
   expect(laptop.do((_, sync) => sync.status)).toMatchObject({ state: 'synced', keptCopyKey: undefined });
 
   add(phone, 'Bread');
+  const shown = new Set<string>();
+  onEveryChange(() => shown.add(channelState('orvane', phone.sync.facts, new Date())));
   await run(phone);
+  onEveryChange(() => {});
+  expect([...shown]).toEqual(['working', 'idle']);
   const key = phone.do((_, sync) => sync.status.keptCopyKey) ?? '';
   expect(titlesIn(JSON.parse(phone.tab.browser.stored.get(key) ?? ''))).not.toContain('Milk');
   expect(titles(phone)).toEqual(expect.arrayContaining(['Milk', 'Bread']));

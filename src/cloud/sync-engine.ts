@@ -106,7 +106,8 @@ export class SyncEngine extends AccountOperations {
       return {
         configured: this.configured,
         connected: this.hasSession,
-        running: this.#state === 'syncing',
+        // After a merge, the next cycle follows at once. Meanwhile nothing has failed.
+        running: this.#state === 'syncing' || this.#state === 'conflict',
         pendingSince: dirty ? dirtySince : null,
         pendingCount: dirty ? 1 : 0,
         lastSyncedAt,
