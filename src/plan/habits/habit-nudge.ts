@@ -16,6 +16,18 @@ export function pauseUntil(choice: string, from: DayKey = todayKey()): DayKey {
   return days ? addDays(from, days - 1) : pauseForever;
 }
 
+/**
+ * What ends a habit's pause on a day. The pause is remembered up to the day before, because without it the days on which
+ * the habit rested would count as missed.
+ */
+export function endOfPause(
+  { pausedFrom }: Pick<Habit, 'pausedFrom'>,
+  day: DayKey = todayKey(),
+): Pick<Habit, 'pausedFrom' | 'pausedUntil'> {
+  if (!pausedFrom || pausedFrom >= day) return { pausedFrom: null, pausedUntil: null };
+  return { pausedFrom, pausedUntil: addDays(day, -1) };
+}
+
 const fewestCounted = 4;
 
 /** Why a habit seems hard to keep at the moment, in words, or null if it does not. */

@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeHabit, makePlan } from '#kit/plans.ts';
 import type { Habit, HabitEntry } from '#plan/document/habit-types.ts';
-import { habitNudge, pauseUntil } from './habit-nudge.ts';
+import { endOfPause, habitNudge, pauseForever, pauseUntil } from './habit-nudge.ts';
+import { habitSuccessRatio } from './habit-progress.ts';
 import { habitStatusText } from './habit-status.ts';
 
 // A Wednesday; its week began on the 2nd.
@@ -85,3 +86,14 @@ test.each([
   ['twoweeks', '2026-03-17'],
   ['resume', '9999-12-31'],
 ])('a pause for "%s" ends on %s', (choice, end) => expect(pauseUntil(choice, today)).toBe(end));
+
+test('the days of a pause don’t count as missed once the habit is resumed', () => {
+  setClock(`${today}T12:00:00Z`);
+  const paused = { pausedFrom: '2026-02-15', pausedUntil: pauseForever };
+  const { plan, habit } = planWith({ createdAt: '2026-02-14', ...endOfPause(paused) }, [
+    ['2026-02-14', 'done'],
+    [today, 'done'],
+  ]);
+  expect(habitSuccessRatio(plan, habit)).toMatchObject({ hit: 2, of: 2 });
+  expect(endOfPause({ pausedFrom: today })).toEqual({ pausedFrom: null, pausedUntil: null });
+});

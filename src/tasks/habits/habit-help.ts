@@ -6,7 +6,7 @@ import type { TimeBlock } from '#plan/document/calendar-types.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import { habitPlanDays, habitTime } from '#plan/habits/habit-day-plan.ts';
-import { habitNudge, pauseForever, pauseUntil } from '#plan/habits/habit-nudge.ts';
+import { endOfPause, habitNudge, pauseForever, pauseUntil } from '#plan/habits/habit-nudge.ts';
 import { easierHabitRule, habitGraduation } from '#plan/habits/habit-progress.ts';
 import { isHabitPaused } from '#plan/habits/habit-rules.ts';
 import { canOpen, openScreen } from '#shell/openers.ts';
@@ -57,7 +57,7 @@ export function habitHelpPanel(store: PlanStore, habit: Habit): HTMLElement | un
   const update = (says: string, changes: Changes<Habit>) => () => changeHabit(store, id, says, changes);
   if (isHabitPaused(habit)) {
     const until = pausedUntil && pausedUntil !== pauseForever ? ` until ${shortDayLabel(pausedUntil)}` : '';
-    const resume = update('Resumed the habit', { pausedFrom: null, pausedUntil: null });
+    const resume = update('Resumed the habit', endOfPause(habit));
     return panel(`Paused${until}`, undefined, makeButton('mini-btn', resume, 'Resume now'));
   }
   const nudge = habitNudge(store.data, habit);
