@@ -33,6 +33,8 @@ export interface AccountSync {
   verifySecondStep(code: string): Promise<unknown>;
   /** Whether the account's plan is still on its way to this device, which has only a fresh one. */
   readonly isFetchingPlan?: boolean;
+  /** Whether this device shows a fresh plan, because the account's plan has not arrived in time. */
+  readonly isPlanLate?: boolean;
   /** Whether there are changes that the account doesn't have yet. */
   readonly hasUnsynced: boolean;
 

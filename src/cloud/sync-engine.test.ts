@@ -96,7 +96,8 @@ test('a new device waits for the plan of the account, unless the account is new 
   const phone = await arrive('pull');
   expect([seen, isFetching(phone), titles(phone).includes('Milk')]).toEqual([[false, true], false, true]);
   vi.spyOn(BackendClient.prototype, 'peekRev').mockRejectedValue(new Error('No answer'));
-  expect(isFetching(await deviceOf(ann))).toBe(false);
+  const tablet = await deviceOf(ann);
+  expect([isFetching(tablet), tablet.do((_, sync) => sync.isPlanLate)]).toEqual([false, true]);
 });
 
 test('a tab follows when another one signs out and in as another person, and sends nothing to either account', async () => {

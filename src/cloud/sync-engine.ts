@@ -64,8 +64,8 @@ export class SyncEngine extends AccountOperations {
   /** The user whose session this tab has last seen. */
   #seenUser: string | undefined;
 
-  /** Whether it is known by now what the account has, or can't be known for now. */
-  readonly #hasAnswer = new Remembered(false);
+  /** Whether it is known what the account has. "late" means that the person no longer waits for that. */
+  readonly #answer = new Remembered<'awaited' | 'late' | 'known'>('awaited');
   #running: Promise<void> | undefined;
   #again = false;
   #keepalive = false;
@@ -131,7 +131,16 @@ export class SyncEngine extends AccountOperations {
    * which would look as if everything were lost.
    */
   get isFetchingPlan(): boolean {
-    if (this.#hasAnswer.value || !this.hasSession || this.needsSecondStep) return false;
+    return this.#answer.value === 'awaited' && this.#lacksPlan;
+  }
+
+  /** Whether the device shows a fresh plan, because the account's plan has not arrived in time. */
+  get isPlanLate(): boolean {
+    return this.#answer.value === 'late' && this.#lacksPlan;
+  }
+
+  get #lacksPlan(): boolean {
+    if (!this.hasSession || this.needsSecondStep) return false;
     return this.plan.meta.lastSyncedAt === null && planIsEmpty(this.plan.store.data);
   }
 
@@ -263,7 +272,7 @@ export class SyncEngine extends AccountOperations {
 
   #forgetAccount(): void {
     clearTimeout(this.#timer);
-    this.#hasAnswer.value = false;
+    this.#answer.value = 'awaited';
     this.forgetSecondStep();
     this.#keptCopyKey = undefined;
     forgetSentImages();
@@ -352,7 +361,8 @@ export class SyncEngine extends AccountOperations {
 
   async #runCycles(): Promise<void> {
     const stopWaiting = () => {
-      if (!this.needsSecondStep) this.#hasAnswer.value = true;
+      if (this.needsSecondStep || this.#answer.value === 'known') return;
+      this.#answer.value = this.#lacksPlan ? 'late' : 'known';
     };
     const patience = setTimeout(stopWaiting, longestWaitMs);
     try {
@@ -380,7 +390,7 @@ export class SyncEngine extends AccountOperations {
       if (!this.session) return;
       cycle = new SyncCycle(this.plan, this.client, this.session, keepalive);
       cycle.onNewAccount = () => {
-        this.#hasAnswer.value = true;
+        this.#answer.value = 'known';
       };
       const end = await cycle.run();
       if (cycle.copyKey !== undefined) {

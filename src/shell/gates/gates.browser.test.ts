@@ -8,6 +8,7 @@ import { makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
 import { removeSheets } from '#foundation/ui/sheet.ts';
 import { makeTask } from '#kit/plans.ts';
+import { toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { ShellOptions } from '#shell/shell-core.ts';
 import { Gates } from './gates.ts';
@@ -78,16 +79,22 @@ const plan = () => page.getByText('The plan', { exact: true });
 test('a new device shows no plan until that of the account has arrived', async () => {
   signIn();
   agreed({ userId: 'ann', version: current });
-  const fetching = new Remembered(true);
+  const answer = new Remembered<'awaited' | 'late' | 'known'>('awaited');
   openApp({
     get isFetchingPlan() {
-      return fetching.value;
+      return answer.value === 'awaited';
+    },
+    get isPlanLate() {
+      return answer.value === 'late';
     },
   });
   await expect.element(page.getByRole('status')).toHaveTextContent('One moment…');
   expect(plan().elements()).toEqual([]);
-  fetching.value = false;
+  answer.value = 'known';
   await expect.element(plan()).toBeVisible();
+  expect(toastText()).toBeUndefined();
+  answer.value = 'late';
+  await expect.poll(toastText).toContain('Your plan hasn’t arrived yet.');
 });
 
 test('a redraw of the sign-in gate keeps the typed text and the current step', async () => {

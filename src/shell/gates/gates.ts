@@ -4,6 +4,7 @@ import type { AccountSync } from '#cloud/engines.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { removeSheets } from '#foundation/ui/sheet.ts';
+import { showPlainToast } from '#foundation/ui/toasts.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { ensureFirstTouch } from '#shell/usage/first-touch.ts';
 import { gateBrand } from './brand-marks.ts';
@@ -31,6 +32,9 @@ interface TermsCheck {
 /** The pauses before each new attempt to check the terms. */
 const retriesMs = [1_500, 3_000, 6_000];
 
+const latePlanText = 'Your plan hasn’t arrived yet. It will be here soon, with anything you add until then.';
+const latePlanMs = 12_000;
+
 const isOffline = (error: unknown) => error instanceof SupabaseError && error.offline;
 
 /**
@@ -47,6 +51,7 @@ export class Gates {
   readonly #termsDeferred = new Remembered(false);
   #isTermsRetrying = false;
   readonly #previewAgreed = new Remembered(false);
+  #isLatePlanTold = false;
 
   constructor(host: GateHost) {
     this.#host = host;
@@ -62,6 +67,7 @@ export class Gates {
     if (!gate) {
       this.#card = undefined;
       classList.remove('is-gated');
+      this.#tellLatePlan();
       return undefined;
     }
     if (!classList.contains('is-gated')) {
@@ -169,6 +175,13 @@ export class Gates {
               }),
           }),
     );
+  }
+
+  /** Says once that the plan is still missing. Otherwise the fresh one would look as if everything were lost. */
+  #tellLatePlan(): void {
+    const isLate = this.#host.sync?.isPlanLate === true;
+    if (isLate && !this.#isLatePlanTold) queueMicrotask(() => showPlainToast(latePlanText, latePlanMs));
+    this.#isLatePlanTold = isLate;
   }
 
   #renderWaiting(): void {
