@@ -17,10 +17,20 @@ type BegunTask = NewSharedTask & { title?: string };
 /** The storage key of a task that was being typed when the page was closed, with the id of its share. */
 const draftKey = 'orvane.shared.draft';
 
+/** `isOpen` is true for as long as the draft is being written. */
+type StoredDraft = BegunTask & { shareId: string; isOpen: boolean };
+
+/** Whether the draft is being written in another tab. */
+let isWrittenElsewhere = false;
+
+addEventListener('storage', ({ key }) => {
+  if (key === draftKey) isWrittenElsewhere = readStoredJson<StoredDraft>(draftKey)?.isOpen === true;
+});
+
 function draftOf(shareId: string): BegunTask | undefined {
-  const draft = readStoredJson<BegunTask & { shareId: string }>(draftKey);
-  if (draft?.shareId !== shareId) return undefined;
-  const { shareId: _, ...begun } = draft;
+  const draft = readStoredJson<StoredDraft>(draftKey);
+  if (isWrittenElsewhere || draft?.shareId !== shareId) return undefined;
+  const { shareId: _, isOpen: __, ...begun } = draft;
   return begun;
 }
 
@@ -68,7 +78,13 @@ export function openNewSharedTask(
     // If the task can't be added, an error message replaces this one.
     void engine.addTask(shareId, title, laneId, board, detailsToSend(typed));
   };
-  const keep = () => writeStoredJson(draftKey, { ...typed, title: name.value, shareId });
+  const hasContent = () => Boolean(name.value.trim() || typed.note?.trim());
+  const keep = (isOpen = true) => {
+    const draft: StoredDraft = { ...typed, title: name.value, shareId, isOpen };
+    writeStoredJson(draftKey, draft);
+    isWrittenElsewhere = false;
+  };
+  const leave = () => hasContent() && keep(false);
   name.addEventListener('input', () => {
     problem.textContent = '';
     keep();
@@ -87,9 +103,10 @@ export function openNewSharedTask(
     },
   });
   const closed = () => {
-    removeStoredKey(draftKey);
+    removeEventListener('pagehide', leave);
+    if (!isWrittenElsewhere) removeStoredKey(draftKey);
     const title = name.value.trim();
-    if (isSaved || !(title || typed.note?.trim())) return;
+    if (isSaved || !hasContent()) return;
     const reopen = () => openNewSharedTask(engine, shareId, laneId, board, flags, { ...typed, title });
     actionToast('Discarded', 'Undo', reopen);
   };
@@ -101,4 +118,6 @@ export function openNewSharedTask(
     focus: name,
     onClose: closed,
   });
+  addEventListener('pagehide', leave);
+  if (hasContent()) keep();
 }

@@ -77,6 +77,16 @@ test('a new task that was being typed when the page was closed is there the next
   document.querySelector('.shared-task-back')?.remove();
   press('Add task to To buy');
   expect([field('Name').value, field('Notes').value]).toEqual(['Butter', 'salted']);
+  // Another tab that is open sees it only when it is no longer being written.
+  const offeredElsewhere = () => {
+    dispatchEvent(new StorageEvent('storage', { key: 'orvane.shared.draft' }));
+    press('Add task to To buy');
+    return field('Name').value;
+  };
+  expect(offeredElsewhere()).toBe('');
+  document.querySelector('.shared-task-back')?.remove();
+  dispatchEvent(new Event('pagehide'));
+  expect(offeredElsewhere()).toBe('Butter');
   press('Save');
   press('Add task to To buy');
   expect(field('Name').value).toBe('');
