@@ -473,6 +473,11 @@ function isClearWithoutYear(day: DayKey, today: DayKey): boolean {
   return day.slice(0, 4) === today.slice(0, 4) || Math.abs(daysBetween(today, day)) < halfYearDays;
 }
 
+/** What follows a day without a year: nothing if the day is clear without it, otherwise " 2030". */
+export function yearIfFar(day: DayKey, today: DayKey = todayKey()): string {
+  return isClearWithoutYear(day, today) ? '' : ` ${day.slice(0, 4)}`;
+}
+
 /** Jan 5 if the day is in the current year or less than half a year away, otherwise Jan 2030. */
 export function monthDayOrYear(day: DayKey, today: DayKey = todayKey()): string {
   return isClearWithoutYear(day, today) ? shortDateLabel(day) : `${shortMonth(day)} ${day.slice(0, 4)}`;
@@ -485,7 +490,7 @@ export function shortDayLabel(day: DayKey): string {
 
 /** Mon Jan 5 if the day is in the current year or less than half a year away, otherwise Sat Jan 5 2030. */
 export function shortDayOrYear(day: DayKey, today: DayKey = todayKey()): string {
-  return shortDayLabel(day) + (isClearWithoutYear(day, today) ? '' : ` ${day.slice(0, 4)}`);
+  return shortDayLabel(day) + yearIfFar(day, today);
 }
 
 /** 1st, 2nd, 3rd, 11th */
@@ -501,7 +506,7 @@ export function longDateLabel(day: DayKey): string {
 
 /** Monday Jan 5th if the day is in the current year or less than half a year away, otherwise Saturday Jan 5th 2030. */
 export function longDayOrYear(day: DayKey, today: DayKey = todayKey()): string {
-  return longDateLabel(day) + (isClearWithoutYear(day, today) ? '' : ` ${day.slice(0, 4)}`);
+  return longDateLabel(day) + yearIfFar(day, today);
 }
 
 /** Jan 5–9, or Jan 30 – Feb 2 */

@@ -1,5 +1,5 @@
 import { googleClient } from '#cloud/google/calendar-client.ts';
-import { clockText, dateRangeLabel, longDayOrYear } from '#foundation/dates.ts';
+import { clockText, dateRangeLabel, longDayOrYear, yearIfFar } from '#foundation/dates.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
@@ -107,7 +107,7 @@ function typeChoice({ store, event, leave }: EventView): HTMLElement {
 function daysText(event: GoogleEvent): string {
   const { start, end } = event;
   const lastDay = lastOfSeveralDays(event);
-  if (start?.date && lastDay) return dateRangeLabel(start.date, lastDay);
+  if (start?.date && lastDay) return dateRangeLabel(start.date, lastDay) + yearIfFar(lastDay);
   if (!start?.dateTime || !end?.dateTime) return '';
   const { date, clock } = localDateTimeOf(end.dateTime);
   return date > localDateTimeOf(start.dateTime).date

@@ -1,5 +1,5 @@
 import './event-popover.css';
-import { clockRange, longDateLabel } from '#foundation/dates.ts';
+import { clockRange, longDayOrYear } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 import {
@@ -130,7 +130,8 @@ function content(view: EventView, { daysLine, repeatLine, noticesRow }: FetchedD
   const { store, event } = view;
   const { date, start, end, allDay, sourceId } = event;
   const isTimed = !allDay && start;
-  const when = isTimed ? `${longDateLabel(date)} · ${clockRange(start, end ?? start)}` : longDateLabel(date);
+  const day = longDayOrYear(date);
+  const when = isTimed ? `${day} · ${clockRange(start, end ?? start)}` : day;
   return [
     actionBar(view),
     makeDiv(

@@ -324,7 +324,7 @@ test('a search finds events in all calendars, and opens their week', async () =>
     .poll(() => textsOf(document, '.cal-hit'))
     .toEqual(['Friday May 1stDental fairFamily', 'Thursday Jun 10th, 2027 · 3 PMDentistOrvane only']);
   document.querySelector<HTMLElement>('.cal-hit:last-child')?.click();
-  expect(title()).toBe('Jun 7–13');
+  expect(title()).toBe('Jun 7–13 2027');
   expect(textsOf(document, '.cal-hit')).toEqual([]);
   expect(document.activeElement?.textContent).toContain('Dentist');
   write('Search events', 'zebra');

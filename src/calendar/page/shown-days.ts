@@ -4,13 +4,14 @@ import {
   addDays,
   addMonths,
   dateRangeLabel,
-  longDateLabel,
+  longDayOrYear,
   monthName,
   monthStart,
-  shortDayLabel,
+  shortDayOrYear,
   weekDates,
   weekdayOf,
   weekStart,
+  yearIfFar,
 } from '#foundation/dates.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -59,7 +60,8 @@ export function monthTitle(day: DayKey): string {
 /** The title of a view. It is shorter on a phone. */
 export function viewTitle(view: CalendarView, day: DayKey): string {
   if (view === 'month') return monthTitle(day);
-  if (view === 'day') return isPhoneWidth() ? shortDayLabel(day) : longDateLabel(day);
+  if (view === 'day') return isPhoneWidth() ? shortDayOrYear(day) : longDayOrYear(day);
   const first = view === 'week' ? weekStart(day) : day;
-  return dateRangeLabel(first, addDays(first, view === 'week' ? 6 : 3));
+  const last = addDays(first, view === 'week' ? 6 : 3);
+  return dateRangeLabel(first, last) + yearIfFar(last);
 }

@@ -6,6 +6,7 @@ import {
   shortDateLabel,
   shortDayOrYear,
   weekStart,
+  yearIfFar,
 } from '#foundation/dates.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -102,7 +103,7 @@ const kinds: readonly SelectChoice<ActivityKind | 'all'>[] = [
 function entryRow(store: PlanStore, entry: ActivityEntry): HTMLElement {
   const { id, kind, what, title, pillarId, minutes, from, to } = entry;
   const pillar = pillarById(store.data, pillarId);
-  const dayOf = (day: typeof from) => (day ? shortDateLabel(day) : 'No date');
+  const dayOf = (day: typeof from) => (day ? shortDateLabel(day) + yearIfFar(day) : 'No date');
   const facts: Child[] = [
     pillar &&
       makeSpan(

@@ -6,6 +6,7 @@ import {
   daysBetween,
   shortDateLabel,
   shortDayLabel,
+  shortDayOrYear,
 } from '#foundation/dates.ts';
 import { groupBy } from '#foundation/grouping.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
@@ -39,7 +40,8 @@ const isLate = (task: Task, day: DayKey) => task.status === 'open' && (dueDayOf(
 
 function metaOf(plan: PlanDocument, task: Task, day: DayKey, mode: MetaMode, shown: DayKey): string {
   const due = dueDayOf(task);
-  if (due && isLate(task, shown)) return due === addDays(shown, -1) ? 'Yesterday' : shortDayLabel(due);
+  if (due && isLate(task, shown))
+    return due === addDays(shown, -1) ? 'Yesterday' : shortDayOrYear(due, shown);
   if (mode === 'day' && due && due !== day) {
     if (due === addDays(day, 1)) return 'Tomorrow';
     // A weekday alone would be taken for the nearest one.

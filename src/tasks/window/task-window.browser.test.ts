@@ -253,6 +253,15 @@ test('marking a task done closes the window, reopening it does not', () => {
   expect([milk(store)?.status, buttonsNamed('Mark done').length]).toEqual(['open', 1]);
 });
 
+test.each([
+  ['2026-04-02T10:15:00Z', 'Done · Apr 2, 10:15 AM'],
+  ['2024-04-02T10:15:00Z', 'Done · Apr 2 2024, 10:15 AM'],
+])('a task that was done at %s says "%s"', (doneAt, says) => {
+  setClock('2026-04-20T12:00:00Z');
+  open({ status: 'done', doneAt });
+  expect(document.querySelector('.done-badge')?.textContent).toBe(says);
+});
+
 test('a released task, such as one that somebody deleted on a shared list, can be reopened', () => {
   const store = open({ status: 'released', releasedReason: 'Deleted on a shared list' });
   expect(buttonsNamed('Mark done')).toEqual([]);
