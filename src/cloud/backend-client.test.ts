@@ -98,7 +98,7 @@ test('characters that the database refuses don’t prevent the plan from being s
   expect((await client.pull(session))?.doc.tasks[0]?.title).toBe('ab \ufffd 😀 \\u0000 "\n');
 });
 
-test('a missing answer is distinguished from a refusal, and an invalid answer isn’t taken for success', async () => {
+test('no answer, or the page of a wifi that wants a sign-in, is distinguished from a refusal', async () => {
   const session = await signUp('eve@example.com');
   standIn.faults.add({ fault: 'no-answer', times: 2 });
   await expect(client.peekRev(session)).rejects.toMatchObject({ status: 0, offline: true });
@@ -112,8 +112,8 @@ test('a missing answer is distinguished from a refusal, and an invalid answer is
   standIn.faults.add({ fault: 502, times: 1, body: {} });
   await expect(client.peekRev(session)).rejects.toThrow('request failed (502)');
   standIn.faults.add({ fault: 'not-json', times: 2 });
-  await expect(client.push(session, write(null, 1))).rejects.toThrow();
-  await expect(client.sendCode('eve@example.com')).rejects.toThrow('sign-in failed (200)');
+  await expect(client.push(session, write(null, 1))).rejects.toMatchObject({ offline: true });
+  await expect(client.sendCode('eve@example.com')).rejects.toMatchObject({ offline: true });
 });
 
 test('the latest accepted terms are returned', async () => {

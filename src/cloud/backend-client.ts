@@ -105,8 +105,9 @@ export class BackendClient {
       });
       // Read here, because the connection can also break during the answer.
       const text = await response.text();
-      // Some servers return a web page with status 200 for every address.
-      return { ok: response.ok && !/^\s*</.test(text), status: response.status, text };
+      // A wifi that wants a sign-in first answers every request with its own page.
+      if (response.ok && /^\s*</.test(text)) throw new Error('network unreachable');
+      return { ok: response.ok, status: response.status, text };
     } catch (error) {
       throw new SupabaseError((error instanceof Error && error.message) || 'network unreachable', 0);
     }
