@@ -46,13 +46,15 @@ function head(context: PageContext): HTMLElement {
   );
 }
 
-function deletionCard({ store, sync, query }: PageContext): HTMLElement | undefined {
+function deletionCard({ store, sync, query, go }: PageContext): HTMLElement | undefined {
   if (!sync?.email || !hasServerPart('account')) return undefined;
+  // A new account on this device shouldn't begin on this page.
+  const open = () => openDeleteAccount(sync, store, () => go('today'));
   const card = settingsCard(
     explainedRow(
       'Delete account',
       'Everything that is kept for you goes with it, for good.',
-      makeButton('mini-btn is-danger', () => openDeleteAccount(sync, store), 'Delete account'),
+      makeButton('mini-btn is-danger', open, 'Delete account'),
     ),
   );
   if (query === 'delete' && !hasShownDeletion) {

@@ -21,10 +21,14 @@ const unansweredKey = 'orvane.account.ending';
 
 const withoutCase = (email: string): string => email.trim().toLowerCase();
 
-/** Opens the sheet in which the person deletes their account with all its data. */
+/**
+ * Opens the sheet in which the person deletes their account with all its data. `done` is called when the account is
+ * gone.
+ */
 export function openDeleteAccount(
   sync: Pick<AccountSync, 'email' | 'deleteAccount' | 'signOut'>,
   store: PlanStore,
+  done?: () => void,
 ): void {
   const email = sync.email ?? '';
   const field = buildElement('input', {
@@ -74,6 +78,7 @@ export function openDeleteAccount(
       for (const id of collectImageIdsInUse(store.data)) void forgetImage(id);
       // Signing out closes everything on the page, including this sheet.
       leaveAccount(sync, store);
+      done?.();
       openDoneSheet(kind, title, 'Your account and everything in it are deleted.');
       return { isOver: true };
     },

@@ -10,9 +10,18 @@ import { modeOfPage, pagesKeptOffSidebar } from '#shell/tables/pages.ts';
 
 const listedElsewhere: ReadonlySet<string> = new Set(['settings', 'views', 'calendar', 'planner']);
 
+/** Pages of tabs whose sidebar is always the same. Hiding them would only take them out of the search. */
+const alwaysThere: ReadonlySet<string> = new Set(['notes', 'notepads', 'chat']);
+
 /** The pages that can be in the sidebar, grouped by mode. */
-function pagesOfModes({ pages }: SettingsContext): { mode: string; pages: SettingsPage[] }[] {
-  const offered = pages.filter(({ id }) => !listedElsewhere.has(id) && !pagesKeptOffSidebar.has(id));
+function pagesOfModes({ pages, store }: SettingsContext): { mode: string; pages: SettingsPage[] }[] {
+  const offered = pages.filter(
+    ({ id }) =>
+      !listedElsewhere.has(id) &&
+      !pagesKeptOffSidebar.has(id) &&
+      // Those that are hidden already can be shown again.
+      (!alwaysThere.has(id) || store.isViewHidden(id)),
+  );
   return modeTable
     .map(({ id: mode, label }) => ({
       mode: label,
