@@ -7,6 +7,7 @@ import { makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, choose, field, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { AiAppChange, ConnectedAiApp } from '#plan/assistant/connected-ai-apps.ts';
+import { sharedTaskData } from '#plan/sharing/shared-data.ts';
 import { closeAllOverPage } from '#shell/shell-state.ts';
 import { agentChanges, connectedAiApps } from './ai-app-lists.ts';
 import { aiAppsSummary, renderAiApps } from './ai-apps.ts';
@@ -111,12 +112,15 @@ test('a change by an AI app is undone, in the plan or on the share to which it b
     undone_at: null,
     undo,
   });
+  const later = new Date(Date.now() + 60_000).toISOString();
+  const taskOnShare = (title: string, note: string) => sharedTaskData(makeTask('Tea', { title, note }));
   const shared = { share_id: 's/1', record_id: 'r-1' };
   const { store, sync, answers, told } = open(
     [ada],
     [
       change('own', { before: { tasks: [makeTask('Oat milk', { title: 'Milk' })] } }),
       change('shared', { shared }),
+      change('edited', { shared: { ...shared, before: taskOnShare('Tea', 'Green') } }),
       change('lasting', null),
     ],
   );
@@ -143,6 +147,13 @@ test('a change by an AI app is undone, in the plan or on the share to which it b
   undoIn('shared')[0]?.click();
   await vi.waitFor(() => expect(undoIn('shared')).toEqual([]));
   expect(told.at(-2)).toEqual([path, { deleted_at: expect.any(String) }]);
+
+  // Somebody has written in the task since.
+  const history = [{ id: 'ch-1', at: later, by: { name: 'Ben' }, field: 'note', what: '', how: 'edited' }];
+  answers[path] = [{ data: { ...taskOnShare('Coffee', 'Green\nTwo bags'), history } }];
+  undoIn('edited')[0]?.click();
+  await vi.waitFor(() => expect(toastText()).toBe('Undone, except for what was changed since'));
+  expect(told.at(-2)).toEqual([path, { data: { ...taskOnShare('Tea', 'Green\nTwo bags'), history } }]);
 });
 
 test("a list that couldn't be loaded is requested again on the next visit, and never shown to another account", async () => {

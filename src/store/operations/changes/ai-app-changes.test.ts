@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeHabit, makeNote, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
+import type { AgentChangeUndo } from '#plan/document/change-types.ts';
 
 test('what an AI app changed is restored with a newer stamp than the copy on the server', () => {
   setClock('2026-03-04T10:00:00.000Z');
@@ -18,7 +19,7 @@ test('what an AI app changed is restored with a newer stamp than the copy on the
       { ...day('2026-03-04'), state: 'done' },
     ],
   });
-  store.restoreAgentChange({
+  const undo: AgentChangeUndo = {
     before: {
       tasks: [makeTask('Call'), makeTask('Deleted')],
       notes: [makeNote('Plan', { body: 'kept', updatedAt: old })],
@@ -28,7 +29,8 @@ test('what an AI app changed is restored with a newer stamp than the copy on the
       keys: [day('2026-03-03'), day('2026-03-04')],
       before: [{ ...day('2026-03-03'), state: 'skipped' }],
     },
-  });
+  };
+  store.restoreAgentChange(undo, old);
   const { tasks, notes, habitEntries, tombs, activity } = store.data;
   expect(tasks.map((task) => task.title)).toEqual(['Deleted', 'Call']);
   expect(notes).toMatchObject([{ body: 'kept', updatedAt: now }]);
@@ -41,4 +43,37 @@ test('what an AI app changed is restored with a newer stamp than the copy on the
 
   expect(store.undo()).toBe('Undid an AI app’s change');
   expect(store.data.tasks.map((task) => task.title)).toEqual(['Made', 'Call nobody']);
+});
+
+test('what somebody has changed since an AI app did stays when its change is undone', async () => {
+  setClock('2026-03-04T10:00:00.000Z');
+  const before = {
+    tasks: [makeTask('Pay', { scheduledFor: '2026-03-05', scheduledStart: '09:00', note: 'Before noon' })],
+    notes: [makeNote('Ideas', { body: 'One\nTwo' })],
+  };
+  const store = makeStore({
+    tasks: [
+      { ...makeTask('Pay', { title: 'Settle up', scheduledFor: '2026-03-09' }), note: 'Soon' },
+      makeTask('Made'),
+    ],
+    notes: [makeNote('Ideas', { title: 'Thoughts', html: '<p>One</p><p>Three</p>', body: 'One\nThree' })],
+  });
+  store.updateTask('t-pay', { note: 'Soon\nIBAN 42', estimateMin: 45 });
+  store.updateNote('n-ideas', { html: '<p>One</p><p>Three</p><p>Mine</p>', body: 'One\nThree\nMine' });
+  store.addComment('task', 't-pay', 'Paid half');
+  const undo = { before, created: [{ kind: 'task', id: 't-made' }] };
+  store.restoreAgentChange(undo, '2026-03-04T09:00:00.000Z');
+  const [task] = store.data.tasks;
+  expect(task).toMatchObject({
+    ...{ title: 'Pay', scheduledFor: '2026-03-05', scheduledStart: '09:00', estimateMin: 45 },
+    comments: [{ text: 'Paid half' }],
+  });
+  for (const words of ['Before noon', 'IBAN 42']) expect(task?.note).toContain(words);
+  const [note] = store.data.notes;
+  expect(note?.title).toBe('Ideas');
+  for (const words of ['One', 'Two', 'Mine']) expect(note?.html?.split(`<p>${words}</p>`)).toHaveLength(2);
+  expect(note?.body.split('\n').toSorted()).toEqual(['Mine', 'One', 'Three', 'Two']);
+  // What the app had added may have been worked on, too.
+  await Promise.resolve();
+  expect(store.trash).toMatchObject([{ title: 'Made' }]);
 });
