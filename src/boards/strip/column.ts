@@ -96,7 +96,6 @@ function renderFrame(strip: Strip, frame: ColumnFrame): HTMLElement {
   element.classList.toggle('is-loose', Boolean(column.empty || column.unassigned));
   if (strip.isListPage) decorate(strip, frame, element);
 
-  markDrags(element);
   if (lane && taker) {
     element.title = laneDropTitle(lane, column.label);
     element.classList.toggle('is-closed', !laneTakesTasks(lane));
@@ -114,6 +113,8 @@ function renderFrame(strip: Strip, frame: ColumnFrame): HTMLElement {
     element.classList.add('is-closed');
     element.title = drop?.why ?? '';
   }
+  // The last to hear of a drag, because it marks whether the column has accepted it.
+  markDrags(element);
   return element;
 }
 

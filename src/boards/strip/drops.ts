@@ -4,6 +4,7 @@ import { bindDropTarget, bindSortableDrop, hasPointerLeft } from '#foundation/ui
 import { columnDrop, groupingById, noDropReason } from '#plan/boards/column-groupings.ts';
 import { columnDropPatch, laneRuleOf } from '#plan/boards/column-rules.ts';
 import { swimlaneSlotOf } from '#plan/boards/lanes.ts';
+import { ownOrderAfterDrop } from '#plan/boards/task-sorting.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import { taskOnBoard } from '#plan/lists/board-tasks.ts';
 import { dropIndex } from '#plan/pages/reorder.ts';
@@ -128,7 +129,10 @@ export function markDrags(column: HTMLElement): void {
   });
 }
 
-/** Lets items be dropped on the column of a lane. Tasks go to the position where they are dropped. */
+/**
+ * Lets items be dropped on the column of a lane, also on its head or when it is folded. Tasks go to the position where
+ * they are dropped.
+ */
 export function bindLaneDrops(
   strip: Strip,
   column: HTMLElement,
@@ -149,22 +153,26 @@ export function bindLaneDrops(
     taker: ColumnTaker;
   },
 ): void {
-  const { store } = strip;
+  const { store, view } = strip;
   const accepts = ({ kind, id }: DragItem) => kind !== 'task' || taker.takes(id);
   const take = ({ kind, id }: DragItem, gap: number) => {
     const held = taskIds();
     const from = kind === 'task' ? held.indexOf(id) : -1;
     const to = dropIndex(from, gap, from >= 0);
+    const newOrder = () => {
+      const ids = held.filter((other) => other !== id).toSpliced(to, 0, id);
+      const shown = ids.flatMap((each) => recordById(store.data.tasks, each) ?? []);
+      return ownOrderAfterDrop(shown, id, view.sort, view.pinnedFirst !== false);
+    };
     // The item is already there. Returning early also avoids that a default lane is stored for nothing.
-    if ((from >= 0 && from === to) || cardIds().includes(id)) return;
+    if (cardIds().includes(id) || (from >= 0 && (from === to || !newOrder()))) return;
     const putHere = () => {
       ensureLanes(strip, lane, band);
       if (kind === 'note') putNoteInLane(strip, id, lane, band);
       else if (kind === 'habit') putHabitInLane(strip, id, lane, band);
       else if (kind === 'task') {
         taker.put(id);
-        const others = held.filter((other) => other !== id);
-        store.sequenceTasks(others.toSpliced(to, 0, id));
+        store.sequenceTasks(newOrder() ?? []);
       }
     };
     tellLostGoals(store, [id], 'Moved', () => store.batch(moveHere, putHere));
@@ -184,6 +192,7 @@ export function bindLaneDrops(
     return next ? held.indexOf(next.dataset.task ?? '') : held.length;
   };
   bindSortableDrop(zone, '.task', {
+    area: column,
     kind: ['task', 'note', 'habit'],
     accepts,
     drop: (item, index) => take(item, gapOf(index)),

@@ -112,6 +112,19 @@ describe('a list with columns', () => {
     expect(columns()).toMatchObject({ Ideas: ['Paint'], Doing: ['Sweep', 'Mop'] });
   });
 
+  test('a column also takes what is dropped on its head, even while it is folded', () => {
+    const store = home();
+    show(store);
+    const head = () => column('Doing').querySelector('.bcol-head') ?? main;
+    drag(row('Paint'), head());
+    expect(columns().Doing).toEqual(['Paint', 'Sweep', 'Mop']);
+    store.undo();
+    store.setLaneFolded('doing', true);
+    show(store);
+    drag(row('Paint'), head());
+    expect(columns().Doing).toHaveLength(3);
+  });
+
   test('a drop at the same position makes no step to undo', () => {
     const store = home();
     show(store);

@@ -24,6 +24,8 @@ export interface SortableRule<Kind extends string = string> {
    * row.
    */
   head?: string;
+  /** An element around the list that takes drops as a whole, such as a column with its head. */
+  area?: HTMLElement;
 }
 
 /** The direction in which a command moves a row. */
@@ -89,7 +91,7 @@ export function bindDropTarget<Kind extends string>(
 export function bindSortableDrop<Kind extends string>(
   list: HTMLElement,
   rowSelector: string,
-  { kind, accepts = () => true, drop, head }: SortableRule<Kind>,
+  { kind, accepts = () => true, drop, head, area = list }: SortableRule<Kind>,
 ): void {
   const rows = () => [...list.querySelectorAll<HTMLElement>(rowSelector)];
   const boxOf = (row: HTMLElement) => ((head && row.querySelector(head)) || row).getBoundingClientRect();
@@ -102,7 +104,7 @@ export function bindSortableDrop<Kind extends string>(
     shown = undefined;
     clearDropGaps();
   };
-  list.addEventListener('dragover', (event) => {
+  area.addEventListener('dragover', (event) => {
     if (event.defaultPrevented) {
       // An element within the list has accepted the item, and marks the place itself.
       shown?.mark.remove();
@@ -113,10 +115,10 @@ export function bindSortableDrop<Kind extends string>(
     allowDrop(event);
     shown = markDropGap(list, rows(), boxOf, event, shown);
   });
-  list.addEventListener('dragleave', (event) => {
-    if (hasPointerLeft(list, event)) clear();
+  area.addEventListener('dragleave', (event) => {
+    if (hasPointerLeft(area, event)) clear();
   });
-  list.addEventListener('drop', (event) => {
+  area.addEventListener('drop', (event) => {
     const index = shown?.index;
     clear();
     const dropAt = dropOf(currentDragItem());

@@ -5,7 +5,7 @@ import { type BoardColumn, groupIntoColumns, splitColumn } from './board-columns
 import { isDefaultBoardView, normalizeBoardView, splitOf, swimlaneGroupOf } from './board-view.ts';
 import { groupings } from './column-groupings.ts';
 import { moveInSequence } from './saved-order.ts';
-import { sortBoardTasks } from './task-sorting.ts';
+import { ownOrderAfterDrop, sortBoardTasks } from './task-sorting.ts';
 
 const day = '2026-03-10';
 const plan = makePlan({
@@ -81,6 +81,21 @@ test.each([
   ['tag', 'asc', false, 'free far week late pinned redone done'],
 ] as const)('tasks by %s, %s, pins first %s', (sort, dir, pinsFirst, expected) => {
   expect(titles(sortBoardTasks(tasks, sort, dir, pinsFirst))).toBe(expected);
+});
+
+test.each([
+  ['manual', 'c b a', 'nothing else decides'],
+  ['title', undefined, 'only the titles decide'],
+  ['impact', 'b c a', 'among those of equal impact, here before "a", which is high like "c"'],
+])('a drop in a column sorted by %s makes the own order %s', (sort, expected, why) => {
+  const own = [
+    makeTask('b', { order: 1, impact: 'low' }),
+    makeTask('a', { order: 2, impact: 'high' }),
+    makeTask('c', { order: 3, impact: 'high' }),
+  ];
+  const shown = sortBoardTasks(own, sort).filter(({ title }) => title !== 'c');
+  const order = ownOrderAfterDrop([...own.slice(2), ...shown], 't-c', sort);
+  expect(order?.map((id) => id.slice(2)).join(' '), why).toBe(expected);
 });
 
 test.each([

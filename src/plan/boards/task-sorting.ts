@@ -33,6 +33,29 @@ const comparisons: Readonly<Record<string, Compare>> = {
 };
 
 /**
+ * The ids of a column's tasks in the person's own order, after one of them was dropped there. `shown` has them as they
+ * are on the screen, with the dropped task at its new place. Undefined if something else than the own order decides
+ * about that place: the drop then leaves alone what was once arranged by hand.
+ */
+export function ownOrderAfterDrop(
+  shown: readonly Task[],
+  droppedId: string,
+  sort: string,
+  pinsFirst = true,
+): string[] | undefined {
+  const at = shown.findIndex(({ id }) => id === droppedId);
+  const dropped = shown[at];
+  if (dropped?.status !== 'open') return undefined;
+  const isEqual = (other: Task) =>
+    other.status === 'open' && !(pinsFirst && byPin(other, dropped)) && !comparisons[sort]?.(other, dropped);
+  const above = shown.slice(0, at).findLast(isEqual);
+  const next = above ?? shown.slice(at + 1).find(isEqual);
+  if (!next) return undefined;
+  const others = sortedBy(shown.toSpliced(at, 1), ({ order }) => order ?? 0, compareKeys);
+  return others.toSpliced(others.indexOf(next) + (above ? 1 : 0), 0, dropped).map(({ id }) => id);
+}
+
+/**
  * Sorts tasks in one of a board's orders: open tasks first, led by those with a Priority Pin unless `pinsFirst` is off,
  * then the others, the last one done on top.
  */
