@@ -3,6 +3,8 @@ import { afterTwoFrames } from '#foundation/ui/after-paint.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { drawWaiting } from '#foundation/ui/parts.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { placeAmong, sayAloud } from '#foundation/ui/screen-reader.ts';
 import { isField } from '#shell/typing.ts';
 import { onFocusGone } from './add-field.ts';
@@ -41,13 +43,28 @@ export interface BoardColumnSpec {
 
 const noteShownMs = 5_000;
 
-/** Scrolls a new column into view, after the redraw has restored the scroll position. */
+/** The id of the column of a Feed Box, which must differ from those of boards. */
+export const feedColumnId = (key: string) => `feed-${key}`;
+
+/** Scrolls the head of a column into view, after the redraw has restored the scroll position. */
 function bringIntoSight(element: HTMLElement, then: () => void = () => {}): void {
   afterTwoFrames(() => {
     if (!element.isConnected) return;
-    element.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    element.closest('.bcol-head')?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
     then();
   });
+}
+
+/**
+ * Draws the column that is to open its settings or the field for its name. Out of sight it would not be drawn, and so
+ * would not open anything.
+ */
+export function drawAskedColumn(): void {
+  const asked = boardDrafts.laneNameOpen ?? laneSettingsToOpen.asked;
+  if (asked === undefined) return;
+  drawNow();
+  const ids = [asked, feedColumnId(asked)];
+  drawWaiting((waiting) => waiting instanceof HTMLElement && ids.includes(waiting.dataset.column ?? ''));
 }
 
 /** The name of a column. It is read-only until a double click turns it into a text field. */

@@ -1,4 +1,4 @@
-import { type ColumnLaneControls, renderBoardColumn } from '#boards/board-column.ts';
+import { type ColumnLaneControls, feedColumnId, renderBoardColumn } from '#boards/board-column.ts';
 import { openColumnSettings } from '#boards/column-settings.ts';
 import { bindBoardKeys, takeByKeys } from '#boards/strip/keys.ts';
 import { columnsInSight, inBands, placeOfColumn, renderStripBox } from '#boards/strip/strip-box.ts';
@@ -149,7 +149,7 @@ function renderFrame(
   const ownColumn = own.find((each) => each.id === key);
   const element = renderBoardColumn(
     {
-      id: `feed-${key}`,
+      id: feedColumnId(key),
       label: label || '—',
       zone,
       adds: feedAdds(feed, place),
@@ -235,7 +235,7 @@ export function renderFeedStrip(feed: DrawnFeed, columns: readonly FeedColumn[])
       column.key,
       at < columnsInSight(),
       () => drawColumn(column),
-      () => placeOfColumn(`feed-${column.key}`, column.label || '—'),
+      () => placeOfColumn(feedColumnId(column.key), column.label || '—'),
     ),
   );
   const box = renderStripBox(elements, sectionKeys.length, total);

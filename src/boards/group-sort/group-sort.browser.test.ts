@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { closeAnchoredPop, isAnchoredPopOpen } from '#boards/anchored-pop.ts';
 import { renderLaneStrip } from '#boards/strip/lane-strip.ts';
 import { Remembered } from '#foundation/reads.ts';
+import { afterTwoFrames } from '#foundation/ui/after-paint.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeList } from '#kit/plans.ts';
@@ -133,5 +134,30 @@ test('columns can be added in the editor, and are then named on the page', async
   press('Ideas Column Settings');
   await vi.waitFor(() =>
     expect(document.querySelector('[role="dialog"]')?.ariaLabel).toBe('Ideas Column Settings'),
+  );
+});
+
+test('columns out of sight open their name and settings, too', async () => {
+  const lanes = Array.from({ length: 12 }, (_, order) => ({
+    id: `ln-${order}`,
+    name: `Stage ${order}`,
+    order,
+  }));
+  const store = makeStore({ lists: [makeList('Home', { lanes })] });
+  showInParts(main, () => renderLaneStrip({ store, board: { kind: 'list', id: 'l-home' } }));
+  // By then, the browser has told which columns are in sight.
+  await new Promise<void>(afterTwoFrames);
+  const model = () => boardColumnsModel(store, 'list', 'l-home', 'kanban', boardGroupOptions, () => {});
+  const open = () => openGroupSort(anchor, () => plainModel({ columns: model() }));
+  open();
+  press('+ Add custom column');
+  await vi.waitFor(() => expect(document.activeElement).toHaveProperty('value', 'New column'));
+  await userEvent.keyboard('Last{Enter}');
+  main.querySelector('.strip-box')?.scrollTo(0, 0);
+  await new Promise<void>(afterTwoFrames);
+  open();
+  press('Stage 11 Column Settings');
+  await vi.waitFor(() =>
+    expect(document.querySelector('[role="dialog"]')?.ariaLabel).toBe('Stage 11 Column Settings'),
   );
 });

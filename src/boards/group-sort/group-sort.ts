@@ -1,5 +1,6 @@
 import './group-sort.css';
 import { closeAnchoredPop, openAnchoredPop, openPopSheet } from '#boards/anchored-pop.ts';
+import { drawAskedColumn } from '#boards/board-column.ts';
 import { optionButtons } from '#boards/option-buttons.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { buildSegments } from '#foundation/ui/choices.ts';
@@ -117,6 +118,7 @@ function groupSortOptions(section: Section, model: GroupSortModel): HTMLElement 
       closeAndRun: (action) => {
         closeAnchoredPop();
         run(action);
+        drawAskedColumn();
       },
     });
   }
