@@ -13,7 +13,9 @@ import { makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { registerPages } from '#shell/page-builders.ts';
+import { askAssistantAbout } from './ask-about.ts';
 import { renderChatPage } from './chat-page.ts';
+import { renderComposer } from './composer.ts';
 import { openDock } from './dock.ts';
 import { dockUnread } from './dock-unread.ts';
 
@@ -107,6 +109,16 @@ test('the typed text is kept while the person waits for an answer', async () => 
   write('Message Assistant', 'Two');
   press('Send');
   expect([lines(), field('Message Assistant').value]).toEqual([['One', 'Assistant is typing'], 'Two']);
+  // A question that a button asks waits there, too.
+  askAssistantAbout('goal', 'Run');
+  expect(field('Message Assistant').value).toMatch(/^Two\nLet's work on my goal: "Run"/);
+  // A window with a field of its own gives way to the conversation, where the text can be seen.
+  const onSent = vi.fn();
+  document.body.append(renderComposer({ placeholder: 'Ask…', onSent }));
+  field('Ask').focus();
+  await userEvent.keyboard('{Enter}');
+  expect(onSent).toHaveBeenCalledOnce();
+  expect(service).toHaveBeenCalledTimes(2);
   coming.resolve(Response.json({}));
 });
 
@@ -158,6 +170,10 @@ test("the panel in the corner shows today's messages, and marks answers that arr
   openDock(true);
   await vi.waitFor(() => expect(lines(dock)).toEqual(['Earlier conversations ›', 'Hello', 'Hi']));
   await vi.waitFor(() => expect(document.activeElement).toBe(field('Message Assistant')));
+  // The conversation went on in another tab.
+  answerWith(said('out', 'Hi'), said('in', 'Bye'));
+  document.dispatchEvent(new Event('visibilitychange'));
+  await vi.waitFor(() => expect(lines(dock)).toEqual(['Hi', 'Bye']));
 
   press('Minimize');
   expect(dockUnread()).toBe(false);

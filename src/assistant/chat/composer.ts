@@ -24,7 +24,7 @@ export function showDraft(): void {
 
 export interface ComposerOptions {
   placeholder?: string;
-  /** Called when a message has been sent off. */
+  /** Called when the person sends a message, even if it still has to wait. */
   onSent?: () => void;
 }
 
@@ -35,9 +35,9 @@ export function renderComposer({
 }: ComposerOptions = {}): HTMLFormElement {
   const send = () => {
     const text = assistantChat.draft.trim();
+    if (!text) return;
     // While an answer is awaited, the text stays in the field.
-    if (!text || assistantChat.state === 'sending') return;
-    void assistantChat.send(text);
+    if (assistantChat.state !== 'sending') void assistantChat.send(text);
     onSent?.();
     if (field.isConnected) field.focus();
   };

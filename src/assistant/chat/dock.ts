@@ -153,6 +153,11 @@ export function mountDock(store: PlanStore, go: (page: string) => void): void {
   if (readStoredText(stateKey) === 'open' && !isPhoneWidth()) show(dock, true);
 }
 
+// The conversation may have gone on elsewhere, for example in another tab.
+document.addEventListener('visibilitychange', () => {
+  if (document.visibilityState === 'visible' && isDockOpen()) void assistantChat.refresh();
+});
+
 /** Hides the panel where it isn't needed, whether it is open or not. */
 export function setDockHidden(hidden: boolean): void {
   isHidden.value = hidden;
