@@ -282,6 +282,23 @@ describe('an event in a Google calendar', () => {
     });
   });
 
+  test('keeps its moment when the plan changes to another time zone while its window is open', async () => {
+    setClock('2026-01-05T08:00:00Z', 'Europe/Zurich');
+    const { google, store } = await openMeeting();
+    // The question about it is answered outside the window.
+    field('Title').blur();
+    store.updateSettings({ timeZone: 'America/New_York' });
+    await expect.poll(() => [field('Start').value, field('End').value]).toEqual(['04:00', '05:00']);
+    setTime('End', '06:30');
+    press('Save');
+    await closed();
+    const zone = { timeZone: 'America/New_York' };
+    expect(google.events.get('meeting')).toMatchObject({
+      start: { dateTime: '2026-01-05T09:00:00Z' },
+      end: { dateTime: '2026-01-05T06:30:00', ...zone },
+    });
+  });
+
   test('is shown as soon as it was created, before the next sync', async () => {
     standInForGoogle();
     const store = ownStore();

@@ -1,7 +1,7 @@
 import './event-editor.css';
 import { showCalendarProblem } from '#calendar/calendar-problem.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
-import { localDateKey } from '#foundation/dates.ts';
+import { currentTimeZone, localDateKey } from '#foundation/dates.ts';
 import { Remembered, remembered } from '#foundation/reads.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
@@ -12,6 +12,7 @@ import { openRowMenu, type RowMenuItem } from '#foundation/ui/row-menu.ts';
 import { actionToast, afterNextToast, choicesToast } from '#foundation/ui/toasts.ts';
 import { calendarEventId, eventById, isEventPinned } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId, localCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { draftAfterZoneChange } from '#plan/calendar/change-time-zone.ts';
 import {
   draftOfEvent,
   draftOfSeed,
@@ -96,10 +97,14 @@ class EventEditor {
   /** The text of the draft that couldn't be saved. */
   #refused: string | undefined;
   #window: ItemWindow | undefined;
+  /** The time zone in which the draft has its times. */
+  #zone = currentTimeZone();
+  readonly #stopFollowing: () => void;
 
   constructor(store: PlanStore, event: CalendarEvent | undefined) {
     this.#store = store;
     this.#event = event;
+    this.#stopFollowing = store.subscribe(() => this.#followZone());
     this.#window = openItemWindow({
       label: () => this.#title,
       draw: () => this.#draw(),
@@ -133,6 +138,15 @@ class EventEditor {
     }
   }
 
+  #followZone(): void {
+    const [from, to] = [this.#zone, currentTimeZone()];
+    const [draft, opened] = [this.#draft.value, this.#opened];
+    if (from === to || !draft || !opened) return;
+    this.#zone = to;
+    this.#draft.value = remembered(draftAfterZoneChange(draft, from, to));
+    this.#opened = draftAfterZoneChange(opened, from, to);
+  }
+
   /** Whether closing would lose something. The title of a new event may have been typed before the editor opened. */
   #isUnsaved(draft: EventDraft, opened: EventDraft): boolean {
     return hasDraftChanged(draft, opened) || (!this.#event && draft.form.title.trim() !== '');
@@ -147,6 +161,7 @@ class EventEditor {
 
   close(): void {
     if (current === this) current = undefined;
+    this.#stopFollowing();
     this.#window?.close();
     this.#window = undefined;
     if (this.#isKept) forgetUnsavedEvent();
