@@ -42,6 +42,7 @@ test.each([
     'Milk and cream today',
     'Milk and cream today',
   ],
+  ['a word that was still being typed there', 'Milk', 'Milk fre', 'Milk fresh', 'Milk fresh'],
   ['words replaced on both sides', 'Call Mum', 'Call Dad', 'Ring Mum', undefined],
 ])('a title: %s', (_, base, one, other, merged) => {
   expect(mergeTitles(base, one, other)).toBe(merged);

@@ -170,7 +170,9 @@ export const textFields: Readonly<Record<string, (base: string, one: string, oth
   note: mergePlainTexts,
 };
 
-const isWithin = (one: Pieces, other: Pieces) => placesIn(one, other).every((place) => place >= 0);
+/** Whether all words of a text are in another one, of which it can also be an earlier version, cut in a word. */
+const isWithin = (one: Pieces, other: Pieces) =>
+  other.join('').startsWith(one.join('')) || placesIn(one, other).every((place) => place >= 0);
 
 const bothAdded: Clash = (base, one, other) => {
   if (base.length > 0) return undefined;
@@ -190,6 +192,13 @@ export function mergeTitles(base: string, one: string, other: string): string | 
   return mergePieces(old, mine, theirs, bothAdded)?.join('');
 }
 
+/** A step of a task with both versions. It is one line, and no history tells what it was. */
+function bothLines(one: string, other: string): string {
+  if (isWithin(wordsOf(one), wordsOf(other))) return other;
+  if (isWithin(wordsOf(other), wordsOf(one))) return one;
+  return [one, other].sort().join(' / ');
+}
+
 /** The fields of the plan in which people write, on top of those that others can write in as well. */
 const ownTextFields: Readonly<
   Record<string, (base: string, one: string, other: string) => string | undefined>
@@ -199,8 +208,7 @@ const ownTextFields: Readonly<
   why: mergePlainTexts,
   title: mergeTitles,
   name: mergeTitles,
-  // A step is one line, and no history tells what it was.
-  text: (base, one, other) => mergeTitles(base, one, other) ?? [one, other].sort().join(' / '),
+  text: (base, one, other) => mergeTitles(base, one, other) ?? bothLines(one, other),
 };
 
 /** A text with the words of both sides; undefined when it isn't one that people write, or only one side changed it. */
