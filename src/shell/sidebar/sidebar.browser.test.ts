@@ -67,6 +67,29 @@ test('the row of All tasks shows how many tasks need a decision', () => {
   expect(count()).toBeUndefined();
 });
 
+test('beside the conversation with the Assistant stand the check-ins of both kinds that are turned on', () => {
+  const { store, shell } = openFrame({ goals: [makeGoal('Run')] }, 'chat');
+  const listed = () => [...rowNames(shell.sidebar), shell.sidebar.querySelector('.side-note')?.textContent];
+  store.addCheckIn('goal', 'g-run', 'morning');
+  const routine = { id: 'ci-1', at: '08:30', every: 'day', day: 5 } as const;
+  const routines = ['Pulse', 'Resting'].map((name) => ({
+    ...routine,
+    days: [],
+    topics: [],
+    name,
+    on: name === 'Pulse',
+  }));
+  drawNow();
+  expect(listed()).toEqual(['Off']);
+  store.updateCoach({ routinesOn: true, routines });
+  drawNow();
+  expect(listed()).toEqual(['Pulse', undefined]);
+  store.setCheckInPrefs({ enabled: true });
+  store.updateCoach({ paused: true });
+  drawNow();
+  expect(listed()).toEqual(['Run', undefined]);
+});
+
 test('each section is folded separately, and opens if it has a form to fill in', () => {
   openFrame();
   press('Fold Views away');
