@@ -56,7 +56,13 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
     const run = () => void this.run();
     document.addEventListener('visibilitychange', () => isVisible() && run());
     addEventListener('online', run);
-    this.store.subscribe(() => this.markDirty());
+    let zone = currentTimeZone();
+    this.store.subscribe(() => {
+      this.markDirty();
+      if (zone === currentTimeZone()) return;
+      zone = currentTimeZone();
+      run();
+    });
     this.#tick = setInterval(() => isVisible() && run(), runEveryMs);
     run();
   }
@@ -67,11 +73,10 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
   }
 
   /**
-   * To be called when the plan has changed. Task lists are synced when there have been no more changes for a moment, and
-   * calendars if the plan has another time zone now.
+   * To be called when the plan has changed. Task lists are synced when there have been no more changes for a moment.
    */
   markDirty(): void {
-    if (!this.linked().length && this.#zone === currentTimeZone()) return;
+    if (!this.linked().length) return;
     clearTimeout(this.#soonAfterChange);
     this.#soonAfterChange = setTimeout(() => void this.run(), afterChangeMs);
   }
