@@ -13,7 +13,7 @@ import { leaveFieldWithPage } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type ComposeLineOptions, renderTaskComposeLine } from './compose-line.ts';
 import { closeCreateSheet } from './create-frame.ts';
-import { readCaptureDraft } from './drafts.ts';
+import { readCaptureDraft, saveCaptureDraft } from './drafts.ts';
 
 // Events and notes can only be created if there are pages for them.
 registerPages({ calendar: () => document.body, notes: () => document.body });
@@ -101,6 +101,20 @@ test('Switching to another window or tab adds no half line, unless the page is c
   vi.restoreAllMocks();
   dispatchEvent(new Event('pageshow'));
   expect([titles(store), readCaptureDraft()]).toEqual([['Sweep', 'Call Ann'], undefined]);
+});
+
+test('Switching to another tab adds no half line either while there is an older draft', async () => {
+  const store = makeStore();
+  showLine(store);
+  saveCaptureDraft({ kind: 'task', title: 'Older', noteHtml: '', noteText: '', description: '' });
+  await userEvent.keyboard('Call');
+  const look = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
+  leaveFieldWithPage();
+  // The browser may end the page without another event.
+  expect(titles(store)).toEqual(['Call']);
+  look.mockRestore();
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect([titles(store), line().value, readCaptureDraft()?.title]).toEqual([[], 'Call', 'Older']);
 });
 
 test('The Create sheet takes over the line for more details or for another kind', async () => {

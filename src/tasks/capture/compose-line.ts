@@ -4,6 +4,8 @@ import { offerWordsBack, onFieldLeft } from '#foundation/ui/fields.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { ownState } from '#foundation/ui/parts.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
+import { removeToasts } from '#foundation/ui/toasts.ts';
 import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import { readTypePrefix } from '#plan/typing/type-letters.ts';
 import { isKindOffered } from '#shell/offered-kinds.ts';
@@ -109,6 +111,32 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
     event.preventDefault();
     openDetails();
   });
+  /** Calls `goOn` once, when the person comes back to the page. Returns what ends the waiting. */
+  const onReturn = (goOn: (line: HTMLInputElement) => void): AbortController => {
+    const back = new AbortController();
+    const look = () => {
+      if (document.visibilityState !== 'visible') return;
+      back.abort();
+      if (fieldNow().isConnected) goOn(fieldNow());
+    };
+    document.addEventListener('visibilitychange', look, back);
+    return back;
+  };
+  /** Adds the text while the page is hidden, and takes that back when the person returns, who may have half a line. */
+  const addForNow = () => {
+    const title = field.value;
+    const before = store.lastUndo;
+    add();
+    const step = store.lastUndo;
+    if (step === before) return;
+    onReturn((line) => {
+      if (line.value || store.undoThis(step) === undefined) return;
+      removeToasts();
+      drawNow();
+      fieldNow().value = title;
+      fieldNow().focus({ preventScroll: true });
+    });
+  };
   /**
    * Stores the text as a draft while the page is hidden, because it may be half a line that the person goes on with. It
    * is added when the page is closed.
@@ -116,21 +144,21 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
   const keep = () => {
     const title = field.value;
     if (!title.trim()) return;
-    if (isPageClosing() || readCaptureDraft()) {
+    if (isPageClosing()) {
       add();
       return;
     }
+    // There is only one draft, and an older one must not be lost.
+    if (readCaptureDraft()) {
+      addForNow();
+      return;
+    }
     saveCaptureDraft({ kind: 'task', title, noteHtml: '', noteText: '', description: '', isOpen: true });
-    const back = new AbortController();
-    const goOn = () => {
-      if (document.visibilityState !== 'visible') return;
-      back.abort();
-      const line = fieldNow();
-      if (!line.isConnected || readCaptureDraft()?.title !== title) return;
+    const back = onReturn((line) => {
+      if (readCaptureDraft()?.title !== title) return;
       line.value ||= title;
       clearCaptureDraft();
-    };
-    document.addEventListener('visibilitychange', goOn, back);
+    });
     const addAfterAll = () => {
       back.abort();
       if (readCaptureDraft()?.title === title) clearCaptureDraft();
