@@ -6,7 +6,7 @@ import { surroundings } from '#foundation/reads.ts';
 import { afterTwoFrames } from '#foundation/ui/after-paint.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
-import { meetAssistant, said } from '#kit/assistant.ts';
+import { meetAssistant, openStream, said } from '#kit/assistant.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { showLayers } from '#kit/layers.ts';
 import { makeTask } from '#kit/plans.ts';
@@ -94,6 +94,25 @@ test('an answer that arrives as a whole is typed out step by step, and lists wha
     'Good morning to you, and to everybody else.',
     'Looked at: 1 note, 2 tasks',
   ]);
+});
+
+test('words selected in an answer stay selected while it goes on, and when it is complete', async () => {
+  const stream = openStream();
+  openChatPage();
+  await vi.waitFor(() => expect(assistantChat.loaded).toBe(true));
+  service.mockResolvedValue(stream.answer);
+  const sent = assistantChat.send('Hello');
+  stream.tell({ t: 'Good morning' });
+  await vi.waitFor(() => expect(lines()).toEqual(['Hello', 'Good morning']));
+  const text = document.querySelector('.coach-them')?.firstChild as Text;
+  getSelection()?.setBaseAndExtent(text, 12, text, 5);
+  stream.tell({ t: ' to you' });
+  await vi.waitFor(() => expect(lines()).toContain('Good morning to you'));
+  expect(String(getSelection())).toBe('morning');
+  stream.tell({ messages: [said('in', 'Hello'), said('out', 'Good morning to you.')] });
+  await sent;
+  drawNow();
+  expect([lines().at(-1), String(getSelection())]).toEqual(['Good morning to you.', 'morning']);
 });
 
 test('the typed text is kept while the person waits for an answer', async () => {

@@ -9,6 +9,7 @@ import { buildElement, makeButton, makeDiv, makeGroup, makeSpan } from '#foundat
 import { keepFilled, kept, placeChildren } from '#foundation/ui/parts.ts';
 import { type SplitAnswer, splitProposals } from '#plan/assistant/proposal-block.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { keepingSelection } from './kept-selection.ts';
 import { isBeingTyped, typeOut } from './typing-out.ts';
 
 /** If the reader is this close to the end of the conversation, new messages scroll into view. */
@@ -153,7 +154,7 @@ export function keepThread(thread: HTMLElement, store: PlanStore, options: Threa
   keepFilled(thread, () => {
     if (!isShown()) return;
     const wasNearEnd = isNearEnd(thread);
-    placeChildren(thread, renderParts(store, options));
+    keepingSelection(thread, () => placeChildren(thread, renderParts(store, options)));
     // Screen readers announce an answer only once it is complete.
     thread.ariaBusy = String(thread.querySelector('.coach-writing') !== null);
     const { state, messages, loaded } = assistantChat;
