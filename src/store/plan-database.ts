@@ -67,8 +67,13 @@ const transactionMs = 30_000;
 function endOf(transaction: IDBTransaction): Promise<void> {
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => {
+      try {
+        transaction.abort();
+      } catch {
+        // After a sleep of the device, the time is over before the page is told that the transaction has finished.
+        return;
+      }
       reject(new Error('the database does not answer'));
-      transaction.abort();
     }, transactionMs);
     transaction.oncomplete = () => {
       clearTimeout(timer);
