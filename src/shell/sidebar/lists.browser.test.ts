@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { drag as dragElement } from '#kit/drag.ts';
@@ -6,6 +6,7 @@ import { openFrame, rowNames } from '#kit/frame.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { button, press, pressKey, toastText, write } from '#kit/screen.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
+import { leaveFieldWithPage } from '#shell/typing.ts';
 
 beforeEach(() => page.viewport(1100, 900));
 
@@ -134,5 +135,20 @@ test("the name of a new folder can be typed at once, and Enter doesn't create a 
   press('New folder');
   await expect.poll(() => document.activeElement?.ariaLabel).toBe('Folder name');
   await userEvent.keyboard('Clients{Enter}');
+  expect(store.boardFolders).toMatchObject([{ name: 'Clients' }]);
+});
+
+test('a name is saved when the person looks into another tab, and they can go on with it afterwards', async () => {
+  const { store } = openFrame();
+  press('New folder');
+  await expect.poll(() => document.activeElement?.ariaLabel).toBe('Folder name');
+  await userEvent.keyboard('Cli');
+  const look = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  leaveFieldWithPage();
+  await expect.poll(() => document.activeElement?.ariaLabel).toBe('Folder name');
+  expect(store.boardFolders).toMatchObject([{ name: 'Cli' }]);
+  look.mockRestore();
+  document.dispatchEvent(new Event('visibilitychange'));
+  await userEvent.keyboard('ents{Enter}');
   expect(store.boardFolders).toMatchObject([{ name: 'Clients' }]);
 });

@@ -47,14 +47,16 @@ export function nameField({ value = '', placeholder, label, onDone }: NameFieldO
   onFieldLeft(field, () => finish(field.value.trim(), true));
   queueMicrotask(() => {
     field.focus();
-    field.select();
+    // A field that is drawn again while the page is hidden has what the person goes on with when they return.
+    if (document.hidden) field.setSelectionRange(field.value.length, field.value.length);
+    else field.select();
   });
   return field;
 }
 
 /**
  * Builds a field that renames an item. An empty or unchanged name changes nothing. `onClose` is told whether the person
- * has left the field for something else.
+ * has left the field for something else. While the page is hidden, the name is saved and the field stays.
  */
 export function renameField(
   name: string,
@@ -67,7 +69,9 @@ export function renameField(
     label,
     onDone: (typed, isLeft) => {
       if (typed && typed !== name) onRename(typed);
+      if (isLeft && document.hidden) return false;
       onClose(isLeft);
+      return true;
     },
   });
 }
