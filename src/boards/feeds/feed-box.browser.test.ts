@@ -75,6 +75,15 @@ test.each([
   expect(root.textContent).not.toContain(not);
 });
 
+test('a wall is in its own order, whatever list its items are on', () => {
+  const tasks = ['Sow', 'Call', 'Dig'].map((title, order) =>
+    makeTask(title, { listId: title === 'Call' ? 'l-work' : 'l-garden', order }),
+  );
+  const { page: root } = openFeed({ shape: 'wall', group: 'board', sort: 'manual' }, { tasks });
+  const tops = [...root.querySelectorAll('.note-wall-col')].map((each) => each.querySelector('.title-t'));
+  expect(tops.map((title) => title?.textContent)).toEqual(['Sow', 'Call']);
+});
+
 test('an item dragged into a column is changed to fit there, which is one step to undo', async () => {
   const { store, drawAnew } = openFeed({ kinds: ['task', 'habit'], group: 'pillar', split: 'timeOfDay' });
   const task = () => store.data.tasks[0];

@@ -115,7 +115,9 @@ function partsOfFeed(
 ): (HTMLElement | false | undefined)[] {
   const { spec, lens } = feed;
   const done = completedDisplayFor(store.data, config);
-  const result = evaluateFeed(store.data, spec, { wrap: lens, done, place });
+  // A wall has no groups, so only the sorting decides about the order of its cards.
+  const asked = spec.shape === 'wall' ? { ...spec, group: 'none' as const } : spec;
+  const result = evaluateFeed(store.data, asked, { wrap: lens, done, place });
   const gone = ruleWarnings(store.data, spec.rules);
   const hasStandingColumns = spec.group === 'type' || spec.group === 'visionStage';
   const nothing = () => [
