@@ -147,16 +147,20 @@ registerFramePieces({
   adderOnShared(store, shareId) {
     const engine = getShareEngine();
     const share = engine?.share(shareId);
-    if (!engine || !share || share.meta?.gone || engine.isView(share)) return undefined;
+    if (!engine || !share || share.meta?.gone) return undefined;
     if (engine.isBook(share)) {
       const field = document.querySelector<HTMLElement>('.shared-note-add');
       return field ? () => field.focus() : undefined;
     }
     const flags = sharedBoardFlags(engine, shareId, sharedPageHooks(store));
-    const lane = sharedBoardLanes(share.meta?.lanes).find((each) => laneRuleOf(each) === null);
-    return flags.canAdd
-      ? () => openNewSharedTask(engine, shareId, lane?.id ?? null, undefined, flags)
-      : undefined;
+    if (!flags.canAdd) return undefined;
+    // On a view, the task goes to the first board.
+    const columns = share.meta?.view?.rows.flatMap((row) => row.columns) ?? [];
+    const box = columns.flatMap(({ blocks }) => blocks).find((block) => block.kind === 'list');
+    if (engine.isView(share) && !box) return undefined;
+    const lanes = sharedBoardLanes(box ? box.lanes : share.meta?.lanes);
+    const lane = lanes.find((each) => laneRuleOf(each) === null);
+    return () => openNewSharedTask(engine, shareId, lane?.id ?? null, box?.board, flags);
   },
 });
 

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { setShareInvites } from '#device/notices.ts';
 import { showShareInvitations } from '#device/share-invitations.ts';
 import { openRoomPage } from '#kit/room-page.ts';
-import { button, field, press } from '#kit/screen.ts';
+import { button, field, press, write } from '#kit/screen.ts';
 import { ben, makeMember, makeRecord, makeShare, me, startSharing } from '#kit/sharing.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Share, SharedRecord, ShareMember } from '#plan/sharing/share-state.ts';
@@ -121,6 +121,11 @@ test('a view shows each board with its items, including those without a column',
     expect.stringContaining('Wash'),
   ]);
   expect(document.querySelector('main')?.textContent).toContain('Hello');
+
+  framePieces.adderOnShared?.(makeStore(), 's')?.();
+  write('Name', 'Mop');
+  press('Save');
+  await expect.poll(() => textOf('One')).toContain('Mop');
 });
 
 test('the list of assigned tasks shows those that are due, and how many others there are', async () => {
