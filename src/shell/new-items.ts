@@ -54,7 +54,9 @@ export function openNewItem(
 ): void {
   if (kind && !isKindOffered(kind)) return;
   const { store, toast, go, current, query } = shell;
-  const addToShared = !kind && current === 'shared' && framePieces.adderOnShared?.(store, query);
+  // A kind that was chosen from a menu is for the person's own plan.
+  const isForPage = current === 'shared' && (!kind || byLetter);
+  const addToShared = isForPage && framePieces.adderOnShared?.(store, query, kind);
   if (addToShared) {
     addToShared();
     return;

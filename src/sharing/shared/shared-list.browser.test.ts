@@ -62,6 +62,9 @@ test('the create button adds to the list that is open, if the person may', async
   write('Name', 'Butter');
   press('Save');
   await vi.waitFor(() => expect(find('Butter')).toMatchObject({ laneId: 'buy' }));
+  openNewItem(shell, 'task', { byLetter: true });
+  expect(field('Name').value).toBe('');
+  press('Close');
   openNewItem(shell, 'task');
   Object.assign(shell, { query: '' });
   openNewItem(shell);

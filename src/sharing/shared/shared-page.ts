@@ -144,12 +144,12 @@ function listPage(
 }
 
 registerFramePieces({
-  adderOnShared(store, shareId) {
+  adderOnShared(store, shareId, kind) {
     const engine = getShareEngine();
     const share = engine?.share(shareId);
-    if (!engine || !share || share.meta?.gone) return undefined;
+    if (!engine || !share || share.meta?.gone || (kind && kind !== 'task')) return undefined;
     if (engine.isBook(share)) {
-      const field = document.querySelector<HTMLElement>('.shared-note-add');
+      const field = kind ? null : document.querySelector<HTMLElement>('.shared-note-add');
       return field ? () => field.focus() : undefined;
     }
     const flags = sharedBoardFlags(engine, shareId, sharedPageHooks(store));
