@@ -25,9 +25,10 @@ function freeName(taken: ReadonlyMap<string, unknown>, key: string): string {
 /**
  * Replaces an element. The new one is inserted before the old one is removed: removing an element that has the focus
  * makes the browser lay out the page, and if that page were shorter for a moment, it would lose its scroll position.
+ * It is inserted below the old one, because the browser would scroll down by the height of what appears above.
  */
 function takePlaceOf(last: HTMLElement, next: HTMLElement): void {
-  last.before(next);
+  last.after(next);
   last.remove();
 }
 

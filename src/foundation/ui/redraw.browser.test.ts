@@ -193,3 +193,23 @@ test('the fields of a remembered object are followed separately', async () => {
   await turn();
   expect(shown.textContent).toBe('Ben');
 });
+
+test('a tall part can be redrawn around the focus without the page scrolling away', async () => {
+  const tall = () => {
+    const change = makeButton('', () => {}, 'Change');
+    // Whoever asks for a size when the focus leaves makes the browser lay out the page in the middle of the redraw.
+    change.addEventListener('blur', () => scroller.getBoundingClientRect());
+    return makeDiv('', change, buildElement('p', { style: { height: '3000px' } }, word.value));
+  };
+  const scroller = buildElement('div', { style: { height: '300px', overflow: 'auto' } });
+  document.body.append(scroller);
+  scroller.append(followedDiv('', () => [part('tall', tall)]));
+  scroller.scrollTop = 15;
+  await turn();
+  scroller.querySelector('button')?.focus({ preventScroll: true });
+  word.value = 'bread';
+  drawNow();
+  await turn();
+  expect(scroller.textContent).toContain('bread');
+  expect(scroller.scrollTop).toBeLessThan(100);
+});
