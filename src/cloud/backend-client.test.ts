@@ -107,6 +107,8 @@ test('no answer, or the page of a wifi that wants a sign-in, is distinguished fr
   standIn.faults.add({ fault: 200, times: 2, body: { external: { email: false, google: false } } });
   expect([await client.emailEnabled(), await client.googleEnabled()]).toEqual([false, false]);
   expect(await client.googleEnabled()).toBe(true);
+  standIn.faults.add({ fault: 503, times: 1, body: {} });
+  expect(await client.emailEnabled()).toBe(true);
   standIn.faults.add({ fault: 503, times: 1, body: { hint: 'Later' } });
   await expect(client.peekRev(session)).rejects.toMatchObject({ message: 'Later', status: 503 });
   standIn.faults.add({ fault: 502, times: 1, body: {} });

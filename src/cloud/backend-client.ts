@@ -152,9 +152,9 @@ export class BackendClient {
     return sessionFromAuth(await this.#auth('verify', { email, token: code, type: 'email' }));
   }
 
-  /** Whether people can sign in by e-mail. */
+  /** Whether people can sign in by e-mail. True unless the backend says otherwise. */
   async emailEnabled(): Promise<boolean> {
-    return (await this.#waysToSignIn()).email === true;
+    return (await this.#waysToSignIn()).email !== false;
   }
 
   /** Whether people can sign in with Google. True unless the backend says otherwise. */

@@ -577,6 +577,9 @@ test('when the backend ends a session, the plan stays on the device and is synce
   await run(laptop);
   expect(detailOf(laptop)).toBe('Signed out. Sign in again to sync — everything on this device is kept.');
   expect(titles(laptop)).toContain('Milk');
+  // The form for signing in must also be there if the network only comes back later.
+  standIn.faults.add({ fault: 'no-answer', at: 'settings', times: 1 });
+  expect(await laptop.do((_, sync) => sync.emailEnabled())).toBe(true);
   await laptop.signIn(ann.email, password);
   expect(titlesIn((await rowOf(ann)).doc)).toContain('Milk');
 });

@@ -25,9 +25,12 @@ export abstract class SignInWays {
     return this.client;
   }
 
-  /** Whether people can sign in by e-mail. Requested once per visit. */
+  /**
+   * Whether people can sign in by e-mail. Requested once per visit. True if the backend can't be reached, because the
+   * form is also needed when it can be reached again.
+   */
   async emailEnabled(): Promise<boolean> {
-    this.#emailEnabled ??= this.client?.emailEnabled().catch(() => false);
+    this.#emailEnabled ??= this.client?.emailEnabled().catch(() => true);
     return (await this.#emailEnabled) ?? false;
   }
 
