@@ -324,12 +324,20 @@ async function deleteReleased(inUse: ReadonlySet<string>): Promise<void> {
   writeStoredJson(releasedKey, Object.fromEntries(left));
 }
 
+let settle = async (): Promise<void> => {};
+
+/**
+ * Uploads the pictures that the account doesn't have yet. For after a sign-in, because some may have been waiting on
+ * this device since the sign-out.
+ */
+export const sendWaitingImages = (): Promise<void> => settle();
+
 /** Syncs the pictures of a plan with the account. */
 export function startImageStore(auth: PhotoAuth, store: PlanStore): void {
   setPhotoAuth(auth);
   onRefusedImage((id, former) => store.takeOutPicture(id, former));
   const inUse = () => collectImageIdsInUse(store.data);
-  const settle = async () => {
+  settle = async () => {
     await retryPendingPhotos(inUse(), readHere, sendImage);
     // Pictures that were replaced may still return if the account refuses the new ones.
     const former = Object.values(newImages()).flatMap(({ imageId }) => imageId ?? []);

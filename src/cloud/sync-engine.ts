@@ -16,7 +16,7 @@ import {
 } from './account/session.ts';
 import { SupabaseError } from './backend-error.ts';
 import { DevicePlan } from './device-plan.ts';
-import { forgetSentImages } from './image-store.ts';
+import { forgetSentImages, sendWaitingImages } from './image-store.ts';
 import { withLock } from './named-locks.ts';
 import { SyncCycle } from './sync-cycle.ts';
 import { forgetPerson, pruneKeptCopies, readSyncMeta, syncMetaKey, writeSharedJson } from './sync-meta.ts';
@@ -255,6 +255,7 @@ export class SyncEngine extends AccountOperations {
     this.#lastError = '';
     this.listen();
     await this.#begin();
+    void sendWaitingImages();
   }
 
   async #begin(): Promise<void> {
