@@ -1,6 +1,6 @@
 import './month-dates.css';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, shortDateLabel } from '#foundation/dates.ts';
+import { addDays, shortDateLabel, todayKey, yearIfFar } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeSpan } from '#foundation/ui/element.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -16,7 +16,7 @@ interface DateRow {
   readonly day: DayKey;
   readonly title: string;
   readonly state: string;
-  /** Whether a task is planned before its deadline ('on') or after it ('late'). */
+  /** Whether a task is planned in time for its deadline ('on'), or after it or on a day that has gone ('late'). */
   readonly look?: 'on' | 'late' | undefined;
   readonly open: () => void;
 }
@@ -62,13 +62,16 @@ export function renderMonthDates({ store, first, last, filter }: MonthWindow): H
     for (let day = first; day <= last; day = addDays(day, 1)) {
       due.push(...tasksDueOn(store.data, day).map((task): [DayKey, Task] => [day, task]));
     }
+    const isInTime = (planned: DayKey, deadline: DayKey) => planned >= todayKey() && planned <= deadline;
     const rows = due.slice(0, mostDeadlines).map(([day, { id, title, scheduledFor }]) =>
       makeDraggable(
         dateRow({
           day,
           title,
-          state: scheduledFor ? `Planned ${shortDateLabel(scheduledFor)}` : 'Not planned',
-          look: scheduledFor ? (scheduledFor <= day ? 'on' : 'late') : undefined,
+          state: scheduledFor
+            ? `Planned ${shortDateLabel(scheduledFor)}${yearIfFar(scheduledFor)}`
+            : 'Not planned',
+          look: scheduledFor ? (isInTime(scheduledFor, day) ? 'on' : 'late') : undefined,
           open: () => openScreen('openTaskWindow', store, id),
         }),
         id,
