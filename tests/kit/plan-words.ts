@@ -31,7 +31,11 @@ function addWords(words: Map<string, string>, path: string, value: unknown): voi
       words.set(itemPath, `@${typeof item === 'string' ? '' : lastChange(Object(item))}`);
       if (isPlainObject(item)) addFields(words, itemPath, item);
     }
-  } else if (isPlainObject(value) && (value.kind !== undefined || value.unit === undefined)) {
+  } else if (
+    isPlainObject(value) &&
+    value.taskId === undefined &&
+    (value.kind !== undefined || value.unit === undefined)
+  ) {
     words.set(path, `=${value.kind ?? ''}`);
     addFields(words, path, value);
   } else if (value !== undefined) {

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { alike, mergeJsonValues, mergeKeyed } from './merge-values.ts';
 
 const stroke = (p: string) => ({ t: 'pen', c: '#1f2328', s: 4, p });
+const session = (taskId: string, elapsedMs: number, at: number) => ({ taskId, elapsedMs, at });
 const items = (...ids: string[]) => ids.map((id) => ({ id }));
 
 test.each<[string, unknown, unknown, unknown, unknown]>([
@@ -33,6 +34,13 @@ test.each<[string, unknown, unknown, unknown, unknown]>([
     [stroke('1,1,55'), stroke('1,1,55')],
     [stroke('4,4,55')],
     [stroke('4,4,55'), stroke('1,1,55'), stroke('1,1,55')],
+  ],
+  [
+    'a focus session was paused here, and one on another task begun there later',
+    session('a', 0, 1),
+    session('a', 600, 2),
+    session('b', 0, 3),
+    session('b', 0, 3),
   ],
   ['both emptied it', items('a'), [], [], []],
   ['lists of plain values', [1], [1, 2], [1, 3], [1, 2]],

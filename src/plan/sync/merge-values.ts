@@ -100,10 +100,9 @@ export function mergeJsonValues(base: unknown, mine: unknown, theirs: unknown): 
       mergeListItem(old.get(name), own.get(name), other.get(name)),
     );
   }
-  if (isPlainObject(mine) && isPlainObject(theirs) && haveSameFields(mine, theirs)) {
-    return mergeObjects(isPlainObject(base) ? base : {}, mine, theirs);
-  }
-  return mine;
+  if (!isPlainObject(mine) || !isPlainObject(theirs)) return mine;
+  if (mine.taskId !== theirs.taskId) return laterSession(mine, theirs);
+  return haveSameFields(mine, theirs) ? mergeObjects(isPlainObject(base) ? base : {}, mine, theirs) : mine;
 }
 
 // An absent list and an empty one mean the same.
@@ -114,6 +113,10 @@ const isUnchanged = (value: unknown, base: unknown) =>
 // Half of "every 2 weeks" and half of "every month" is neither, and records of different kinds have different fields.
 const haveSameFields = (mine: Fields, theirs: Fields): boolean =>
   mine.kind === theirs.kind && (mine.kind !== undefined || mine.unit === undefined);
+
+/** The focus session that was saved last. The minutes of one say nothing about the task of the other. */
+const laterSession = (mine: Fields, theirs: Fields): Fields =>
+  Number(theirs.at) > Number(mine.at) ? theirs : mine;
 
 function mergeListItem(before: unknown, mine: unknown, theirs: unknown): unknown {
   if (mine !== undefined && theirs !== undefined) return mergeJsonValues(before, mine, theirs);
