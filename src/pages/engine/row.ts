@@ -51,6 +51,7 @@ function renderGrid(page: DrawnPage, row: DashboardRow): HTMLElement | undefined
     }
   }
   const grid = makeDiv('dash-grid', columns);
+  grid.style.setProperty('--columns', String(columns.length));
   if (row.columns.length > 1) grid.classList.add('is-multi');
   if (isPhone() && !isPhoneWidth()) grid.classList.add('is-phone-stack');
   if (row.height > 0) {
