@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { changesSoFar } from '#foundation/reads.ts';
 import { setClock } from '#kit/clock.ts';
@@ -6,6 +6,7 @@ import { makeList, makeNote, makePillar } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeSketch, makeStroke } from '#kit/sketches.ts';
 import { makeStore } from '#kit/stores.ts';
+import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import { type NewItemOptions, registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { shellToast } from '#shell/toast.ts';
@@ -58,6 +59,16 @@ describe('a line for a task', () => {
     expect(toastText()).toBe('Task added');
     store.undo();
     expect(store.data.tasks).toEqual([]);
+  });
+
+  test('says where the task is if the current space has no list for it', async () => {
+    const store = makeStore();
+    const space = store.addSpace('Work');
+    setCurrentSpace(store.data, space?.id);
+    onTestFinished(() => void setCurrentSpace(store.data, 'all'));
+    open(store);
+    await type('Call Ann{Enter}');
+    await vi.waitFor(() => expect(toastText()).toBe('Task added to Inbox, outside this space'));
   });
 
   test('redraws the sheet only when its meaning changes', async () => {
