@@ -163,7 +163,9 @@ export function gatherStrip(request: StripRequest): Strip {
   const view = normalizeBoardView(config);
   const isByColumn = view.group === 'column';
 
-  const completed = (isListPage ? listCompletedDisplay : completedDisplayFor)(data, config);
+  const completed = isListPage
+    ? listCompletedDisplay(data, boardId, config)
+    : completedDisplayFor(data, config);
   const passes = itemLensTest(data, lens && withDone(lens), today);
   const tasks = boardTasksShown(store, kind, boardId, completed, today).filter((task) =>
     passes(taskItem(task)),

@@ -103,8 +103,9 @@ function doneLaneRow(context: BlockSettingsContext): HTMLElement | undefined {
  * is.
  */
 function doneRows(context: BlockSettingsContext): HTMLElement[] {
-  if (!mainBoxList(context)) return doneTasksFields(context);
-  const { keep } = listCompletedDisplay(context.store.data, context.block.config);
+  const list = mainBoxList(context);
+  if (!list) return doneTasksFields(context);
+  const { keep } = listCompletedDisplay(context.store.data, list.id, context.block.config);
   return [
     selectRow('Keep for', keep, completedKeepChoices, (doneKeep) =>
       context.write({ done: 'show', doneKeep }),

@@ -38,3 +38,17 @@ test('the filter of the page also applies to the list’s own columns and to don
   expect(shown).toContain('Show 1 done');
   expect(shown).not.toMatch(/Mop|Sweep/);
 });
+
+test.each([
+  ['an archived list still shows everything that was done on it', '2026-01-01T08:00:00Z', 'Show 1 done'],
+  ['a list in use shows only what was done lately', undefined, 'Add a task'],
+])('%s', (_, archivedAt, says) => {
+  const layout = makeLayout([makeRow([[makeBlock('items')]])], { target: 'list:l-home' });
+  const plan = {
+    lists: [makeList('Home', { ...(archivedAt && { archivedAt }) })],
+    dashboards: [layout],
+    tasks: [makeTask('Mop', { listId: 'l-home', status: 'done', doneAt: '2024-05-01T08:00:00Z' })],
+  };
+  openPage(layout, plan, { view: 'list', query: 'l-home' });
+  expect(document.body.textContent).toContain(says);
+});

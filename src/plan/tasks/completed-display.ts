@@ -1,5 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, dateKeyOf, todayKey, weekStart } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 
@@ -67,11 +68,16 @@ export function completedDisplayFor(
 /**
  * How long done tasks stay on a list's own page. They are always among its tasks, because the page has a switch that
  * shows and hides them.
+ *
+ * An archived list keeps them all: without them it would look as if its tasks were lost.
  */
 export function listCompletedDisplay(
   plan: PlanDocument,
+  listId: string,
   override: CompletedOverride | undefined,
 ): CompletedDisplay {
+  const isArchived = Boolean(recordById(plan.lists, listId)?.archivedAt);
+  if (isArchived && completedShowMode(override) === 'system') return { show: true, keep: 'always' };
   const { show, keep } = completedDisplayFor(plan, override);
   return { show: true, keep: show ? keep : 'week' };
 }
