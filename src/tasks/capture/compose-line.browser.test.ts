@@ -103,6 +103,16 @@ test('Switching to another window or tab adds no half line, unless the page is c
   expect([titles(store), readCaptureDraft()]).toEqual([['Sweep', 'Call Ann'], undefined]);
 });
 
+test('A line that was left for the night still means the same day', async () => {
+  setClock('2026-03-03T22:00:00Z');
+  const store = makeStore();
+  showLine(store);
+  await userEvent.keyboard('Call Ann tomorrow');
+  setClock('2026-03-04T07:00:00Z');
+  await userEvent.keyboard('{Enter}');
+  expect(store.data.tasks).toMatchObject([{ title: 'Call Ann', scheduledFor: '2026-03-04' }]);
+});
+
 test('Switching to another tab adds no half line either while there is an older draft', async () => {
   const store = makeStore();
   showLine(store);

@@ -37,6 +37,8 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
   const listId = board && listIdOfBoard(store.data, board);
   // Text that the Create sheet has returned. It is kept through redraws until the person continues with it.
   const givenBack = ownState('given back', { text: '' }).value;
+  // The words for days in a line that was left for the night mean those of the evening.
+  const lastTyped = ownState('last typed', { at: Date.now() }).value;
 
   const field = buildElement('input', {
     class: 'compose-field',
@@ -49,6 +51,9 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
     value: givenBack.text,
     onFocus: () => {
       givenBack.text = '';
+    },
+    onInput: () => {
+      lastTyped.at = Date.now();
     },
   });
   // The field may have been replaced by a redraw.
@@ -98,7 +103,7 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
     const text = (prefix?.rest ?? typed).trim();
     if (!text) return;
     const id = store.batch('Added a task', () => {
-      const added = addTypedTask(store, text, listId);
+      const added = addTypedTask(store, text, listId, lastTyped.at);
       after?.(added);
       return added;
     });
@@ -153,7 +158,15 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
       addForNow();
       return;
     }
-    saveCaptureDraft({ kind: 'task', title, noteHtml: '', noteText: '', description: '', isOpen: true });
+    saveCaptureDraft({
+      kind: 'task',
+      title,
+      titleAt: lastTyped.at,
+      noteHtml: '',
+      noteText: '',
+      description: '',
+      isOpen: true,
+    });
     const back = onReturn((line) => {
       if (readCaptureDraft()?.title !== title) return;
       line.value ||= title;

@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey, Impact, ItemLink, MinuteStamp } from '#foundation/basic-types.ts';
-import { localDateKey, minutesNow, minutesOf, padClock, todayKey } from '#foundation/dates.ts';
+import { minutesNow, minutesOf, padClock, todayKey } from '#foundation/dates.ts';
 import { remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { addMinutesToClock } from '#plan/calendar/event-form.ts';
@@ -14,10 +14,10 @@ import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import { pillarLists } from '#plan/lists/pillar-lists.ts';
 import { pillarNotebookId } from '#plan/notes/pillar-notebooks.ts';
 import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
-import { parseTypedLine, type SmartAddResult } from '#plan/typing/typed-line.ts';
+import type { SmartAddResult } from '#plan/typing/typed-line.ts';
 import type { CreateKind, NewItemOptions } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { typedRepeat } from './typed-task.ts';
+import { readLineOf, typedRepeat } from './typed-task.ts';
 
 /** The reminder of a new task: at the first time that suits it, by a rule, or at a certain time. */
 export type NewReminder =
@@ -205,28 +205,17 @@ export function ownMaker({ kind, options }: NewItem): NewItemOptions['make'] {
   return kind === options.kind ? options.make : undefined;
 }
 
-/**
- * Interprets the title of a new task or event. If the sheet has stayed open over midnight, "tomorrow" and "friday" still
- * mean the day that they meant when they were typed.
- */
+/** Interprets the title of a new task or event. */
 export function readTitle({ store, kind, typed, keptWords, task, options }: NewItem): SmartAddResult {
   const { title, titleAt } = typed;
   // For events, words with "#" or "!" stay part of the title, because events have no list or impact.
   const signs = kind === 'event' ? title.split(/\s+/).filter((word) => /^[#!]/.test(word)) : [];
-  const typedAt = new Date(titleAt);
-  const readOn = (day: DayKey, moment?: Date) =>
-    parseTypedLine(store.data, title, day, {
-      ...(moment && { nowMin: minutesNow(moment) }),
-      keep: [...keptWords, ...signs],
-      // If the person has chosen a day, a date in the title must mean something else.
-      noDates: kind === 'task' && task.day !== undefined,
-      repeatsFrom: options.slot?.date ?? options.day ?? undefined,
-    });
-  const today = todayKey();
-  const typedOn = localDateKey(typedAt);
-  const asTyped = typedOn === today ? undefined : readOn(typedOn, typedAt);
-  // Nothing new is planned for a day that is over.
-  return asTyped?.scheduledFor && asTyped.scheduledFor >= today ? asTyped : readOn(today);
+  return readLineOf(store, title, titleAt, {
+    keep: [...keptWords, ...signs],
+    // If the person has chosen a day, a date in the title must mean something else.
+    noDates: kind === 'task' && task.day !== undefined,
+    repeatsFrom: options.slot?.date ?? options.day ?? undefined,
+  });
 }
 
 /** Whether a line names a day. A time without a day stands for today. */

@@ -1,4 +1,4 @@
-import { todayKey } from '#foundation/dates.ts';
+import { localDateKey, minutesNow, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
@@ -7,8 +7,29 @@ import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
 import { keepToDay } from '#plan/tasks/repeat-choices.ts';
 import { normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
 import { firstReminderOffer } from '#plan/tasks/task-reminders.ts';
-import { parseTypedLine, type SmartAddResult } from '#plan/typing/typed-line.ts';
+import { parseTypedLine, type SmartAddResult, type TypedLineOptions } from '#plan/typing/typed-line.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+
+/**
+ * Interprets a line that was typed at a moment, in milliseconds. If it has been waiting over midnight, "tomorrow" and
+ * "friday" still mean the day that they meant then.
+ */
+export function readLineOf(
+  { data }: PlanStore,
+  line: string,
+  typedAt: number,
+  options: TypedLineOptions = {},
+): SmartAddResult {
+  const today = todayKey();
+  const moment = new Date(typedAt);
+  const typedOn = localDateKey(moment);
+  if (typedOn !== today) {
+    const asTyped = parseTypedLine(data, line, typedOn, { ...options, nowMin: minutesNow(moment) });
+    // Nothing new is planned for a day that is over.
+    if (asTyped.scheduledFor && asTyped.scheduledFor >= today) return asTyped;
+  }
+  return parseTypedLine(data, line, today, options);
+}
 
 /** The fields of a task that a typed line sets, other than its title, list, day and repeat rule. */
 export function typedFields({ estimateMin, impact, shortlisted }: SmartAddResult): Changes<Task> {
@@ -41,10 +62,15 @@ export function addPlainTask(store: PlanStore, title: string, listId?: string | 
   return task.id;
 }
 
-/** Creates the task that a typed line describes, as one step to undo. Returns its id. */
-export function addTypedTask(store: PlanStore, text: string, listId?: string | null): string {
+/** Creates the task that a line describes, as one step to undo. Returns its id. `typedAt` is in milliseconds. */
+export function addTypedTask(
+  store: PlanStore,
+  text: string,
+  listId?: string | null,
+  typedAt = Date.now(),
+): string {
   const today = todayKey();
-  const line = parseTypedLine(store.data, text, today);
+  const line = readLineOf(store, text, typedAt);
   const { title, destination, scheduledFor, scheduledStart, remind } = line;
   const repeat = typedRepeat(line);
   const added = store.batch('Added a task', () => {
