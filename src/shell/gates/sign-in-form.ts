@@ -255,6 +255,10 @@ export function renderEmailSignInForm(sync: SignInSync): HTMLElement {
   const sent = buildElement('p', { class: 'gate-note', role: 'status' });
   const sayNewCode = () => {
     sent.textContent = `New code sent to ${typed.sentTo}`;
+    // The new code replaces an old one in the field.
+    const field = fields.get('code');
+    field?.focus();
+    field?.select();
   };
   const draw = () => {
     const step = steps[stepName];
