@@ -395,7 +395,6 @@ export const storeOperations: Calls = {
       created: [{ kind: 'task', id: pick.id('tasks') }],
       habitEntries: { keys: [{ habitId: pick.id('habits'), date: pick.day() }], before: [] },
     },
-    '2026-01-01T10:00:00.000Z',
   ],
   restoreEvents: (pick) => [[makeEvent(pick.text(), pick.day(), { id: 'ev-back' })]],
   restorePlan: (pick) => {

@@ -1,11 +1,10 @@
 import type { AccountSync } from '#cloud/engines.ts';
-import type { IsoTime } from '#foundation/basic-types.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { connectionRow } from '#foundation/ui/connection-row.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import { type AiAppChange, changeAge, type SharedChangeUndo } from '#plan/assistant/connected-ai-apps.ts';
-import { changedSince, withoutAppChange } from '#plan/assistant/without-app-change.ts';
+import { changedByPeople, withoutAppChange } from '#plan/assistant/without-app-change.ts';
 import type { SharedRecord } from '#plan/sharing/share-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { agentChanges, mostChanges } from './ai-app-lists.ts';
@@ -23,29 +22,28 @@ type Undone = 'whole' | 'in part' | undefined;
 async function undoShared(
   sync: AccountSync,
   { share_id, record_id, before }: SharedChangeUndo,
-  at: IsoTime,
 ): Promise<Undone> {
   const path = `shared_records?share_id=eq.${encodeURIComponent(share_id)}&record_id=eq.${encodeURIComponent(record_id)}`;
   try {
     const [current] = before ? ((await sync.rest('GET', path)) as Pick<SharedRecord, 'data'>[]) : [];
-    const data = before && current ? withoutAppChange(before, current.data, at) : before;
+    const data = before && current ? withoutAppChange(before, current.data) : before;
     const body = data ? { data } : { deleted_at: new Date().toISOString() };
     const rows = await sync.rest('PATCH', path, body, 'return=representation');
     if (!Array.isArray(rows) || rows.length === 0) return undefined;
-    return current && changedSince(current.data, at).size > 0 ? 'in part' : 'whole';
+    return current && changedByPeople(before ?? {}, current.data).size > 0 ? 'in part' : 'whole';
   } catch {
     return undefined;
   }
 }
 
 async function undo(store: PlanStore, sync: AccountSync, change: AiAppChange): Promise<void> {
-  const { id, at, undo: record } = change;
+  const { id, undo: record } = change;
   if (!record || undoing.value) return;
   undoing.value = id;
   let undone: Undone;
   try {
     if ('shared' in record) {
-      undone = await undoShared(sync, record.shared, at);
+      undone = await undoShared(sync, record.shared);
       if (!undone) {
         showLightToast(
           record.shared.before
@@ -59,7 +57,7 @@ async function undo(store: PlanStore, sync: AccountSync, change: AiAppChange): P
       // The app's change may not have reached this device yet. Without a sync first, it would come back from the
       // account.
       await sync.run();
-      undone = store.restoreAgentChange(record, at) ? 'in part' : 'whole';
+      undone = store.restoreAgentChange(record) ? 'in part' : 'whole';
     }
     const isNoted = await sync.rest('POST', 'rpc/agent_activity_undone', { p_id: id }).catch(() => false);
     agentChanges.change(sync, id, { undone_at: new Date().toISOString() });

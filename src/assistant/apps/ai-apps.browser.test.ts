@@ -112,7 +112,6 @@ test('a change by an AI app is undone, in the plan or on the share to which it b
     undone_at: null,
     undo,
   });
-  const later = new Date(Date.now() + 60_000).toISOString();
   const taskOnShare = (title: string, note: string) => sharedTaskData(makeTask('Tea', { title, note }));
   const shared = { share_id: 's/1', record_id: 'r-1' };
   const { store, sync, answers, told } = open(
@@ -149,7 +148,7 @@ test('a change by an AI app is undone, in the plan or on the share to which it b
   expect(told.at(-2)).toEqual([path, { deleted_at: expect.any(String) }]);
 
   // Somebody has written in the task since.
-  const history = [{ id: 'ch-1', at: later, by: { name: 'Ben' }, field: 'note', what: '', how: 'edited' }];
+  const history = [{ id: 'ch-1', at: now(), by: { name: 'Ben' }, field: 'note', what: '', how: 'edited' }];
   answers[path] = [{ data: { ...taskOnShare('Coffee', 'Green\nTwo bags'), history } }];
   undoIn('edited')[0]?.click();
   await vi.waitFor(() => expect(toastText()).toBe('Undone, except for what was changed since'));

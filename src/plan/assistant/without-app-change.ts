@@ -1,4 +1,3 @@
-import type { IsoTime } from '#foundation/basic-types.ts';
 import type { HistoryEntry } from '#plan/document/history-types.ts';
 import { googleTaskFields } from '#plan/document/plan-constants.ts';
 import { noteHtml } from '#plan/notes/markup.ts';
@@ -18,25 +17,31 @@ const texts: ReadonlySet<string> = new Set(['note', 'body', 'html', 'description
 /** Fields that go on whatever is undone. */
 const lasting = [...googleTaskFields, 'sharedSeen', 'comments', 'history'] as const;
 
-/** The fields of a record that people have changed since a moment, according to its history. */
-export function changedSince(record: object, since: IsoTime): Set<string> {
-  const { history = [] } = record as { history?: HistoryEntry[] };
-  const isLater = ({ at, by }: HistoryEntry) => Date.parse(at) > Date.parse(since) && !by?.ai;
-  const fields = new Set(history.filter(isLater).flatMap(({ field = [] }) => field));
+const historyOf = (record: object) => (record as { history?: HistoryEntry[] }).history ?? [];
+
+/**
+ * The fields that people have changed between two versions of a record. This follows from what its history tells only
+ * in the later one, so it also holds for what they had changed before on a device without a connection.
+ */
+export function changedByPeople(before: object, now: object): Set<string> {
+  // Quick changes of the same field become one entry, which keeps its id.
+  const known = new Set(historyOf(before).map(({ id, at }) => `${id} ${at}`));
+  const news = historyOf(now).filter(({ id, at, by }) => !by?.ai && !known.has(`${id} ${at}`));
+  const fields = new Set(news.flatMap(({ field = [] }) => field));
   for (const [field, lead] of Object.entries(followers)) if (fields.has(lead)) fields.add(field);
   return fields;
 }
 
 /**
  * A record without what an AI app has changed in it. `before` is the record before that change. What people have
- * changed since stays, and a text in which they have written has the words from before as well.
+ * changed besides stays, and a text in which they have written has the words from before as well.
  */
-export function withoutAppChange<Item extends object>(before: Item, now: Item, since: IsoTime): Item {
+export function withoutAppChange<Item extends object>(before: Item, now: Item): Item {
   const current = now as Copy;
   const old: Copy = { ...before, ...('html' in now && { html: noteHtml(before) }) };
   // The record as the app has left it, as far as that is known: a text without the words that are to stay.
   const left: Record<string, unknown> = { ...current };
-  for (const field of [...changedSince(now, since), ...lasting]) {
+  for (const field of [...changedByPeople(before, now), ...lasting]) {
     left[field] = old[field] && texts.has(field) ? '' : old[field];
   }
   const notes = { agreed: '', tombs: {}, copies: [], overruled: [] };

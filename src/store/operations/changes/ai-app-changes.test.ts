@@ -3,6 +3,7 @@ import { setClock } from '#kit/clock.ts';
 import { makeHabit, makeNote, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { AgentChangeUndo } from '#plan/document/change-types.ts';
+import type { HistoryEntry } from '#plan/document/history-types.ts';
 
 test('what an AI app changed is restored with a newer stamp than the copy on the server', () => {
   setClock('2026-03-04T10:00:00.000Z');
@@ -30,7 +31,7 @@ test('what an AI app changed is restored with a newer stamp than the copy on the
       before: [{ ...day('2026-03-03'), state: 'skipped' }],
     },
   };
-  store.restoreAgentChange(undo, old);
+  store.restoreAgentChange(undo);
   const { tasks, notes, habitEntries, tombs, activity } = store.data;
   expect(tasks.map((task) => task.title)).toEqual(['Deleted', 'Call']);
   expect(notes).toMatchObject([{ body: 'kept', updatedAt: now }]);
@@ -47,13 +48,19 @@ test('what an AI app changed is restored with a newer stamp than the copy on the
 
 test('what somebody has changed since an AI app did stays when its change is undone', async () => {
   setClock('2026-03-04T10:00:00.000Z');
+  const at = '2026-03-04T09:58:00.000Z';
+  // What was changed before the app did is in both versions.
+  const history: HistoryEntry[] = [
+    { id: 'ch-1', at, by: { name: 'You' }, field: 'title', what: 'Name', how: 'changed' },
+  ];
+  const planned = { scheduledFor: '2026-03-05', scheduledStart: '09:00' };
   const before = {
-    tasks: [makeTask('Pay', { scheduledFor: '2026-03-05', scheduledStart: '09:00', note: 'Before noon' })],
+    tasks: [makeTask('Pay', { ...planned, note: 'Before noon', history })],
     notes: [makeNote('Ideas', { body: 'One\nTwo' })],
   };
   const store = makeStore({
     tasks: [
-      { ...makeTask('Pay', { title: 'Settle up', scheduledFor: '2026-03-09' }), note: 'Soon' },
+      makeTask('Pay', { title: 'Settle up', scheduledFor: '2026-03-09', note: 'Soon', history }),
       makeTask('Made'),
     ],
     notes: [makeNote('Ideas', { title: 'Thoughts', html: '<p>One</p><p>Three</p>', body: 'One\nThree' })],
@@ -62,10 +69,12 @@ test('what somebody has changed since an AI app did stays when its change is und
   store.updateNote('n-ideas', { html: '<p>One</p><p>Three</p><p>Mine</p>', body: 'One\nThree\nMine' });
   store.addComment('task', 't-pay', 'Paid half');
   const undo = { before, created: [{ kind: 'task', id: 't-made' }] };
-  store.restoreAgentChange(undo, '2026-03-04T09:00:00.000Z');
+  expect(store.restoreAgentChange(undo)).toBe(true);
   const [task] = store.data.tasks;
   expect(task).toMatchObject({
-    ...{ title: 'Pay', scheduledFor: '2026-03-05', scheduledStart: '09:00', estimateMin: 45 },
+    title: 'Pay',
+    ...planned,
+    estimateMin: 45,
     comments: [{ text: 'Paid half' }],
   });
   for (const words of ['Before noon', 'IBAN 42']) expect(task?.note).toContain(words);

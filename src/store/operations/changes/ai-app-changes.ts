@@ -1,6 +1,6 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
-import { changedSince, withoutAppChange } from '#plan/assistant/without-app-change.ts';
+import { changedByPeople, withoutAppChange } from '#plan/assistant/without-app-change.ts';
 import { identityOf } from '#plan/changes/change-lists.ts';
 import type { AgentChangeUndo } from '#plan/document/change-types.ts';
 import { makeSound } from '#plan/intake/plan-fields.ts';
@@ -18,11 +18,11 @@ const dayOfHabit = (entry: { habitId: string; date: string }): string => identit
 
 // Everything that is restored counts as changed now. If it were older than the server's copy, it would be overwritten
 // again.
-function putBack(records: Restorable[], before: readonly Restorable[], since: IsoTime, now: IsoTime): void {
+function putBack(records: Restorable[], before: readonly Restorable[], now: IsoTime): void {
   for (const record of before) {
     const position = records.findIndex(({ id }) => id === record.id);
     const current = records[position];
-    const old = current ? withoutAppChange(record, current, since) : record;
+    const old = current ? withoutAppChange(record, current) : record;
     const restored = { ...structuredClone(old), updatedAt: now };
     if (current) records[position] = restored;
     else records.unshift(restored);
@@ -45,22 +45,22 @@ function putBackHabitDays(
 /** Taking back what outside AI apps did. */
 export const aiAppChangeOperations = {
   /**
-   * Puts back what an AI app's change replaced, except what people have changed since, and moves what it made to the
-   * trash. `at` is when the app changed it. Returns whether people have changed something in the same records since.
+   * Puts back what an AI app's change replaced, except what people have changed in the same records, and moves what it
+   * made to the trash. Returns whether people have changed anything there.
    */
-  restoreAgentChange(this: PlanStore, undo: AgentChangeUndo, at: IsoTime): boolean {
+  restoreAgentChange(this: PlanStore, undo: AgentChangeUndo): boolean {
     return this.batch('Undid an AI app’s change', () => {
       const now = new Date().toISOString();
       const created = undo.created ?? [];
-      let isChangedSince = false;
+      let isChanged = false;
       if (created.length) this.deletion('Undid an AI app’s change');
       for (const [kind, collection] of Object.entries(kinds)) {
         const made = new Set(created.filter((entry) => entry.kind === kind).map(({ id }) => id));
         if (kind === 'task') for (const id of made) this.deletedByHand.add(id);
         const records: Restorable[] = this.data[collection];
         const before = undo.before?.[collection] ?? [];
-        isChangedSince ||= before.some(({ id }) => changedSince(recordById(records, id) ?? {}, at).size > 0);
-        putBack(records, before, at, now);
+        isChanged ||= before.some((old) => changedByPeople(old, recordById(records, old.id) ?? old).size > 0);
+        putBack(records, before, now);
         if (made.size) records.splice(0, records.length, ...records.filter(({ id }) => !made.has(id)));
       }
       if (undo.habitEntries?.keys.length) putBackHabitDays(this, undo.habitEntries, now);
@@ -68,7 +68,7 @@ export const aiAppChangeOperations = {
       findHomes(this.data);
       this.quietActivity = true;
       this.commitAll();
-      return isChangedSince;
+      return isChanged;
     });
   },
 };
