@@ -16,6 +16,16 @@ export function pauseUntil(choice: string, from: DayKey = todayKey()): DayKey {
   return days ? addDays(from, days - 1) : pauseForever;
 }
 
+/** A pause that begins on a day. One that ended the day before goes on, because a habit remembers only one. */
+export function pauseFrom(
+  { pausedFrom, pausedUntil }: Pick<Habit, 'pausedFrom' | 'pausedUntil'>,
+  choice: string,
+  day: DayKey = todayKey(),
+): Pick<Habit, 'pausedFrom' | 'pausedUntil'> {
+  const goesOn = pausedFrom && pausedUntil && pausedUntil >= addDays(day, -1);
+  return { pausedFrom: goesOn ? pausedFrom : day, pausedUntil: pauseUntil(choice, day) };
+}
+
 /**
  * What ends a habit's pause on a day. The pause is remembered up to the day before, because without it the days on which
  * the habit rested would count as missed.

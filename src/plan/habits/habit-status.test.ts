@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeHabit, makePlan } from '#kit/plans.ts';
 import type { Habit, HabitEntry } from '#plan/document/habit-types.ts';
-import { endOfPause, habitNudge, pauseForever, pauseUntil } from './habit-nudge.ts';
+import { endOfPause, habitNudge, pauseForever, pauseFrom, pauseUntil } from './habit-nudge.ts';
 import { habitSuccessRatio } from './habit-progress.ts';
 import { habitStatusText } from './habit-status.ts';
 
@@ -96,4 +96,9 @@ test('the days of a pause don’t count as missed once the habit is resumed', ()
   ]);
   expect(habitSuccessRatio(plan, habit)).toMatchObject({ hit: 2, of: 2 });
   expect(endOfPause({ pausedFrom: today })).toEqual({ pausedFrom: null, pausedUntil: null });
+
+  // Who pauses it again at once has had one long pause.
+  const again = pauseFrom(endOfPause(paused), 'week');
+  expect(again).toEqual({ pausedFrom: '2026-02-15', pausedUntil: '2026-03-10' });
+  expect(pauseFrom(again, 'week', '2026-04-01').pausedFrom).toBe('2026-04-01');
 });

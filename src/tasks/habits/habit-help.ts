@@ -6,7 +6,7 @@ import type { TimeBlock } from '#plan/document/calendar-types.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import { habitPlanDays, habitTime } from '#plan/habits/habit-day-plan.ts';
-import { endOfPause, habitNudge, pauseForever, pauseUntil } from '#plan/habits/habit-nudge.ts';
+import { endOfPause, habitNudge, pauseForever, pauseFrom } from '#plan/habits/habit-nudge.ts';
 import { easierHabitRule, habitGraduation } from '#plan/habits/habit-progress.ts';
 import { isHabitPaused } from '#plan/habits/habit-rules.ts';
 import { canOpen, openScreen } from '#shell/openers.ts';
@@ -82,11 +82,7 @@ export function habitHelpPanel(store: PlanStore, habit: Habit): HTMLElement | un
     openScreen('openZoneEditor', store, { block });
   };
   const pause = (choice: string, label: string) =>
-    makeButton(
-      'mini-btn',
-      update('Paused the habit', { pausedFrom: todayKey(), pausedUntil: pauseUntil(choice) }),
-      label,
-    );
+    makeButton('mini-btn', update('Paused the habit', pauseFrom(habit, choice)), label);
 
   return panel(
     'Assistant suggests',
