@@ -120,6 +120,10 @@ test('the gate explains when the account has ended the session, and when signing
   const status = { state: 'signed-out', detail: 'You were signed out. Sign in again.' };
   openApp({ status });
   await expect.element(page.getByText(/everything on this device is kept/)).toBeVisible();
+  expect(document.body.textContent).not.toContain('are only here');
+  setChildren(document.body);
+  openApp({ status, hasUnsynced: true });
+  await expect.element(page.getByText(/are only here/)).toBeVisible();
   setChildren(document.body);
   buildConfig.backendKey = '';
   signIn();

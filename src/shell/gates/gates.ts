@@ -141,7 +141,7 @@ export class Gates {
   #renderGate(): void {
     const { sync } = this.#host;
     const card = this.#show('sign-in', () => cardAtDoor() ?? signInCard(sync));
-    tellSignedOut(card, sync?.status.detail ?? '');
+    tellSignedOut(card, sync?.status.detail ?? '', sync?.hasUnsynced);
   }
 
   #renderSecondStep(): void {

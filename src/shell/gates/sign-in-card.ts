@@ -59,11 +59,18 @@ export function signInCard(sync: SignInAccount | undefined): HTMLElement {
   );
 }
 
-/** Explains on the card that the account has ended the session, if that was the reason. */
-export function tellSignedOut(card: HTMLElement, syncStatus: string): void {
+/**
+ * Explains on the card that the account has ended the session, if that was the reason. The plan stays on the device only
+ * as long as nobody else signs in, so changes that the account lacks are mentioned.
+ */
+export function tellSignedOut(card: HTMLElement, syncStatus: string, hasUnsynced = false): void {
   const note = card.querySelector<HTMLElement>('.gate-signed-out');
   if (!note) return;
   note.hidden = !/signed out/i.test(syncStatus);
-  note.textContent =
-    'You were signed out. Sign in again — everything on this device is kept and syncs once you do.';
+  note.textContent = [
+    'You were signed out. Sign in again — everything on this device is kept and syncs once you do.',
+    ...(hasUnsynced
+      ? ['Some of your changes are only here. They are lost if somebody else signs in first.']
+      : []),
+  ].join(' ');
 }
