@@ -84,6 +84,14 @@ test('a wall is in its own order, whatever list its items are on', () => {
   expect(tops.map((title) => title?.textContent)).toEqual(['Sow', 'Call']);
 });
 
+test('a long list beside another block doesn’t push away what follows on the page', () => {
+  const feed = { kinds: ['task'], all: true, group: 'none', limit: 0 };
+  const tasks = Array.from({ length: 60 }, (_, order) => makeTask(`Task ${order}`, { order }));
+  const row = makeRow([[makeBlock('text')], [makeBlock('feed', { config: { feed } })]]);
+  const { page: root } = openPage(makeLayout([row]), { ...records(), tasks });
+  expect(root.querySelector('.dash-grid')?.clientHeight).toBeLessThan(innerHeight);
+});
+
 test('an item dragged into a column is changed to fit there, which is one step to undo', async () => {
   const { store, drawAnew } = openFeed({ kinds: ['task', 'habit'], group: 'pillar', split: 'timeOfDay' });
   const task = () => store.data.tasks[0];
