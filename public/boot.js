@@ -1,6 +1,6 @@
 // Runs in the head, before anything is drawn. It renames the storage keys of an earlier version, and applies the last
 // theme, so that a page opened at night doesn't start with a white flash. If somebody is signed in, it also starts
-// loading the whole application at once.
+// loading the whole application at once. If the page's own script can't be loaded, it loads the page again.
 (() => {
   const oldPrefix = 'vindle.';
   const newPrefix = 'orvane.';
@@ -41,6 +41,15 @@
   }
   const files = document.getElementById('application-files');
   if (isSignedIn && files) document.head.append(files.content.cloneNode(true));
+
+  // Without the first script, the page would stay empty. It is missing if the connection has failed, or if a newer build
+  // has just replaced this one on the server.
+  const loadAgain = ({ target }) => {
+    if (!(target instanceof HTMLScriptElement) || target.type !== 'module') return;
+    const isFirstTry = performance.getEntriesByType('navigation')[0]?.type !== 'reload';
+    setTimeout(() => location.reload(), isFirstTry ? 500 : 10_000);
+  };
+  addEventListener('error', loadAgain, true);
 
   const darkPapers = { black: '#06080b', blueprint: '#0a1f3a' };
   const root = document.documentElement;

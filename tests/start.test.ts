@@ -48,6 +48,13 @@ test('the demo stores nothing', async () => {
   expect(kept).toEqual({ plans: [], databases: [] });
 });
 
+test('if the page’s own script can’t be loaded at first, the page doesn’t stay empty', async () => {
+  const page = await visit('/terms');
+  await page.route('**/assets/index-*.js', (route) => route.abort(), { times: 1 });
+  await page.goto('/');
+  await page.getByRole('heading', { name: 'Sign in' }).waitFor();
+});
+
 test('on a slow connection, a press isn’t lost if its code hasn’t loaded yet', async () => {
   const page = await visit('/terms');
   await page.route('**/assets/*.js', async (route) => {
