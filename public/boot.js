@@ -47,7 +47,7 @@
   const loadAgain = ({ target }) => {
     if (!(target instanceof HTMLScriptElement) || target.type !== 'module') return;
     const isFirstTry = performance.getEntriesByType('navigation')[0]?.type !== 'reload';
-    setTimeout(() => location.reload(), isFirstTry ? 500 : 10_000);
+    setTimeout(() => location.reload(), isFirstTry ? 500 : 4_000);
   };
   addEventListener('error', loadAgain, true);
 
