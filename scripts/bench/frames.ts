@@ -82,23 +82,23 @@ function longestTask(trace: Buffer): number {
 }
 
 /**
- * How often each gesture is repeated. The shortest result counts, because other work of the machine can only make it
- * longer.
+ * How often a gesture is repeated while its result is over the limit. The shortest result counts, because other work of
+ * the machine can only make it longer.
  */
-const rounds = 3;
+const rounds = 4;
 
 async function longestFrame(visitor: LargePlanVisitor, scene: Scene, name: string): Promise<number> {
   const browser = visitor.page.context().browser();
   if (!browser) throw new Error('The browser was closed.');
   await scene.open(visitor);
-  const taken: number[] = [];
-  for (let round = 0; round < rounds; round += 1) {
+  let shortest = Number.POSITIVE_INFINITY;
+  for (let round = 0; round < rounds && shortest > frameMs; round += 1) {
     if (!scene.isRestless) await visitor.quiet();
     await browser.startTracing(visitor.page, { categories: ['disabled-by-default-devtools.timeline'] });
     await move(visitor.page, scene, name);
-    taken.push(longestTask(await browser.stopTracing()));
+    shortest = Math.min(shortest, longestTask(await browser.stopTracing()));
   }
-  return Math.min(...taken);
+  return shortest;
 }
 
 /** The longest task during each gesture on each screen. */

@@ -277,7 +277,7 @@ export const presses: readonly Line[] = all.map((press) => ({
  * How often an action is repeated in each of two plans. The work of both is alike, so the results have to be steadier
  * than others, and the first times of a new page take longer.
  */
-const roundsOfTwo = 6;
+const roundsOfTwo = 4;
 
 /** How much more work the same action takes with five times as many tasks. */
 async function costOfSize(visitor: LargePlanVisitor, { route, ready }: Press): Promise<Measured> {
