@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeHabit, makePlan } from '#kit/plans.ts';
 import type { Habit, HabitEntry } from '#plan/document/habit-types.ts';
-import { endOfPause, habitNudge, pauseForever, pauseFrom, pauseUntil } from './habit-nudge.ts';
+import { habitNudge } from './habit-nudge.ts';
+import { endOfPause, pauseForever, pauseFrom, pauseUntil } from './habit-pause.ts';
 import { habitSuccessRatio } from './habit-progress.ts';
 import { habitStatusText } from './habit-status.ts';
 

@@ -1,7 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
 import { openRepeatPicker, type RepeatBinding } from '#tasks/pickers/repeat-picker.ts';
-import { repeatTriButton } from '#tasks/schedule-buttons.ts';
+import { repeatTriButton } from '#tasks/pickers/schedule-buttons.ts';
 import { adder, fieldRow } from './field-row.ts';
 
 /** The repeat rule of a new task or event, and the functions that change it. */

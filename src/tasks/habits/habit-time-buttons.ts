@@ -6,7 +6,7 @@ import type { Habit } from '#plan/document/habit-types.ts';
 import { dayTimesOf } from '#plan/tasks/day-times.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { reminderOption } from '#tasks/pickers/reminder-panel.ts';
-import { timeChoiceBar } from '#tasks/schedule-buttons.ts';
+import { timeChoiceBar } from '#tasks/pickers/schedule-buttons.ts';
 import { pickLabel, type TriButton, triButtons } from '#tasks/tri-buttons.ts';
 import { changeHabit } from './change-habit.ts';
 

@@ -9,7 +9,7 @@ import {
   reminderTriButtons,
   repeatTriButton,
   timeChoiceBar,
-} from '#tasks/schedule-buttons.ts';
+} from '#tasks/pickers/schedule-buttons.ts';
 
 /** Connects a task with the editor for repeat rules. If the task has no day, setting a rule schedules it for today. */
 export function taskRepeatBinding(store: PlanStore, task: Task): RepeatBinding {

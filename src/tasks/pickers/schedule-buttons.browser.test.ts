@@ -8,9 +8,9 @@ import { makeButton, setChildren } from '#foundation/ui/element.ts';
 import { closeFloating } from '#foundation/ui/floating.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
-import { reminderPanel } from './pickers/reminder-panel.ts';
-import { openRepeatPicker } from './pickers/repeat-picker.ts';
-import { taskTimeRows } from './window/task-time-rows.ts';
+import { taskTimeRows } from '#tasks/window/task-time-rows.ts';
+import { reminderPanel } from './reminder-panel.ts';
+import { openRepeatPicker } from './repeat-picker.ts';
 
 // A Tuesday.
 const today = '2026-01-06';

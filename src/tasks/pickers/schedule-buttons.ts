@@ -1,7 +1,7 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { nowStamp } from '#foundation/dates.ts';
-import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { fieldPopoverFoot, openFieldPopover } from '#foundation/ui/field-popover.ts';
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { openFieldPopover } from '#foundation/ui/field-popover.ts';
 import { iconPaths } from '#foundation/ui/icons.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -14,55 +14,12 @@ import {
   reminderButtonChoices,
   reminderLabel,
 } from '#plan/tasks/task-reminders.ts';
-import { dayTimeLabel, nearDays } from './pickers/date-choices.ts';
-import { openDatePicker } from './pickers/date-picker.ts';
-import { reminderPanel } from './pickers/reminder-panel.ts';
-import { openRepeatPicker, type RepeatBinding, repeatIconPath } from './pickers/repeat-picker.ts';
-import { pickLabel, type TriButton, triButtons } from './tri-buttons.ts';
-
-/**
- * Opens a field for typing a time beside a control. `onPick` is called with null if the time is removed. A press outside
- * also keeps a new time, because the button to save the whole window may be in sight.
- */
-export function openTimePicker(
-  anchor: HTMLElement,
-  time: ClockTime | null | undefined,
-  onPick: (time: ClockTime | null) => void,
-): void {
-  const field = buildElement('input', {
-    class: 'cmp-input',
-    type: 'time',
-    value: time ?? '',
-    autofocus: true,
-    'aria-label': 'Time',
-  });
-  openFieldPopover(
-    anchor,
-    (close) => {
-      const save = () => {
-        if (!field.value) return;
-        close();
-        onPick(field.value);
-      };
-      field.addEventListener('keydown', (event) => {
-        if (event.key === 'Enter') save();
-      });
-      const clear = () => {
-        close();
-        onPick(null);
-      };
-      return [
-        field,
-        fieldPopoverFoot({ cancel: close, save }, time && makeButton('mini-btn', clear, 'No time')),
-      ];
-    },
-    'Choose a time',
-    'right',
-    () => {
-      if (field.value && field.value !== time) onPick(field.value);
-    },
-  );
-}
+import { pickLabel, type TriButton, triButtons } from '#tasks/tri-buttons.ts';
+import { dayTimeLabel, nearDays } from './date-choices.ts';
+import { openDatePicker } from './date-picker.ts';
+import { reminderPanel } from './reminder-panel.ts';
+import { openRepeatPicker, type RepeatBinding, repeatIconPath } from './repeat-picker.ts';
+import { openTimePicker } from './time-picker.ts';
 
 /** Buttons for today, tomorrow or any other day. Pressing the chosen one removes day and time. */
 export function dayTriButtons(
