@@ -19,7 +19,7 @@ export interface ShellCells {
   /** The id of the view folder whose colours are shown. */
   viewFolderTintFor: string | undefined;
   editingLinkId: string | undefined;
-  /** The ids of new views and lists whose name still has to be typed. */
+  /** The ids of new views, lists and folders whose name still has to be typed. */
   newPageMarks: Set<string>;
 }
 

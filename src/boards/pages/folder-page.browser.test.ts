@@ -47,7 +47,7 @@ test('a folder shows the open tasks of its lists and goals', () => {
   expect(document.querySelector('h1')?.textContent).toBe('That folder is gone');
 });
 
-test('a folder can be renamed, coloured and deleted; its contents then move up one level', () => {
+test('a folder can be renamed, coloured and deleted; its contents then move up one level', async () => {
   const store = makeStore({
     boardFolders: [folder('Home'), folder('Garden', 'bf-Home')],
     lists: [makeList('Roses', { folderId: 'bf-Garden' })],
@@ -71,4 +71,7 @@ test('a folder can be renamed, coloured and deleted; its contents then move up o
   press('+ Sub-folder');
   expect(store.boardFolders).toMatchObject([{ open: true }, {}, { name: 'New folder', parentId: 'bf-Home' }]);
   expect(page.at).toBe(`folder?${store.boardFolders[2]?.id}`);
+  // Otherwise the letters of its name would be shortcuts.
+  await expect.poll(() => document.activeElement).toBeInstanceOf(HTMLInputElement);
+  expect(document.activeElement).toHaveProperty('value', 'New folder');
 });

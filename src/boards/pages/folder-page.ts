@@ -15,7 +15,7 @@ import { boardColor } from '#plan/lists/board-colour.ts';
 import { tasksOnBoard } from '#plan/lists/board-tasks.ts';
 import { boardsInFolder } from '#plan/lists/folders.ts';
 import type { PageContext } from '#shell/page-builders.ts';
-import { onLeavePage } from '#shell/shell-state.ts';
+import { cells, onLeavePage, takeNewPageMark } from '#shell/shell-state.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
 
 const mostTasks = 6;
@@ -66,6 +66,7 @@ function folderActions({ store, go }: PageContext, { id, hue = plainHue }: Board
   const addInside = () => {
     const { id: inner } = store.addBoardFolder('New folder', id);
     store.updateBoardFolder(id, { open: true });
+    cells.newPageMarks.add(inner);
     go('folder', inner);
   };
   const remove = () => {
@@ -107,13 +108,16 @@ export function renderFolderPage(context: PageContext): HTMLElement {
   };
   const inner = store.boardFolders.filter(({ parentId }) => parentId === id);
   const boards = boardsInFolder(store.data, id);
+  const title = renameableLabel(name, '', rename);
+  // The page has to be in place before its name can take the focus.
+  if (takeNewPageMark(id)) queueMicrotask(() => title.click());
   return makeDiv(
     'view',
     buildElement(
       'header',
       { class: 'folder-head', style: { '--dot': hueTone(hue, '62% 55%') } },
       makeDiv('folder-kind', 'Folder'),
-      buildElement('h1', { class: 'page-title' }, renameableLabel(name, '', rename)),
+      buildElement('h1', { class: 'page-title' }, title),
     ),
     folderActions(context, folder),
     areHuesOpen.value && makeDiv('folder-hues', huePicker({ value: hue, onPick: paint })),

@@ -154,7 +154,11 @@ function listRows(shell: ShellCore): Child {
   const top = groups.filter(({ folderId }) => !folderId).flatMap(({ boards }) => boards);
   const folders = groups.filter(({ folderId }) => folderId);
   const shares = sharesAppearing(store, 'lists');
-  const addFolder = () => go('folder', store.addBoardFolder().id);
+  const addFolder = () => {
+    const { id } = store.addBoardFolder();
+    cells.newPageMarks.add(id);
+    go('folder', id);
+  };
   return [
     renderPhoneSheetHead('Lists'),
     rowsOf(top),
