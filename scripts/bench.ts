@@ -1,7 +1,7 @@
 import { chromium } from 'playwright';
 import { firstVisitKilobytes, firstVisitRequests } from './bench/first-visit.ts';
 import { frames } from './bench/frames.ts';
-import type { Line, Measured, Section } from './bench/line.ts';
+import { type Line, longestTaskMs, type Measured, type Section } from './bench/line.ts';
 import { memory } from './bench/memory.ts';
 import { presses, pressesOfAnySize } from './bench/presses.ts';
 import { happenings } from './bench/tabs-and-start.ts';
@@ -34,9 +34,6 @@ const sections: readonly Section[] = [
   // Measured last, with nothing beside it: a single disturbed frame counts.
   { title: 'The longest frame while something moves', unit: 'ms', decimals: 1, lines: frames },
 ];
-
-/** If a page works longer than this without a pause, people notice the delay. */
-const longestTaskMs = 50;
 
 /**
  * How many browsers measure at the same time. This works because results are processor time, or are compared with other

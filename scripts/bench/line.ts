@@ -1,5 +1,8 @@
 import type { LargePlanVisitor } from './visitor.ts';
 
+/** If a page works longer than this without a pause, people notice the delay. */
+export const longestTaskMs = 50;
+
 /** The result for a line. */
 export interface Measured {
   /** The value that is compared with the limit. */

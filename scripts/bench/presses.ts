@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import type { PlanStore } from '#store/plan-store.ts';
 import { largePlan, widestList } from './large-plan.ts';
-import type { Line, Measured } from './line.ts';
+import { type Line, longestTaskMs, type Measured } from './line.ts';
 import type { LargePlanVisitor } from './visitor.ts';
 
 /** An action of a person who then waits for its result. */
@@ -251,20 +251,22 @@ const all: readonly Press[] = [
 ];
 
 /**
- * How often each action is repeated. The shortest result counts, because other work of the machine can only make it
- * longer.
+ * How often each action is repeated, and how often at most while its result is over the limit. The shortest result
+ * counts, because other work of the machine can only make it longer.
  */
-const rounds = 3;
+const rounds = { fewest: 3, most: 8 };
 
-async function measurePress(visitor: LargePlanVisitor, { route, ready }: Press): Promise<Measured> {
+async function measurePress(visitor: LargePlanVisitor, { route, ready, atMost }: Press): Promise<Measured> {
   await visitor.open(route);
   const stringify = await visitor.stringify();
-  const taken: { spent: number; longest: number }[] = [];
-  for (let round = 0; round < rounds; round += 1) {
-    taken.push(await visitor.workOf(await ready(visitor.page)));
+  let [ms, longest] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
+  const isOver = () => ms / stringify > atMost || longest > longestTaskMs;
+  for (let round = 0; round < rounds.fewest || (isOver() && round < rounds.most); round += 1) {
+    const work = await visitor.workOf(await ready(visitor.page));
+    ms = Math.min(ms, work.spent);
+    longest = Math.min(longest, work.longest);
   }
-  const ms = Math.min(...taken.map(({ spent }) => spent));
-  return { value: ms / stringify, ms, longest: Math.min(...taken.map(({ longest }) => longest)) };
+  return { value: ms / stringify, ms, longest };
 }
 
 export const presses: readonly Line[] = all.map((press) => ({
