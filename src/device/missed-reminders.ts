@@ -1,7 +1,8 @@
-import { clockTextOfHours, stampOf, stampToLocalDate } from '#foundation/dates.ts';
+import { stampOf, stampToLocalDate } from '#foundation/dates.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import { isReminderOpen, missedReminders } from '#plan/reminders/missed-reminders.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
+import { subjectTimeText } from '#plan/reminders/reminder-texts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { localNotices } from './notices.ts';
 import { closeCard, openCards } from './reminder-card.ts';
@@ -9,11 +10,12 @@ import { closeCard, openCards } from './reminder-card.ts';
 const idStart = 'reminder-';
 
 /** Adds a reminder to the notices, so that the person finds it when they return. */
-export function keepForBell({ key, kind, objectId, date, fireAt, title, url }: ReminderOccurrence): void {
+export function keepForBell(reminder: ReminderOccurrence): void {
+  const { key, kind, objectId, date, fireAt, title, url } = reminder;
   localNotices.add({
     id: `${idStart}${key}`,
     type: 'reminder',
-    text: `Missed reminder: ${title} (${clockTextOfHours(fireAt / 60)})`,
+    text: `Missed reminder: ${title} (${subjectTimeText(reminder)})`,
     link: kind === 'task' ? `task:${objectId}` : url,
     createdAt: stampToLocalDate(stampOf(date, fireAt)).toISOString(),
   });

@@ -126,6 +126,8 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
     const isWanted: ReminderTest = (reminder) =>
       !hasRung(reminder) && reminderAllowedOn(store.data, reminder.kind, thisDevice());
     await keepMissed(store, isWanted, async () => handlers.account?.run());
+    // Some are over with their day, without any change to the plan.
+    await takeBackSettled(store);
   };
   const lookAgain = () => {
     if (document.hidden) keepUnanswered();

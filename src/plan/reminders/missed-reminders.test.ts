@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
-import { makeHabit, makePlan, makeTask } from '#kit/plans.ts';
+import { makeEvent, makeHabit, makePlan, makeTask } from '#kit/plans.ts';
 import { reminderDefaults } from '#plan/document/plan-constants.ts';
 import { isReminderOpen, missedReminders } from './missed-reminders.ts';
+import { remindersForDay } from './reminder-rules.ts';
+import { subjectTimeText } from './reminder-texts.ts';
 
 test('a reminder was missed if it came due while nobody looked, was shown nowhere and still matters', () => {
   setClock('2026-04-16T10:00:00Z');
@@ -44,4 +46,35 @@ test('a reminder was missed if it came due while nobody looked, was shown nowher
   expect(waits()).toEqual([false, false]);
   plan.tasks[2] = remindedAt('2026-04-16T08:00', { status: 'done' });
   expect(waits()).toEqual([false, false]);
+});
+
+test('reminders that nobody has answered tell when something is, and stay open until it is over', () => {
+  const day = '2026-04-16';
+  const own = { sourceId: 'orvane-local' };
+  const plan = makePlan({
+    tasks: [makeTask('Draft', { scheduledFor: day, scheduledStart: '09:00' })],
+    habits: [makeHabit('Run', { at: '09:30', remind: true, remindOffset: 15 })],
+    events: [
+      makeEvent('Call', day, { ...own, start: '10:00', reminders: [10] }),
+      makeEvent('Hearing', '2026-04-18', { ...own, start: '11:00', reminders: [2880] }),
+      makeEvent('Fair', '2026-04-17', { ...own, start: null, reminders: [1440] }),
+    ],
+    settings: { reminders: { ...reminderDefaults, enabled: true } },
+  });
+  setClock(`${day}T12:00:00Z`);
+  const reminders = remindersForDay(plan, day);
+  expect(Object.fromEntries(reminders.map((each) => [each.title, subjectTimeText(each)]))).toEqual({
+    Draft: '9 AM',
+    Run: '9:30 AM',
+    Call: '10 AM',
+    Hearing: 'Sat Apr 18, 11 AM',
+    Fair: 'Fri Apr 17',
+  });
+  const openOn = (date: string) =>
+    reminders
+      .filter(({ key }) => isReminderOpen(plan, key, new Date(`${date}T12:00:00Z`)))
+      .map((r) => r.title);
+  expect(openOn(day)).toHaveLength(5);
+  expect(openOn('2026-04-17').sort()).toEqual(['Call', 'Draft', 'Fair', 'Hearing']);
+  expect(openOn('2026-04-20')).toEqual(['Draft']);
 });

@@ -51,9 +51,19 @@ export function missedReminders(plan: PlanDocument, since: Date, now: Date): Rem
   );
 }
 
-/** Whether a reminder that has come due is still open, given by its key: its subject is neither settled nor put off. */
+/** Whether the time of what a reminder is about is over. Tasks are never over, only settled. */
+function isOver({ kind, date, eventAt = date }: ReminderOccurrence, today: DayKey): boolean {
+  if (kind === 'task' || kind === 'followup') return false;
+  return daysBetween(eventAt.slice(0, 10), today) > (lastingDays[kind] ?? 0);
+}
+
+/**
+ * Whether a reminder that has come due is still open, given by its key: its subject is neither settled, nor put off, nor
+ * over.
+ */
 export function isReminderOpen(plan: PlanDocument, key: string, now: Date): boolean {
   const reminder = remindersForDay(plan, key.slice(-10)).find((each) => each.key === key);
   if (!reminder || stampOf(reminder.date, reminder.fireAt) > nowStamp(now)) return false;
+  if (isOver(reminder, localDateKey(now))) return false;
   return isReminderStillDue(plan, reminder, now);
 }

@@ -1,4 +1,4 @@
-import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
+import type { DayKey, IsoTime, MinuteStamp } from '#foundation/basic-types.ts';
 import { addDays, dateKeyOf, minuteOnClock, nowStamp, stampOf, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { planEvents } from '#plan/calendar/calendar-events.ts';
@@ -33,6 +33,8 @@ export interface ReminderOccurrence {
   /** The minute that the reminder is about, and the one at which it fires. */
   atMinutes: number;
   fireAt: number;
+  /** When the event of a reminder begins, which may be days later. Only a day if the event lasts all day. */
+  eventAt?: MinuteStamp | DayKey;
   /** Whether the person chose exactly this time, so that the quiet night does not hold it back. */
   exact: boolean;
   title: string;
@@ -129,17 +131,25 @@ const allDayMinute = 9 * 60;
 const eventReminderTimes = derived((plan) => {
   const days = new Map<
     DayKey,
-    { id: string; title: string; at: number; before: number; text: () => string }[]
+    {
+      id: string;
+      title: string;
+      eventAt: MinuteStamp | DayKey;
+      at: number;
+      before: number;
+      text: () => string;
+    }[]
   >();
   for (const { id, sourceId, title, date, start, reminders } of planEvents(plan)) {
     if (!isLocalCalendarId(sourceId) || !reminders?.length) continue;
     const minute = start ? parseClockMinutes(start) : allDayMinute;
     if (minute === null) continue;
+    const eventAt = start ? stampOf(date, minute) : date;
     for (const before of new Set(reminders)) {
       const daysBefore = -Math.floor((minute - before) / 1440);
       const text = () => (start ? eventReminderText(start, before) : allDayReminderText(daysBefore));
       const day = daysBefore ? addDays(date, -daysBefore) : date;
-      const time = { id, title, at: minute - before + daysBefore * 1440, before, text };
+      const time = { id, title, eventAt, at: minute - before + daysBefore * 1440, before, text };
       const times = days.get(day);
       if (times) times.push(time);
       else days.set(day, [time]);
@@ -149,13 +159,14 @@ const eventReminderTimes = derived((plan) => {
 });
 
 function eventReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] {
-  return (eventReminderTimes(plan).get(date) ?? []).map(({ id, title, at, before, text }) =>
+  return (eventReminderTimes(plan).get(date) ?? []).map(({ id, title, eventAt, at, before, text }) =>
     occurrence({
       key: `event:${id}~${before}:${date}`,
       kind: 'event',
       objectId: id,
       date,
       atMinutes: at,
+      eventAt,
       exact: true,
       title,
       body: text(),

@@ -1,5 +1,12 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { clockTextOfHours, relativeDay, stampOf, stampToLocalDate } from '#foundation/dates.ts';
+import {
+  clockText,
+  clockTextOfHours,
+  relativeDay,
+  shortDayOrYear,
+  stampOf,
+  stampToLocalDate,
+} from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
 
 /** A time of day in minutes after midnight, or null when the text is not a time. */
@@ -31,6 +38,24 @@ export function reminderTextByNow(day: DayKey, minute: number): string {
   if (lead >= 0) return reminderLeadText(minute, lead);
   const when = relativeDay(day);
   return `${when.charAt(0).toUpperCase()}${when.slice(1)}, ${clockTextOfHours(minute / 60)}`;
+}
+
+/**
+ * The time of what a reminder is about, not of the reminder itself: 9 AM. With the day if an event is on another day
+ * than its reminder, or lasts all day: Wed Dec 30, 9 AM.
+ */
+export function subjectTimeText({
+  date,
+  atMinutes,
+  eventAt,
+}: {
+  date: DayKey;
+  atMinutes: number;
+  eventAt?: string;
+}): string {
+  if (!eventAt) return clockTextOfHours(atMinutes / 60);
+  const [day = date, clock] = eventAt.split('T');
+  return [(day !== date || !clock) && shortDayOrYear(day), clockText(clock)].filter(Boolean).join(', ');
 }
 
 const minutesPerDay = 1440;
