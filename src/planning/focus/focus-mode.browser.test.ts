@@ -85,6 +85,27 @@ test("a task that is marked done gets the session's time as its duration, and th
   expect([said(), shell.at]).toEqual(['', 'planner?tomorrow']);
 });
 
+test('the next occurrence of a repeating task keeps its usual duration when a session was short', () => {
+  const repeat = { unit: 'week', n: 1, from: 'scheduled' } as const;
+  const shell = open(onDay('Bill', { estimateMin: 120, repeat }));
+  openFocusForTask(shell, 't-bill');
+  minutes(3);
+  press('Mark done');
+  expect(shell.store.data.tasks.map(({ status, estimateMin }) => [status, estimateMin])).toEqual([
+    ['done', 3],
+    ['open', 120],
+  ]);
+});
+
+test('a session goes on over midnight, and is then one of the new day', () => {
+  const shell = open(onDay('Write', { estimateMin: 30 }));
+  vi.setSystemTime(`${today}T23:50:00Z`);
+  openFocusForTask(shell, 't-write');
+  minutes(15);
+  expect([timer(), said().includes('Focusing on')]).toEqual(['15:00', true]);
+  expect(shell.store.data.settings.focusSession).toMatchObject({ day: '2026-03-05', startMin: -10 });
+});
+
 test('a session that was ended elsewhere ends here too, and stays ended', () => {
   const shell = open(onDay('Write'), onDay('Read'));
   openFocusForTask(shell, 't-write');

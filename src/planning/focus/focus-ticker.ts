@@ -3,7 +3,7 @@ import { Remembered } from '#foundation/reads.ts';
 import type { SavedFocusSession } from '#plan/document/settings-types.ts';
 import { focusSession, focusStatusText } from '#plan/planning/focus-session.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { clockNow, dropEndedSession } from './session-changes.ts';
+import { clockNow, dropEndedSession, takeOverMidnight } from './session-changes.ts';
 
 /** The current minute of the day. What shows it is redrawn when it changes. */
 export const shownMinute = new Remembered(0);
@@ -40,6 +40,7 @@ function tick(): void {
   const session = followed && focusSession(followed.data);
   noteMoment(session);
   if (session) {
+    if (followed) takeOverMidnight(followed, session);
     const text = focusStatusText(clockNow(session));
     for (const status of document.querySelectorAll(`[${statusMark}]`)) status.textContent = text;
   } else {

@@ -31,6 +31,11 @@ export function dropEndedSession(store: PlanStore): void {
   if (!focusSession(store.data)) drop(store);
 }
 
+/** Makes a session that runs over midnight one of the new day, with which it then ends. */
+export function takeOverMidnight(store: PlanStore, session: SavedFocusSession): void {
+  if (session.day !== todayKey()) save(store, { ...session, startMin: session.startMin - 24 * 60 });
+}
+
 /** Starts a session for a task, and shows it in focus mode. */
 export function startFocus({ store }: PlanningContext, task: Task): void {
   areLengthsOpen.value = false;
@@ -76,8 +81,9 @@ export function markFocusDone({ store }: PlanningContext, session: SavedFocusSes
   if (isOpen) {
     playSound('complete', store.data.settings);
     store.batch('Marked done', () => {
-      store.updateTask(task.id, { estimateMin: minutes });
       store.toggleTaskDone(task.id);
+      // Only now, because the next occurrence of a repeating task is still expected to take its usual time.
+      store.updateTask(task.id, { estimateMin: minutes });
       drop(store);
     });
   } else drop(store);
