@@ -16,24 +16,55 @@ async function enter(page: Page, email: string): Promise<void> {
 const arrive = (email: string) =>
   Visitor.arrive({ url: new URL(inject('address')).origin, key: standInKey() }, email);
 
-/** Measures how long a first-time visitor waits for the sign-in card on a connection of 50 KB/s. */
-async function waitForCard(): Promise<number> {
+/** Opens the application for the first time on a connection of 50 KB/s, and returns the page when it starts to load. */
+async function visitOnPoorLine(): Promise<Page> {
   const page = await visit('/terms');
   const inside = await page.context().newCDPSession(page);
   const rate = 50 * 1024;
   const line = { offline: false, latency: 100, downloadThroughput: rate, uploadThroughput: rate };
   await inside.send('Network.emulateNetworkConditions', line);
-  const begun = performance.now();
   await page.goto('/', { waitUntil: 'commit' });
-  await card(page).waitFor();
-  const waited = performance.now() - begun;
+  return page;
+}
+
+/** How long something takes, in milliseconds. */
+async function timeOf(work: Promise<unknown>): Promise<number> {
+  const begun = performance.now();
+  await work;
+  return performance.now() - begun;
+}
+
+async function waitForCard(): Promise<number> {
+  const page = await visitOnPoorLine();
+  const waited = await timeOf(card(page).waitFor());
   await page.context().close();
   return waited;
 }
 
+let newcomers = 0;
+
+/** Signs in as somebody who types quickly, and measures how long they wait for what comes after the card. */
+async function waitAfterSigningIn(): Promise<number> {
+  const email = `newcomer-${++newcomers}@example.org`;
+  await arrive(email);
+  const page = await visitOnPoorLine();
+  await page.getByLabel('Email').click();
+  await page.keyboard.type(email, { delay: 150 });
+  await page.getByLabel('Password').click();
+  await page.keyboard.type(password, { delay: 150 });
+  await page.keyboard.press('Enter');
+  const waited = await timeOf(page.getByRole('heading', { name: 'Before you start' }).waitFor());
+  await page.context().close();
+  return waited;
+}
+
+// On a busy machine some visits take longer, but hardly all of them.
 test('on a connection of 50 KB/s, the sign-in card appears within three seconds', async () => {
-  // On a busy machine some visits take longer, but hardly all of them.
   await expect.poll(waitForCard, { interval: 0 }).toBeLessThan(3_000);
+});
+
+test('on such a connection, the application has loaded a moment after a person has signed in', async () => {
+  await expect.poll(waitAfterSigningIn, { interval: 0 }).toBeLessThan(4_000);
 });
 
 test('a person who signs in before the application has loaded gets to their plan afterwards, even after a reload', async () => {
