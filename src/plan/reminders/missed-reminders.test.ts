@@ -77,4 +77,7 @@ test('reminders that nobody has answered tell when something is, and stay open u
   expect(openOn(day)).toHaveLength(5);
   expect(openOn('2026-04-17').sort()).toEqual(['Call', 'Draft', 'Fair', 'Hearing']);
   expect(openOn('2026-04-20')).toEqual(['Draft']);
+  // After some days away, people are still told of what lies ahead.
+  const missed = missedReminders(plan, new Date(`${day}T06:00:00Z`), new Date('2026-04-18T08:00:00Z'));
+  expect(missed.map(({ title }) => title)).toEqual(['Draft', 'Fair', 'Hearing']);
 });

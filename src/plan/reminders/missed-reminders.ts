@@ -20,10 +20,14 @@ import {
 import { isQuietMinute, reminderSettings } from './reminder-settings.ts';
 
 /**
- * For how many days after its own day a reminder may still matter. Kinds that are not listed only matter on their day:
- * nobody plans yesterday any more.
+ * For how many days after its own day, or that of its event, a reminder may still matter. Kinds that are not listed
+ * only matter on their day: nobody plans yesterday any more.
  */
 const lastingDays: Readonly<Partial<Record<ReminderKind, number>>> = { task: 7, followup: 7, event: 1 };
+
+function isTooLate({ kind, date, eventAt = date }: ReminderOccurrence, today: DayKey): boolean {
+  return daysBetween(eventAt.slice(0, 10), today) > (lastingDays[kind] ?? 0);
+}
 
 /** The days whose reminders may still be reported as missed, including today. */
 export function daysOfMissed(today: DayKey = todayKey()): DayKey[] {
@@ -42,19 +46,13 @@ export function missedReminders(plan: PlanDocument, since: Date, now: Date): Rem
   const days = daysOfMissed(today).filter((day) => day >= from.slice(0, 10));
   return days.flatMap((day) =>
     remindersForDay(plan, day).filter((reminder) => {
-      const { kind, exact, fireAt } = reminder;
+      const { exact, fireAt } = reminder;
       const firedAt = stampOf(day, fireAt);
       if (firedAt <= from || firedAt >= until || wasTold(plan, reminder)) return false;
       if (!exact && isQuietMinute(fireAt, prefs)) return false;
-      return daysBetween(day, today) <= (lastingDays[kind] ?? 0) && isReminderStillDue(plan, reminder, now);
+      return !isTooLate(reminder, today) && isReminderStillDue(plan, reminder, now);
     }),
   );
-}
-
-/** Whether the time of what a reminder is about is over. Tasks are never over, only settled. */
-function isOver({ kind, date, eventAt = date }: ReminderOccurrence, today: DayKey): boolean {
-  if (kind === 'task' || kind === 'followup') return false;
-  return daysBetween(eventAt.slice(0, 10), today) > (lastingDays[kind] ?? 0);
 }
 
 /**
@@ -64,6 +62,8 @@ function isOver({ kind, date, eventAt = date }: ReminderOccurrence, today: DayKe
 export function isReminderOpen(plan: PlanDocument, key: string, now: Date): boolean {
   const reminder = remindersForDay(plan, key.slice(-10)).find((each) => each.key === key);
   if (!reminder || stampOf(reminder.date, reminder.fireAt) > nowStamp(now)) return false;
-  if (isOver(reminder, localDateKey(now))) return false;
+  // Tasks are never over, only settled.
+  const isTask = reminder.kind === 'task' || reminder.kind === 'followup';
+  if (!isTask && isTooLate(reminder, localDateKey(now))) return false;
   return isReminderStillDue(plan, reminder, now);
 }
