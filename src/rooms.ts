@@ -69,7 +69,7 @@ registerPageTools({
 });
 
 registerPages({
-  tasks: drawnLate(async () => (await import('#boards/pages/all-tasks.ts')).renderAllTasksPage),
+  tasks: drawnLate(async () => (await import('#boards/pages/task-search.ts')).renderAllTasksPage),
   folder: drawnLate(async () => (await import('#boards/pages/folder-page.ts')).renderFolderPage),
   newboard: drawnLate(async () => (await import('#boards/pages/new-list.ts')).renderNewListPage),
   tag: drawnLate(async () => (await import('#boards/pages/tag-page.ts')).renderTagPage),

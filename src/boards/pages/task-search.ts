@@ -1,4 +1,4 @@
-import './all-tasks.css';
+import './task-search.css';
 import { addDays, dateKeyOf, todayKey } from '#foundation/dates.ts';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { ChangeSignal, noteRead, Remembered, remembered } from '#foundation/reads.ts';
@@ -15,8 +15,8 @@ import type { SavedFilter } from '#plan/document/layout-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { describeSearchFilters, suggestSearchFilters } from '#plan/search/filter-suggestions.ts';
 import { parseSearchFilters, type SearchFilters } from '#plan/search/filter-tokens.ts';
-import { type TaskSection, taskSections, tasksMatching } from '#plan/tasks/all-tasks.ts';
 import { ghostingTasks, openTasks, staleTasks } from '#plan/tasks/task-queries.ts';
+import { type TaskSection, taskSections, tasksMatching } from '#plan/tasks/task-search.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { drawStretches } from '#tasks/row/long-lists.ts';

@@ -6,7 +6,7 @@ import { makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { renderAllTasksPage } from './all-tasks.ts';
+import { renderAllTasksPage } from './task-search.ts';
 
 const now = '2026-03-10T09:00:00Z';
 const old = '2026-02-20T09:00:00Z';
