@@ -125,8 +125,8 @@ function itemsAfter(item: HTMLElement, list: List): List | undefined {
 }
 
 /**
- * Moves an item of a nested list out by one level. The items after it become its nested items. Returns whether it
- * moved.
+ * Moves an item of a nested list out by one level. What follows it in the same outer item becomes nested in it, so that
+ * the order of the lines stays the same. Returns whether it moved.
  */
 function moveOut(item: HTMLElement): boolean {
   const list = listAround(item);
@@ -134,6 +134,7 @@ function moveOut(item: HTMLElement): boolean {
   if (!list || !(holder instanceof HTMLLIElement)) return false;
   const rest = itemsAfter(item, list);
   if (rest) item.append(rest);
+  while (list.nextSibling) item.append(list.nextSibling);
   holder.after(item);
   if (list.childElementCount === 0) list.remove();
   return true;
