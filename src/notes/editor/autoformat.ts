@@ -26,6 +26,18 @@ function apply(text: HTMLElement, form: MarkedForm): void {
   });
 }
 
+/** Removes characters from the start of a line. The others keep their formats and links. */
+function cutStart(line: HTMLElement, length: number): void {
+  const walker = document.createTreeWalker(line, NodeFilter.SHOW_TEXT);
+  let left = length;
+  while (left > 0 && walker.nextNode() instanceof Text) {
+    const piece = walker.currentNode as Text;
+    const cut = Math.min(left, piece.length);
+    piece.deleteData(0, cut);
+    left -= cut;
+  }
+}
+
 /**
  * What a space that was just typed changes. If a line only contains a marker such as "-" or "#", the line gets the
  * format for it.
@@ -60,13 +72,15 @@ function changeByEnter(text: HTMLElement): Change | undefined {
   const quote = line.closest('blockquote');
   if (quote && !quote.textContent?.trim()) return () => keepSelection(text, () => toggleQuote(text));
 
-  const marked = isAtEnd ? readMarkedLine(wordsOf(line)) : undefined;
+  const words = wordsOf(line);
+  const marked = isAtEnd ? readMarkedLine(words) : undefined;
   if (!marked) return undefined;
   return () => {
-    line.replaceChildren(marked.words);
+    cutStart(line, words.length - marked.words.length);
     caretAtEnd(line);
     apply(text, marked.form);
-    const written = selectedRange(text)?.startContainer.parentElement?.closest('li');
+    const caret = selectedRange(text);
+    const written = caret && lineAt(text, caret.startContainer)?.closest('li');
     const next = document.createElement('li');
     next.append(document.createElement('br'));
     written?.after(next);

@@ -90,6 +90,13 @@ describe('lists', () => {
     expect(stored()).toMatch(/^<ul><li>a!<ul>/);
   });
 
+  test('an item that moves out stays above the items of other kinds that were below it', async () => {
+    write('<ul><li>a<ol><li>b</li><li>c</li></ol><ul class="chk"><li>d</li></ul></li></ul>');
+    caretIn('b');
+    await keys('{Shift>}{Tab}{/Shift}');
+    expect(stored()).toBe('<ul><li>a</li><li>b<ol><li>c</li></ol><ul class="chk"><li>d</li></ul></li></ul>');
+  });
+
   test('buttons turn all selected lines into a list, change its kind, and take single items out', async () => {
     write('<p>a</p><h2>b</h2><p>c</p>');
     await keys('{Control>}a{/Control}');
@@ -114,9 +121,17 @@ describe('lists', () => {
   });
 
   test('Enter after a line with a list marker turns it into a list item', async () => {
-    write('<p>2. Milk</p>');
+    write('<p>2. Oat <b>milk</b></p>');
     await keys('{Enter}Bread');
-    expect(stored()).toBe('<ol start="2"><li>Milk</li><li>Bread</li></ol>');
+    expect(stored()).toBe('<ol start="2"><li>Oat <b>milk</b></li><li>Bread</li></ol>');
+  });
+
+  test('a marker stays as it was typed after its format is undone', async () => {
+    write();
+    await keys('- {Control>}z{/Control}Who is there?{Enter}Me');
+    expect(stored()).toBe('<p>- Who is there?</p><p>Me</p>');
+    await keys('{Enter}- Milk');
+    expect(stored()).toBe('<p>- Who is there?</p><p>Me</p><ul><li>Milk</li></ul>');
   });
 
   test('a split list is merged again when the line between its parts is deleted', async () => {

@@ -19,7 +19,7 @@ import {
 import type { RichEditorOptions } from './editor-options.ts';
 import { insertPlainText } from './insert-text.ts';
 import { isBlank, lineAt, selectedRange } from './lines.ts';
-import { joinLists } from './lists.ts';
+import { currentItem, joinLists } from './lists.ts';
 import { historyOf, keepHistory, type TextHistory, type TextMoment } from './text-history.ts';
 import { coloursIn, noColour, tidyText, writtenColour } from './tidy.ts';
 import { undoFromOutside } from './undo-from-outside.ts';
@@ -86,6 +86,10 @@ export class WrittenText implements DraftText {
   saved: string;
   #selected: Selected | undefined;
   #isChanging = false;
+  /** The markup after the last format that came from a typed marker such as "-". */
+  #formatted: string | undefined;
+  /** Whether the person has just undone such a format, and wants to keep the marker as it was typed. */
+  #keepsMarker = false;
 
   constructor(outer: HTMLElement, options: RichEditorOptions) {
     const { key, html, placeholder = 'Write anything…' } = options;
@@ -175,6 +179,7 @@ export class WrittenText implements DraftText {
 
   /** Undoes the last change. Returns whether there was one. */
   undo(): boolean {
+    this.#keepsMarker = this.markup() === this.#formatted;
     return this.#goTo(this.history.undo(this.#moment()));
   }
 
@@ -355,8 +360,18 @@ export class WrittenText implements DraftText {
     if (command) return () => this.command(command);
     if (inputType === 'insertFromDrop') return () => this.#drop(event);
     if (isComposing || inputType === 'insertText') return undefined;
+    if (inputType === 'insertParagraph') {
+      const isKept = this.#keepsMarker && !currentItem(this.body);
+      this.#keepsMarker = false;
+      if (isKept) return undefined;
+    }
     const change = richAutoformat(this.body, inputType);
-    return change && (() => this.change(change));
+    return change && (() => this.#autoformat(change));
+  }
+
+  #autoformat(change: () => void): void {
+    this.change(change);
+    this.#formatted = this.markup();
   }
 
   #drop(event: InputEvent): void {
@@ -389,7 +404,7 @@ export class WrittenText implements DraftText {
     if (inputType.startsWith('delete')) joinLists(this.body);
     this.#changed();
     const change = data === ' ' ? richAutoformat(this.body, inputType) : undefined;
-    if (change) this.change(change);
+    if (change) this.#autoformat(change);
   }
 
   /** Browsers copy the state of a checklist item to the next one, so a new item has to be unticked. */
