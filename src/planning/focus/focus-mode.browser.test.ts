@@ -106,6 +106,17 @@ test('a session goes on over midnight, and is then one of the new day', () => {
   expect(shell.store.data.settings.focusSession).toMatchObject({ day: '2026-03-05', startMin: -10 });
 });
 
+test('a session goes on when its task was ticked off by mistake', () => {
+  const shell = open(onDay('Write', { estimateMin: 30 }));
+  openFocusForTask(shell, 't-write');
+  minutes(10);
+  shell.store.toggleTaskDone('t-write');
+  vi.advanceTimersByTime(5000);
+  expect(said()).toContain('All caught up');
+  shell.store.toggleTaskDone('t-write');
+  expect(timer()).toBe('19:55');
+});
+
 test('a session that was ended elsewhere ends here too, and stays ended', () => {
   const shell = open(onDay('Write'), onDay('Read'));
   openFocusForTask(shell, 't-write');

@@ -16,9 +16,16 @@ export const statusMark = 'data-focus-status';
 
 type Listener = (session: SavedFocusSession | undefined) => void;
 
+/**
+ * For how long, in milliseconds, a session waits after its task was marked done or deleted outside focus mode. If that
+ * was a mistake and is taken back, the session goes on.
+ */
+const waitsForMs = 10_000;
+
 const listeners = new Set<Listener>();
 let timer: ReturnType<typeof setInterval> | undefined;
 let followed: PlanStore | undefined;
+let goneSince: number | undefined;
 
 /** Calls a listener every second of a session, and when it has ended. */
 export function onFocusTick(listener: Listener): void {
@@ -34,18 +41,23 @@ export function noteMoment(session: SavedFocusSession | undefined): void {
 function stop(): void {
   clearInterval(timer);
   timer = undefined;
+  goneSince = undefined;
 }
 
 function tick(): void {
   const session = followed && focusSession(followed.data);
   noteMoment(session);
   if (session) {
+    goneSince = undefined;
     if (followed) takeOverMidnight(followed, session);
     const text = focusStatusText(clockNow(session));
     for (const status of document.querySelectorAll(`[${statusMark}]`)) status.textContent = text;
   } else {
-    stop();
-    if (followed) dropEndedSession(followed);
+    goneSince ??= Date.now();
+    if (Date.now() - goneSince >= waitsForMs) {
+      stop();
+      if (followed) dropEndedSession(followed);
+    }
   }
   for (const listener of listeners) listener(session);
 }
