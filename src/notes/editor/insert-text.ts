@@ -1,5 +1,5 @@
 import { caretAtEnd } from './caret.ts';
-import { contentsOf, lineAt, nestedList, selectedRange } from './lines.ts';
+import { lineAt, selectedRange } from './lines.ts';
 
 /**
  * Replaces tabs, spaces at the start of a line, and several in a row, by non-breaking spaces, because markup would
@@ -23,7 +23,9 @@ export function insertPlainText(text: HTMLElement, typed: string): void {
   if (!others.length || !caret || !line) return;
 
   const isItem = line instanceof HTMLLIElement;
-  const rest = contentsOf(line);
+  // As with Enter, what is nested in an item goes on to the last line.
+  const rest = document.createRange();
+  rest.selectNodeContents(line);
   rest.setStart(caret.startContainer, caret.startOffset);
   const after = rest.extractContents();
   // In a list, empty lines are skipped, because they would become empty items.
@@ -36,8 +38,6 @@ export function insertPlainText(text: HTMLElement, typed: string): void {
   }
   caretAtEnd(line);
   const end = selectedRange(text)?.cloneRange();
-  const nested = nestedList(line);
-  if (nested) nested.before(after);
-  else line.append(after);
+  line.append(after);
   if (end) getSelection()?.collapse(end.startContainer, end.startOffset);
 }

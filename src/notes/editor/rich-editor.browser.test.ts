@@ -282,13 +282,13 @@ describe('pasting', () => {
     );
   });
 
-  test('several lines become several list items, and the text after the caret ends up in the last one', async () => {
+  test('several lines become several list items, and what follows the caret ends up in the last one', async () => {
     await copy('<p>one</p><p>two</p>');
     write('<ul class="chk"><li class="done">ab<ul class="chk"><li>in</li></ul></li></ul>');
     caretIn('a');
     await userEvent.paste();
     expect(stored()).toBe(
-      '<ul class="chk"><li class="done">aone<ul class="chk"><li>in</li></ul></li><li>twob</li></ul>',
+      '<ul class="chk"><li class="done">aone</li><li>twob<ul class="chk"><li>in</li></ul></li></ul>',
     );
   });
 
