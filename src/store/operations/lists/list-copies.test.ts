@@ -1,7 +1,8 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
+import { setCurrentSpace } from '#plan/lists/current-space.ts';
 
 beforeEach(() => setClock('2026-03-04T10:00:00.000Z'));
 
@@ -66,6 +67,23 @@ test('a copy has the columns and open tasks of its list, without their days, pas
 
   expect(store.undo()).toBe('Duplicated the list');
   expect([store.lists.length, store.data.tasks.length]).toEqual([1, 2]);
+});
+
+test('the copy of a list is in its space, whichever the person looks at', () => {
+  const spaces = ['sp-uni', 'sp-cafe'].map((id, order) => ({ id, name: id, hue: 0, order, createdAt: '' }));
+  const store = makeStore({ spaces, lists: [{ ...kitchen(), spaceId: 'sp-uni' }, makeList('Inbox')] });
+  onTestFinished(() => void setCurrentSpace(store.data, 'all'));
+  for (const space of ['all', 'sp-cafe']) {
+    setCurrentSpace(store.data, space);
+    store.duplicateList('l-kitchen');
+    store.duplicateList('l-inbox');
+  }
+  expect(store.lists.slice(2).map(({ spaceId }) => spaceId)).toEqual([
+    'sp-uni',
+    undefined,
+    'sp-uni',
+    undefined,
+  ]);
 });
 
 test('each copy of a list gets a name of its own, and no tasks unless asked', () => {

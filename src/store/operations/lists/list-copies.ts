@@ -76,6 +76,9 @@ export const listCopyOperations = {
         this.lists.map((each) => each.name),
       );
       const copy = this.addList(name, { pillarId, goalId, projectId, folderId, glyph, hue });
+      // The copy lies beside the original, also while the person looks at another space or at all of them.
+      if (list.spaceId) copy.spaceId = list.spaceId;
+      else delete copy.spaceId;
       placeLike(this, id, copy.id);
       const { shape } = this.mainBlockView('list', id);
       if (typeof shape === 'string') this.setListShape(copy.id, shape);
