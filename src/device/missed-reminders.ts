@@ -12,6 +12,10 @@ const idStart = 'reminder-';
 /** Adds a reminder to the notices, so that the person finds it when they return. */
 export function keepForBell(reminder: ReminderOccurrence): void {
   const { key, kind, objectId, date, fireAt, title, url } = reminder;
+  // Of several reminders of an event, the last one is enough.
+  const ofEvent = `${idStart}event:${objectId}~`;
+  const earlier = localNotices.list().filter(({ id }) => kind === 'event' && id.startsWith(ofEvent));
+  for (const { id } of earlier) localNotices.dismiss(id);
   localNotices.add({
     id: `${idStart}${key}`,
     type: 'reminder',

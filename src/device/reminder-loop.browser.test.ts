@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { openOnPhone } from '#kit/phone-bridge.ts';
-import { makeHabit, makeTask } from '#kit/plans.ts';
+import { makeEvent, makeHabit, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { keepForBell } from './missed-reminders.ts';
 import { localNotices } from './notices.ts';
@@ -164,6 +164,16 @@ test('reminders that became due while no page was open are under the bell at the
   await vi.waitFor(() =>
     expect(localNotices.items).toMatchObject([{ text: 'Missed reminder: Milk (9 AM)' }]),
   );
+});
+
+test('an event that reminded several times is under the bell once, with its own time', async () => {
+  localStorage.setItem('orvane.reminders.looked.v1', String(Date.parse('2026-04-15T06:00:00Z')));
+  const fields = { sourceId: 'orvane-local', start: '12:00', reminders: [1440, 120] };
+  openAt('11:00', { tasks: [], events: [makeEvent('Hearing', '2026-04-16', fields)] });
+  await vi.waitFor(() => expect(localNotices.items).toHaveLength(1));
+  expect(localNotices.items).toMatchObject([
+    { text: 'Missed reminder: Hearing (12 PM)', createdAt: '2026-04-16T10:00:00.000Z' },
+  ]);
 });
 
 test('a page in the phone app doesn’t repeat reminders that the phone has rung for, but shows those that it didn’t have', async () => {
