@@ -1,6 +1,8 @@
 import type { BoardEntry } from '#plan/document/board-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { boardVisible, listBoards } from '#plan/lists/board-reads.ts';
+import { currentSpace } from '#plan/lists/current-space.ts';
+import { boardsUnderFolder } from '#plan/lists/folders.ts';
 import { containerInSpace } from '#plan/lists/spaces.ts';
 
 // Goals have pages of their own, so the sidebar does not list them as boards.
@@ -9,6 +11,16 @@ const isListed = (board: BoardEntry) => board.kind !== 'goal';
 /** Whether the sidebar lists a board: the person lets it show, and it is in the current space. */
 export function isBoardInSidebar(plan: PlanDocument, board: BoardEntry): boolean {
   return isListed(board) && boardVisible(plan, board) && containerInSpace(plan, board.id);
+}
+
+/**
+ * Whether the sidebar lists a folder: it holds something that is shown in the current space. An empty folder is in every
+ * space, as otherwise nothing could be put into a new one.
+ */
+export function isFolderInSidebar(plan: PlanDocument, folderId: string): boolean {
+  if (currentSpace() === 'all') return true;
+  const boards = boardsUnderFolder(plan, folderId);
+  return boards.length === 0 || boards.some((board) => isBoardInSidebar(plan, board));
 }
 
 /** The archived boards, which can be brought back. */

@@ -1,10 +1,11 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { drag as dragElement } from '#kit/drag.ts';
 import { openFrame, rowNames } from '#kit/frame.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { button, press, pressKey, toastText, write } from '#kit/screen.ts';
+import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { leaveFieldWithPage } from '#shell/typing.ts';
 
@@ -136,6 +137,20 @@ test("the name of a new folder can be typed at once, and Enter doesn't create a 
   await expect.poll(() => document.activeElement?.ariaLabel).toBe('Folder name');
   await userEvent.keyboard('Clients{Enter}');
   expect(store.boardFolders).toMatchObject([{ name: 'Clients' }]);
+});
+
+test('a new folder can be named and filled in a space, which hides the folders of others', async () => {
+  const { store, shell } = openFrame({
+    spaces: [{ id: 'sp-uni', name: 'University', hue: 0, order: 0, createdAt: '' }],
+    boardFolders: [folder('Café')],
+    lists: [makeList('Reading', { spaceId: 'sp-uni' }), makeList('Shifts', { folderId: 'bf-Café' })],
+  });
+  setCurrentSpace(store.data, 'sp-uni');
+  onTestFinished(() => void setCurrentSpace(store.data, 'all'));
+  press('New folder');
+  await expect.poll(() => document.activeElement?.ariaLabel).toBe('Folder name');
+  await userEvent.keyboard('Term{Enter}');
+  await expect.poll(() => lists(shell)).toEqual(['Term', 'Reading']);
 });
 
 test('a name is saved when the person looks into another tab, and they can go on with it afterwards', async () => {

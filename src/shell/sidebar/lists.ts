@@ -1,9 +1,8 @@
 import { answer } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSign } from '#foundation/ui/element.ts';
 import { nearPart, part } from '#foundation/ui/parts.ts';
-import { currentSpace } from '#plan/lists/current-space.ts';
-import { boardFolderChildren, boardsUnderFolder } from '#plan/lists/folders.ts';
-import { archivedBoards, isBoardInSidebar } from '#plan/navigation/sidebar-boards.ts';
+import { boardFolderChildren } from '#plan/lists/folders.ts';
+import { archivedBoards, isBoardInSidebar, isFolderInSidebar } from '#plan/navigation/sidebar-boards.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { cells } from '#shell/shell-state.ts';
 import { bindSidebarLevelDrop } from './board-drops.ts';
@@ -46,10 +45,7 @@ function markSidebarItem(element: HTMLElement, id: string, kind: 'board' | 'fold
 function renderSidebarLevel(shell: ShellCore, folderId: string | undefined, depth: number): HTMLElement {
   const plan = shell.store.data;
   const isShown = (item: ReturnType<typeof boardFolderChildren>[number]) =>
-    item.kind === 'board'
-      ? isBoardInSidebar(plan, item.board)
-      : currentSpace() === 'all' ||
-        boardsUnderFolder(plan, item.folder.id).some((board) => isBoardInSidebar(plan, board));
+    item.kind === 'board' ? isBoardInSidebar(plan, item.board) : isFolderInSidebar(plan, item.folder.id);
   const items = boardFolderChildren(plan, folderId).filter((item) => answer(() => isShown(item)));
 
   const drawRow = (item: (typeof items)[number]): HTMLElement => {
