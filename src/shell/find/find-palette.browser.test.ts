@@ -6,6 +6,7 @@ import { drawNow } from '#foundation/ui/redraw.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { pressKey } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import { framePieces, registerFramePieces } from '#shell/frame-pieces.ts';
 import type { ToastHook } from '#shell/hooks.ts';
 import { registerOpeners } from '#shell/openers.ts';
@@ -73,6 +74,11 @@ test('a typed word finds results, and Enter opens the first or the selected one'
   reopen();
   await userEvent.keyboard('xyz');
   expect([titles(), hint()]).toEqual([[], 'nothing matchesEsc to cancel']);
+  setCurrentSpace(store.data, store.addSpace('University')?.id);
+  onTestFinished(() => void setCurrentSpace(store.data, 'all'));
+  reopen();
+  await userEvent.keyboard('milk');
+  expect([titles(), hint()]).toEqual([[], 'nothing matches in UniversityEsc to cancel']);
 });
 
 test('every page that an empty palette offers is also found by its name', async () => {

@@ -16,6 +16,7 @@ import { keepFilled } from '#foundation/ui/parts.ts';
 import { onPressBeside } from '#foundation/ui/pointer-press.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { currentSpace, spaceLabel } from '#plan/lists/current-space.ts';
 import {
   describeSearchFilters,
   isTypingFilterToken,
@@ -164,7 +165,9 @@ class FindPalette {
     setChildren(this.#preview, previewOf(filters, text));
     this.#drawRows();
     this.#drawSuggestions(typed);
-    this.#drawHint(text ? 'nothing matches' : filters.filtered && 'nothing is in that state');
+    const space = currentSpace();
+    const where = space === 'all' ? '' : ` in ${spaceLabel(data, space)}`;
+    this.#drawHint(text ? `nothing matches${where}` : filters.filtered && 'nothing is in that state');
   }
 
   /** The number of results and the first one, for screen readers. Enter opens the first one. */
