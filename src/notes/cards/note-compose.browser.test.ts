@@ -1,9 +1,10 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { surroundings } from '#foundation/reads.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
-import { button, field, press } from '#kit/screen.ts';
+import { button, field, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderNoteCompose } from './note-compose.ts';
 
@@ -51,6 +52,23 @@ test('a note without a title is named after its first line, and belongs to the n
   const [last, first] = store.data.notes;
   expect([first?.title, first?.body, first?.notebookId]).toEqual(['North', 'By train', id]);
   expect([last?.title.length, last?.body]).toEqual([80, long]);
+});
+
+test('a note stays in the space in which it is written, or the person is told that it is outside', async () => {
+  const store = makeStore();
+  setCurrentSpace(store.data, store.addSpace('University')?.id);
+  onTestFinished(() => void setCurrentSpace(store.data, 'all'));
+  open(store);
+  field('Take a note').focus();
+  await userEvent.keyboard('Room B12{Enter}');
+  expect([toastText(), store.data.notes[0]?.notebookId]).toEqual([
+    'Note added outside this space',
+    undefined,
+  ]);
+
+  const { id } = store.addNotepad('Lectures');
+  await userEvent.keyboard('Bring ID{Enter}');
+  expect(store.data.notes[0]).toMatchObject({ title: 'Bring ID', notebookId: id });
 });
 
 test('if a press elsewhere redraws the field, the unfinished text is added once, and only after the press', async () => {

@@ -6,7 +6,11 @@ import { takeEscape } from '#foundation/ui/floating.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { storingShown } from '#foundation/ui/parts.ts';
 import { afterPointerUp, isLeavingField } from '#foundation/ui/pointer-press.ts';
+import { actionToast } from '#foundation/ui/toasts.ts';
 import { sketchPieces } from '#notes/sketch-openers.ts';
+import { thingInSpace } from '#plan/lists/spaces.ts';
+import { homeNotebookId } from '#plan/notes/home-notebook.ts';
+import { openScreen } from '#shell/openers.ts';
 import { registerPagePieces } from '#shell/page-builders.ts';
 import { afterFocusMoved } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -78,10 +82,18 @@ export function renderNoteCompose(
   const keep = () => {
     const fields = noteFields(typed);
     clear();
-    store.batch('Added a note', () => {
-      const note = store.addNote(fields);
-      if (notebookId) store.fileNote(note.id, notebookId);
+    const note = store.batch('Added a note', () => {
+      const added = store.addNote(fields);
+      const padId = notebookId ?? homeNotebookId(store.data);
+      if (padId) store.fileNote(added.id, padId);
+      return added;
     });
+    if (thingInSpace(store.data, { note })) return;
+    actionToast(
+      'Note added outside this space',
+      'Open it',
+      () => void openScreen('openNote', store, note.id),
+    );
   };
   const add = () => {
     if (!isBlankNote(typed)) keep();
@@ -97,7 +109,12 @@ export function renderNoteCompose(
     const done = (noteId: string | undefined) => {
       if (!noteId && isBlankNote(typed)) bringBackNote(place, words);
     };
-    newSketchNote?.(store, done, { title: words.title, body: words.body, notebookId, onMade });
+    newSketchNote?.(store, done, {
+      title: words.title,
+      body: words.body,
+      notebookId: notebookId ?? homeNotebookId(store.data),
+      onMade,
+    });
   };
 
   const sketchButton = newSketchNote && makeButton('icon-btn', draw, buildIcon(iconPaths.pencil, 16));

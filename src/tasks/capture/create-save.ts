@@ -4,7 +4,7 @@ import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { addMinutesToClock } from '#plan/calendar/event-form.ts';
 import { type NamedKind, nameTaken, nameTakenMessage } from '#plan/document/names.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { taskInSpace } from '#plan/lists/spaces.ts';
+import { taskInSpace, thingInSpace } from '#plan/lists/spaces.ts';
 import { notebookRoute } from '#plan/notes/notebook-route.ts';
 import { routeText } from '#shell/hooks.ts';
 import { type CreateKind, canOpen, openScreen } from '#shell/openers.ts';
@@ -91,7 +91,8 @@ const saveNote: Save = async (sheet, thenOpen) => {
   const { item } = sheet;
   const { store, note } = item;
   captureParts.flushRichSave?.(item.noteKey);
-  const { id } = addNewNote(item);
+  const added = addNewNote(item);
+  const { id } = added;
   sheet.settle();
   if (note.files.length) sheet.setBusy('Saving…');
   try {
@@ -100,7 +101,8 @@ const saveNote: Save = async (sheet, thenOpen) => {
     sheet.finish();
   }
   const open = () => void openScreen('openNote', store, id);
-  openOrTell(item, 'Note added', canOpen('openNote') && open, thenOpen);
+  const text = thingInSpace(store.data, { note: added }) ? 'Note added' : 'Note added outside this space';
+  openOrTell(item, text, canOpen('openNote') && open, thenOpen);
 };
 
 const savePillar: Save = (sheet) => {

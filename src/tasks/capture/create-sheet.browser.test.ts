@@ -61,7 +61,7 @@ describe('a line for a task', () => {
     expect(store.data.tasks).toEqual([]);
   });
 
-  test('says where the task is if the current space has no list for it', async () => {
+  test('says where a task or note is if the current space has no place for it', async () => {
     const store = makeStore();
     const space = store.addSpace('Work');
     setCurrentSpace(store.data, space?.id);
@@ -69,6 +69,14 @@ describe('a line for a task', () => {
     open(store);
     await type('Call Ann{Enter}');
     await vi.waitFor(() => expect(toastText()).toBe('Task added to Inbox, outside this space'));
+    open(store, { kind: 'note' });
+    await type('Room B12{Enter}');
+    await vi.waitFor(() => expect(toastText()).toBe('Note added outside this space'));
+
+    const { id } = store.addNotepad('Lectures');
+    open(store, { kind: 'note' });
+    await type('Bring ID{Enter}');
+    await vi.waitFor(() => expect(store.data.notes[0]).toMatchObject({ title: 'Bring ID', notebookId: id }));
   });
 
   test('redraws the sheet only when its meaning changes', async () => {

@@ -12,6 +12,7 @@ import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { boardTitleOf } from '#plan/lists/board-reads.ts';
 import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import { pillarLists } from '#plan/lists/pillar-lists.ts';
+import { homeNotebookId } from '#plan/notes/home-notebook.ts';
 import { pillarNotebookId } from '#plan/notes/pillar-notebooks.ts';
 import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
 import type { SmartAddResult } from '#plan/typing/typed-line.ts';
@@ -157,8 +158,9 @@ function newTask({ data }: PlanStore, options: NewItemOptions): NewTask {
 
 /** The initial content of the Create sheet. */
 export function newItem(store: PlanStore, options: NewItemOptions, calendarId: string): NewItem {
-  const { pillarId } = options;
+  const { pillarId, board, goalId } = options;
   const pillarIds = pillarId ? [pillarId] : [];
+  const notebookId = pillarId && pillarNotebookId(store.data, pillarId);
   const body = recordById(store.data.notes, options.fromNote)?.body ?? '';
   return remembered<NewItem>({
     store,
@@ -178,7 +180,7 @@ export function newItem(store: PlanStore, options: NewItemOptions, calendarId: s
     event: remembered<NewEvent>({ notice: usualNotice, calendarId, ...(pillarId && { pillarIds }) }),
     habit: remembered<NewHabit>({ pillarIds, links: [] }),
     note: remembered<NewNote>({
-      notebookId: pillarId ? pillarNotebookId(store.data, pillarId) : null,
+      notebookId: notebookId || (board || goalId ? null : (homeNotebookId(store.data) ?? null)),
       sketch: undefined,
       showsSketch: false,
       pillarIds,
