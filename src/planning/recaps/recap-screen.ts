@@ -123,7 +123,8 @@ export function renderRecapRun(context: PlanningContext, recap: Recap, run: Reca
     store.batch(`Stopped ${recap.name}`, () => store.abandonRecapRun(run.id));
     undoToast(store, `Stopped ${recap.name}`);
   };
-  const left = steps.reduce((sum, { ids }) => sum + ids.length, 0);
+  // Several sections can ask about the same task.
+  const left = new Set(steps.flatMap(({ ids }) => ids)).size;
   // The button "Next" skips steps without questions. Their links can still be used.
   const next = shown && steps.slice(at + 1).find(({ ids }) => ids.length > 0)?.step;
   const before = steps.slice(0, shown ? at : steps.length).at(-1)?.step;

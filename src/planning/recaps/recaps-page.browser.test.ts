@@ -72,6 +72,17 @@ test('a recap shows one section at a time, and is done when it is finished', () 
   expect(heading()).toBe('That is all');
 });
 
+test('a task that two sections ask about is left for the next time only once', () => {
+  openRoomPage(
+    storeWith(['today', 'inbox'], { tasks: [makeTask('Call', { scheduledFor: today })] }),
+    'recaps',
+  );
+  press('Start Daily close');
+  press('Next: Uncategorized');
+  press('To the end');
+  expect(document.body.textContent).toContain('1 thing can wait for the next time.');
+});
+
 test('after midnight, the evening before is still reviewed, and its tasks can be moved to today', () => {
   const store = storeWith(['today'], {
     tasks: [makeTask('Call', { scheduledFor: today }), makeTask('Sleep', { scheduledFor: '2026-03-05' })],
