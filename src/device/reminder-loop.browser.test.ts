@@ -3,6 +3,8 @@ import { setClock } from '#kit/clock.ts';
 import { openOnPhone } from '#kit/phone-bridge.ts';
 import { makeEvent, makeHabit, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { newFocusSession } from '#plan/planning/focus-session.ts';
 import { keepForBell } from './missed-reminders.ts';
 import { localNotices } from './notices.ts';
 import { syncNativeAlarms } from './phone/alarms.ts';
@@ -86,6 +88,19 @@ describe('reminders that are marked as shown for all devices without being shown
     const store = openAt('09:01', { tasks: [], habits: [habit], habitEntries: [entry] });
     expect(handlers.toast).not.toHaveBeenCalled();
     expect(Object.keys(store.data.notified)).toEqual(['habit:hb-run~540:2026-04-16']);
+  });
+
+  test('because the person has already begun with the task, in focus mode', () => {
+    const focused = (title: string, fields: Partial<Task>) => {
+      const task = makeTask(title, fields);
+      setClock('2026-04-16T08:50:00Z');
+      const focusSession = newFocusSession(task, Date.now(), 530);
+      const store = openAt('09:01', { tasks: [task], settings: { focusSession } });
+      return [shown(), Object.keys(store.data.notified).length];
+    };
+    const begins = { scheduledFor: '2026-04-16', scheduledStart: '09:10' };
+    expect(focused('Write', begins)).toEqual([[], 1]);
+    expect(focused('Send', { ...begins, remindAt: '2026-04-16T09:00' })).toEqual([['Send'], 1]);
   });
 
   test('because the person only wants them on other devices', () => {

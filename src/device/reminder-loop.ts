@@ -1,5 +1,6 @@
 import { minutesNow, nowStamp, stampOf, todayKey } from '#foundation/dates.ts';
 import { isNativeApp } from '#foundation/phone-app.ts';
+import { focusSession } from '#plan/planning/focus-session.ts';
 import {
   dueReminders,
   isReminderStillDue,
@@ -56,6 +57,12 @@ function deliver(occurrence: ReminderOccurrence, handlers: ReminderHandlers): vo
 
 const thisDevice = () => (isNativeApp() ? 'phone' : 'computer');
 
+/** Whether a reminder only says that a task begins on which the person is already working, in focus mode. */
+function isBegun({ data }: PlanStore, { kind, objectId, exact }: ReminderOccurrence): boolean {
+  const session = kind === 'task' && !exact ? focusSession(data) : undefined;
+  return session?.taskId === objectId && session.resumedAt !== null;
+}
+
 /**
  * Shows the reminders that are due. Each one is first marked in the plan, even if it isn't wanted on this device or its
  * task is completed, so that no device shows it again. `isKnown` says whether the person already knows about it on this
@@ -64,7 +71,7 @@ const thisDevice = () => (isNativeApp() ? 'phone' : 'computer');
 function checkReminders(store: PlanStore, handlers: ReminderHandlers, isKnown: ReminderTest): void {
   const now = new Date();
   for (const occurrence of dueReminders(store.data, minutesNow(now), todayKey())) {
-    const isWanted = isReminderStillDue(store.data, occurrence, now);
+    const isWanted = isReminderStillDue(store.data, occurrence, now) && !isBegun(store, occurrence);
     store.markNotified(toldMark(occurrence));
     if (isWanted && !isKnown(occurrence) && reminderAllowedOn(store.data, occurrence.kind, thisDevice())) {
       deliver(occurrence, handlers);

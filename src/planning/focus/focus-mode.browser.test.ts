@@ -1,4 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { closeCard, openCards, showReminderCard } from '#device/reminder-card.ts';
 import { setClockPrefs } from '#foundation/dates.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { showLayers } from '#kit/layers.ts';
@@ -104,6 +105,18 @@ test('a session goes on over midnight, and is then one of the new day', () => {
   minutes(15);
   expect([timer(), said().includes('Focusing on')]).toEqual(['15:00', true]);
   expect(shell.store.data.settings.focusSession).toMatchObject({ day: '2026-03-05', startMin: -10 });
+});
+
+test('the reminder of a task is answered when a session begins for it', () => {
+  const shell = open(onDay('Write'), onDay('Read'));
+  for (const { id, title } of shell.store.data.tasks) {
+    const occurrence = { key: `task:${id}:${today}`, objectId: id, title, date: today, atMinutes: 600 };
+    showReminderCard(shell.store, occurrence as never, () => {});
+  }
+  openFocusForTask(shell, 't-write');
+  const cards = openCards();
+  expect(cards.map(({ ariaLabel }) => ariaLabel)).toEqual(['Reminder: Read']);
+  for (const card of cards) closeCard(card);
 });
 
 test('a session goes on when its task was ticked off by mistake', () => {

@@ -1,3 +1,4 @@
+import { closeCard, openCards } from '#device/reminder-card.ts';
 import { minutesNow, todayKey } from '#foundation/dates.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { actionToast, undoToast } from '#foundation/ui/toasts.ts';
@@ -39,6 +40,10 @@ export function takeOverMidnight(store: PlanStore, session: SavedFocusSession): 
 /** Starts a session for a task, and shows it in focus mode. */
 export function startFocus({ store }: PlanningContext, task: Task): void {
   areLengthsOpen.value = false;
+  // Its reminder is answered with that, and would cover the session on a phone.
+  for (const card of openCards()) {
+    if (card.dataset.key?.startsWith(`task:${task.id}:`)) closeCard(card);
+  }
   save(store, newFocusSession(task, Date.now(), minutesNow()));
   focusScreen.value = 'run';
 }
