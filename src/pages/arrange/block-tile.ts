@@ -1,5 +1,6 @@
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
+import { glideTo } from '#foundation/ui/reduced-motion.ts';
 import { blockKind } from '#pages/block-kinds.ts';
 import type { Block, DashboardColumn, DashboardRow } from '#plan/document/layout-types.ts';
 import { type BlockSide, type BlockStep, moveBlockBeside } from '#plan/pages/arrange-moves.ts';
@@ -79,7 +80,10 @@ export function renderBlockTile(
       if (wasPicked) return;
       pickArrangeBlock(id, closeEditPanel);
       edit.ariaExpanded = 'true';
-      tile.append(panel());
+      const opened = panel();
+      tile.append(opened);
+      // Low on the page, its buttons would be below the screen, or behind those that float there.
+      glideTo(opened, 'nearest');
     },
     makeSpan('arr-edit-word', 'Edit'),
     ' ▾',
