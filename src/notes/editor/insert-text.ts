@@ -10,6 +10,26 @@ function keepSpaces(line: string): string {
   return words.replace(/^ +| (?= )/g, (spaces) => '\u00a0'.repeat(spaces.length));
 }
 
+/**
+ * Adds a line of the same kind below another. In a list it gets an item of its own, which takes over what is nested in
+ * the item above, as with Enter.
+ */
+function addLineBelow(line: HTMLElement, words: string): HTMLElement {
+  const next = line.cloneNode() as HTMLElement;
+  next.append(words);
+  const item = line.closest('li');
+  if (!item) {
+    line.after(next);
+    return next;
+  }
+  const added = item === line ? next : document.createElement('li');
+  added.removeAttribute('class');
+  if (added !== next) added.append(next);
+  while (line !== item && line.nextSibling) added.append(line.nextSibling);
+  item.after(added);
+  return next;
+}
+
 /** Replaces the selection by plain text. Each of its lines becomes a separate line. */
 export function insertPlainText(text: HTMLElement, typed: string): void {
   const [first = '', ...others] = typed
@@ -22,20 +42,13 @@ export function insertPlainText(text: HTMLElement, typed: string): void {
   let line = caret && lineAt(text, caret.startContainer);
   if (!others.length || !caret || !line) return;
 
-  const isItem = line instanceof HTMLLIElement;
-  // As with Enter, what is nested in an item goes on to the last line.
+  const isInList = line.closest('li') !== null;
   const rest = document.createRange();
   rest.selectNodeContents(line);
   rest.setStart(caret.startContainer, caret.startOffset);
   const after = rest.extractContents();
   // In a list, empty lines are skipped, because they would become empty items.
-  for (const words of isItem ? others.filter(Boolean) : others) {
-    const next = line.cloneNode() as HTMLElement;
-    if (isItem) next.removeAttribute('class');
-    next.append(words);
-    line.after(next);
-    line = next;
-  }
+  for (const words of isInList ? others.filter(Boolean) : others) line = addLineBelow(line, words);
   caretAtEnd(line);
   const end = selectedRange(text)?.cloneRange();
   line.append(after);

@@ -290,6 +290,10 @@ describe('pasting', () => {
     expect(stored()).toBe(
       '<ul class="chk"><li class="done">aone</li><li>twob<ul class="chk"><li>in</li></ul></li></ul>',
     );
+    write('<ol><li><h2>ab</h2><ul><li>in</li></ul></li></ol>', { key: 'note:2' });
+    getSelection()?.collapse(document.querySelector('h2')?.firstChild ?? null, 1);
+    await userEvent.paste();
+    expect(stored()).toBe('<ol><li><h2>aone</h2></li><li><h2>twob</h2><ul><li>in</li></ul></li></ol>');
   });
 
   test('text from a word processor keeps its lines, indents and columns', async () => {
