@@ -1,5 +1,15 @@
 import { caretAtEnd, keepSelection } from './caret.ts';
-import { contentsOf, formLines, isBlank, lineAt, selectedRange, toggleQuote, wordsOf } from './lines.ts';
+import { addLineBelow } from './insert-text.ts';
+import {
+  contentsOf,
+  formLines,
+  isBlank,
+  lineAt,
+  nestedList,
+  selectedRange,
+  toggleQuote,
+  wordsOf,
+} from './lines.ts';
 import { listAround, makeRichList, outdentListItem, unlistItems } from './lists.ts';
 import { formOfMarker, type MarkedForm, readMarkedLine } from './markers.ts';
 
@@ -60,14 +70,27 @@ function stepOut(text: HTMLElement, item: HTMLElement): Change {
   return () => keepSelection(text, () => (isNested ? outdentListItem(text) : unlistItems(text)));
 }
 
+/** Moves what follows the caret in the heading of a list item into a new item. */
+function splitHeading(line: HTMLElement, before: Range): void {
+  const after = contentsOf(line);
+  after.setStart(before.endContainer, before.endOffset);
+  const rest = after.extractContents();
+  const next = addLineBelow(line, '');
+  next.replaceChildren(rest);
+  if (!line.textContent) line.replaceChildren(document.createElement('br'));
+  getSelection()?.collapse(next, 0);
+}
+
 /** What Enter does instead of starting a new line, if anything. */
 function changeByEnter(text: HTMLElement): Change | undefined {
   const found = paragraphBeforeCaret(text);
   if (!found) return undefined;
-  const { line, isAtEnd } = found;
+  const { line, before, isAtEnd } = found;
   const item = line.closest('li');
   if (item) {
-    return isBlank(line) ? stepOut(text, item) : undefined;
+    if (isBlank(line)) return stepOut(text, item);
+    // Browsers would put the second half of a heading below the items that are nested in its item.
+    return line !== item && !isAtEnd && nestedList(item) ? () => splitHeading(line, before) : undefined;
   }
   const quote = line.closest('blockquote');
   if (quote && !quote.textContent?.trim()) return () => keepSelection(text, () => toggleQuote(text));

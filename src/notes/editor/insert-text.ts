@@ -14,7 +14,7 @@ function keepSpaces(line: string): string {
  * Adds a line of the same kind below another. In a list it gets an item of its own, which takes over what is nested in
  * the item above, as with Enter.
  */
-function addLineBelow(line: HTMLElement, words: string): HTMLElement {
+export function addLineBelow(line: HTMLElement, words: string): HTMLElement {
   const next = line.cloneNode() as HTMLElement;
   next.append(words);
   const item = line.closest('li');
