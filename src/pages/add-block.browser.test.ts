@@ -64,7 +64,7 @@ test('blocks are found by their descriptions, and the search stays until arrangi
   expect([search.selectionStart, search.selectionEnd]).toEqual([0, 5]);
 });
 
-test('Enter in the search adds the first block that was found, but nothing while the search is empty', () => {
+test('Enter in the search adds the block of that name, else the first that was found, and nothing without a search', () => {
   const open = openPalette();
   write('Find a block', '');
   pressKey('Enter');
@@ -73,6 +73,12 @@ test('Enter in the search adds the first block that was found, but nothing while
   pressKey('Enter');
   expect(cards()).toEqual([]);
   expect(JSON.stringify(open.store.dashboards[0]?.rows)).toContain('"quotes"');
+  open.drawAnew();
+  press('+ Add a block');
+  // The blurb of the block for links, which comes first, mentions websites, too.
+  write('Find a block', 'website');
+  pressKey('Enter');
+  expect(JSON.stringify(open.store.dashboards[0]?.rows)).toContain('"website"');
 });
 
 test('adding a list to a view asks which one, or makes a new one', () => {

@@ -157,7 +157,7 @@ function openPalette(
         makeSpan('pal-name', name),
         makeSpan('pal-blurb', about),
       );
-      return { button, words };
+      return { button, name, words };
     });
     const heading = buildElement('h3', { title: blurb }, label);
     const element = makeDiv(
@@ -190,18 +190,25 @@ function openPalette(
     }
     nothing.hidden = shown.some(({ element }) => !element.hidden);
   };
-  const firstFound = () =>
-    shown.flatMap(({ buttons }) => buttons).find(({ button }) => !button.hidden)?.button;
+  /** The block that Enter adds: the one of that name, else the first whose name begins so, else the first. */
+  const bestFound = () => {
+    const asked = search.value.trim().toLowerCase();
+    const found = shown.flatMap(({ buttons }) => buttons).filter(({ button }) => !button.hidden);
+    const named =
+      found.find(({ name }) => name.toLowerCase() === asked) ??
+      found.find(({ name }) => name.toLowerCase().startsWith(asked));
+    return (named ?? found[0])?.button;
+  };
   search.addEventListener('input', () => {
     arrangeState.paletteQuery = search.value;
     filter();
-    sayAloud(() => firstFound()?.querySelector('.pal-name')?.textContent);
+    sayAloud(() => bestFound()?.querySelector('.pal-name')?.textContent);
   });
   filter();
   search.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.isComposing || !search.value.trim()) return;
     event.preventDefault();
-    firstFound()?.click();
+    bestFound()?.click();
   });
 
   const close = openSheet({
