@@ -303,6 +303,23 @@ describe('pasting', () => {
     expect(stored()).toBe('<ol><li><h2>aone</h2></li><li><h2>twob</h2><ul><li>in</li></ul></li></ol>');
   });
 
+  test('words that are dragged to another place return with one undo', async () => {
+    write('<p>one two</p>');
+    select('one ');
+    const event = (type: string, inputType: string, dataTransfer: DataTransfer | null = null) =>
+      new InputEvent(type, { inputType, dataTransfer, bubbles: true, cancelable: true });
+    const dragged = new DataTransfer();
+    dragged.setData('text/plain', 'one ');
+    body().dispatchEvent(event('beforeinput', 'deleteByDrag'));
+    getSelection()?.deleteFromDocument();
+    body().dispatchEvent(event('input', 'deleteByDrag'));
+    caretIn('two');
+    body().dispatchEvent(event('beforeinput', 'insertFromDrop', dragged));
+    expect(body().textContent).toMatch(/^twoone\s$/);
+    await keys('{Control>}z{/Control}');
+    expect(body().textContent).toBe('one two');
+  });
+
   test('text from a word processor keeps its lines, indents and columns', async () => {
     write('<p>x</p>');
     select('x');

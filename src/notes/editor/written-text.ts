@@ -44,6 +44,8 @@ const colourCommands: readonly string[] = ['foreColor', 'hiliteColor'];
 
 /** The kind of a change. Successive changes of the same kind are undone together. */
 function stepOf(inputType: string): string {
+  // Words that are dragged to another place are first deleted, then inserted.
+  if (inputType === 'deleteByDrag' || inputType === 'insertFromDrop') return 'moving';
   if (inputType === 'insertText' || inputType === 'insertCompositionText') return 'typing';
   return inputType.startsWith('delete') ? 'deleting' : '';
 }
@@ -157,10 +159,10 @@ export class WrittenText implements DraftText {
     return selected && isThere ? offsetsOf(this.body, selected) : [-1, -1];
   }
 
-  /** Changes the text as a separate step to undo. */
-  change(work: () => void): void {
+  /** Changes the text as a separate step to undo, or as part of the last one if that was of the same kind. */
+  change(work: () => void, step = ''): void {
     this.restoreSelection();
-    this.#alter(work);
+    this.#alter(work, step);
   }
 
   /** Changes the elements of the text and keeps the selection. */
@@ -198,9 +200,9 @@ export class WrittenText implements DraftText {
     if (range?.collapsed && !lineAt(this.body, range.startContainer)) keepSelection(this.body, () => {});
   }
 
-  #alter(work: () => void): void {
+  #alter(work: () => void, step = ''): void {
     this.#settleCaret();
-    this.history.before('', () => this.#moment());
+    this.history.before(step, () => this.#moment());
     this.#isChanging = true;
     try {
       work();
@@ -346,9 +348,9 @@ export class WrittenText implements DraftText {
   };
 
   /** Inserts only the plain text of pasted or dropped content. */
-  #insert(data: DataTransfer | null): void {
+  #insert(data: DataTransfer | null, step = ''): void {
     const words = data?.getData('text/plain');
-    if (words) this.change(() => insertPlainText(this.body, words));
+    if (words) this.change(() => insertPlainText(this.body, words), step);
   }
 
   /** What to do instead of the browser's own reaction to an input, if anything. */
@@ -377,7 +379,7 @@ export class WrittenText implements DraftText {
   #drop(event: InputEvent): void {
     const [target] = event.getTargetRanges();
     if (target) getSelection()?.collapse(target.startContainer, target.startOffset);
-    this.#insert(event.dataTransfer);
+    this.#insert(event.dataTransfer, stepOf(event.inputType));
   }
 
   #beforeInput(event: InputEvent): void {
