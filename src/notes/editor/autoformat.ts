@@ -29,6 +29,9 @@ function paragraphBeforeCaret(
   return { line, before, isAtEnd: after.toString() === '' };
 }
 
+/** Whether a line is a heading. Its number, as in "2. The storm", belongs to its words and doesn't begin a list. */
+const isHeading = (line: HTMLElement) => /^H[1-3]$/.test(line.tagName);
+
 function apply(text: HTMLElement, form: MarkedForm): void {
   keepSelection(text, () => {
     if ('heading' in form) formLines(text, form.heading);
@@ -57,7 +60,7 @@ function changeBySpace(text: HTMLElement): Change | undefined {
   if (!found || found.line.closest('li')) return undefined;
   const { before } = found;
   const form = formOfMarker(before.toString().trim());
-  if (!form) return undefined;
+  if (!form || ('list' in form && isHeading(found.line))) return undefined;
   return () => {
     before.deleteContents();
     apply(text, form);
@@ -96,7 +99,7 @@ function changeByEnter(text: HTMLElement): Change | undefined {
   if (quote && !quote.textContent?.trim()) return () => keepSelection(text, () => toggleQuote(text));
 
   const words = wordsOf(line);
-  const marked = isAtEnd ? readMarkedLine(words) : undefined;
+  const marked = isAtEnd && !isHeading(line) ? readMarkedLine(words) : undefined;
   if (!marked) return undefined;
   return () => {
     cutStart(line, words.length - marked.words.length);

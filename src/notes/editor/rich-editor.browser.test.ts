@@ -59,6 +59,7 @@ describe('typing', () => {
     ['Milk{Enter}Bread', '<p>Milk</p><p>Bread</p>'],
     ['# Trip{Enter}Pack', '<h1>Trip</h1><p>Pack</p>'],
     ['### Trip', '<h3>Trip</h3>'],
+    ['# 2. Trip{Enter}Pack', '<h1>2. Trip</h1><p>Pack</p>'],
     ['#trip', '<p>#trip</p>'],
     ['- Milk{Enter}Bread{Enter}{Enter}Later', '<ul><li>Milk</li><li>Bread</li></ul><p>Later</p>'],
     ['- a{Enter}- b', '<ul><li>a</li><li>- b</li></ul>'],
