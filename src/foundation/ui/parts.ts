@@ -25,10 +25,12 @@ function freeName(taken: ReadonlyMap<string, unknown>, key: string): string {
 /**
  * Replaces an element. The new one is inserted before the old one is removed: removing an element that has the focus
  * makes the browser lay out the page, and if that page were shorter for a moment, it would lose its scroll position.
- * It is inserted below the old one, because the browser would scroll down by the height of what appears above.
+ * The browser must not keep the old one in its place on the screen meanwhile, because it would scroll down by the height
+ * of the new one above it.
  */
 function takePlaceOf(last: HTMLElement, next: HTMLElement): void {
-  last.after(next);
+  last.style.overflowAnchor = 'none';
+  last.before(next);
   last.remove();
 }
 
