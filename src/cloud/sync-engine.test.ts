@@ -31,6 +31,8 @@ const titlesIn = (plan: { tasks: { title: string }[] }) => plan.tasks.map(({ tit
 const titles = ({ store }: PlanPage) => titlesIn(store.data);
 const run = (page: PlanPage) => page.do((_, sync) => sync.run());
 const add = (page: PlanPage, title: string) => page.do((store) => store.addTask(title));
+/** Lets time pass as slowly as it does, so that no page syncs by itself before the test has ended. */
+const syncOnlyWhenTold = () => openBrowsers();
 const stateOf = (page: PlanPage) => page.do((_, sync) => sync.status.state);
 const detailOf = (page: PlanPage) => page.do((_, sync) => sync.status.detail);
 
@@ -232,6 +234,7 @@ test('a save that is running while another tab signs out doesn’t bring the pla
 });
 
 test('a write whose answer was lost is recognised, and a conflict stores a copy without showing an error', async () => {
+  syncOnlyWhenTold();
   const ann = await somebody();
   const laptop = await deviceOf(ann);
   const phone = await deviceOf(ann);
@@ -387,6 +390,7 @@ test('after the browser was killed, the account’s version is still known, so t
 });
 
 test('after the browser was killed, it recognises its last write even with another device id, and keeps later edits', async () => {
+  syncOnlyWhenTold();
   const ann = await somebody();
   const laptop = await deviceOf(ann);
   const { workStart } = laptop.store.data.settings;
@@ -461,6 +465,7 @@ test('somebody who signed in right before the browser was killed finds their edi
 });
 
 test('deleted records stay deleted when another device has continued from a write that got no answer', async () => {
+  syncOnlyWhenTold();
   const ann = await somebody();
   const laptop = await deviceOf(ann);
   const phone = await deviceOf(ann);
