@@ -15,13 +15,14 @@ function show(clock = '14:55') {
   setClock(`2026-04-16T${clock}:00Z`);
   const store = makeStore({ tasks: [makeTask('Milk', { scheduledFor: '2026-04-16' }), makeTask('Bread')] });
   const open = vi.fn();
-  const remind = (id: string, title: string) => {
+  const remind = (id: string, title: string, fields: Partial<ReminderOccurrence> = {}) => {
     const occurrence = {
       key: `task:${id}:2026-04-16`,
       objectId: id,
       title,
       date: '2026-04-16',
       atMinutes: 15 * 60,
+      ...fields,
     } as ReminderOccurrence;
     showReminderCard(store, occurrence, open);
   };
@@ -94,4 +95,15 @@ test('a card shows how long it is until the time, and later when it was', () => 
     },
   );
   expect(later).toEqual(['3 PM — in 1 minute', 'Now, 3 PM', 'Today, 3 PM', 'Yesterday, 3 PM']);
+});
+
+test.each([
+  ['2026-04-16T15:00', '3 PM — in 60 minutes'],
+  ['2026-04-16T18:30', 'Today, 6:30 PM'],
+  ['2026-04-17T09:00', 'Tomorrow, 9 AM'],
+  ['2026-04-17', 'Tomorrow'],
+])('the card of a reminder that comes before its task says when the task is: %s', (subjectAt, says) => {
+  const { remind } = show('14:00');
+  remind('t-bread', 'Bread', { atMinutes: 14 * 60, subjectAt });
+  expect([...document.querySelectorAll('.rc-body')].at(-1)?.textContent).toBe(says);
 });

@@ -8,7 +8,7 @@ import type { ControlIdentity } from '#foundation/ui/focus-after-redraw.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { whileShown } from '#foundation/ui/while-shown.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
-import { reminderTextByNow } from '#plan/reminders/reminder-texts.ts';
+import { subjectTextByNow } from '#plan/reminders/reminder-texts.ts';
 import { dayTimeOf } from '#plan/tasks/day-times.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -36,11 +36,8 @@ export function closeCard(card: HTMLElement): void {
 }
 
 /** Shows the reminder of a task as a card that stays until it is answered. */
-export function showReminderCard(
-  store: PlanStore,
-  { key, objectId, title, date, atMinutes }: ReminderOccurrence,
-  open: () => void,
-): void {
+export function showReminderCard(store: PlanStore, reminder: ReminderOccurrence, open: () => void): void {
+  const { key, objectId, title } = reminder;
   const stack = cardStack();
   const close = () => closeCard(card);
   // The control that had the focus before the card. It gets the focus back.
@@ -67,10 +64,10 @@ export function showReminderCard(
   );
   dismiss.title = dismiss.ariaLabel = 'Dismiss';
 
-  const time = makeDiv('rc-body', reminderTextByNow(date, atMinutes));
+  const time = makeDiv('rc-body', subjectTextByNow(reminder));
   // The text is updated regularly, because a card can stay for days.
   whileShown(time, keepUpEveryMs, () => {
-    const text = reminderTextByNow(date, atMinutes);
+    const text = subjectTextByNow(reminder);
     if (time.textContent !== text) time.textContent = text;
   });
 

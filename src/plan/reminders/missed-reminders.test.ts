@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeHabit, makePlan, makeTask } from '#kit/plans.ts';
 import { reminderDefaults } from '#plan/document/plan-constants.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import { isReminderOpen, missedReminders } from './missed-reminders.ts';
 import { remindersForDay } from './reminder-rules.ts';
 import { subjectTimeText } from './reminder-texts.ts';
@@ -80,4 +81,16 @@ test('reminders that nobody has answered tell when something is, and stay open u
   // After some days away, people are still told of what lies ahead.
   const missed = missedReminders(plan, new Date(`${day}T06:00:00Z`), new Date('2026-04-18T08:00:00Z'));
   expect(missed.map(({ title }) => title)).toEqual(['Draft', 'Fair', 'Hearing']);
+});
+
+test.each<[string, Partial<Task>, string]>([
+  ['an hour later', { scheduledFor: '2026-04-16', scheduledStart: '15:00' }, '3 PM'],
+  ['on the next day', { scheduledFor: '2026-04-17', scheduledStart: '09:00' }, 'Fri Apr 17, 9 AM'],
+  ['at no time of the next day', { scheduledFor: '2026-04-17' }, 'Fri Apr 17'],
+  ['overdue, or its reminder was put off', { scheduledFor: '2026-04-14', scheduledStart: '09:00' }, '2 PM'],
+  ['on no day', {}, '2 PM'],
+])('a reminder at 2 PM tells when its task is: %s', (_, fields, says) => {
+  const tasks = [makeTask('Dentist', { remindAt: '2026-04-16T14:00', ...fields })];
+  setClock('2026-04-16T16:00:00Z');
+  expect(remindersForDay(makePlan({ tasks }), '2026-04-16').map(subjectTimeText)).toEqual([says]);
 });

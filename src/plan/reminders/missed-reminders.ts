@@ -20,13 +20,13 @@ import {
 import { isQuietMinute, reminderSettings } from './reminder-settings.ts';
 
 /**
- * For how many days after its own day, or that of its event, a reminder may still matter. Kinds that are not listed
+ * For how many days after its own day, or that of what it is about, a reminder may still matter. Kinds that are not listed
  * only matter on their day: nobody plans yesterday any more.
  */
 const lastingDays: Readonly<Partial<Record<ReminderKind, number>>> = { task: 7, followup: 7, event: 1 };
 
-function isTooLate({ kind, date, eventAt = date }: ReminderOccurrence, today: DayKey): boolean {
-  return daysBetween(eventAt.slice(0, 10), today) > (lastingDays[kind] ?? 0);
+function isTooLate({ kind, date, subjectAt = date }: ReminderOccurrence, today: DayKey): boolean {
+  return daysBetween(subjectAt.slice(0, 10), today) > (lastingDays[kind] ?? 0);
 }
 
 /** The days whose reminders may still be reported as missed, including today. */

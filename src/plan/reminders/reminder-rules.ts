@@ -33,8 +33,11 @@ export interface ReminderOccurrence {
   /** The minute that the reminder is about, and the one at which it fires. */
   atMinutes: number;
   fireAt: number;
-  /** When the event of a reminder begins, which may be days later. Only a day if the event lasts all day. */
-  eventAt?: MinuteStamp | DayKey;
+  /**
+   * When the thing begins that a reminder is about, if the reminder comes earlier, perhaps by days. Only a day if it has
+   * no time. Events always have this.
+   */
+  subjectAt?: MinuteStamp | DayKey;
   /** Whether the person chose exactly this time, so that the quiet night does not hold it back. */
   exact: boolean;
   title: string;
@@ -68,6 +71,19 @@ export function taskReminderTime(
   return start === null ? null : { at: start, exact: false };
 }
 
+/** When a task begins, or only its day if it has no time; undefined if that is not after its reminder. */
+function startAfterReminder(
+  { scheduledFor, scheduledStart }: Task,
+  day: DayKey,
+  minute: number,
+): MinuteStamp | DayKey | undefined {
+  if (!scheduledFor) return undefined;
+  const start = parseClockMinutes(scheduledStart);
+  if (start === null) return scheduledFor > day ? scheduledFor : undefined;
+  const begins = stampOf(scheduledFor, start);
+  return begins > stampOf(day, minute) ? begins : undefined;
+}
+
 const dayOfStamp = (stamp: string | null | undefined) => stamp?.trim().slice(0, 10);
 
 /** The open tasks that may remind on each day, in the order of the plan. */
@@ -87,8 +103,20 @@ function taskReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] {
       const { at: atMinutes, exact } = time;
       const fireAt = exact ? atMinutes : reminderFireMinute(atMinutes, prefs);
       const body = reminderLeadText(atMinutes, atMinutes - fireAt);
+      const subjectAt = startAfterReminder(task, date, atMinutes);
       found.push(
-        occurrence({ kind: 'task', objectId, date, atMinutes, fireAt, exact, title, body, url: '#today' }),
+        occurrence({
+          kind: 'task',
+          objectId,
+          date,
+          atMinutes,
+          fireAt,
+          ...(subjectAt && { subjectAt }),
+          exact,
+          title,
+          body,
+          url: '#today',
+        }),
       );
     }
     const followUp = stampMinuteOnDay(task.followUpAt, date);
@@ -134,7 +162,7 @@ const eventReminderTimes = derived((plan) => {
     {
       id: string;
       title: string;
-      eventAt: MinuteStamp | DayKey;
+      subjectAt: MinuteStamp | DayKey;
       at: number;
       before: number;
       text: () => string;
@@ -144,12 +172,12 @@ const eventReminderTimes = derived((plan) => {
     if (!isLocalCalendarId(sourceId) || !reminders?.length) continue;
     const minute = start ? parseClockMinutes(start) : allDayMinute;
     if (minute === null) continue;
-    const eventAt = start ? stampOf(date, minute) : date;
+    const subjectAt = start ? stampOf(date, minute) : date;
     for (const before of new Set(reminders)) {
       const daysBefore = -Math.floor((minute - before) / 1440);
       const text = () => (start ? eventReminderText(start, before) : allDayReminderText(daysBefore));
       const day = daysBefore ? addDays(date, -daysBefore) : date;
-      const time = { id, title, eventAt, at: minute - before + daysBefore * 1440, before, text };
+      const time = { id, title, subjectAt, at: minute - before + daysBefore * 1440, before, text };
       const times = days.get(day);
       if (times) times.push(time);
       else days.set(day, [time]);
@@ -159,14 +187,14 @@ const eventReminderTimes = derived((plan) => {
 });
 
 function eventReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] {
-  return (eventReminderTimes(plan).get(date) ?? []).map(({ id, title, eventAt, at, before, text }) =>
+  return (eventReminderTimes(plan).get(date) ?? []).map(({ id, title, subjectAt, at, before, text }) =>
     occurrence({
       key: `event:${id}~${before}:${date}`,
       kind: 'event',
       objectId: id,
       date,
       atMinutes: at,
-      eventAt,
+      subjectAt,
       exact: true,
       title,
       body: text(),

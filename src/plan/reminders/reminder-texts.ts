@@ -1,6 +1,5 @@
-import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
+import type { ClockTime, DayKey, MinuteStamp } from '#foundation/basic-types.ts';
 import {
-  clockText,
   clockTextOfHours,
   relativeDay,
   shortDayOrYear,
@@ -32,30 +31,45 @@ export function reminderLeadText(minute: number, lead: number): string {
   return lead > 0 ? `${clock} — in ${plural(lead, 'minute')}` : `Now, ${clock}`;
 }
 
-/** The text of a reminder for something at a minute of a day, as of now: how long it is until then, or when it was. */
-export function reminderTextByNow(day: DayKey, minute: number): string {
-  const lead = Math.ceil((Number(stampToLocalDate(stampOf(day, minute))) - Date.now()) / 60_000);
-  if (lead >= 0) return reminderLeadText(minute, lead);
+/** What a reminder says about the time of its subject. */
+interface RemindedTime {
+  date: DayKey;
+  atMinutes: number;
+  subjectAt?: MinuteStamp | DayKey;
+}
+
+/** The day and time of what a reminder is about, which may be later than the reminder. Without a time, only the day. */
+function subjectOf({ date, atMinutes, subjectAt }: RemindedTime): { day: DayKey; minute: number | null } {
+  if (!subjectAt) return { day: date, minute: atMinutes };
+  const [day = date, clock] = subjectAt.split('T');
+  return { day, minute: parseClockMinutes(clock) };
+}
+
+/** For a longer time than this, in minutes, the clock says more than the number of minutes. */
+const longestLead = 90;
+
+/** When something is that a reminder is about, as of now: how long it is until then, or when it was. */
+export function subjectTextByNow(reminder: RemindedTime): string {
+  const { day, minute } = subjectOf(reminder);
+  if (minute !== null) {
+    const lead = Math.ceil((Number(stampToLocalDate(stampOf(day, minute))) - Date.now()) / 60_000);
+    if (lead >= 0 && lead <= longestLead) return reminderLeadText(minute, lead);
+  }
   const when = relativeDay(day);
-  return `${when.charAt(0).toUpperCase()}${when.slice(1)}, ${clockTextOfHours(minute / 60)}`;
+  const words = [`${when.charAt(0).toUpperCase()}${when.slice(1)}`];
+  if (minute !== null) words.push(clockTextOfHours(minute / 60));
+  return words.join(', ');
 }
 
 /**
- * The time of what a reminder is about, not of the reminder itself: 9 AM. With the day if an event is on another day
- * than its reminder, or lasts all day: Wed Dec 30, 9 AM.
+ * The time of what a reminder is about, not of the reminder itself: 9 AM. With the day if that is another one than the
+ * reminder's, or if there is no time: Wed Dec 30, 9 AM.
  */
-export function subjectTimeText({
-  date,
-  atMinutes,
-  eventAt,
-}: {
-  date: DayKey;
-  atMinutes: number;
-  eventAt?: string;
-}): string {
-  if (!eventAt) return clockTextOfHours(atMinutes / 60);
-  const [day = date, clock] = eventAt.split('T');
-  return [(day !== date || !clock) && shortDayOrYear(day), clockText(clock)].filter(Boolean).join(', ');
+export function subjectTimeText(reminder: RemindedTime): string {
+  const { day, minute } = subjectOf(reminder);
+  const words = day !== reminder.date || minute === null ? [shortDayOrYear(day)] : [];
+  if (minute !== null) words.push(clockTextOfHours(minute / 60));
+  return words.join(', ');
 }
 
 const minutesPerDay = 1440;
