@@ -1,7 +1,7 @@
 import type { NewSharedTask } from '#cloud/sharing/record-operations.ts';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { todayKey } from '#foundation/dates.ts';
-import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
+import { DraftOfTabs } from '#foundation/draft-of-tabs.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { actionToast, showLightToast } from '#foundation/ui/toasts.ts';
@@ -14,23 +14,13 @@ const addedMs = 1_800;
 /** What was typed in the sheet for a new task. */
 type BegunTask = NewSharedTask & { title?: string };
 
-/** The storage key of a task that was being typed when the page was closed, with the id of its share. */
-const draftKey = 'orvane.shared.draft';
-
-/** `isOpen` is true for as long as the draft is being written. */
-type StoredDraft = BegunTask & { shareId: string; isOpen: boolean };
-
-/** Whether the draft is being written in another tab. */
-let isWrittenElsewhere = false;
-
-addEventListener('storage', ({ key }) => {
-  if (key === draftKey) isWrittenElsewhere = readStoredJson<StoredDraft>(draftKey)?.isOpen === true;
-});
+/** The task that was being typed when the page was closed, with the id of its share. */
+const draft = new DraftOfTabs<BegunTask & { shareId: string; isOpen: boolean }>('orvane.shared.draft');
 
 function draftOf(shareId: string): BegunTask | undefined {
-  const draft = readStoredJson<StoredDraft>(draftKey);
-  if (isWrittenElsewhere || draft?.shareId !== shareId) return undefined;
-  const { shareId: _, isOpen: __, ...begun } = draft;
+  const stored = draft.read();
+  if (draft.isWrittenElsewhere || stored?.shareId !== shareId) return undefined;
+  const { shareId: _, isOpen: __, ...begun } = stored;
   return begun;
 }
 
@@ -79,11 +69,7 @@ export function openNewSharedTask(
     void engine.addTask(shareId, title, laneId, board, detailsToSend(typed));
   };
   const hasContent = () => Boolean(name.value.trim() || typed.note?.trim());
-  const keep = (isOpen = true) => {
-    const draft: StoredDraft = { ...typed, title: name.value, shareId, isOpen };
-    writeStoredJson(draftKey, draft);
-    isWrittenElsewhere = false;
-  };
+  const keep = (isOpen = true) => draft.write({ ...typed, title: name.value, shareId, isOpen });
   const leave = () => hasContent() && keep(false);
   name.addEventListener('input', () => {
     problem.textContent = '';
@@ -104,7 +90,7 @@ export function openNewSharedTask(
   });
   const closed = () => {
     removeEventListener('pagehide', leave);
-    if (!isWrittenElsewhere) removeStoredKey(draftKey);
+    if (!draft.isWrittenElsewhere) draft.clear();
     const title = name.value.trim();
     if (isSaved || !hasContent()) return;
     const reopen = () => openNewSharedTask(engine, shareId, laneId, board, flags, { ...typed, title });

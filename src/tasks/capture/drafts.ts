@@ -1,12 +1,12 @@
 import { readSyncMeta } from '#cloud/sync-meta.ts';
 import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
+import { DraftOfTabs } from '#foundation/draft-of-tabs.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
 import { normalizeSketch } from '#plan/notes/sketch/sketches.ts';
 import type { CreateKind } from '#shell/openers.ts';
 import { ALL_KINDS } from './create-kinds.ts';
 import type { NewEventTime } from './new-item.ts';
 
-const captureKey = 'orvane.capture.draft';
 const quickAddKey = 'orvane.quickadd.draft';
 
 /** The time of an unfinished event. */
@@ -43,16 +43,7 @@ export interface QuickAddDraft {
 /** Identifies the person whose plan is on this device. A draft is never offered to another person. */
 export const draftOwner = (): string | undefined => readSyncMeta().planId;
 
-/**
- * Whether the stored draft is being written in another tab. Each tab learns this only from the changes that it sees, so
- * after a crash the draft is offered by the next tab.
- */
-let isWrittenElsewhere = false;
-
-globalThis.addEventListener?.('storage', ({ key }) => {
-  if (key === captureKey)
-    isWrittenElsewhere = readStoredJson<Partial<CaptureDraft>>(captureKey)?.isOpen === true;
-});
+const captureDraft = new DraftOfTabs<CaptureDraft>('orvane.capture.draft');
 
 let isClosing = false;
 
@@ -61,8 +52,7 @@ export const isPageClosing = (): boolean => isClosing;
 
 const noteClosing = () => {
   isClosing = true;
-  const draft = readStoredJson<CaptureDraft>(captureKey);
-  if (draft?.isOpen) saveCaptureDraft(draft);
+  captureDraft.release();
 };
 // This comes before the listeners that save what is being typed.
 globalThis.addEventListener?.('pagehide', noteClosing, { capture: true });
@@ -71,16 +61,15 @@ globalThis.addEventListener?.('pageshow', () => {
 });
 
 /**
- * Reads a draft from storage. Missing or invalid texts become empty. Undefined if all texts in `telling` are blank,
- * unless the draft has other content (`hasMore`).
+ * Reads the texts of a stored draft. Missing or invalid texts become empty. Undefined if all texts in `telling` are
+ * blank, unless the draft has other content (`hasMore`).
  */
 function readTexts<Name extends string>(
-  key: string,
+  stored: Readonly<Record<string, unknown>> | undefined,
   names: readonly Name[],
   telling: readonly Name[],
   hasMore = false,
 ): ({ kind: string } & Record<Name, string>) | undefined {
-  const stored = readStoredJson<Record<string, unknown>>(key);
   const textOf = (name: string) => (typeof stored?.[name] === 'string' ? stored[name] : '');
   const texts = Object.fromEntries(names.map((name) => [name, textOf(name)])) as Record<Name, string>;
   return hasMore || telling.some((name) => texts[name].trim())
@@ -88,26 +77,26 @@ function readTexts<Name extends string>(
     : undefined;
 }
 
-function readDraftTime(): DraftTime | undefined {
-  const { day, start, minutes, allDay } = readStoredJson<Partial<CaptureDraft>>(captureKey)?.time ?? {};
+function readDraftTime(time: Partial<DraftTime> | null | undefined): DraftTime | undefined {
+  const { day, start, minutes, allDay } = time ?? {};
   if (typeof day !== 'string' || typeof start !== 'string' || typeof minutes !== 'number') return undefined;
   return { day, start, minutes, allDay: allDay === true };
 }
 
 /** The draft of the Create sheet, if it has any content and isn't being written in another tab. */
 export function readCaptureDraft(): CaptureDraft | undefined {
-  if (isWrittenElsewhere) return undefined;
+  if (captureDraft.isWrittenElsewhere) return undefined;
   const telling = ['title', 'noteText', 'description'] as const;
-  const stored = readStoredJson<Partial<CaptureDraft>>(captureKey) ?? {};
+  const stored = captureDraft.read() ?? {};
   const { sketch: drawn, showsSketch, newId, titleAt } = stored;
   const sketch = normalizeSketch(drawn);
-  const draft = readTexts(captureKey, ['noteHtml', ...telling], telling, sketch !== undefined);
+  const draft = readTexts({ ...stored }, ['noteHtml', ...telling], telling, sketch !== undefined);
   const kind = ALL_KINDS.find((each) => each === draft?.kind) ?? 'task';
   return (
     draft && {
       ...draft,
       kind,
-      time: readDraftTime(),
+      time: readDraftTime(stored.time),
       ...(typeof titleAt === 'number' && { titleAt }),
       ...(typeof newId === 'string' && { newId }),
       ...(sketch && { sketch, showsSketch: showsSketch === true }),
@@ -116,20 +105,18 @@ export function readCaptureDraft(): CaptureDraft | undefined {
 }
 
 export function saveCaptureDraft({ isOpen, ...draft }: CaptureDraft): void {
-  isWrittenElsewhere = false;
   const stored = { ...draft, ...(isOpen && !isClosing && { isOpen }) };
   // The storage may have room for the text, but not for a large sketch.
-  if (!writeStoredJson(captureKey, stored)) writeStoredJson(captureKey, { ...stored, sketch: undefined });
+  if (!captureDraft.write(stored)) captureDraft.write({ ...stored, sketch: undefined });
 }
 
 export function clearCaptureDraft(): void {
-  isWrittenElsewhere = false;
-  removeStoredKey(captureKey);
+  captureDraft.clear();
 }
 
 /** The draft of the quick-add dialog for a kind, if it has any content. */
 export function readQuickAddDraft(kind: string): QuickAddDraft | undefined {
-  const draft = readTexts(quickAddKey, ['title', 'text'], ['title', 'text']);
+  const draft = readTexts(readStoredJson(quickAddKey), ['title', 'text'], ['title', 'text']);
   return draft?.kind === kind ? draft : undefined;
 }
 
