@@ -46,7 +46,10 @@ export interface Grouping {
   boardHint?: string;
   /** How Feed Boxes offer it. */
   feed?: FeedOffer;
-  /** Its columns in order, if they are known beforehand. Otherwise there is a column for each value among the items. */
+  /**
+   * Its columns in order, if they are known beforehand. Otherwise there is a column for each value among the items, and
+   * they are sorted by their headings.
+   */
   columns?: (plan: PlanDocument) => readonly ColumnHeading[];
   /**
    * The heading for a value, or undefined if the record that it stands for was deleted. Absent: `columns` has the
