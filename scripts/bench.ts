@@ -36,10 +36,10 @@ const sections: readonly Section[] = [
 ];
 
 /**
- * How many browsers measure at the same time. This works because results are processor time, or are compared with other
- * work of the same page.
+ * How many browsers measure at the same time. This works because they mostly wait until a page is idle, and because
+ * results are processor time, or are compared with other work of the same page.
  */
-const browsersAtOnce = 3;
+const browsersAtOnce = 6;
 
 /**
  * With words after it, such as `npm run bench -- board`, only the lines with one of them in their name are measured.
