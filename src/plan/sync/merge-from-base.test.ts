@@ -2,8 +2,9 @@ import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { leadOf, namesOneOf, wordsOf } from '#kit/plan-words.ts';
-import { makePlan, makeTask } from '#kit/plans.ts';
+import { makeEvent, makePlan, makeTask } from '#kit/plans.ts';
 import { callOperation, operationNames, planWithAll } from '#kit/random-operations.ts';
+import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { Comment } from '#plan/document/history-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -56,18 +57,25 @@ function lostWords(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument,
     .filter((path) => !found.has(path) && namesOneOf(own.get(path) ?? other.get(path), removed))
     .map((path) => path.slice(0, path.lastIndexOf('.')));
   const isContested = (path: string) => new Set([old, own, other].map((words) => words.get(path))).size === 3;
+  // Where both sides have changed a time, it is that of one of them, with its start and end.
+  const times = (path: string, words: Words) =>
+    ['start', 'end', 'allDay'].map((name) => words.get(path.replace(/\w+$/, name))).join();
+  const isTimeOfBoth = (path: string) =>
+    /\.(start|end|allDay)$/.test(path) &&
+    [own, other].every((words) => times(path, words) !== times(path, old));
   return paths.flatMap((path) => {
     const [before, here, there] = [old.get(path), own.get(path), other.get(path)];
     // The order of records depends on which of them are there.
     if (path.endsWith('#')) return [];
     // Both sides have written there, and the merge contains both texts.
     if (
-      /\.(html|body|note|description|why|title|name|text)$/.test(path) &&
+      /\.(html|body|note|description|why|title|name|label|text)$/.test(path) &&
       here !== before &&
       there !== before
     )
       return [];
-    const right = here === before ? [there] : there === before ? [here] : [here, there];
+    const haveBothChanged = here !== before && there !== before;
+    const right = haveBothChanged || isTimeOfBoth(path) ? [here, there] : [here === before ? there : here];
     if (right.includes(found.get(path)) || [...open, ...goneAlong].some((record) => isWithin(record, path)))
       return [];
     if (right.some((word) => namesOneOf(word, removed)) || isContested(leadOf(path) ?? '')) return [];
@@ -147,6 +155,22 @@ test('a task that was renamed in two places has the words of both, and so have i
       'Carefully: Check glossary with Marc',
       'Call Dad / Ring Mum',
     ]);
+  }
+});
+
+test('an event that was made longer in one place and moved in another has the time of one of them', () => {
+  const at = (start: string, end: string, changed: number) =>
+    makePlan({
+      events: [
+        makeEvent('Dentist', '2026-03-05', {
+          ...{ start, end, sourceId: localCalendarId },
+          syncedAt: `2026-03-0${changed}T10:00:00.000Z`,
+        }),
+      ],
+    });
+  const [base, longer, moved] = [at('10:00', '11:00', 1), at('10:00', '12:00', 3), at('14:00', '15:00', 2)];
+  for (const merged of [mergeFromBase(base, longer, moved), mergeFromBase(base, moved, longer)]) {
+    expect(merged.events).toMatchObject([{ start: '10:00', end: '12:00' }]);
   }
 });
 

@@ -14,7 +14,7 @@ import {
   sinceEarlierGoogleSync,
 } from './merge-records.ts';
 import { mergeWritten } from './merge-texts.ts';
-import { alike, type Fields, mergeJsonValues, mergeKeyed } from './merge-values.ts';
+import { alike, type Fields, isTimeContested, mergeJsonValues, mergeKeyed } from './merge-values.ts';
 
 /** Fields that combine the values of both copies, with the function that combines them. */
 const joinedFields: Readonly<Record<string, (one: never, other: never, before: never) => unknown>> = {
@@ -80,6 +80,7 @@ function mergeField(field: string, before: Copy | undefined, winner: Copy, loser
   const isForeign = winner.sourceId !== undefined && !isLocalCalendarId(String(winner.sourceId));
   const text = isForeign ? undefined : mergeWritten(field, old, own, other);
   if (text !== undefined) return text;
+  if (before && isTimeContested(field, before, winner, loser)) return own;
   const lead = leadingFields[field];
   const isLaterKnown = changeOf(field, loser) !== changeOf(field, winner);
   const [first, second] =

@@ -44,6 +44,7 @@ test.each([
   ],
   ['a word that was still being typed there', 'Milk', 'Milk fre', 'Milk fresh', 'Milk fresh'],
   ['words replaced on both sides', 'Call Mum', 'Call Dad', 'Ring Mum', undefined],
+  ['a first title on both sides', '', 'Shopping', 'Groceries', undefined],
 ])('a title: %s', (_, base, one, other, merged) => {
   expect(mergeTitles(base, one, other)).toBe(merged);
   expect(mergeTitles(base, other, one)).toBe(merged);

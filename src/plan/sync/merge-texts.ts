@@ -182,10 +182,11 @@ const bothAdded: Clash = (base, one, other) => {
 };
 
 /**
- * Merges a title that was changed in two places, word by word. If both sides have replaced words, the result is
- * undefined: half of "Ring Mum" and half of "Call Dad" would be neither.
+ * Merges a title that was changed in two places, word by word. If both sides have replaced words, or there were none
+ * yet, the result is undefined: half of "Ring Mum" and half of "Call Dad" would be neither.
  */
 export function mergeTitles(base: string, one: string, other: string): string | undefined {
+  if (!base.trim()) return undefined;
   const [old, mine, theirs] = [wordsOf(base), wordsOf(one), wordsOf(other)];
   const hasOnlyAdded = (text: Pieces) => editsOf(old, text).every(({ from, to }) => from === to);
   if (!hasOnlyAdded(mine) && !hasOnlyAdded(theirs)) return undefined;
@@ -208,6 +209,7 @@ const ownTextFields: Readonly<
   why: mergePlainTexts,
   title: mergeTitles,
   name: mergeTitles,
+  label: mergeTitles,
   text: (base, one, other) => mergeTitles(base, one, other) ?? bothLines(one, other),
 };
 

@@ -65,7 +65,8 @@ const namingFields = [
 const isStroke = (item: unknown) => isPlainObject(item) && strokeFields.every((field) => field in item);
 
 function nameOf(item: unknown): string | undefined {
-  if (typeof item === 'string') return item;
+  // A repeating event has one rule, among other lines.
+  if (typeof item === 'string') return item.startsWith('RRULE:') ? 'RRULE' : item;
   if (!isPlainObject(item)) return undefined;
   const fields = namingFields.find((names) => names.every((name) => item[name] !== undefined));
   return fields?.map((name) => item[name]).join('|');
@@ -165,10 +166,23 @@ function isInOrderOf(base: Items, items: Items): boolean {
   return true;
 }
 
+const timeFields = ['start', 'end', 'allDay'];
+
+/**
+ * Whether both sides have changed the time to which a field belongs. Half of one time and half of another could end
+ * before it begins.
+ */
+export function isTimeContested(field: string, base: Fields, one: Fields, other: Fields): boolean {
+  if (!timeFields.includes(field)) return false;
+  const [old, own, others] = [base, one, other].map((side) => timeFields.map((name) => side[name]));
+  return !alike(own, others) && !alike(own, old) && !alike(others, old);
+}
+
 function mergeObjects(base: Fields, mine: Fields, theirs: Fields): Fields {
   const keys = new Set([...Object.keys(theirs), ...Object.keys(mine)]);
   const merged = [...keys].map((key) => {
     const [old, own, other] = [ownValue(base, key), ownValue(mine, key), ownValue(theirs, key)];
+    if (isTimeContested(key, base, mine, theirs)) return [key, own] as const;
     // Only items of lists contain what people write, such as the steps of a task.
     const text = 'id' in mine ? mergeWritten(key, old, own, other) : undefined;
     return [key, text ?? mergeJsonValues(old, own, other)] as const;
