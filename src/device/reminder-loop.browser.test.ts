@@ -100,6 +100,8 @@ describe('reminders that are marked as shown for all devices without being shown
     };
     const begins = { scheduledFor: '2026-04-16', scheduledStart: '09:10' };
     expect(focused('Write', begins)).toEqual([[], 1]);
+    const atStart = { remindAt: '2026-04-16T09:00', remindRule: { at: 'start', minutesBefore: 10 } } as const;
+    expect(focused('Read', { ...begins, ...atStart })).toEqual([[], 1]);
     expect(focused('Send', { ...begins, remindAt: '2026-04-16T09:00' })).toEqual([['Send'], 1]);
   });
 

@@ -1,5 +1,6 @@
 import { minutesNow, nowStamp, stampOf, todayKey } from '#foundation/dates.ts';
 import { isNativeApp } from '#foundation/phone-app.ts';
+import { recordById } from '#foundation/records.ts';
 import { focusSession } from '#plan/planning/focus-session.ts';
 import {
   dueReminders,
@@ -59,8 +60,9 @@ const thisDevice = () => (isNativeApp() ? 'phone' : 'computer');
 
 /** Whether a reminder only says that a task begins on which the person is already working, in focus mode. */
 function isBegun({ data }: PlanStore, { kind, objectId, exact }: ReminderOccurrence): boolean {
-  const session = kind === 'task' && !exact ? focusSession(data) : undefined;
-  return session?.taskId === objectId && session.resumedAt !== null;
+  const session = kind === 'task' ? focusSession(data) : undefined;
+  if (session?.taskId !== objectId || session.resumedAt === null) return false;
+  return !exact || recordById(data.tasks, objectId)?.remindRule?.at === 'start';
 }
 
 /**

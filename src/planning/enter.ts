@@ -43,17 +43,19 @@ registerFramePieces({
 });
 whenShellStarts((shell) => {
   soonAfterStart(async () => {
-    const [{ renderCoachBlock }, { currentCoachCards }, { followFocusLinks }] = await Promise.all([
+    const [coachBlock, currentCards, openFocus, focusTicker] = await Promise.all([
       import('./coach/coach-block.ts'),
       import('./coach/current-cards.ts'),
       import('./focus/open-focus.ts'),
+      import('./focus/focus-ticker.ts'),
       import('./coach/coach-host.ts'),
       import('./focus/focus-overlay.ts'),
     ]);
     coach.value = {
-      renderBlock: renderCoachBlock,
-      hasSuggestions: (store) => currentCoachCards(store).length > 0,
+      renderBlock: coachBlock.renderCoachBlock,
+      hasSuggestions: (store) => currentCards.currentCoachCards(store).length > 0,
     };
-    followFocusLinks(shell);
+    openFocus.followFocusLinks(shell);
+    focusTicker.followStoredSession(shell.store);
   });
 });

@@ -7,7 +7,9 @@ import { makeTask } from '#kit/plans.ts';
 import { press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { newFocusSession } from '#plan/planning/focus-session.ts';
 import './focus-overlay.ts';
+import { followStoredSession } from './focus-ticker.ts';
 import { openFocusForTask as beginFocus, openFocusMode } from './open-focus.ts';
 
 const today = '2026-03-04';
@@ -128,6 +130,18 @@ test('a session goes on when its task was ticked off by mistake', () => {
   expect(said()).toContain('All caught up');
   shell.store.toggleTaskDone('t-write');
   expect(timer()).toBe('19:55');
+});
+
+test('a session whose task was done when the page was closed does not go on when the task is opened again', () => {
+  const task = onDay('Write', { status: 'done' });
+  const focusSession = newFocusSession(task, Date.now(), 600);
+  const shell = showLayers(makeStore({ tasks: [task], settings: { focusSession } }));
+  minutes(180);
+  followStoredSession(shell.store);
+  minutes(1);
+  shell.store.toggleTaskDone('t-write');
+  openFocusMode(shell);
+  expect(said()).toContain('What’s the one thing?');
 });
 
 test('a session that was ended elsewhere ends here too, and stays ended', () => {

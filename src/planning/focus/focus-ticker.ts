@@ -1,4 +1,4 @@
-import { minutesNow } from '#foundation/dates.ts';
+import { minutesNow, todayKey } from '#foundation/dates.ts';
 import { Remembered } from '#foundation/reads.ts';
 import type { SavedFocusSession } from '#plan/document/settings-types.ts';
 import { focusSession, focusStatusText } from '#plan/planning/focus-session.ts';
@@ -70,4 +70,12 @@ export function followFocusSession(store: PlanStore): void {
   if (store !== followed) stop();
   followed = store;
   timer ??= setInterval(tick, 1000);
+}
+
+/**
+ * Follows the session of today that the plan has when the page starts. If its task was completed just before the page
+ * was closed, nobody has removed it yet, and it would go on if the task is opened again hours later.
+ */
+export function followStoredSession(store: PlanStore): void {
+  if (store.data.settings.focusSession?.day === todayKey()) followFocusSession(store);
 }
