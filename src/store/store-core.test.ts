@@ -166,6 +166,21 @@ describe('the trash', () => {
     expect(store.data.tasks).toEqual([]);
   });
 
+  test('can restore one of several things, and leaves the others in the trash', async () => {
+    const habitEntries = [{ habitId: 'hb-run', date: '2026-03-01', state: 'done' as const }];
+    const store = storeWith({ habits: ['Run', 'Read'].map((label) => makeHabit(label)), habitEntries });
+    store.batch('Deleted 2 habits', () => {
+      for (const id of ['hb-run', 'hb-read']) store.deleteHabit(id);
+    });
+    await Promise.resolve();
+    const [entry] = store.trash;
+    store.restoreFromTrash(entry?.id ?? '', 'hb-run');
+    expect([store.data.habits, store.data.habitEntries]).toMatchObject([[{ label: 'Run' }], habitEntries]);
+    expect(store.trash).toMatchObject([{ title: 'Read', count: 1, deletedAt: entry?.deletedAt }]);
+    store.restoreFromTrash(entry?.id ?? '');
+    expect([store.data.habits.length, store.trash]).toEqual([2, []]);
+  });
+
   test('puts things back on a deleted list, unless they are gone or were moved since', async () => {
     const store = storeWith({
       lists: ['Inbox', 'Work', 'Home'].map((name) => makeList(name, { isInbox: name === 'Inbox' })),

@@ -166,12 +166,15 @@ export function withTyped(stored: string | undefined, field: HTMLTextAreaElement
  */
 export function restoreForText(store: PlanStore, id: string, field: HTMLTextAreaElement): void {
   if (field.value.trim() === '' || !isEdited(field)) return;
-  const entry = store.trash.find(
-    ({ count, changes }) =>
-      count === 1 && removalsIn(store.data, changes).some((removal) => removal.id === id),
+  const entry = store.trash.find(({ changes }) =>
+    removalsIn(store.data, changes).some((removal) => removal.id === id),
   );
-  if (!entry || !store.restoreFromTrash(entry.id)) return;
-  undoToast(store, `“${entry.title}” was deleted elsewhere. It is back, with what you wrote`);
+  if (!entry) return;
+  // Of several things that were deleted together, only this one is needed. A list comes back with its tasks.
+  const isOne = entry.count === 1;
+  store.restoreFromTrash(entry.id, isOne ? undefined : id);
+  const what = isOne ? `“${entry.title}”` : 'This';
+  undoToast(store, `${what} was deleted elsewhere. It is back, with what you wrote`);
 }
 
 /** The field for the description of an item. */

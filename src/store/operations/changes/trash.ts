@@ -1,6 +1,6 @@
 import { recordById } from '#foundation/records.ts';
 import { applyChanges, isPlainObject, sameJson } from '#plan/changes/change-lists.ts';
-import { type Removal, removalsIn } from '#plan/changes/trash.ts';
+import { type Removal, removalsIn, trashEntryOf } from '#plan/changes/trash.ts';
 import type { PlanList } from '#plan/document/board-types.ts';
 import type { ChangeEntry } from '#plan/document/change-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -60,17 +60,38 @@ function changesThatRestore(plan: PlanDocument, changes: readonly ChangeEntry[])
   });
 }
 
+/** The changes of a deletion that concern a single record, with its marks, its tomb and its Google task. */
+function changesAbout(changes: readonly ChangeEntry[], recordId: string): ChangeEntry[] {
+  const googleTasks = changes.flatMap((change) => {
+    const before = change.k === 'item' && change.id === recordId && change.before;
+    return isPlainObject(before) && before.gtaskId ? before.gtaskId : [];
+  });
+  return changes.filter((change) => {
+    if (change.k === 'field') return change.key === 'tombs' && change.sub === recordId;
+    if (change.k !== 'item') return false;
+    const { id, key } = change;
+    return (
+      id === recordId || id.startsWith(`${recordId}|`) || (key === 'gtaskGone' && googleTasks.includes(id))
+    );
+  });
+}
+
 /** Restoring deleted things, or deleting them for good. */
 export const trashOperations = {
-  /** Puts back what an entry removed; false when the entry is gone. */
-  restoreFromTrash(this: PlanStore, id: string): boolean {
+  /** Puts back what an entry removed, or only one record of it; false when the entry is gone. */
+  restoreFromTrash(this: PlanStore, id: string, recordId?: string): boolean {
     const entry = recordById(this.trash, id);
     if (!entry) return false;
     this.checkpoint('Restored');
-    applyChanges(this.data, changesThatRestore(this.data, structuredClone(entry.changes)));
+    const changes = recordId === undefined ? entry.changes : changesAbout(entry.changes, recordId);
+    applyChanges(this.data, changesThatRestore(this.data, structuredClone(changes)));
     makeSound(this.data);
     findHomes(this.data);
-    this.data.trash = this.trash.filter((other) => other !== entry);
+    const left = recordId !== undefined && trashEntryOf(this.data, entry.changes, id);
+    this.data.trash = this.trash.flatMap((other) => {
+      if (other !== entry) return other;
+      return left ? { ...left, deletedAt: entry.deletedAt } : [];
+    });
     this.commitAll();
     return true;
   },
