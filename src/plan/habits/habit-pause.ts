@@ -1,6 +1,8 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { habitDayState, habitRule, isHabitPaused } from './habit-rules.ts';
 
 /** The last day of a pause that lasts until the person ends it. */
 export const pauseForever: DayKey = '9999-12-31';
@@ -13,7 +15,23 @@ export function pauseUntil(choice: string, from: DayKey = todayKey()): DayKey {
   return days ? addDays(from, days - 1) : pauseForever;
 }
 
-/** A pause that begins on a day. One that ended the day before goes on, because a habit remembers only one. */
+/** Days that lie further back count nowhere any more. */
+const countedDays = 90;
+
+/**
+ * The days of an ended pause that would count as missed after the next one has begun, because a habit remembers only one
+ * pause. So these days have to be marked as skipped.
+ */
+export function daysToSkip(plan: PlanDocument, habit: Habit, day: DayKey = todayKey()): DayKey[] {
+  const { pausedUntil } = habit;
+  if (!pausedUntil || pausedUntil >= addDays(day, -1) || habitRule(habit).kind !== 'fixed') return [];
+  const alwaysOn = { ...habit, pausedFrom: null };
+  return Array.from({ length: countedDays }, (_, back) => addDays(day, -back)).filter(
+    (each) => isHabitPaused(habit, each) && habitDayState(plan, alwaysOn, each) === 'missed',
+  );
+}
+
+/** A pause that begins on a day. One that ended the day before goes on. */
 export function pauseFrom(
   { pausedFrom, pausedUntil }: Pick<Habit, 'pausedFrom' | 'pausedUntil'>,
   choice: string,

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeHabit, makePlan } from '#kit/plans.ts';
-import type { Habit, HabitEntry } from '#plan/document/habit-types.ts';
+import type { Habit, HabitEntry, HabitRecurrence } from '#plan/document/habit-types.ts';
 import { habitNudge } from './habit-nudge.ts';
-import { endOfPause, pauseForever, pauseFrom, pauseUntil } from './habit-pause.ts';
+import { daysToSkip, endOfPause, pauseForever, pauseFrom, pauseUntil } from './habit-pause.ts';
 import { habitSuccessRatio } from './habit-progress.ts';
 import { habitStatusText } from './habit-status.ts';
 
@@ -101,5 +101,9 @@ test('the days of a pause don’t count as missed once the habit is resumed', ()
   // Who pauses it again at once has had one long pause.
   const again = pauseFrom(endOfPause(paused), 'week');
   expect(again).toEqual({ pausedFrom: '2026-02-15', pausedUntil: '2026-03-10' });
+  // A later pause replaces the first one, whose days are then skipped. Here they are weekdays.
   expect(pauseFrom(again, 'week', '2026-04-01').pausedFrom).toBe('2026-04-01');
+  const weekdays: HabitRecurrence = { kind: 'fixed', days: [1, 2, 3, 4, 5] };
+  const ended = { ...habit, recurrence: weekdays, pausedFrom: '2026-02-19', pausedUntil: '2026-02-24' };
+  expect(daysToSkip(plan, ended)).toEqual(['2026-02-24', '2026-02-23', '2026-02-20', '2026-02-19']);
 });
