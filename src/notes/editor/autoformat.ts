@@ -5,7 +5,7 @@ import {
   formLines,
   isBlank,
   lineAt,
-  nestedList,
+  renameElement,
   selectedRange,
   toggleQuote,
   wordsOf,
@@ -73,13 +73,17 @@ function stepOut(text: HTMLElement, item: HTMLElement): Change {
   return () => keepSelection(text, () => (isNested ? outdentListItem(text) : unlistItems(text)));
 }
 
-/** Moves what follows the caret in the heading of a list item into a new item. */
-function splitHeading(line: HTMLElement, before: Range): void {
+/**
+ * Moves what follows the caret in a line of a list item into a new item, together with everything below that line. At
+ * the end of a heading, the new item is a normal one.
+ */
+function splitItem(line: HTMLElement, before: Range, isAtEnd: boolean): void {
   const after = contentsOf(line);
   after.setStart(before.endContainer, before.endOffset);
   const rest = after.extractContents();
-  const next = addLineBelow(line, '');
-  next.replaceChildren(rest);
+  const added = addLineBelow(line, '');
+  const next = isAtEnd ? renameElement(added, 'p') : added;
+  next.replaceChildren(isAtEnd ? document.createElement('br') : rest);
   if (!line.textContent) line.replaceChildren(document.createElement('br'));
   getSelection()?.collapse(next, 0);
 }
@@ -92,8 +96,8 @@ function changeByEnter(text: HTMLElement): Change | undefined {
   const item = line.closest('li');
   if (item) {
     if (isBlank(line)) return stepOut(text, item);
-    // Browsers would put the second half of a heading below the items that are nested in its item.
-    return line !== item && !isAtEnd && nestedList(item) ? () => splitHeading(line, before) : undefined;
+    // Browsers would put the new line below everything else in the item, such as the items that are nested in it.
+    return line !== item && line.nextSibling ? () => splitItem(line, before, isAtEnd) : undefined;
   }
   const quote = line.closest('blockquote');
   if (quote && !quote.textContent?.trim()) return () => keepSelection(text, () => toggleQuote(text));

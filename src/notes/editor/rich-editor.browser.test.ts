@@ -127,11 +127,14 @@ describe('lists', () => {
     expect(stored()).toBe('<ol start="2"><li>Oat <b>milk</b></li><li>Bread</li></ol>');
   });
 
-  test('Enter within the heading of a list item keeps what is nested in it below both halves', async () => {
+  test('Enter in the heading of a list item keeps what is nested in it below the new line', async () => {
     write('<ol><li><h2>one two</h2><ul><li>in</li></ul></li></ol>');
     caretIn('one ');
     await keys('{Enter}!');
     expect(stored()).toBe('<ol><li><h2>one </h2></li><li><h2>!two</h2><ul><li>in</li></ul></li></ol>');
+    caretIn('two');
+    await keys('{Enter}three');
+    expect(stored()).toMatch(/<h2>!two<\/h2><\/li><li>three(<br>)?<ul><li>in<\/li>/);
   });
 
   test('a marker stays as it was typed after its format is undone', async () => {

@@ -1,6 +1,6 @@
 import { cleanCssColor } from '#plan/notes/markup-style.ts';
 import { keepSelection } from './caret.ts';
-import { blankParagraph, renameElement } from './lines.ts';
+import { blankParagraph, isList, renameElement } from './lines.ts';
 
 /**
  * A colour that stands for "no colour" until the text is tidied. Needed because the browser's commands can set a
@@ -82,6 +82,11 @@ function removeEmpty(element: Element): void {
   else if (parent?.matches(blankLines)) parent.append(document.createElement('br'));
 }
 
+/** Whether a list item contains nothing but a plain paragraph, and perhaps lists below it. */
+function isOnlyLine(line: HTMLElement): boolean {
+  return [...(line.parentNode?.childNodes ?? [])].every((node) => node === line || isList(node));
+}
+
 /** Moves a list that the browser has nested directly in another list into the item before it. */
 function moveIntoItem(list: Element): void {
   const before = list.previousElementSibling;
@@ -102,6 +107,9 @@ export function tidyText(text: HTMLElement, colours: ReadonlySet<string>): void 
   const repairs: (() => void)[] = [];
   for (const empty of find(emptyWords)) repairs.push(() => removeEmpty(empty));
   for (const list of find(':is(ul, ol) > :is(ul, ol)')) repairs.push(() => moveIntoItem(list));
+  for (const line of find('li > p:first-child:not([style])')) {
+    if (isOnlyLine(line)) repairs.push(() => line.replaceWith(...line.childNodes));
+  }
   for (const struck of find('strike, del')) repairs.push(() => renameElement(struck, 's'));
   for (const font of find('font')) repairs.push(() => renameFont(font, colours));
   for (const element of find('[style]:not(font)')) {
