@@ -8,6 +8,7 @@ import { makeGoal, makeHabit, makeList, makePillar, makeTask } from '#kit/plans.
 import { button, buttonsNamed, press, pressKey, write } from '#kit/screen.ts';
 import type { FeedSpec } from '#plan/feeds/feed-spec.ts';
 import { allOf, ruleCondition } from '#plan/feeds/ready-feeds.ts';
+import { keepScrollPlaces } from '#shell/layers.ts';
 import { builtInLayout } from '#shell/page-views.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { setQuickAddHost } from '#tasks/capture/quick-add.ts';
@@ -84,12 +85,22 @@ test('a wall is in its own order, whatever list its items are on', () => {
   expect(tops.map((title) => title?.textContent)).toEqual(['Sow', 'Call']);
 });
 
-test('a long list beside another block doesn’t push away what follows on the page', () => {
+test('a long list beside another block doesn’t push away what follows on the page, stays where it was scrolled to, and is printed whole', () => {
   const feed = { kinds: ['task'], all: true, group: 'none', limit: 0 };
   const tasks = Array.from({ length: 60 }, (_, order) => makeTask(`Task ${order}`, { order }));
   const row = makeRow([[makeBlock('text')], [makeBlock('feed', { config: { feed } })]]);
-  const { page: root } = openPage(makeLayout([row]), { ...records(), tasks });
-  expect(root.querySelector('.dash-grid')?.clientHeight).toBeLessThan(innerHeight);
+  const open = openPage(makeLayout([row]), { ...records(), tasks });
+  expect(open.page.querySelector('.dash-grid')?.clientHeight).toBeLessThan(innerHeight);
+  const list = () => open.page.querySelector('.feed-flat') ?? document.body;
+  list().scrollTop = 300;
+  const placeParts = keepScrollPlaces(document.body);
+  open.drawAnew();
+  placeParts(document.body);
+  expect(list().scrollTop).toBe(300);
+
+  expect(open.page.querySelectorAll('.task').length).toBeLessThan(60);
+  dispatchEvent(new Event('beforeprint'));
+  expect(open.page.querySelectorAll('.task')).toHaveLength(60);
 });
 
 test('an item dragged into a column is changed to fit there, which is one step to undo', async () => {

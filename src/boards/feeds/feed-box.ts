@@ -1,4 +1,5 @@
 import './feed-box.css';
+import './feed-scroll.ts';
 import { renderColumnAdders } from '#boards/column-adders.ts';
 import { groupSortLabel, openGroupSort } from '#boards/group-sort/group-sort.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';

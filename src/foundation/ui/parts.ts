@@ -284,6 +284,9 @@ export function drawWaiting(isNeeded: (element: Element) => boolean, root: Paren
   }
 }
 
+// Paper shows the whole page, not only what is near the visible area.
+globalThis.addEventListener?.('beforeprint', () => drawWaiting(() => true));
+
 /** A region of the screen that is drawn in parts. */
 export class Screen {
   readonly #root = new Part(this);
