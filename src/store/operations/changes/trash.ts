@@ -16,11 +16,13 @@ const tieFields = [
 
 /**
  * Gives a record that outlived a deletion the ties back that the deletion removed, unless somebody has tied it anew
- * since.
+ * since, and a notebook the sections that it lost.
  */
 function changesThatRetie(plan: PlanDocument, change: ChangeEntry): ChangeEntry[] {
   if (change.k !== 'item' || !isPlainObject(change.before) || !isPlainObject(change.after)) return [];
   const { key, id, before, after } = change;
+  // Sections that were added or renamed since stay as they are.
+  if (key === 'notepads') return [{ ...change, before: { ...after, sections: before.sections } }];
   const records = plan[key as keyof PlanDocument] as { id: string }[] | undefined;
   const now = recordById(records, id) as Record<string, unknown> | undefined;
   const taken = tieFields.filter((field) => !sameJson(before[field], after[field]));

@@ -94,12 +94,19 @@ test('deleting a notebook or section keeps pages that are attached to something'
   expect(titles(store.notebookPages('np'))).toEqual(['One', 'Two', 'Three', 'Idea']);
 });
 
-test('pages of a deleted section that come back from the trash are shown in the first section', async () => {
+test('a deleted section comes back from the trash with its pages, and a page that comes back alone is shown in the first one', async () => {
   const store = notebook();
+  store.addPage('np', 'ns-ideas', 'Later');
   store.deleteSection('np', 'ns-ideas');
   await Promise.resolve();
-  const [entry] = store.trash;
-  expect(store.restoreFromTrash(entry?.id ?? '')).toBe(true);
+  store.renameSection('np', 'ns-plans', 'Big plans');
+  const id = store.trash[0]?.id ?? '';
+  expect(store.restoreFromTrash(id, 'n-idea')).toBe(true);
   expect(titles(store.sectionPages('ns-plans'))).toContain('Idea');
   expect(store.findPage('n-idea')?.section.id).toBe('ns-plans');
+
+  expect(store.restoreFromTrash(id)).toBe(true);
+  expect(store.notepads[0]?.sections.map(({ name }) => name)).toEqual(['Big plans', 'Ideas']);
+  expect(titles(store.sectionPages('ns-ideas'))).toEqual(['Idea', 'Later']);
+  expect(store.data.tombs).not.toHaveProperty('ns-ideas');
 });
