@@ -3,7 +3,6 @@ import type { Child } from '#foundation/ui/element.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 
-const wideEnough = '(min-width: 45em)';
 const edge = 12;
 const besidePoint = 14;
 const abovePoint = 40;
@@ -55,24 +54,30 @@ export function openCreateFrame({ head, body, title, onClose }: CreateFrameOptio
   return { sheet, close };
 }
 
-/** Places a sheet beside the pressed point and keeps it there. In a narrow window it stays where it is. */
+/**
+ * Places a sheet beside the pressed point and keeps it there, but always in sight, also after the device was turned or
+ * its keyboard has opened. In a narrow window, the style sheet places it as usual.
+ */
 export function anchorSheetNear(
   sheet: HTMLElement,
   { x, y, width: covered = 0 }: { x: number; y: number; width?: number },
 ): void {
-  if (!matchMedia(wideEnough).matches) return;
-  sheet.parentElement?.classList.add('is-anchored');
+  const room = sheet.parentElement;
+  if (!room) return;
+  room.classList.add('is-anchored');
   const place = () => {
     const { offsetWidth: width, offsetHeight: height } = sheet;
-    const within = (wanted: number, room: number) =>
-      Math.round(Math.max(edge, Math.min(wanted, room - edge)));
+    const within = (wanted: number, most: number) =>
+      Math.round(Math.max(edge, Math.min(wanted, most - edge)));
     const right = x + covered + besidePoint;
-    const left = right + width > innerWidth - edge ? x - besidePoint - width : right;
-    sheet.style.left = `${within(left, innerWidth - width)}px`;
-    sheet.style.top = `${within(y - abovePoint, innerHeight - height)}px`;
+    const left = right + width > room.clientWidth - edge ? x - besidePoint - width : right;
+    sheet.style.left = `${within(left, room.clientWidth - width)}px`;
+    sheet.style.top = `${within(y - abovePoint, room.clientHeight - height)}px`;
   };
   place();
-  new ResizeObserver(place).observe(sheet);
+  const sizes = new ResizeObserver(place);
+  sizes.observe(sheet);
+  sizes.observe(room);
 }
 
 onLeavePage(closeCreateSheet);

@@ -386,6 +386,22 @@ test.for([100, 500, 800])('The sheet opens beside a day at %i px, not over it', 
   expect(right <= x || left >= x + 100).toBe(true);
 });
 
+test('A sheet beside a day stays in sight when the tablet is turned', async () => {
+  await page.viewport(820, 1180);
+  open(makeStore(), { kind: 'event', anchor: { x: 400, y: 900, width: 100 } });
+  for (const [width, height] of [
+    [1180, 820],
+    [600, 900],
+  ] as const) {
+    await page.viewport(width, height);
+    await vi.waitFor(() => {
+      const { right, bottom } = button('Save')?.getBoundingClientRect() ?? expect.unreachable();
+      expect(right).toBeLessThanOrEqual(width);
+      expect(bottom).toBeLessThanOrEqual(height);
+    });
+  }
+});
+
 test('On a phone, a long pasted address doesn’t hide the buttons of the sheet', async () => {
   await page.viewport(360, 740);
   open(makeStore());
