@@ -19,7 +19,7 @@ test('the page scrolls fast only at the very edge, so that one can aim at what i
 
 test('columns keep scrolling while a finger rests in the margin beside them', () => {
   const box = makeDiv('', makeDiv(''));
-  Object.assign(box.style, { position: 'fixed', inset: '0 16px auto', height: '400px', overflowX: 'auto' });
+  Object.assign(box.style, { position: 'fixed', inset: '0 32px auto', height: '400px', overflowX: 'auto' });
   if (box.firstElementChild instanceof HTMLElement) {
     Object.assign(box.firstElementChild.style, { width: '3000px', height: '100%' });
   }

@@ -3,8 +3,8 @@ const fastestPx = 18;
 const atColumnMs = 800;
 // A pointer that has moved by fewer pixels isn't considered to be moving towards an edge.
 const meantPx = 16;
-// The width of the margin around a page. A finger in this margin counts as being at the edge of the elements beside it.
-const marginPx = 20;
+// More than the widest margin around a page. A finger in this margin counts as being at the edge of the elements beside it.
+const marginPx = 36;
 
 /** A position in the window, in pixels. */
 export interface Point {
