@@ -4,7 +4,7 @@ import { connectionRow } from '#foundation/ui/connection-row.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import { type AiAppChange, changeAge, type SharedChangeUndo } from '#plan/assistant/connected-ai-apps.ts';
-import { changedByPeople, withoutAppChange } from '#plan/assistant/without-app-change.ts';
+import { withoutAppChange } from '#plan/assistant/without-app-change.ts';
 import type { SharedRecord } from '#plan/sharing/share-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { agentChanges, mostChanges } from './ai-app-lists.ts';
@@ -15,22 +15,35 @@ const undoing = new Remembered<string | undefined>(undefined);
 /** What was changed in a record after an AI app's change, if anything, stays when that is undone. */
 type Undone = 'whole' | 'in part' | undefined;
 
+/** All known changes by AI apps, the oldest first. */
+const knownChanges = (sync: AccountSync): AiAppChange[] => (agentChanges.items(sync) ?? []).toReversed();
+
+/** The changes of a shared record. */
+function editsOf(changes: readonly AiAppChange[], { share_id, record_id }: SharedChangeUndo) {
+  return changes.flatMap(({ id, undo, undone_at }) => {
+    const shared = undo && 'shared' in undo ? undo.shared : undefined;
+    const isSame = shared?.share_id === share_id && shared.record_id === record_id;
+    return isSame && shared.before ? { id, before: shared.before, isUndone: undone_at !== null } : [];
+  });
+}
+
 /**
- * Restores a shared record as it was, except for what people have changed since, or deletes it if the AI app has added
- * it. Resolves to undefined if the server doesn't allow that.
+ * Restores a shared record as it was, except for what was changed since, or deletes it if the AI app has added it.
+ * Resolves to undefined if the server doesn't allow that.
  */
-async function undoShared(
-  sync: AccountSync,
-  { share_id, record_id, before }: SharedChangeUndo,
-): Promise<Undone> {
+async function undoShared(sync: AccountSync, change: AiAppChange, shared: SharedChangeUndo): Promise<Undone> {
+  const { share_id, record_id, before } = shared;
   const path = `shared_records?share_id=eq.${encodeURIComponent(share_id)}&record_id=eq.${encodeURIComponent(record_id)}`;
   try {
     const [current] = before ? ((await sync.rest('GET', path)) as Pick<SharedRecord, 'data'>[]) : [];
-    const data = before && current ? withoutAppChange(before, current.data) : before;
+    const edits = editsOf(knownChanges(sync), shared);
+    const at = edits.findIndex(({ id }) => id === change.id);
+    const back = current && withoutAppChange(edits, at, current.data);
+    const data = back?.record ?? before;
     const body = data ? { data } : { deleted_at: new Date().toISOString() };
     const rows = await sync.rest('PATCH', path, body, 'return=representation');
     if (!Array.isArray(rows) || rows.length === 0) return undefined;
-    return current && changedByPeople(before ?? {}, current.data).size > 0 ? 'in part' : 'whole';
+    return back?.isWhole === false ? 'in part' : 'whole';
   } catch {
     return undefined;
   }
@@ -43,7 +56,7 @@ async function undo(store: PlanStore, sync: AccountSync, change: AiAppChange): P
   let undone: Undone;
   try {
     if ('shared' in record) {
-      undone = await undoShared(sync, record.shared);
+      undone = await undoShared(sync, change, record.shared);
       if (!undone) {
         showLightToast(
           record.shared.before
@@ -57,7 +70,10 @@ async function undo(store: PlanStore, sync: AccountSync, change: AiAppChange): P
       // The app's change may not have reached this device yet. Without a sync first, it would come back from the
       // account.
       await sync.run();
-      undone = store.restoreAgentChange(record) ? 'in part' : 'whole';
+      const changes = knownChanges(sync).flatMap(({ undo, undone_at }) =>
+        undo && !('shared' in undo) ? { undo, isUndone: undone_at !== null } : [],
+      );
+      undone = store.restoreAgentChange(record, changes) ? 'whole' : 'in part';
     }
     const isNoted = await sync.rest('POST', 'rpc/agent_activity_undone', { p_id: id }).catch(() => false);
     agentChanges.change(sync, id, { undone_at: new Date().toISOString() });

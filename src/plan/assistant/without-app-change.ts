@@ -1,3 +1,5 @@
+import { sameJson } from '#plan/changes/change-lists.ts';
+import { toldFields } from '#plan/changes/history.ts';
 import type { HistoryEntry } from '#plan/document/history-types.ts';
 import { googleTaskFields } from '#plan/document/plan-constants.ts';
 import { noteHtml } from '#plan/notes/markup.ts';
@@ -8,14 +10,16 @@ type Copy = Readonly<Record<string, unknown>>;
 /** Fields that change together with another one, which is the one that the history names. */
 const followers: Readonly<Record<string, string>> = {
   ...leadingFields,
-  ...{ html: 'body', sketches: 'body', measureLog: 'measure', pillarIds: 'pillarId' },
+  ...{ html: 'body', sketches: 'body', measureLog: 'measure', pillarIds: 'pillarId', starredAt: 'starred' },
+  ...{ deadlineTime: 'deadline', remindRule: 'remindAt', remindOffset: 'remindAt', horizon: 'targetDate' },
+  ...{ achievedAt: 'status', graduatedAt: 'status' },
 };
 
 /** Fields with texts of any length. */
 const texts: ReadonlySet<string> = new Set(['note', 'body', 'html', 'description', 'why']);
 
 /** Fields that go on whatever is undone. */
-const lasting = [...googleTaskFields, 'sharedSeen', 'comments', 'history'] as const;
+const lasting: ReadonlySet<string> = new Set([...googleTaskFields, 'sharedSeen', 'comments', 'history']);
 
 const historyOf = (record: object) => (record as { history?: HistoryEntry[] }).history ?? [];
 
@@ -23,7 +27,7 @@ const historyOf = (record: object) => (record as { history?: HistoryEntry[] }).h
  * The fields that people have changed between two versions of a record. This follows from what its history tells only
  * in the later one, so it also holds for what they had changed before on a device without a connection.
  */
-export function changedByPeople(before: object, now: object): Set<string> {
+function changedByPeople(before: object, now: object): Set<string> {
   // Quick changes of the same field become one entry, which keeps its id.
   const known = new Set(historyOf(before).map(({ id, at }) => `${id} ${at}`));
   const news = historyOf(now).filter(({ id, at, by }) => !by?.ai && !known.has(`${id} ${at}`));
@@ -32,18 +36,53 @@ export function changedByPeople(before: object, now: object): Set<string> {
   return fields;
 }
 
-/**
- * A record without what an AI app has changed in it. `before` is the record before that change. What people have
- * changed besides stays, and a text in which they have written has the words from before as well.
- */
-export function withoutAppChange<Item extends object>(before: Item, now: Item): Item {
-  const current = now as Copy;
-  const old: Copy = { ...before, ...('html' in now && { html: noteHtml(before) }) };
-  // The record as the app has left it, as far as that is known: a text without the words that are to stay.
-  const left: Record<string, unknown> = { ...current };
-  for (const field of [...changedByPeople(before, now), ...lasting]) {
-    left[field] = old[field] && texts.has(field) ? '' : old[field];
-  }
+/** An AI app's change of a record. */
+export interface AppEdit<Item> {
+  /** The record before the change. */
+  readonly before: Item;
+  readonly isUndone: boolean;
+}
+
+const merge = <Item extends object>(base: object, one: object, other: object): Item => {
   const notes = { agreed: '', tombs: {}, copies: [], overruled: [] };
-  return mergeRecordFromBase(left, old, current, notes) as Item;
+  return mergeRecordFromBase(base as Copy, one as Copy, other as Copy, notes) as Item;
+};
+
+/** The record before one of the edits, as it would have been without the earlier ones that are undone. */
+function versionBefore<Item extends object>(edits: readonly AppEdit<Item>[], at: number): Item | undefined {
+  let version = edits[at]?.before;
+  for (let index = at - 1; version && index >= 0; index--) {
+    const [edit, next] = [edits[index], edits[index + 1]];
+    if (edit?.isUndone && next) version = merge(next.before, edit.before, version);
+  }
+  return version;
+}
+
+/**
+ * A record without what an AI app has changed in it. `edits` are all known changes of the record by such apps, the
+ * oldest first, and `at` is the index of the one to undo. What people and later edits have changed stays, and a text in
+ * which people have written has the words from before as well.
+ */
+export function withoutAppChange<Item extends object>(
+  edits: readonly AppEdit<Item>[],
+  at: number,
+  now: Item,
+): { record: Item; isWhole: boolean } {
+  const before = versionBefore(edits, at);
+  if (!before) return { record: now, isWhole: true };
+  const old: Copy = { ...before, ...('html' in now && { html: noteHtml(before) }) };
+  // The record as the app has left it: the next edit tells, or else the record as it is now.
+  const after = versionBefore(edits, at + 1) ?? now;
+  const left: Record<string, unknown> = { ...after, ...('html' in now && { html: noteHtml(after) }) };
+  const byPeople = changedByPeople(before, after);
+  for (const field of Object.keys({ ...old, ...left, ...now })) {
+    const isAppsOwn = !lasting.has(field) && (toldFields.has(field) || Object.hasOwn(followers, field));
+    if (isAppsOwn && !byPeople.has(field)) continue;
+    // Without the words that are to stay.
+    left[field] = isAppsOwn && old[field] && texts.has(field) ? '' : old[field];
+  }
+  const record = merge<Item>(left, old, now);
+  const isBack = (field: string) =>
+    lasting.has(field) || sameJson(old[field] ?? null, (record as Copy)[field] ?? null);
+  return { record, isWhole: [...toldFields].every(isBack) };
 }

@@ -158,6 +158,12 @@ const historyFields: Readonly<
   ],
 };
 
+/** The names of all fields whose changes a history tells. */
+export const toldFields: ReadonlySet<string> = new Set([
+  'status',
+  ...Object.values(historyFields).flatMap((fields) => fields.map(([field]) => field)),
+]);
+
 /** What a history says about the changes from one version of a record to the next. */
 export function fieldChanges(
   kind: HistoryKind,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
-import { makeHabit, makeNote, makeTask } from '#kit/plans.ts';
+import { makeGoal, makeHabit, makeNote, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { AgentChangeUndo } from '#plan/document/change-types.ts';
 import type { HistoryEntry } from '#plan/document/history-types.ts';
@@ -69,7 +69,7 @@ test('what somebody has changed since an AI app did stays when its change is und
   store.updateNote('n-ideas', { html: '<p>One</p><p>Three</p><p>Mine</p>', body: 'One\nThree\nMine' });
   store.addComment('task', 't-pay', 'Paid half');
   const undo = { before, created: [{ kind: 'task', id: 't-made' }] };
-  expect(store.restoreAgentChange(undo)).toBe(true);
+  expect(store.restoreAgentChange(undo)).toBe(false);
   const [task] = store.data.tasks;
   expect(task).toMatchObject({
     title: 'Pay',
@@ -85,4 +85,49 @@ test('what somebody has changed since an AI app did stays when its change is und
   // What the app had added may have been worked on, too.
   await Promise.resolve();
   expect(store.trash).toMatchObject([{ title: 'Made' }]);
+});
+
+test('several changes of an AI app can be undone in any order', () => {
+  setClock('2026-03-04T10:00:00.000Z');
+  const versions = [
+    makeTask('Pay', { note: 'By card' }),
+    makeTask('Pay', { title: 'Pay rent', note: 'By card\nOr cash' }),
+    makeTask('Pay', { title: 'Pay the rent', note: 'By card\nOr cash\nSoon', deadline: '2026-03-09' }),
+  ] as const;
+  const undo = (order: readonly number[]) => {
+    const changes = versions
+      .slice(0, 2)
+      .map((task) => ({ undo: { before: { tasks: [task] } }, isUndone: false }));
+    const store = makeStore({ tasks: [structuredClone(versions[2])] });
+    return order.map((index) => {
+      const change = changes[index];
+      if (!change) return undefined;
+      const isWhole = store.restoreAgentChange(change.undo, changes);
+      change.isUndone = true;
+      const { title, note, deadline } = store.data.tasks[0] ?? {};
+      return [isWhole, title, note, deadline ?? null];
+    });
+  };
+  const first = [true, 'Pay', 'By card', null];
+  expect(undo([1, 0])).toEqual([[true, 'Pay rent', 'By card\nOr cash', null], first]);
+  expect(undo([0, 1])).toEqual([[false, 'Pay the rent', 'By card\nSoon', '2026-03-09'], first]);
+});
+
+test('what only people change in a record stays when the change of an AI app in it is undone', () => {
+  const store = makeStore({
+    goals: [makeGoal('Run', { title: 'Run far' })],
+    habits: [makeHabit('Walk', { label: 'Walk on' })],
+    notes: [makeNote('Route', { body: 'North' })],
+  });
+  const before = { goals: [makeGoal('Run')], habits: [makeHabit('Walk')], notes: [makeNote('Route')] };
+  const goal = { lanes: [{ id: 'ln-1', name: 'Week 1', order: 0 }], photo: { imageId: 'im-1' } };
+  const habit = { pausedFrom: '2026-03-04' };
+  const note = { colour: 'blue', imageId: 'im-2' };
+  store.updateGoal('g-run', goal);
+  store.updateHabit('hb-walk', habit);
+  store.updateNote('n-route', note);
+  store.restoreAgentChange({ before });
+  expect(store.data.goals[0]).toMatchObject({ title: 'Run', ...goal });
+  expect(store.data.habits[0]).toMatchObject({ label: 'Walk', ...habit });
+  expect(store.data.notes[0]).toMatchObject({ body: '', ...note });
 });

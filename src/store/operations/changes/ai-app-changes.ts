@@ -1,6 +1,6 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
-import { changedByPeople, withoutAppChange } from '#plan/assistant/without-app-change.ts';
+import { withoutAppChange } from '#plan/assistant/without-app-change.ts';
 import { identityOf } from '#plan/changes/change-lists.ts';
 import type { AgentChangeUndo } from '#plan/document/change-types.ts';
 import { makeSound } from '#plan/intake/plan-fields.ts';
@@ -12,21 +12,45 @@ interface Restorable {
   updatedAt?: IsoTime;
 }
 
+/** A change by an AI app, and whether it has been undone. */
+export interface KnownAppChange {
+  readonly undo: AgentChangeUndo;
+  readonly isUndone: boolean;
+}
+
 const kinds = { task: 'tasks', note: 'notes', goal: 'goals', habit: 'habits' } as const;
 
 const dayOfHabit = (entry: { habitId: string; date: string }): string => identityOf('mark', entry);
 
-// Everything that is restored counts as changed now. If it were older than the server's copy, it would be overwritten
-// again.
-function putBack(records: Restorable[], before: readonly Restorable[], now: IsoTime): void {
+/** Puts records back as they were before a change. Returns whether that was possible completely. */
+function putBack(
+  records: Restorable[],
+  before: readonly Restorable[],
+  changes: readonly KnownAppChange[],
+  collection: (typeof kinds)[keyof typeof kinds],
+): boolean {
+  let isWhole = true;
+  // Everything that is restored counts as changed now. If it were older than the server's copy, it would be overwritten
+  // again.
+  const updatedAt = new Date().toISOString();
   for (const record of before) {
-    const position = records.findIndex(({ id }) => id === record.id);
+    const { id } = record;
+    const edits = changes.flatMap(({ undo, isUndone }) => {
+      const old: Restorable | undefined = recordById<Restorable>(undo.before?.[collection], id);
+      return old ? { before: old, isUndone } : [];
+    });
+    const position = records.findIndex((each) => each.id === id);
     const current = records[position];
-    const old = current ? withoutAppChange(record, current) : record;
-    const restored = { ...structuredClone(old), updatedAt: now };
-    if (current) records[position] = restored;
-    else records.unshift(restored);
+    if (!current) {
+      records.unshift({ ...structuredClone(record), updatedAt });
+      continue;
+    }
+    const at = edits.findIndex((edit) => edit.before === record);
+    const back = withoutAppChange(edits, at, current);
+    records[position] = { ...structuredClone(back.record), updatedAt };
+    isWhole &&= back.isWhole;
   }
+  return isWhole;
 }
 
 function putBackHabitDays(
@@ -45,22 +69,26 @@ function putBackHabitDays(
 /** Taking back what outside AI apps did. */
 export const aiAppChangeOperations = {
   /**
-   * Puts back what an AI app's change replaced, except what people have changed in the same records, and moves what it
-   * made to the trash. Returns whether people have changed anything there.
+   * Puts back what an AI app's change replaced, and moves what it made to the trash. What people and later changes have
+   * changed in the same records stays; returns whether there was nothing of that. `changes` are all known changes by AI
+   * apps, the oldest first.
    */
-  restoreAgentChange(this: PlanStore, undo: AgentChangeUndo): boolean {
+  restoreAgentChange(
+    this: PlanStore,
+    undo: AgentChangeUndo,
+    changes: readonly KnownAppChange[] = [{ undo, isUndone: false }],
+  ): boolean {
     return this.batch('Undid an AI app’s change', () => {
       const now = new Date().toISOString();
       const created = undo.created ?? [];
-      let isChanged = false;
+      let isWhole = true;
       if (created.length) this.deletion('Undid an AI app’s change');
       for (const [kind, collection] of Object.entries(kinds)) {
         const made = new Set(created.filter((entry) => entry.kind === kind).map(({ id }) => id));
         if (kind === 'task') for (const id of made) this.deletedByHand.add(id);
         const records: Restorable[] = this.data[collection];
         const before = undo.before?.[collection] ?? [];
-        isChanged ||= before.some((old) => changedByPeople(old, recordById(records, old.id) ?? old).size > 0);
-        putBack(records, before, now);
+        if (!putBack(records, before, changes, collection)) isWhole = false;
         if (made.size) records.splice(0, records.length, ...records.filter(({ id }) => !made.has(id)));
       }
       if (undo.habitEntries?.keys.length) putBackHabitDays(this, undo.habitEntries, now);
@@ -68,7 +96,7 @@ export const aiAppChangeOperations = {
       findHomes(this.data);
       this.quietActivity = true;
       this.commitAll();
-      return isChanged;
+      return isWhole;
     });
   },
 };
