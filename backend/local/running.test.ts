@@ -40,7 +40,6 @@ test('a kill loses nothing that was acknowledged, and people stay signed in', as
   await ann.ask('POST', '/rest/v1/orvane_store', { rev: 0, doc: {} });
   const doc = { text: 'x'.repeat(200_000) };
   const gone = once(apart.process, 'exit');
-  setTimeout(() => apart.process.kill('SIGKILL'), 700);
   for (let rev = 1; ; rev++) {
     const answer = await ann
       .ask('PATCH', '/rest/v1/orvane_store?rev=gt.-1', { rev, doc })
@@ -48,6 +47,8 @@ test('a kill loses nothing that was acknowledged, and people stay signed in', as
     if (!answer) break;
     expect(answer.status).toBe(204);
     acknowledged = rev;
+    // On a slow machine, even the first writes can take a second.
+    if (rev === 5) setTimeout(() => apart.process.kill('SIGKILL'), 100);
   }
 
   // Its connections end a moment before the system has removed the guard of the folder.
@@ -57,7 +58,6 @@ test('a kill loses nothing that was acknowledged, and people stay signed in', as
     const back = new Visitor(again, ann.email);
     back.token = ann.token;
     const [row] = (await back.ask('GET', '/rest/v1/orvane_store')).body;
-    expect(acknowledged).toBeGreaterThan(0);
     // The write that was under way may have been stored, too.
     expect([acknowledged, acknowledged + 1]).toContain(row.rev);
     expect(row.doc).toEqual(doc);
