@@ -111,6 +111,22 @@ test.each([
   },
 );
 
+test.each(['notes', 'goals'])(
+  'paper is as narrow as a phone, but the name of the page %s is printed above it',
+  async (id) => {
+    const page = await visit(`/?demo#${id}`, phoneSize);
+    const heading = page.getByRole('heading', { level: 1 });
+    const isShown = () =>
+      heading.evaluate((title) => {
+        const { x, y, height } = title.getBoundingClientRect();
+        return title.contains(document.elementFromPoint(x + 5, y + height / 2));
+      });
+    expect(await isShown()).toBe(false);
+    await page.emulateMedia({ media: 'print' });
+    expect(await isShown()).toBe(true);
+  },
+);
+
 test('on a phone, the current line stays between the top and the toolbar, which is right above the keyboard', async () => {
   const page = await visit('/?demo#notepads', phoneSize);
   /** The visible height between the top of the page and the toolbar, and between the toolbar and the keyboard. */
