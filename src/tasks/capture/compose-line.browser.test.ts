@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
@@ -7,6 +7,7 @@ import { showInParts } from '#kit/drawn-screen.ts';
 import { makeList } from '#kit/plans.ts';
 import { field, press, pressKey, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { shellToast } from '#shell/toast.ts';
 import { leaveFieldWithPage } from '#shell/typing.ts';
@@ -59,6 +60,15 @@ test('Tasks are added one after the other to the list of the page, each as one s
   expect(store.data.tasks[1]).toMatchObject({ listId: 'l-home', scheduledFor: '2026-03-04', starred: true });
   store.undo();
   expect(titles(store)).toEqual(['Sweep']);
+});
+
+test('In a space without lists, the person is told where the task went', async () => {
+  const store = makeStore({ lists: [makeList('Inbox', { isInbox: true })] });
+  setCurrentSpace(store.data, store.addSpace('University')?.id);
+  onTestFinished(() => void setCurrentSpace(store.data, 'all'));
+  showLine(store);
+  await userEvent.keyboard('Pay fees{Enter}');
+  await vi.waitFor(() => expect(toastText()).toBe('Task added to Inbox, outside this space'));
 });
 
 test('Leaving the line adds its text once, and Escape clears it', async () => {

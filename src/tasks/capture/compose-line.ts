@@ -1,4 +1,5 @@
 import './compose-line.css';
+import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import { offerWordsBack, onFieldLeft } from '#foundation/ui/fields.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
@@ -17,7 +18,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { openNew } from './create-sheet.ts';
 import { clearCaptureDraft, isPageClosing, readCaptureDraft, saveCaptureDraft } from './drafts.ts';
 import { bindEnterAction } from './enter-key.ts';
-import { addPlainTask, addTypedTask } from './typed-task.ts';
+import { addPlainTask, addTypedTask, taskAddedText } from './typed-task.ts';
 
 /** Where a compose line is, and what happens after it has added a task. */
 export interface ComposeLineOptions extends Pick<NewItemOptions, 'board' | 'toast'> {
@@ -107,7 +108,9 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
       after?.(added);
       return added;
     });
-    if (!quiet) toast('Task added', 'Open it', () => openScreen('openTaskWindow', store, id));
+    if (quiet) return;
+    const says = taskAddedText(store, recordById(store.data.tasks, id));
+    toast(says, 'Open it', () => openScreen('openTaskWindow', store, id));
   };
 
   bindEnterAction(field, add, (event) => !event.shiftKey);

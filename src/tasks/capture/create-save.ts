@@ -1,21 +1,19 @@
 import { minutesOf, padClock, todayKey } from '#foundation/dates.ts';
-import { recordById } from '#foundation/records.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { addMinutesToClock } from '#plan/calendar/event-form.ts';
 import { type NamedKind, nameTaken, nameTakenMessage } from '#plan/document/names.ts';
-import type { Task } from '#plan/document/task-types.ts';
 import { taskInSpace, thingInSpace } from '#plan/lists/spaces.ts';
 import { notebookRoute } from '#plan/notes/notebook-route.ts';
 import { routeText } from '#shell/hooks.ts';
 import { type CreateKind, canOpen, openScreen } from '#shell/openers.ts';
 import { cells } from '#shell/shell-state.ts';
-import type { PlanStore } from '#store/plan-store.ts';
 import type { AttachmentTarget } from '#tasks/task-parts.ts';
 import { addNewGoal, addNewHabit, addNewNote, addNewPillar, addNewTask } from './add-new-item.ts';
 import { captureParts } from './capture-parts.ts';
 import { isWherePressed, type NewItem, newGoalPillarId } from './new-item.ts';
 import { saveEvent } from './save-event.ts';
 import type { SavingSheet } from './saving-sheet.ts';
+import { taskAddedText } from './typed-task.ts';
 
 type Save = (sheet: SavingSheet, thenOpen: boolean) => void | Promise<void>;
 
@@ -45,12 +43,6 @@ function storeFiles({ store }: NewItem, target: AttachmentTarget, files: readonl
   return captureParts.attachFiles?.(store, target, files);
 }
 
-/** What is said of a new task. In a space without lists, it goes to the Inbox, which that space doesn't show. */
-function taskAddedText({ data }: PlanStore, task: Task): string {
-  if (taskInSpace(data, task)) return 'Task added';
-  return `Task added to ${recordById(data.lists, task.listId)?.name ?? 'a list'}, outside this space`;
-}
-
 const saveTask: Save = (sheet, thenOpen) => {
   const { item } = sheet;
   const { store, task, typed } = item;
@@ -59,8 +51,8 @@ const saveTask: Save = (sheet, thenOpen) => {
   void storeFiles(item, { kind: 'task', id }, task.files);
   sheet.finish();
   const open = () => openScreen('openTaskWindow', store, id, { isNew: thenOpen });
-  if (thenOpen || !isWherePressed(item, scheduledFor, scheduledStart))
-    openOrTell(item, taskAddedText(store, added), open, thenOpen);
+  const isInSight = isWherePressed(item, scheduledFor, scheduledStart) && taskInSpace(store.data, added);
+  if (thenOpen || !isInSight) openOrTell(item, taskAddedText(store, added), open, thenOpen);
   // An untitled task is named "New task", so the title is opened for editing.
   if (thenOpen && !typed.title.trim()) document.querySelector<HTMLElement>('.tw .tw-title')?.click();
 };

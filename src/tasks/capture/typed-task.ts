@@ -3,6 +3,7 @@ import { recordById } from '#foundation/records.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
+import { taskInSpace } from '#plan/lists/spaces.ts';
 import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
 import { keepToDay } from '#plan/tasks/repeat-choices.ts';
 import { normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
@@ -87,4 +88,10 @@ export function addTypedTask(
   });
   countUnderstood(line);
   return added;
+}
+
+/** What is said of a new task. In a space without lists, it goes to the Inbox, which that space doesn't show. */
+export function taskAddedText({ data }: PlanStore, task: Task | undefined): string {
+  if (!task || taskInSpace(data, task)) return 'Task added';
+  return `Task added to ${recordById(data.lists, task.listId)?.name ?? 'a list'}, outside this space`;
 }
