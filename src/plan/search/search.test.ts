@@ -72,11 +72,13 @@ test('texts are searched too, to their very end', () => {
   expect(found('lantern')).toEqual(['task Pack (done)']);
 });
 
-test('words are found however their spaces and accents are stored', () => {
-  const table = makeNote('Estates', { body: 'Clergy\t0.5\u00a0%\nU\u0308bersicht' });
+test('words are found however their spaces, accents, quotes and hidden hyphens are stored', () => {
+  const table = makeNote('Estates', {
+    body: 'Clergy\t0.5\u00a0%\nU\u0308bersicht\nIt isn’t “tax\u00adation”',
+  });
   const titles = (query: string) =>
     findAnything(makePlan({ notes: [table] }), query, 20).map(({ title }) => title);
-  for (const query of ['clergy 0.5 %', '% übersicht', 'u\u0308bersicht'])
+  for (const query of ['clergy 0.5 %', '% übersicht', 'u\u0308bersicht', 'isn\'t "taxation"', 'isn’t “t'])
     expect(titles(query)).toEqual(['Estates']);
 });
 
