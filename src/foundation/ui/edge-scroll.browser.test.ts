@@ -17,17 +17,23 @@ test('the page scrolls fast only at the very edge, so that one can aim at what i
   expect(steps).toEqual([0, 1, 5, 18]);
 });
 
-test('columns keep scrolling while a finger rests in the margin beside them', () => {
-  const box = makeDiv('', makeDiv(''));
-  Object.assign(box.style, { position: 'fixed', inset: '0 32px auto', height: '400px', overflowX: 'auto' });
-  if (box.firstElementChild instanceof HTMLElement) {
-    Object.assign(box.firstElementChild.style, { width: '3000px', height: '100%' });
+test('columns keep scrolling while a finger rests in the margin of the page beside them', () => {
+  const columns = makeDiv('', makeDiv(''));
+  const page = makeDiv('', columns);
+  Object.assign(page.style, { position: 'fixed', inset: '0 0 auto', padding: '0 32px' });
+  Object.assign(columns.style, { height: '400px', overflowX: 'auto' });
+  if (columns.firstElementChild instanceof HTMLElement) {
+    Object.assign(columns.firstElementChild.style, { width: '3000px', height: '100%' });
   }
-  document.body.append(box);
-  scrollAtEdge({ x: innerWidth - 3, y: 50 });
-  const scrolled = box.scrollLeft;
-  box.remove();
-  expect(scrolled).toBeGreaterThan(0);
+  document.body.append(page);
+  columns.scrollLeft = 1000;
+  const went = [innerWidth - 3, 3].map((x) => {
+    const before = columns.scrollLeft;
+    scrollAtEdge({ x, y: 50 });
+    return Math.sign(columns.scrollLeft - before);
+  });
+  page.remove();
+  expect(went).toEqual([1, -1]);
 });
 
 test('over a bar that sticks to the top, the page scrolls as it does at its edge', () => {

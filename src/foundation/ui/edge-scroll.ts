@@ -3,8 +3,6 @@ const fastestPx = 18;
 const atColumnMs = 800;
 // A pointer that has moved by fewer pixels isn't considered to be moving towards an edge.
 const meantPx = 16;
-// More than the widest margin around a page. A finger in this margin counts as being at the edge of the elements beside it.
-const marginPx = 36;
 
 /** A position in the window, in pixels. */
 export interface Point {
@@ -58,12 +56,26 @@ export function edgeScroller(start: Point): (at: Point) => boolean {
 }
 
 /**
+ * The element at a point, or what is beside the point if it lies in the padding of an element. So a finger in the margin
+ * of a page counts as being at the edge of what the page contains.
+ */
+function elementNear(x: number, y: number): Element | null {
+  const at = document.elementFromPoint(x, y);
+  if (!at) return null;
+  const { left, right } = at.getBoundingClientRect();
+  const { paddingLeft, paddingRight } = getComputedStyle(at);
+  const start = left + Number.parseFloat(paddingLeft);
+  const end = right - Number.parseFloat(paddingRight);
+  if (x >= start && x < end) return at;
+  return document.elementFromPoint(x < start ? start + 1 : end - 1, y) ?? at;
+}
+
+/**
  * Scrolls the elements under the pointer if it is near one of their edges, and returns whether anything has scrolled.
  */
 export function scrollAtEdge({ x, y }: Point, from?: Point): boolean {
-  const inPage = Math.max(marginPx, Math.min(x, innerWidth - marginPx));
   let pageTop = 0;
-  for (let at = document.elementFromPoint(inPage, y); at; at = at.parentElement) {
+  for (let at = elementNear(x, y); at; at = at.parentElement) {
     const isPage = at === document.documentElement;
     const { overflowX, overflowY, position, top: pinnedAt } = getComputedStyle(at);
     const { left, right, top, bottom } = isPage

@@ -14,7 +14,7 @@ const holdMs = 500;
 
 const beforeDrop = new Set<() => void>();
 
-/** Registers a function that runs before an item that was dragged by touch is dropped. */
+/** Registers a function that runs before an item that was dragged by touch is dropped, even where nothing takes it. */
 export function onTouchDrop(settle: () => void): void {
   beforeDrop.add(settle);
 }
@@ -63,9 +63,9 @@ class FingerDrag {
     cancelAnimationFrame(this.#frame);
     this.#copy.remove();
     document.body.classList.remove('is-carrying');
-    if (drops && this.#isTaken) {
+    if (drops) {
       for (const settle of beforeDrop) settle();
-      this.#tell('drop', this.#over);
+      if (this.#isTaken) this.#tell('drop', this.#over);
     }
     this.#tell('dragleave', this.#over);
   }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeTask } from '#kit/plans.ts';
@@ -32,7 +33,7 @@ function drawRows(): HTMLElement {
   return makeDiv(
     '',
     store.data.tasks.map(({ id, title }) => {
-      const row = makeDiv('', makeButton('tick', opened), title);
+      const row = makeDraggable(makeDiv('', makeButton('tick', opened), title), id);
       row.addEventListener('click', opened);
       bindTaskSelection(row, id);
       return row;
@@ -79,26 +80,37 @@ test('a deleted task is no longer selected', () => {
   expect(picked()).toBe('E');
 });
 
-function touch(type: string, title: string, x = 0): void {
-  const target = row(title);
+function touch(type: string, target: HTMLElement, x = 0): void {
   const touches = type === 'touchend' ? [] : [new Touch({ identifier: 1, target, clientX: x, clientY: 0 })];
   target.dispatchEvent(new TouchEvent(type, { bubbles: true, cancelable: true, touches }));
 }
 
 test('a long press selects a task, and the click at its end opens nothing', () => {
   vi.useFakeTimers();
-  touch('touchstart', 'A');
-  touch('touchmove', 'A', 30);
+  touch('touchstart', row('A'));
+  touch('touchmove', row('A'), 30);
   vi.advanceTimersByTime(600);
   expect(picked()).toBe('');
-  touch('touchend', 'A');
+  touch('touchend', row('A'));
 
-  touch('touchstart', 'B');
-  touch('touchmove', 'B', 2);
+  touch('touchstart', row('B'));
+  touch('touchmove', row('B'), 2);
   vi.advanceTimersByTime(500);
-  touch('touchend', 'B');
+  touch('touchend', row('B'));
   click('B');
   expect([picked(), opened.mock.calls.length]).toEqual(['B', 0]);
+});
+
+test('a task that a finger has dragged is not selected afterwards, even if nothing took it', async () => {
+  // The touch stays with the row on which it began, whatever is drawn in the meantime.
+  const target = row('A');
+  touch('touchstart', target);
+  await vi.waitFor(() => expect(shown()).toBe('A'));
+  await new Promise((rested) => setTimeout(rested, 100));
+  touch('touchmove', target, 60);
+  touch('touchend', target);
+  expect([picked(), shown()]).toEqual(['', '']);
+  target.dispatchEvent(new PointerEvent('pointerdown'));
 });
 
 test('while rows are selected, a tap on a phone selects more, but the tick still works', () => {

@@ -206,5 +206,8 @@ onLeavePage(() => {
 // Resting a finger on a task selects it. If the task is then dragged and dropped, it shouldn't stay selected.
 onTouchDrop(() => {
   const item = currentDragItem();
-  if (item?.kind === 'task' && picked.size === 1) toggleTaskPicked(item.id);
+  if (item?.kind !== 'task' || picked.size !== 1 || !isTaskPicked(item.id)) return;
+  toggleTaskPicked(item.id);
+  // The class was set directly, so a redraw doesn't notice that the row still has it.
+  for (const row of document.querySelectorAll(`${taskRowSelector}.picked`)) row.classList.remove('picked');
 });
