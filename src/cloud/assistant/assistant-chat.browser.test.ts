@@ -88,6 +88,28 @@ test('text that is typed while a message fails to send is kept together with the
   expect(assistantChat.draft).toBe('Hello\nAnd one more thing');
 });
 
+test('a message that had arrived although its answer was lost isn’t offered again', async () => {
+  service.mockResolvedValue(Response.json({ messages: [said('in', 'Yes'), said('out', 'Good.')] }));
+  await assistantChat.refresh();
+  const failing = async () => {
+    service.mockRejectedValue(new TypeError('Failed to fetch'));
+    const sent = assistantChat.send('Yes');
+    assistantChat.draft = 'And tomorrow?';
+    await sent;
+    expect(assistantChat.draft).toBe('Yes\nAnd tomorrow?');
+  };
+  const answer = (...messages: unknown[]) => service.mockResolvedValue(Response.json({ messages }));
+  await failing();
+  answer(said('in', 'Yes'), said('out', 'Good.'));
+  await assistantChat.refresh();
+  expect(assistantChat.draft).toBe('Yes\nAnd tomorrow?');
+  assistantChat.draft = '';
+  await failing();
+  answer(said('in', 'Yes'), said('out', 'Good.'), said('in', 'Yes'), said('out', 'Fine.'));
+  await assistantChat.refresh();
+  expect(assistantChat.draft).toBe('And tomorrow?');
+});
+
 test('after an hour the token is renewed first, and the person still counts as signed in if that isn’t possible now', async () => {
   const session = { accessToken: 'old', userId: 'ann', expiresAt: 1 };
   const keep = (accessToken: string, expiresAt: number) =>

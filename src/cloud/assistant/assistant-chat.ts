@@ -138,6 +138,12 @@ const nothing: Omit<Known, 'state'> = {
   fresh: undefined,
 };
 
+/** How often the person has said something, not counting messages that haven't arrived. */
+const timesSaid = (messages: readonly AssistantMessage[], text: string): number =>
+  messages.filter(
+    ({ id, direction, body }) => direction === 'in' && body === text && !id.startsWith('pending-'),
+  ).length;
+
 /**
  * The conversation with the Assistant. It is only kept in memory and loaded again on every start. Screens that show it
  * follow its changes.
@@ -151,6 +157,8 @@ export class AssistantChat {
   /** Signals changes of the draft that don't come from typing in its field. */
   readonly #draftChanges = new ChangeSignal();
   #inFlight: Promise<void> | undefined;
+  /** The message that has failed last, and how often the same had been said before. It may have arrived nevertheless. */
+  #failed: { body: string; timesBefore: number } | undefined;
   /** Increased whenever an answer that is still being loaded would be outdated. */
   #turn = 0;
 
@@ -249,6 +257,8 @@ export class AssistantChat {
     const body = text.trim();
     if (!body || this.state === 'sending') return Promise.resolve();
     const now = new Date();
+    const timesBefore = timesSaid(this.messages, body);
+    this.#failed = undefined;
     this.#known.messages = [
       // If the same message is sent again, it replaces the failed one.
       ...this.messages.filter((message) => message.body !== body || !message.id.startsWith('pending-')),
@@ -265,6 +275,7 @@ export class AssistantChat {
       if (!isUnanswered || turn !== this.#turn || this.messages.at(-1)?.direction !== 'in') return;
       // The text returns to the field, together with anything typed since, so that the person can send it again.
       this.draft = [body, this.draft.trim()].filter(Boolean).join('\n');
+      this.#failed = { body, timesBefore };
       this.#draftChanges.note();
     });
   }
@@ -326,7 +337,20 @@ export class AssistantChat {
     const lastSaid = messages.findLast(({ direction }) => direction === 'in')?.body;
     // The draft had already been received when the page was closed.
     if (!this.loaded && lastSaid === this.#draft.trim()) this.draft = '';
+    this.#dropArrived(messages);
     Object.assign(this.#known, { messages, looked: looked ?? this.looked, loaded: true });
+  }
+
+  /** Removes a message from the draft that had arrived, although there was no answer. */
+  #dropArrived(messages: readonly AssistantMessage[]): void {
+    if (!this.#failed) return;
+    const { body, timesBefore } = this.#failed;
+    const draft = this.#draft.trim();
+    if (`${draft}\n`.startsWith(`${body}\n`) && timesSaid(messages, body) > timesBefore) {
+      this.draft = draft.slice(body.length).trim();
+      this.#draftChanges.note();
+    }
+    this.#failed = undefined;
   }
 
   async #readStream(body: ReadableStream<Uint8Array>, turn: number, patience: Patience): Promise<void> {
