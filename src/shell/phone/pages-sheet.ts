@@ -2,6 +2,7 @@ import { type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/elemen
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { boardsByFolder } from '#plan/lists/boards-by-folder.ts';
+import { emptyBoardFolders } from '#plan/lists/folders.ts';
 import { sidebarPillars } from '#plan/navigation/nav-children.ts';
 import { archivedBoards, isBoardInSidebar } from '#plan/navigation/sidebar-boards.ts';
 import { allTasksBadgeCount } from '#plan/navigation/task-badge.ts';
@@ -14,6 +15,7 @@ import { currentPlannerTab, plannerTabEntries, plannerTabIcon } from '#shell/pla
 import { hasAssignedTasks, incomingShares, shareName, sharesAppearing } from '#shell/shared-rows.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { cells } from '#shell/shell-state.ts';
+import { folderColor, folderIcon } from '#shell/sidebar/folder-icon.ts';
 import { boardMark, pillarMark, viewMark } from '#shell/sidebar/marks.ts';
 import { sortCount } from '#shell/sidebar/nav-row.ts';
 import { sharedNotebooks, shownNotebooks } from '#shell/sidebar/notebooks.ts';
@@ -153,6 +155,13 @@ function listRows(shell: ShellCore): Child {
     );
   const top = groups.filter(({ folderId }) => !folderId).flatMap(({ boards }) => boards);
   const folders = groups.filter(({ folderId }) => folderId);
+  // Without lists, a folder has no heading below.
+  const empty = emptyBoardFolders(plan).map((folder) => ({
+    label: folder.name,
+    mark: folderIcon(folderColor(folder), true),
+    page: 'folder',
+    query: folder.id,
+  }));
   const shares = sharesAppearing(store, 'lists');
   const addFolder = () => {
     const { id } = store.addBoardFolder();
@@ -162,6 +171,7 @@ function listRows(shell: ShellCore): Child {
   return [
     renderPhoneSheetHead('Lists'),
     rowsOf(top),
+    shell.allowed('folder') && pageRows(shell, empty),
     shell.allowed('newboard') && sheetRow({ label: 'New list', mark: plusMark(), run: () => go('newboard') }),
     shell.allowed('folder') && sheetRow({ label: 'New folder', mark: plusMark(), run: addFolder }),
     folders.map(({ name, boards }) => [renderPhoneSheetHead(name), rowsOf(boards)]),

@@ -27,7 +27,10 @@ test('the bar has the first tabs around the +, and the sheet behind the picture 
 
 test("the title opens the pages of the mode, and choosing one closes the sheet, but restoring a list doesn't", async () => {
   const { shell } = openFrame({
-    boardFolders: [{ id: 'bf', name: 'Clients', order: 0 }],
+    boardFolders: [
+      { id: 'bf', name: 'Clients', order: 0 },
+      { id: 'bf-new', name: 'Exams', order: 1 },
+    ],
     lists: [
       makeList('Acme', { folderId: 'bf' }),
       makeList('Garden'),
@@ -38,7 +41,7 @@ test("the title opens the pages of the mode, and choosing one closes the sheet, 
   title()?.click();
   const rows = texts('.psheet-head, .psheet-row');
   expect(rows.slice(rows.indexOf('Lists'))).toEqual([
-    ...['Lists', 'Garden', 'New list', 'New folder'],
+    ...['Lists', 'Garden', 'Exams', 'New list', 'New folder'],
     ...['Clients', 'Acme', 'Archived', 'Old'],
   ]);
   press('Restore Old');
