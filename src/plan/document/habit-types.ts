@@ -28,6 +28,11 @@ export interface Habit {
   laneId?: string | null;
   bandId?: string | null;
   recurrence?: HabitRecurrence;
+  /**
+   * From which day on a weekday counts that was added to the rule later, by its number. Null if the weekday has always
+   * counted.
+   */
+  daysSince?: Record<string, DayKey | null>;
   /** Derived from the rule, for older versions that read only this field. */
   timesPerWeek: number;
   status?: HabitStatus;

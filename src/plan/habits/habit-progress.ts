@@ -1,5 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, daysBetween, todayKey, weekdayOf } from '#foundation/dates.ts';
+import { addDays, daysBetween, todayKey } from '#foundation/dates.ts';
 import type { Habit, HabitPeriod, HabitRecurrence } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import {
@@ -19,6 +19,7 @@ import {
   habitStart,
   isBeforeStart,
   isDoneState,
+  isFixedDay,
   isHabitTracking,
   limitCountInPeriod,
   periodDays,
@@ -189,7 +190,7 @@ export function habitPeriodProgress(
   if (rule.kind === 'after') return { ...progress, done, want: null };
   if (rule.kind === 'fixed') {
     const wanted = periodDays(day, per).filter(
-      (each) => !isBeforeStart(habit, each) && rule.days.includes(weekdayOf(each)),
+      (each) => !isBeforeStart(habit, each) && isFixedDay(habit, rule.days, each),
     );
     return { ...progress, done, want: wanted.length };
   }
@@ -255,7 +256,7 @@ function missedTwoDays(plan: PlanDocument, habit: Habit, days: number[], day: Da
   if (isDoneState(habitDayState(plan, habit, day))) return null;
   const yesterday = addDays(day, -1);
   const [last, before] = Array.from({ length: 14 }, (_, index) => addDays(yesterday, -index)).filter(
-    (each) => !isBeforeStart(habit, each) && days.includes(weekdayOf(each)),
+    (each) => !isBeforeStart(habit, each) && isFixedDay(habit, days, each),
   );
   if (!last || !before) return null;
   const missed = [last, before].every((each) => {

@@ -158,6 +158,28 @@ export function isHabitPaused(
   return !!pausedFrom && !!pausedUntil && day >= pausedFrom && day <= pausedUntil;
 }
 
+/**
+ * The `daysSince` of a habit that gets another rule today. Weekdays that are added don't count before today, because
+ * they would all turn into missed ones. If a weekday is removed and added again, nothing changes.
+ */
+export function daysSinceWith(
+  habit: Pick<Habit, 'recurrence' | 'timesPerWeek' | 'daysSince'>,
+  next: HabitRecurrence,
+): Habit['daysSince'] {
+  const rule = habitRule(habit);
+  if (rule.kind !== 'fixed' || next.kind !== 'fixed') return habit.daysSince;
+  const changed = everyWeekday.filter((day) => rule.days.includes(day) !== next.days.includes(day));
+  if (changed.length === 0) return habit.daysSince;
+  const since = changed.map((day) => [day, rule.days.includes(day) ? null : todayKey()]);
+  return { ...Object.fromEntries(since), ...habit.daysSince };
+}
+
+/** Whether a habit with fixed weekdays counts on a day. */
+export function isFixedDay({ daysSince }: Habit, days: readonly Weekday[], day: DayKey): boolean {
+  const weekday = weekdayOf(day);
+  return days.includes(weekday) && day >= (daysSince?.[weekday] ?? '');
+}
+
 /** Whether a day lies before a habit was begun. */
 export function isBeforeStart(habit: Pick<Habit, 'createdAt'>, day: DayKey): boolean {
   return day < (habitStart(habit) ?? '');
@@ -171,7 +193,7 @@ export function habitDueState(plan: PlanDocument, habit: Habit, day: DayKey = to
     case 'limit':
       return 'off';
     case 'fixed':
-      return rule.days.includes(weekdayOf(day)) ? 'due' : 'off';
+      return isFixedDay(habit, rule.days, day) ? 'due' : 'off';
     case 'quota':
       if (habitEntryState(plan, habit.id, day) === 'done') return 'due';
       return doneInPeriod(plan, habit, day, rule.per) >= rule.times ? 'covered' : 'due';

@@ -1,8 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
+import type { Weekday } from '#foundation/basic-types.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeGoal, makeHabit, makeList } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
-import type { HabitRecurrence } from '#plan/document/habit-types.ts';
+import type { Habit, HabitRecurrence } from '#plan/document/habit-types.ts';
+import { habitStreak } from '#plan/habits/habit-progress.ts';
 
 const today = '2026-03-04';
 const now = `${today}T10:00:00.000Z`;
@@ -50,6 +52,22 @@ test('marking a day before a habit began moves its beginning there, and clearing
   expect(store.habitRate('hb-run', 1, '2026-03-03')).toBeNull();
   store.skipHabit('hb-run', '2026-03-03');
   expect(store.habitState('hb-run', '2026-03-03')).toBe('unknown');
+});
+
+test('a weekday that is added to a habit counts from then on, and leaves its streak', () => {
+  const fixed = (...days: Weekday[]): HabitRecurrence => ({ kind: 'fixed', days });
+  const monday = { date: '2026-03-02', state: 'done' as const, habitId: 'hb-run' };
+  const store = makeStore({
+    habits: [makeHabit('Run', { createdAt: '2026-02-20', recurrence: fixed(1) })],
+    habitEntries: [monday, { ...monday, date: '2026-02-23' }],
+  });
+  const streakWith = (...days: Weekday[]) => {
+    store.updateHabit('hb-run', { recurrence: fixed(...days) });
+    return habitStreak(store.data, store.data.habits[0] as Habit);
+  };
+  expect([streakWith(1, 6), streakWith(6), streakWith(1, 6)]).toEqual([2, 2, 2]);
+  setClock('2026-03-09T10:00:00.000Z');
+  expect(streakWith(1, 6)).toBe(0);
 });
 
 test('a deleted habit comes back with its marks', () => {
