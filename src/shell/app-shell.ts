@@ -55,9 +55,12 @@ function arrivalWords(heading: HTMLElement | null, name: string): string {
   return name.includes(words) ? name : `${name}, ${words}`;
 }
 
-/** Marks the title of a page if the top bar of a phone already shows the same text. */
+/**
+ * Marks the title of a page if the top bar of a phone already shows the same text, unless that can only be changed in the
+ * title.
+ */
 function hideRepeatedTitle(screen: HTMLElement, barTitle: string): void {
-  const title = screen.querySelector('.page-title:not(.is-greeting), .bbar-title');
+  const title = screen.querySelector('.page-title:not(.is-changeable), .bbar-title');
   const [name = ''] = barTitle.toLowerCase().split(' - ', 1);
   const isRepeated = title?.textContent && foldSpaces(title.textContent).toLowerCase().startsWith(name);
   if (isRepeated) title.classList.add('is-dup-title');
