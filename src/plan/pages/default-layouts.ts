@@ -1,4 +1,4 @@
-import type { IdMaker } from '#plan/document/ids.ts';
+import { type IdMaker, stableId } from '#plan/document/ids.ts';
 import type { Block, BlockConfig, Dashboard, RowPart } from '#plan/document/layout-types.ts';
 import { allOf } from '#plan/feeds/ready-feeds.ts';
 import { layoutKeyKind } from './layout-keys.ts';
@@ -304,4 +304,13 @@ export function buildDefaultLayout(makeId: IdMaker, key: string, name: string): 
     })),
   }));
   return { id: makeId('db'), name, target: key, order: 0, rows };
+}
+
+/**
+ * Makes the ids for the default layout of a page. They are the same on every device: otherwise, two devices that begin
+ * to arrange the page before they have synced would each have a layout of their own, and the page could show only one.
+ */
+export function defaultLayoutIds(key: string): IdMaker {
+  let made = 0;
+  return (prefix) => stableId(prefix, `${key} ${++made}`);
 }

@@ -6,6 +6,7 @@ import type { Notebook } from '#plan/document/note-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
 import type { GtaskGoneEntry } from '#plan/document/task-types.ts';
+import { mergeOtherKey } from './merge-layouts.ts';
 import {
   comparableStamp,
   type JoinedSection,
@@ -16,7 +17,7 @@ import {
   type Tombs,
   tombstonedSince,
 } from './merge-records.ts';
-import { type Fields, mergeJsonValues, mergeKeyed, type PlainRecord } from './merge-values.ts';
+import { type Fields, mergeKeyed, type PlainRecord } from './merge-values.ts';
 import { keepOverruled } from './overruled-records.ts';
 
 // Merges two plans that were changed separately. There is no log of what was done, so the merge reads the stamps and
@@ -303,7 +304,7 @@ export function mergeOtherKeys(
   for (const key of new Set([...Object.keys(mine), ...Object.keys(theirs)])) {
     if (keysWithRules.has(key)) continue;
     const name = key as keyof PlanDocument;
-    const value = mergeJsonValues(base?.[name], mine[name], theirs[name]);
+    const value = mergeOtherKey(name, base ?? {}, mine, theirs);
     if (value === undefined) delete result[key];
     else result[key] = value;
   }

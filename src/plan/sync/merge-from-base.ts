@@ -1,6 +1,7 @@
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { stampedCollections } from '#plan/document/stamped-collections.ts';
 import { addCopies, joinDefaultLists, mergeNotifiedAndGone } from './merge-documents.ts';
+import { mergeOtherKey } from './merge-layouts.ts';
 import { mergeRecordFromBase } from './merge-record-from-base.ts';
 import { googleTaskOfRemoved, lastChange, later, type MergeNotes, tombstonedSince } from './merge-records.ts';
 import { alike, type Fields, itemsByName, mergeItems, mergeJsonValues, mergeKeyed } from './merge-values.ts';
@@ -30,7 +31,7 @@ export function mergeFromBase(base: PlanDocument, mine: PlanDocument, theirs: Pl
     const unsigned = buriedCollections.get(key);
     const value = unsigned
       ? mergeRecordLists(key, [base, mine, theirs], notes, unsigned)
-      : mergeJsonValues(base[key], mine[key], theirs[key]);
+      : mergeOtherKey(key, base, mine, theirs);
     if (value !== undefined) merged[key] = value;
   }
   const plan: PlanDocument = {

@@ -1,7 +1,7 @@
 import type { ScreenKind } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
-import { buildDefaultLayout, hasDefaultLayout } from '#plan/pages/default-layouts.ts';
+import { buildDefaultLayout, defaultLayoutIds, hasDefaultLayout } from '#plan/pages/default-layouts.ts';
 import { copyLayout } from '#plan/pages/layout-copies.ts';
 import { dashboardsFor, isItemLayoutKey, layoutKeyKind } from '#plan/pages/layout-keys.ts';
 import { layoutColumns } from '#plan/pages/layout-model.ts';
@@ -21,9 +21,10 @@ function isBuiltInPage(layout: Dashboard, target: string): boolean {
  */
 function newDefault(store: PlanStore, target: string): Dashboard {
   const inherited = store.inheritedDefault(target);
+  const makeId = defaultLayoutIds(target);
   const layout = inherited
-    ? copyLayout(inherited, store.id, defaultName)
-    : buildDefaultLayout(store.id, target, defaultName);
+    ? copyLayout(inherited, makeId, defaultName)
+    : buildDefaultLayout(makeId, target, defaultName);
   return { ...layout, target, isDefault: true };
 }
 

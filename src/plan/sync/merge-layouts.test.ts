@@ -1,0 +1,94 @@
+import { expect, test } from 'vitest';
+import { makePlan } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { Dashboard } from '#plan/document/layout-types.ts';
+import { mergeFromBase } from './merge-from-base.ts';
+import { mergeLayouts } from './merge-layouts.ts';
+
+/** A page with a column for each text; a block is written "name" or "name=content". */
+const page = (...columns: string[]): Dashboard[] => [
+  {
+    id: 'db-1',
+    name: 'Cockpit',
+    order: 0,
+    rows: [
+      {
+        id: 'dr-1',
+        height: 0,
+        columns: columns.map((blocks, index) => ({
+          id: `dc-${index}`,
+          blocks: blocks
+            .split(' ')
+            .filter(Boolean)
+            .map((text) => {
+              const [id = '', label = ''] = text.split('=');
+              return { id, kind: 'countdown', config: { label } };
+            }),
+        })),
+      },
+    ],
+  },
+];
+
+const shown = (layouts: readonly Dashboard[]) =>
+  layouts[0]?.rows.flatMap(({ columns }) =>
+    columns.map(({ blocks }) =>
+      blocks.map(({ id, config }) => (config.label ? `${id}=${config.label}` : id)).join(' '),
+    ),
+  );
+
+test.each([
+  [
+    'moved here, changed there',
+    ['trip ski', 'tea'],
+    ['ski', 'tea trip'],
+    ['trip=Oslo ski', 'tea'],
+    ['ski', 'tea trip=Oslo'],
+  ],
+  [
+    'moved to different columns',
+    ['trip', '', ''],
+    ['', 'trip', ''],
+    ['', '', 'trip=Oslo'],
+    ['', 'trip=Oslo', ''],
+  ],
+  [
+    'moved here, its column filled there',
+    ['trip', 'tea'],
+    ['', 'tea trip'],
+    ['trip ski', 'tea'],
+    ['ski', 'tea trip'],
+  ],
+  [
+    'deleted here, another one changed there',
+    ['trip tea', ''],
+    ['tea', ''],
+    ['trip tea=green', ''],
+    ['tea=green', ''],
+  ],
+])('a block that is %s is on the page once', (_, base, mine, theirs, merged) => {
+  const [was, here, there] = [page(...base), page(...mine), page(...theirs)];
+  expect(shown(mergeLayouts(was, here, there))).toEqual(merged);
+});
+
+test('a page that two devices began to arrange before they synced has the changes of both', () => {
+  const base = makePlan();
+  const [mine, theirs] = [makeStore(), makeStore()];
+  const kindsOn = (layout: Dashboard) =>
+    layout.rows.flatMap(({ columns }) => columns.flatMap(({ blocks }) => blocks.map(({ kind }) => kind)));
+
+  const usual = kindsOn(mine.editableDefault('today'));
+  const { id, rows } = theirs.editableDefault('today');
+  mine.addBlock(id, rows[1]?.columns[0]?.id ?? '', 'clock', -1);
+  theirs.editDashboard(id, (layout) => {
+    for (const column of layout.rows.flatMap(({ columns }) => columns)) {
+      column.blocks = column.blocks.filter(({ kind }) => kind !== 'agenda');
+    }
+  });
+
+  const { dashboards = [] } = mergeFromBase(base, mine.data, theirs.data);
+  expect(dashboards).toHaveLength(1);
+  expect(dashboards.flatMap(kindsOn).toSorted()).toEqual(
+    [...usual.filter((kind) => kind !== 'agenda'), 'clock'].toSorted(),
+  );
+});
