@@ -92,6 +92,8 @@ export class StoreCore extends SavedPlan {
   /** Shows a message about a name that is taken. */
   onNameClash: ((message: string) => void) | undefined;
   onNothingToUndo: (() => void) | undefined;
+  /** Told what is going to become of this plan after a change from elsewhere, while it is still as it was. */
+  onTakeOver: ((plan: PlanDocument) => void) | undefined;
 
   /**
    * Ids of tasks that the person deleted, whose Google tasks are therefore deleted too. An operation adds them before
@@ -501,6 +503,7 @@ export class StoreCore extends SavedPlan {
    * the changes are drawn. After a merge, shared records may have changed as well, so every record is looked at.
    */
   takeOver(plan: PlanDocument, isMerged: boolean): void {
+    this.onTakeOver?.(plan);
     if (!this.undoSurvives(plan)) this.#steps.clear();
     const before = this.picture;
     for (const key of Object.keys(this.plan)) if (!(key in plan)) delete this.plan[key as keyof PlanDocument];

@@ -11,10 +11,12 @@ import { flushAllRichSaves } from '#notes/editor/drafts.ts';
 import { pageState, registerPageTools, stopArranging } from '#pages/page-state.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { assignChanges } from '#plan/document/record-fields.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { layoutHeightChoices, layoutWidthChoices } from '#plan/pages/layout-choices.ts';
 import { layoutWidth } from '#plan/pages/layout-model.ts';
+import { mergeLayouts } from '#plan/sync/merge-layouts.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -23,6 +25,20 @@ import { arrangeState, pickArrangeBlock, setArrangeScreen } from './arrange-stat
 /** Whether a page is being arranged. */
 export function isArrangeOpen(): boolean {
   return pageState.arrangingLayoutId !== undefined;
+}
+
+/**
+ * Adds to the snapshot what another device or tab has changed in the layout meanwhile. Discard only takes back what was
+ * arranged here.
+ */
+function keepInSnapshot(store: PlanStore, { dashboards }: PlanDocument): void {
+  const snapshot = pageState.arrangeSnapshot;
+  if (snapshot?.store !== store) return;
+  const now = recordById(store.dashboards, snapshot.layout.id);
+  const next = recordById(dashboards, snapshot.layout.id);
+  if (!now || !next) return;
+  const [layout] = mergeLayouts([now], [snapshot.layout], [next]);
+  if (layout) pageState.arrangeSnapshot = { store, layout: structuredClone(layout) };
 }
 
 /** Starts arranging a layout. */
@@ -34,6 +50,7 @@ export function openArrange(store: PlanStore, layoutId: string): void {
   const layout = recordById(store.dashboards, layoutId);
   pageState.arrangeSnapshot = layout && { store, layout: structuredClone(layout) };
   pageState.arrangingLayoutId = layoutId;
+  store.onTakeOver = (plan) => keepInSnapshot(store, plan);
   setArrangeScreen('desktop');
   trackEvent('arrange_opened');
   sayAloud(() => 'Arranging this page');

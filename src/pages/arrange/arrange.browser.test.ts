@@ -80,6 +80,23 @@ test('Discard restores the page exactly, and can itself be undone', () => {
   expect(layoutOf(open)).toMatchObject({ width: 'reading' });
 });
 
+test('Discard keeps what was changed on another device meanwhile, even in a block that was moved here', () => {
+  const open = arrange();
+  press('Edit A');
+  press('Delete');
+  press('Edit C');
+  press('Move up');
+  const elsewhere = structuredClone(open.store.data);
+  for (const block of elsewhere.dashboards?.flatMap(layoutColumns).flatMap(({ blocks }) => blocks) ?? []) {
+    if (block.title === 'C') block.config = { body: 'Written on the laptop' };
+  }
+  open.store.takeOver(elsewhere, true);
+  closeArrange(false);
+  drawNow();
+  expect(standing(open)).toEqual(['A|B', 'C']);
+  expect(open.page.textContent).toContain('Written on the laptop');
+});
+
 test('text typed just before arranging survives Discard, and without a change there is nothing to undo', () => {
   const open = openPage(makeLayout([makeRow([[makeBlock('text')]])]));
   press('Write something');
