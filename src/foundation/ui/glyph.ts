@@ -9,6 +9,11 @@ export function isIconGlyph(glyph: unknown): glyph is string {
   return typeof glyph === 'string' && glyph.startsWith(iconGlyphPrefix);
 }
 
+/** A name with its emoji, for menus, which only show text. Icons of the application are left out. */
+export function nameWithEmoji(glyph: string | null | undefined, name: string): string {
+  return glyph && !isIconGlyph(glyph) ? `${glyph} ${name}` : name;
+}
+
 /** Draws the glyph beside a name: an icon in the given colour, or an emoji as it is. */
 export function renderGlyph(
   glyph: string | null | undefined,

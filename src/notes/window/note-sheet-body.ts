@@ -1,5 +1,6 @@
 import './note-sheet.css';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { nameWithEmoji } from '#foundation/ui/glyph.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { attachButton, renderAttachmentStrip } from '#notes/attachments/item-attachments.ts';
 import { noteColourPicker } from '#notes/note-colours.ts';
@@ -81,8 +82,7 @@ function notebookSelect({ store, note }: NoteView): HTMLSelectElement {
     },
     buildElement('option', { value: '' }, 'No notebook'),
     sortedNotebooks(store).map(({ id, glyph, name }) =>
-      // The names of built-in icons can't be shown as text.
-      buildElement('option', { value: id }, glyph && !/^[\w:-]+$/.test(glyph) ? `${glyph} ${name}` : name),
+      buildElement('option', { value: id }, nameWithEmoji(glyph, name)),
     ),
   );
   select.value = notebook?.id ?? '';

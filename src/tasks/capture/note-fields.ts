@@ -1,4 +1,5 @@
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { nameWithEmoji } from '#foundation/ui/glyph.ts';
 import { choiceMenu } from '#tasks/pickers/choice-menu.ts';
 import { attachControls } from './attach-field.ts';
 import { captureParts } from './capture-parts.ts';
@@ -92,7 +93,7 @@ export function noteFields(view: FieldsView): Child[] {
         'Notebook',
         [
           ['', 'No notebook'],
-          ...notebooks.map(({ id, glyph, name }) => [id, `${glyph ?? ''} ${name}`.trim()] as const),
+          ...notebooks.map(({ id, glyph, name }) => [id, nameWithEmoji(glyph, name)] as const),
         ],
         note.notebookId ?? '',
         (id) => {
