@@ -124,7 +124,7 @@ export class SyncCycle {
     if (!row) return 'again';
     refuseStrangePlan(row.doc);
     const remote = upgradePlan(row.doc);
-    return plan.tabs.hold(async (save) => {
+    const end = await plan.tabs.hold<CycleEnd>(async (save) => {
       if (plan.store.hasUnsaved) await save();
       const standing = await plan.standing();
       const base = standing.isAhead ? await this.#readBase(row, standing) : undefined;
@@ -140,6 +140,9 @@ export class SyncCycle {
       const isInStep = !plan.store.hasUnsaved && plan.noteInStep(plan.changes, startedAt);
       return isInStep ? 'synced' : 'again';
     });
+    // One side may have changed copies of a repeating event that the other has deleted with a change of its rule.
+    if (end === 'conflict') plan.store.fillLocalSeries();
+    return end;
   }
 
   /** Merges the plans if both sides have changed. */

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { buildConfig } from '#foundation/build-settings.ts';
+import { addDays, todayKey } from '#foundation/dates.ts';
 import { onEveryChange } from '#foundation/reads.ts';
 import { Browser, openBrowsers, Tab } from '#kit/browsers.ts';
 import { PlanPage } from '#kit/plan-page.ts';
@@ -321,6 +322,29 @@ test.each([
     );
   },
 );
+
+test('a day that was deleted from a repeating event stays deleted when another device has renamed the event', async () => {
+  const ann = await somebody();
+  const laptop = await deviceOf(ann);
+  const phone = await deviceOf(ann);
+  const date = todayKey();
+  const recurrence = ['RRULE:FREQ=DAILY;COUNT=3'];
+  const { id } = laptop.do((store) => store.addLocalSeries({ title: 'Choir', date, recurrence }));
+  await run(laptop);
+  await run(phone);
+  phone.do((store) => store.skipLocalCopy(store.events[1]?.id ?? ''));
+  await new Promise((done) => setTimeout(done, 5));
+  laptop.do((store) => store.updateLocalSeries(id, { title: 'Band' }));
+  await run(laptop);
+  await run(phone);
+  await run(laptop);
+  for (const device of [laptop, phone]) {
+    expect(device.do((store) => store.events.map((event) => `${event.title} ${event.date}`))).toEqual([
+      `Band ${date}`,
+      `Band ${addDays(date, 2)}`,
+    ]);
+  }
+});
 
 test('a device that has lost its plan takes that of the account, and doesn’t clear it', async () => {
   const ann = await somebody();
