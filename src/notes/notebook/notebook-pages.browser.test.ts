@@ -1,3 +1,4 @@
+import '#foundation/theme.css';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import { makeNote } from '#kit/plans.ts';
@@ -147,13 +148,21 @@ test('a notebook can be created without a name, and then opens', async () => {
   expect(button('Notebook')).toBeDefined();
 });
 
-test('on a phone the open page is visible in the list, however many pages there are', async () => {
-  await screen.viewport(390, 844);
-  const store = makeStore();
-  const { id, sections } = store.addNotepad('Trips');
-  for (let number = 1; number <= 30; number++) store.addPage(id, sections[0]?.id ?? '', `Page ${number}`);
-  openRoomPage(store, 'notepad', id);
-  pageButton('Page 20').click();
-  expect(field('Page title').value).toBe('Page 20');
-  expect(field('Page title').getBoundingClientRect().bottom).toBeLessThan(844);
-});
+test.each([
+  [390, 844],
+  [1280, 800],
+])(
+  'at a width of %i pixels, a page that is opened begins in sight, however many others there are',
+  async (width, height) => {
+    await screen.viewport(width, height);
+    const store = makeStore();
+    const { id, sections } = store.addNotepad('Trips');
+    for (let number = 1; number <= 30; number++) store.addPage(id, sections[0]?.id ?? '', `Page ${number}`);
+    openRoomPage(store, 'notepad', id);
+    pageButton('Page 30').scrollIntoView({ block: 'nearest' });
+    pageButton('Page 30').click();
+    expect(field('Page title').value).toBe('Page 30');
+    const { top, bottom } = field('Page title').getBoundingClientRect();
+    expect([top >= 0, bottom <= height]).toEqual([true, true]);
+  },
+);

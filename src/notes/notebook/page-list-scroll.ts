@@ -7,7 +7,7 @@ interface ListPlace {
 }
 
 const listsIn = (root: HTMLElement) => [
-  ...root.querySelectorAll<HTMLElement>('.np-list.is-side > .np-pages'),
+  ...root.querySelectorAll<HTMLElement>('.nb-page .np-list.is-side, .np-list.is-side > .np-pages'),
 ];
 const openIn = (list: HTMLElement) => list.querySelector<HTMLElement>('.np-page.on');
 
@@ -19,14 +19,22 @@ function showOpenPage(list: HTMLElement): void {
   list.scrollTop += Math.max(0, open.bottom - bottom) + Math.min(0, open.top - top);
 }
 
-// On a phone the list of pages scrolls on its own, above the open page.
+/** Scrolls back to the title of a page that was opened while the end of a long one was in sight. */
+function showTitle(list: HTMLElement): void {
+  const sheet = list.closest('.np-work')?.querySelector('.np-sheet');
+  if (sheet && sheet.getBoundingClientRect().top < 0) sheet.scrollIntoView();
+}
+
+// The list of pages scrolls on its own: beside the open page, and on a phone above it.
 registerScrollKeeper<ListPlace[]>({
   read: (root) => listsIn(root).map((list) => ({ top: list.scrollTop, open: openIn(list)?.dataset.record })),
   place(root, places) {
     listsIn(root).forEach((list, index) => {
       const before = places?.[index];
       if (before?.top) list.scrollTop = before.top;
-      if (before?.open !== openIn(list)?.dataset.record) showOpenPage(list);
+      if (before?.open === openIn(list)?.dataset.record) return;
+      showOpenPage(list);
+      if (before) showTitle(list);
     });
   },
 });
