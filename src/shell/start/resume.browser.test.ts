@@ -56,6 +56,13 @@ test('a new day causes a single redraw', () => {
   expect(draw).toHaveBeenCalledOnce();
 });
 
+test('a new day is caught up with after a change has already redrawn the page', () => {
+  vi.setSystemTime('2024-05-04T00:01:00Z');
+  draw();
+  dispatchEvent(new Event('focus'));
+  expect(page.catchUp).toHaveBeenLastCalledWith(true);
+});
+
 test('if a redraw shows nothing, the page is reloaded', () => {
   isDrawn = false;
   dispatchEvent(new Event('focus'));

@@ -21,6 +21,8 @@ export interface LeftOpenPage {
 /** Redraws a page that was left open: after midnight, if it shows nothing, and after a long absence of the person. */
 export function redrawOnReturn(page: LeftOpenPage): void {
   let hiddenSince: number | undefined;
+  // A change may have redrawn the page since midnight, so the day of the last redraw doesn't tell.
+  let keptUpOn = todayKey();
 
   const isDue = (isReturn: boolean) => {
     const wasAwayLong = hiddenSince !== undefined && Date.now() - hiddenSince > longAwayMs;
@@ -33,7 +35,10 @@ export function redrawOnReturn(page: LeftOpenPage): void {
     if (!page.isDrawn()) page.reload();
   };
   const check = (isReturn: boolean) => {
-    page.catchUp(page.drawnOn() !== todayKey());
+    const today = todayKey();
+    const isNewDay = today !== keptUpOn;
+    keptUpOn = today;
+    page.catchUp(isNewDay);
     if (isDue(isReturn)) afterPointerUp(draw);
   };
 
