@@ -1,8 +1,9 @@
-import { beforeEach, describe, expect, test } from 'vitest';
+import { beforeEach, describe, expect, onTestFinished, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeGoal, makeList, makePillar, makeProject, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { describeProposal } from '#plan/assistant/describe-proposal.ts';
+import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { applyProposal } from './apply-proposal.ts';
 import { proposalDone } from './made-already.ts';
@@ -115,6 +116,17 @@ test('each kind of proposal is added as its card says, and then counts as done',
   expect(notes.find(({ title }) => title === 'Ideas')).toMatchObject({ notebookId: notepads[0]?.id });
   expect(timeBlocks).toMatchObject([{ name: 'Deep work', repeat: [1, 2, 3, 4, 5], pillarIds: ['p-home'] }]);
   expect(pillarVisions).toMatchObject([{ title: 'Sea view', pillarId: 'p-home' }]);
+});
+
+test('a note that is added in a space can be found there', () => {
+  const store = makeStore();
+  setCurrentSpace(store.data, store.addSpace('University')?.id);
+  onTestFinished(() => void setCurrentSpace(store.data, 'all'));
+  const { id } = store.addNotepad('Lectures');
+  const raw = [{ type: 'note', title: 'Trip' }];
+  accept(store, raw, 0);
+  expect(store.data.notes[0]).toMatchObject({ title: 'Trip', notebookId: id });
+  expect(doneOf(store, raw)).toEqual([true]);
 });
 
 describe('on a list', () => {
