@@ -2,8 +2,10 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { surroundings } from '#foundation/reads.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
+import { removeToasts } from '#foundation/ui/toasts.ts';
 import { button, field, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { registerSketchPieces, sketchPieces } from '#notes/sketch-openers.ts';
 import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderNoteCompose } from './note-compose.ts';
@@ -61,12 +63,19 @@ test('a note stays in the space in which it is written, or the person is told th
   open(store);
   field('Take a note').focus();
   await userEvent.keyboard('Room B12{Enter}');
-  expect([toastText(), store.data.notes[0]?.notebookId]).toEqual([
-    'Note added outside this space',
-    undefined,
-  ]);
+  const said = 'Note added outside this space';
+  expect([toastText(), store.data.notes[0]?.notebookId]).toEqual([said, undefined]);
+  removeToasts();
+  registerSketchPieces({ newSketchNote: (_, done) => done(store.addNote().id) });
+  onTestFinished(() => {
+    delete sketchPieces.newSketchNote;
+  });
+  open(store);
+  press('New note with a sketch');
+  expect(toastText()).toBe(said);
 
   const { id } = store.addNotepad('Lectures');
+  field('Take a note').focus();
   await userEvent.keyboard('Bring ID{Enter}');
   expect(store.data.notes[0]).toMatchObject({ title: 'Bring ID', notebookId: id });
 });

@@ -1,4 +1,5 @@
 import './note-compose.css';
+import { recordById } from '#foundation/records.ts';
 import { cutText } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { offerWordsBack } from '#foundation/ui/fields.ts';
@@ -8,6 +9,7 @@ import { storingShown } from '#foundation/ui/parts.ts';
 import { afterPointerUp, isLeavingField } from '#foundation/ui/pointer-press.ts';
 import { actionToast } from '#foundation/ui/toasts.ts';
 import { sketchPieces } from '#notes/sketch-openers.ts';
+import type { Note } from '#plan/document/note-types.ts';
 import { thingInSpace } from '#plan/lists/spaces.ts';
 import { homeNotebookId } from '#plan/notes/home-notebook.ts';
 import { openScreen } from '#shell/openers.ts';
@@ -88,6 +90,10 @@ export function renderNoteCompose(
       if (padId) store.fileNote(added.id, padId);
       return added;
     });
+    tellIfOutside(note);
+  };
+  // Such a note isn't shown on the page where it was written.
+  const tellIfOutside = (note: Note) => {
     if (thingInSpace(store.data, { note })) return;
     actionToast(
       'Note added outside this space',
@@ -107,14 +113,11 @@ export function renderNoteCompose(
       if (typed.title === words.title && typed.body === words.body) bringBackNote(place, blankNote());
     };
     const done = (noteId: string | undefined) => {
-      if (!noteId && isBlankNote(typed)) bringBackNote(place, words);
+      const note = recordById(store.data.notes, noteId);
+      if (note) tellIfOutside(note);
+      else if (isBlankNote(typed)) bringBackNote(place, words);
     };
-    newSketchNote?.(store, done, {
-      title: words.title,
-      body: words.body,
-      notebookId: notebookId ?? homeNotebookId(store.data),
-      onMade,
-    });
+    newSketchNote?.(store, done, { title: words.title, body: words.body, notebookId, onMade });
   };
 
   const sketchButton = newSketchNote && makeButton('icon-btn', draw, buildIcon(iconPaths.pencil, 16));
