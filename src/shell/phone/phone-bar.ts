@@ -4,6 +4,7 @@ import { type Child, makeButton, makeDiv, makeSpan, setChildren } from '#foundat
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { part, placeChildren, standingDiv } from '#foundation/ui/parts.ts';
 import { onPressBeside } from '#foundation/ui/pointer-press.ts';
+import { currentSpace, spaceLabel } from '#plan/lists/current-space.ts';
 import { openFindPalette } from '#shell/find/find-palette.ts';
 import { buildFace, personName } from '#shell/rail/account-button.ts';
 import { saveWarning } from '#shell/save-warning.ts';
@@ -93,12 +94,18 @@ function buildPhoneTopBar(shell: ShellCore): HTMLElement {
   };
 
   const date = phoneDate(shell);
+  const space = currentSpace();
   const title = sheetButton(
     'nav',
     'pbar-title',
     undefined,
     buildIcon(iconPaths.week, 20),
-    makeSpan('pbar-name', phoneName(shell), date && dateAfterName(date)),
+    makeSpan(
+      'pbar-words',
+      makeSpan('pbar-name', phoneName(shell), date && dateAfterName(date)),
+      // Otherwise everything else would seem to be lost.
+      space !== 'all' && makeSpan('pbar-space', `Only ${spaceLabel(shell.store.data, space)}`),
+    ),
   );
   title.title = sheetNames.nav;
   const openFind = () => {

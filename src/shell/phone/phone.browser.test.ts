@@ -1,9 +1,10 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { openFrame } from '#kit/frame.ts';
 import { makeList } from '#kit/plans.ts';
 import { button, buttonsNamed, press, pressKey, write } from '#kit/screen.ts';
+import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import { registerOpeners } from '#shell/openers.ts';
 
 beforeEach(async () => {
@@ -23,6 +24,15 @@ test('the bar has the first tabs around the +, and the sheet behind the picture 
   drawNow();
   expect(texts('.is-phonebar > button')).toEqual(['Trash', 'Do', 'Calendar', 'Notes', 'Orvane']);
   expect(texts('.psheet-row')).toEqual(['Account', 'Global Settings', 'Assistant']);
+});
+
+test('the bar names the space whose items alone are shown', () => {
+  const { store } = openFrame({ spaces: [{ id: 'sp', name: 'Choir', hue: 0, order: 0, createdAt: '' }] });
+  expect(texts('.pbar-space')).toEqual([]);
+  onTestFinished(() => void setCurrentSpace(store.data, 'all'));
+  setCurrentSpace(store.data, 'sp');
+  drawNow();
+  expect(texts('.pbar-space')).toEqual(['Only Choir']);
 });
 
 test("the title opens the pages of the mode, and choosing one closes the sheet, but restoring a list doesn't", async () => {
