@@ -93,6 +93,16 @@ test('a member can undo a change that the owner’s plan has just taken in', asy
   expect(seenBy(bob, made)['t-tickets']).toMatchObject(asBefore);
 });
 
+test('Ctrl+Z takes back what the owner has done last, not what a member has done since', async () => {
+  const made = await share('coowner');
+  ann.store.toggleTaskDone('t-private');
+  await bob.engine.setDone(made.id, 't-tickets', true);
+  await passes(ann);
+  ann.store.undo();
+  expect(taskOf(ann, 't-private')?.status).toBe('open');
+  expect(taskOf(ann, 't-tickets')?.status).toBe('done');
+});
+
 test('a task that a member has deleted is released, and stays if the owner restores it', async () => {
   const made = await share('coowner');
   await bob.engine.deleteTask(made.id, 't-tickets');

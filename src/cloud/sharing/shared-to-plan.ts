@@ -47,6 +47,11 @@ function boardForNew(
   return boards.find((each) => `${each.kind}:${each.id}` === board) ?? boards[0];
 }
 
+/** Marks a task done, or a done one not done. The owner can't undo this with Ctrl+Z, because somebody else has done it. */
+function toggleDone(store: PlanStore, id: string): void {
+  store.applying(() => store.toggleTaskDone(id, { keepLane: true }));
+}
+
 function adoptTask(book: SharesOnDevice, share: Share, id: string, data: SharedTaskData): void {
   const board = boardForNew(book, share, data);
   if (!board) return;
@@ -66,7 +71,7 @@ function adoptTask(book: SharesOnDevice, share: Share, id: string, data: SharedT
     ...(scheduledStart && { scheduledStart }),
   };
   if (Object.keys(more).length > 0) store.updateTask(id, more);
-  if (data.status === 'done') store.toggleTaskDone(id, { keepLane: true });
+  if (data.status === 'done') toggleDone(store, id);
 }
 
 /** The fields in which a task differs from merged shared data. */
@@ -95,9 +100,7 @@ function mergeTask(store: PlanStore, task: Task, data: SharedTaskData, base: Bas
   const mine = sharedTaskData(task);
   const known = base ?? (isNews && unseenBase(store, task, mine, ['note']));
   const merged = mergeSharedFields(known, mine, data, isNews);
-  if ((merged.status === 'done') !== (task.status === 'done')) {
-    store.toggleTaskDone(task.id, { keepLane: true });
-  }
+  if ((merged.status === 'done') !== (task.status === 'done')) toggleDone(store, task.id);
   const changes = changesTo(task, merged);
   if (Object.keys(changes).length > 0) store.updateTask(task.id, changes);
 }
