@@ -50,6 +50,19 @@ test('the tasks of a list move to the Inbox unless the person chooses otherwise'
   expect(store.data.tasks).toEqual([]);
 });
 
+test('tasks that others add while the person decides are only deleted after asking again', () => {
+  const store = make({ tasks: [makeTask('Paint', { listId: 'l-home' })] });
+  remove(store);
+  field('Delete the 1 task too').click();
+  store.addTask('Sofa', { listId: 'l-home' });
+  press('Delete list');
+  expect(names(store)).toContain('Home');
+  expect(sheet()).toContain('It has 2 tasks.');
+  field('Delete the 2 tasks too').click();
+  press('Delete list');
+  expect(store.data.tasks).toEqual([]);
+});
+
 test('the question also mentions habits on the list and people who share it', () => {
   registerBoardPieces({ sharedWith: () => 2 });
   const store = make({ habits: [makeHabit('Stretch', { listId: 'l-home' })] });

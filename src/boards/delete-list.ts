@@ -43,7 +43,6 @@ export function confirmDeleteList(
   }
   const { name, isInbox } = list;
   const tasks = tasksOnBoard(data, 'list', listId);
-  const count = tasks.length;
   const note = noteOn(list, tasks, habitsUnder(data, 'list', listId).length);
   const others = data.lists
     .filter((other) => other !== list && !other.archivedAt && (!other.isDefault || other.isInbox))
@@ -53,7 +52,7 @@ export function confirmDeleteList(
     what: 'list',
     name,
     noun: 'task',
-    count,
+    count: () => tasksOnBoard(data, 'list', listId).length,
     others,
     pick: others[0]?.id,
     note,

@@ -14,7 +14,8 @@ export interface DeleteSheetSpec {
   what?: 'column' | 'list';
   name: string;
   noun: 'task' | 'goal';
-  count: number;
+  /** How many items it has now. */
+  count: () => number;
   /** The places to which its items can move, and the one that is preselected. */
   others: readonly NamedTarget[];
   pick?: string | undefined;
@@ -38,7 +39,8 @@ const optionsOf = (targets: readonly NamedTarget[]) => targets.map(({ id, name }
 
 /** Asks what should happen to the items of a column or list before it is deleted. */
 export function openDeleteSheet(spec: DeleteSheetSpec): void {
-  const { what = 'column', name, noun, count, others, note, home } = spec;
+  const { what = 'column', name, noun, others, note, home } = spec;
+  const count = spec.count();
   if (count === 0 && !note && !home) {
     spec.empty();
     return;
@@ -69,6 +71,11 @@ export function openDeleteSheet(spec: DeleteSheetSpec): void {
   const run = () => {
     close();
     const target = canMove && moves.checked ? moveTo.value : undefined;
+    if (!target && spec.count() > count) {
+      // Meanwhile somebody else has added items, which nobody has agreed to delete.
+      openDeleteSheet(spec);
+      return;
+    }
     if (home) home.done(newHome.value, target);
     else if (target) spec.move(target);
     else spec.remove();

@@ -44,12 +44,12 @@ export function renderColumnAdder(store: PlanStore): HTMLElement {
 
 function deleteColumn(store: PlanStore, { id, name }: SomedayColumn): void {
   const others = (store.somedaySetup().columns ?? []).filter((column) => column.id !== id);
-  const count = store.somedayColumnGoals(id).length;
+  const count = () => store.somedayColumnGoals(id).length;
   const end = (choice: Parameters<PlanStore['deleteSomedayColumn']>[1]) => {
     store.deleteSomedayColumn(id, choice);
     undoToast(store, 'Column deleted');
   };
-  if (others.length === 0 || count === 0) {
+  if (others.length === 0 || count() === 0) {
     end({});
     return;
   }
