@@ -250,6 +250,19 @@ export function todayKey(): DayKey {
   return keptToday;
 }
 
+let keptHour = Number.NaN;
+const newHours = new ChangeSignal();
+
+/** The beginning of the current hour on the plan's clock. What is drawn from it is redrawn in the next hour. */
+export function thisHour(): Date {
+  const minute = Math.floor(Date.now() / 60_000);
+  const hour = (minute - wallClock(new Date(minute * 60_000)).minute) * 60_000;
+  if (hour !== keptHour) newHours.note();
+  keptHour = hour;
+  noteRead(newHours);
+  return new Date(hour);
+}
+
 /** The day of a stored value, which is either a day or an ISO time. */
 export function dateKeyOf(value: string): DayKey {
   if (!value.includes('T')) return value.slice(0, 10);

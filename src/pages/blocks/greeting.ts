@@ -1,4 +1,4 @@
-import { longDateLabel, minutesNow, todayKey } from '#foundation/dates.ts';
+import { longDateLabel, minutesNow, thisHour, todayKey } from '#foundation/dates.ts';
 import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
 import { switchRow } from '#foundation/ui/setting-rows.ts';
@@ -27,7 +27,7 @@ function headerLines(context: BlockContext): Child[] {
   const { view = '', showBlurb } = block.config;
   if (view === 'dashboard') {
     const name = store.data.settings.displayName?.trim();
-    const hello = greeting(minutesNow());
+    const hello = greeting(minutesNow(thisHour()));
     return [
       makeDiv('dash-eyebrow', longDateLabel(todayKey())),
       buildElement('h1', { class: 'dash-greeting' }, name ? `${hello}, ${name}.` : `${hello}.`),

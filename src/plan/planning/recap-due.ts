@@ -6,6 +6,7 @@ import {
   monthStart,
   nowStamp,
   stampOf,
+  thisHour,
   weekdayOf,
 } from '#foundation/dates.ts';
 import type { Recap } from '#plan/document/review-types.ts';
@@ -42,7 +43,7 @@ export function recapAnchor(
 }
 
 /** Whether a recap is due now. */
-export function isRecapDue(recap: Recap, now: Date = new Date()): boolean {
+export function isRecapDue(recap: Recap, now: Date = thisHour()): boolean {
   if (!recap.enabled) return false;
   // Other recaps become due when their day begins. They may still have an hour from when they were daily, which doesn't
   // count.

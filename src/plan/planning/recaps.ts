@@ -1,4 +1,4 @@
-import { minutesNow } from '#foundation/dates.ts';
+import { minutesNow, thisHour } from '#foundation/dates.ts';
 import type { IdMaker } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Recap, RecapStep } from '#plan/document/review-types.ts';
@@ -95,7 +95,7 @@ export function defaultRecaps(makeId: IdMaker): Recap[] {
 }
 
 /** The recaps that are due now, in order. */
-export function dueRecaps(plan: PlanDocument, now: Date = new Date()): Recap[] {
+export function dueRecaps(plan: PlanDocument, now: Date = thisHour()): Recap[] {
   return plan.recaps.filter((recap) => isRecapDue(recap, now)).sort((a, b) => a.order - b.order);
 }
 
@@ -107,7 +107,7 @@ const nextTime: Readonly<Record<Recap['cadence'], string>> = {
 };
 
 /** When a recap is next due, in words. */
-export function recapDueText(recap: Recap, now: Date = new Date()): string {
+export function recapDueText(recap: Recap, now: Date = thisHour()): string {
   if (isRecapDue(recap, now)) return 'due now';
   const hour = recap.hourOfDay ?? 0;
   if (recap.cadence !== 'daily' || minutesNow(now) >= hour * 60) return nextTime[recap.cadence];

@@ -13,7 +13,7 @@ import { registerLayer } from '#shell/layers.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { renderAskBox } from './ask-box.ts';
 import { renderCoachBody } from './coach-body.ts';
-import { currentCoachCards, noteHour } from './current-cards.ts';
+import { currentCoachCards } from './current-cards.ts';
 
 /** The button that opens the conversation with the Assistant. */
 function talkButton(close: () => void): HTMLElement {
@@ -82,8 +82,6 @@ function drawCoachButton({ store, current }: ShellCore): void {
 }
 
 registerLayer(({ store }) => {
-  // A page that stood open may still show the suggestions of an earlier hour.
-  noteHour();
   // The button may have been hidden on another device.
   if (store.data.settings.coachButtonHidden) closeCoachPopup();
 });

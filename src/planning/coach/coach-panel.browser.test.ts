@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { thisHour } from '#foundation/dates.ts';
 import { surroundings } from '#foundation/reads.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
@@ -11,7 +12,6 @@ import { makeStore } from '#kit/stores.ts';
 import '#planning/focus/focus-overlay.ts';
 import { closeAllOverPage } from '#shell/shell-state.ts';
 import './coach-host.ts';
-import { noteHour } from './current-cards.ts';
 import { openDaySoFar } from './day-so-far.ts';
 
 const today = '2026-03-04';
@@ -103,7 +103,7 @@ test('a page that stood open overnight starts with the plan for the day', () => 
   press('Next suggestion');
   expect(shown()).toBe('Run: missed twice in a row');
   vi.setSystemTime('2026-03-05T08:00:00Z');
-  noteHour();
+  thisHour();
   drawNow();
   expect(shown()).toBe('Plan your day');
 });

@@ -1,26 +1,12 @@
 import { googleClient } from '#cloud/google/calendar-client.ts';
-import { minutesNow, todayKey } from '#foundation/dates.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { minutesNow, thisHour, todayKey } from '#foundation/dates.ts';
 import { type CoachCard, type CoachContext, liveCoachCards } from '#plan/planning/coach-cards.ts';
 import { hasScreen } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-const hourNow = () => Math.floor(minutesNow() / 60);
-
-/** The hour for which suggestions are drawn. Some suggestions only fit certain hours. */
-const shownHour = new Remembered(hourNow());
-
-/** Updates the hour, which redraws the suggestions if it has changed. */
-export function noteHour(): void {
-  shownHour.value = hourNow();
-}
-
-// A page may stand open overnight, and nothing else in it changes in the morning.
-setInterval(noteHour, 60_000);
-
-/** What the current suggestions depend on, besides the plan. */
+/** What the current suggestions depend on, besides the plan. Some of them only fit certain hours. */
 export function coachContextNow(store: PlanStore): CoachContext {
-  return { day: todayKey(), minutes: shownHour.value * 60, google: Boolean(store.calendar.connectedAs) };
+  return { day: todayKey(), minutes: minutesNow(thisHour()), google: Boolean(store.calendar.connectedAs) };
 }
 
 // Some suggestions need a screen or an account that isn't always there.

@@ -1,5 +1,5 @@
 import './orvane-home.css';
-import { minutesNow, todayKey } from '#foundation/dates.ts';
+import { minutesNow, thisHour, todayKey } from '#foundation/dates.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
@@ -68,7 +68,7 @@ function column(title: string, rows: readonly HTMLElement[]): Child {
 
 /** The home page of planning. It shows what to plan next, and the long-term goals. */
 export function renderOrvaneHome(context: PageContext): HTMLElement {
-  const { short, long } = homeSummary(context.store.data, todayKey(), minutesNow());
+  const { short, long } = homeSummary(context.store.data, todayKey(), minutesNow(thisHour()));
   const reachable = long.filter(({ page }) => hasScreen(page));
   return makeDiv(
     'view ah-view',

@@ -1,5 +1,5 @@
 import './plan-hub.css';
-import { addDays, minutesNow, todayKey } from '#foundation/dates.ts';
+import { addDays, minutesNow, thisHour, todayKey } from '#foundation/dates.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { habitNudge } from '#plan/habits/habit-nudge.ts';
@@ -55,7 +55,7 @@ const groups: readonly { readonly name: string; readonly tiles: readonly Tile[] 
 /** The job that is due now, if there is one. */
 function dueTile(plan: PlanDocument): TileId | undefined {
   const today = todayKey();
-  if (isEvening(minutesNow())) return isDayPlanned(plan, addDays(today, 1)) ? undefined : 'review';
+  if (isEvening(minutesNow(thisHour()))) return isDayPlanned(plan, addDays(today, 1)) ? undefined : 'review';
   if (!isDayPlanned(plan, today)) return 'today';
   if (cleanupCandidates(plan, today).length > 0) return 'cleanup';
   return plan.habits.some((habit) => habitNudge(plan, habit, today)) ? 'habits' : undefined;

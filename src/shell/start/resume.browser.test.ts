@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { todayKey } from '#foundation/dates.ts';
+import { minutesNow, thisHour, todayKey } from '#foundation/dates.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
 import { redrawOnReturn } from './resume.ts';
 
@@ -61,6 +62,20 @@ test('a new day is caught up with after a change has already redrawn the page', 
   draw();
   dispatchEvent(new Event('focus'));
   expect(page.catchUp).toHaveBeenLastCalledWith(true);
+});
+
+test('what was drawn from the hour changes with it, not with the minute', () => {
+  const place = makeDiv('');
+  document.body.append(place);
+  keepFilled(place, () => {
+    place.textContent += ` ${minutesNow(thisHour()) / 60}`;
+  });
+  for (const time of ['12:40', '12:59', '13:02']) {
+    vi.setSystemTime(`2024-05-03T${time}:00Z`);
+    dispatchEvent(new Event('focus'));
+    drawNow();
+  }
+  expect(place.textContent).toBe(' 12 13');
 });
 
 test('if a redraw shows nothing, the page is reloaded', () => {

@@ -1,4 +1,4 @@
-import { todayKey } from '#foundation/dates.ts';
+import { thisHour, todayKey } from '#foundation/dates.ts';
 import { surroundings } from '#foundation/reads.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
@@ -35,6 +35,8 @@ export function redrawOnReturn(page: LeftOpenPage): void {
     if (!page.isDrawn()) page.reload();
   };
   const check = (isReturn: boolean) => {
+    // Asked for, so that what was drawn in an earlier hour is redrawn.
+    thisHour();
     const today = todayKey();
     const isNewDay = today !== keptUpOn;
     keptUpOn = today;
