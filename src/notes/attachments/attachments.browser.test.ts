@@ -89,13 +89,21 @@ test.each([
   await expect.poll(() => store.data.notes[0]?.attachments?.length ?? 0).toBe(attached);
 });
 
-test('a file dropped on a note is attached instead of replacing the application in the browser', async () => {
+test('a file dropped on a note is attached instead of replacing the application in the browser, and comes into sight', async () => {
   const store = makeStore({ notes: [makeNote('Roof')] });
-  bindAttachmentDrop([document.body], store, { kind: 'note', id: 'n-roof' });
+  const note = { kind: 'note', id: 'n-roof' } as const;
+  const text = document.createElement('p');
+  text.style.height = '3000px';
+  document.body.append(
+    text,
+    followedDiv('', () => [renderAttachmentStrip(store, note) ?? new Text()]),
+  );
+  bindAttachmentDrop([document.body], store, note);
   const dataTransfer = new DataTransfer();
   dataTransfer.items.add(picture('tiles.gif'));
   const drop = new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer });
   document.body.dispatchEvent(drop);
   expect(drop.defaultPrevented).toBe(true);
   await expect.poll(() => store.data.notes[0]?.attachments?.length).toBe(1);
+  await expect.poll(() => scrollY).toBeGreaterThan(0);
 });

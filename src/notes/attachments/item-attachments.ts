@@ -1,5 +1,6 @@
 import './item-attachments.css';
 import type { Attachment } from '#foundation/basic-types.ts';
+import { afterTwoFrames } from '#foundation/ui/after-paint.ts';
 import {
   buildElement,
   type Child,
@@ -9,6 +10,7 @@ import {
   setChildren,
 } from '#foundation/ui/element.ts';
 import { pickFiles } from '#foundation/ui/pick-files.ts';
+import { glideTo } from '#foundation/ui/reduced-motion.ts';
 import { actionToast } from '#foundation/ui/toasts.ts';
 import { isFileDrag } from '#notes/pictures/picture-files.ts';
 import { pictureElement, showStoredImage } from '#notes/pictures/stored-image.ts';
@@ -58,6 +60,14 @@ export function renderAttachmentStrip(store: PlanStore, target: AttachmentTarget
   );
 }
 
+/**
+ * Scrolls to the file that was attached last. In a window the files are below the text, so they may be out of sight, and
+ * it would seem that nothing had happened.
+ */
+function showNewest(): void {
+  afterTwoFrames(() => glideTo([...document.querySelectorAll('.att-strip > .att')].at(-1), 'nearest'));
+}
+
 /** The button for choosing files to attach. */
 export function attachButton(
   store: PlanStore,
@@ -65,7 +75,10 @@ export function attachButton(
   className = 'mini-btn',
   face: Child = 'Add attachment',
 ): HTMLButtonElement {
-  const pick = () => pickFiles(attachableTypes, true, (files) => void attachFiles(store, target, files));
+  const attach = async (files: readonly File[]) => {
+    if (await attachFiles(store, target, files)) showNewest();
+  };
+  const pick = () => pickFiles(attachableTypes, true, (files) => void attach(files));
   const button = makeButton(className, pick, face);
   button.title = 'Add a picture or PDF. You can also paste a screenshot or drop files here.';
   return button;
@@ -95,7 +108,7 @@ export function bindAttachmentDrop(
   elements: readonly HTMLElement[],
   store: PlanStore,
   target: AttachmentTarget,
-  done = () => {},
+  done = showNewest,
 ): void {
   const take = (event: Event, transfer: DataTransfer | null) => {
     const files = [...(transfer?.files ?? [])];
