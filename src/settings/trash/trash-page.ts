@@ -7,6 +7,8 @@ import { emptyText } from '#foundation/ui/page-text.ts';
 import { trashKindText } from '#plan/changes/trash.ts';
 import type { TrashEntry } from '#plan/document/change-types.ts';
 import { collectImageIdsInUse } from '#plan/document/images-in-use.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { containerInSpace, taskInSpace } from '#plan/lists/spaces.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 
 /** Deletes items for good, together with pictures that nothing else shows. */
@@ -17,12 +19,23 @@ function deleteForGood({ store }: PageContext, remove: () => void): void {
   for (const id of shown) if (!left.has(id)) releaseImage(id);
 }
 
+/** Whether the current space leaves out something that was restored. */
+function isOutsideSpace(plan: PlanDocument, { changes }: TrashEntry): boolean {
+  const { lists, goals, notepads, tasks } = plan;
+  const ids = new Set(changes.flatMap((change) => (change.k === 'item' ? change.id : [])));
+  return (
+    [...lists, ...goals, ...notepads].some(({ id }) => ids.has(id) && !containerInSpace(plan, id)) ||
+    tasks.some((task) => ids.has(task.id) && !taskInSpace(plan, task))
+  );
+}
+
 function entryRow(entry: TrashEntry, context: PageContext): HTMLElement {
   const { store, toast } = context;
   const { id, title, count, deletedAt } = entry;
   const restore = () => {
     const isBack = store.restoreFromTrash(id);
-    if (isBack) toast(`${trashKindText(entry)} restored`);
+    const where = isOutsideSpace(store.data, entry) ? ', outside this space' : '';
+    if (isBack) toast(`${trashKindText(entry)} restored${where}`);
   };
   return buildElement(
     'li',
