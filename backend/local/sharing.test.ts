@@ -530,6 +530,30 @@ test('people are told of what concerns them, once', async () => {
   ]);
 });
 
+test('people are told only once of a task that is in two shares', async () => {
+  const { vera } = people;
+  const first = share;
+  const view = { ...list, board_kind: 'view', object_id: 'v-1', name: 'Saturday' };
+  share = (await ann.ask('POST', `${rest}/shares`, view, written)).body[0].id;
+  try {
+    await join(vera, 'viewer');
+    const data = { ...milk, assignee: vera.id, comments: [comment(ann, 'Two?', { mentions: [vera.email] })] };
+    await mirror('t-milk', data);
+    const told = await bellOf(vera);
+    expect(told.map(({ type }: { type: string }) => type)).toEqual([
+      'shared',
+      'shared',
+      'assigned',
+      'mention',
+    ]);
+    await ann.ask('PATCH', `${rest}/shared_records?share_id=eq.${first}&record_id=eq.t-milk`, { data });
+    expect(await bellOf(vera)).toHaveLength(told.length);
+  } finally {
+    await ann.ask('DELETE', `${rest}/shares?id=eq.${share}`);
+    share = first;
+  }
+});
+
 test('e-mails go to those who want them, once, at the request of those who may ask', async () => {
   const { cora, paul, vera, ivo } = people;
   const mailTo = async ({ email }: Visitor) =>

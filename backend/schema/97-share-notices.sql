@@ -14,7 +14,8 @@ as $$ select split_part(link, '&', 1) = public.share_link(share_id) $$;
 alter table public.notifications add column if not exists sent_by uuid;
 
 -- Nobody can fill up the bell and the mailbox of somebody else. What a person has not read yet is not told to them
--- again, and one person can only cause a limited number of notices for another in an hour.
+-- again, nor what they have just been told of the same task in another share, such as a list and a view that shows it.
+-- One person can only cause a limited number of notices for another in an hour.
 create or replace function public.limit_notices() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
@@ -28,6 +29,11 @@ begin
     where user_id = new.user_id and sent_by = new.sent_by and created_at > now() - interval '1 hour'
     having count(*) >= 50
       or bool_or(read_at is null and type <> 'mention' and (type, text, link) = (new.type, new.text, new.link))
+      or bool_or(
+        created_at > now() - interval '10 minutes' and (type, text) = (new.type, new.text)
+        and split_part(link, '&task=', 2) = nullif(split_part(new.link, '&task=', 2), '')
+        and split_part(link, '&', 1) <> split_part(new.link, '&', 1)
+      )
   ) then
     return null;
   end if;

@@ -496,12 +496,27 @@ test('pages of a shared notebook come back without harmful markup', async () => 
   expect(seenBy(bob, { id } as Share)[page.id]).toMatchObject({ title: 'Soup', body: '' });
 });
 
-test('tasks can only be added to the boards that a shared view shows', async () => {
+/** Makes a view that shows the list of the trip, and shares it. */
+function shareView(role: MemberRole): Promise<Share> {
   const block = { id: 'b-1', kind: 'items', config: { board: 'list:l-trip' } };
   const rows = [{ id: 'r-1', height: 0, columns: [{ id: 'c-1', blocks: [block] }] }];
   ann.store.data.dashboards = [{ id: 'v-1', name: 'Travel', order: 0, rows }];
   ann.store.commit();
-  const made = await share('participant', 'view', 'v-1');
+  return share(role, 'view', 'v-1');
+}
+
+test('a task on a list and a view that are both shared is assigned once, where it can be marked done', async () => {
+  await shareView('viewer');
+  const list = await share('participant');
+  ann.store.updateTask('t-tickets', { assignee: bob.visitor.id });
+  await passes(ann, bob);
+  expect(bob.engine.assignedToMe().map((task) => task.share.id)).toEqual([list.id]);
+  await bob.engine.setDone(list.id, 't-tickets', true);
+  expect(bob.engine.assignedToMe()).toEqual([]);
+});
+
+test('tasks can only be added to the boards that a shared view shows', async () => {
+  const made = await shareView('participant');
   expect(Object.keys(seenBy(bob, made))).toEqual(['t-tickets']);
   await bob.engine.addTask(made.id, 'Visa', 'ln-do', 'list:l-trip');
   await passes(ann);

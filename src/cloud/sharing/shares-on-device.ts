@@ -316,19 +316,26 @@ export class SharesOnDevice {
 
   /**
    * The open tasks in shares of others that concern the person. For each share, `whose` says whether these are all
-   * tasks or only those assigned to the person.
+   * tasks or only those assigned to the person. A task that is in several shares, such as a list and a view that shows
+   * it, is there once, if possible from a share where the person can mark it done.
    */
   forMe(whose: (shareId: string) => 'mine' | 'all'): TaskForMe[] {
     const { me } = this;
-    return this.incoming()
-      .filter((share) => !this.isBook(share) && !share.meta?.gone)
-      .flatMap((share) => {
-        const isAll = whose(share.id) === 'all';
-        return this.recordsOf(share.id).flatMap((rec) => {
-          const isMeant = rec.kind === 'task' && rec.data.status !== 'done';
-          return isMeant && (isAll || rec.data.assignee === me) ? { share, rec } : [];
-        });
-      });
+    const tasks = new Map<string, TaskForMe | undefined>();
+    for (const share of this.incoming()) {
+      if (this.isBook(share) || share.meta?.gone) continue;
+      const isAll = whose(share.id) === 'all';
+      const canComplete = this.can(share.id, 'complete');
+      for (const rec of this.recordsOf(share.id)) {
+        if (rec.kind !== 'task') continue;
+        const key = `${share.owner_id} ${rec.record_id}`;
+        // The owner's plan has yet to mark it done in the other shares.
+        if (rec.data.status === 'done') tasks.set(key, undefined);
+        else if (!isAll && rec.data.assignee !== me) continue;
+        else if (!tasks.has(key) || (tasks.get(key) && canComplete)) tasks.set(key, { share, rec });
+      }
+    }
+    return [...tasks.values()].filter((task) => task !== undefined);
   }
 
   /** The open tasks that others have assigned to the person. */
