@@ -231,6 +231,22 @@ test('a finger drags a row after a long press, otherwise it scrolls', async () =
   expect(currentDragItem()).toBeUndefined();
 });
 
+test('a grip that follows the finger by itself does not drag its row a second time', async () => {
+  const target = makeDiv('');
+  target.style.touchAction = 'none';
+  const dragged = row('a');
+  dragged.append(target);
+  document.body.append(dragged);
+  const touch = (type: string, clientY: number) => {
+    const touches = [new Touch({ identifier: 1, target, clientX: 20, clientY })];
+    target.dispatchEvent(new TouchEvent(type, { bubbles: true, cancelable: true, touches }));
+  };
+  touch('touchstart', 10);
+  await new Promise((rested) => setTimeout(rested, 520));
+  touch('touchmove', 60);
+  expect(currentDragItem()).toBeUndefined();
+});
+
 test('a finger at the edge scrolls to the next column, and scrolling pauses there', async () => {
   const columns = Array.from({ length: 6 }, (_, at) => row(`column ${at}`));
   const strip = makeDiv('', ...columns);

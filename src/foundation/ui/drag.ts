@@ -107,7 +107,11 @@ export function makeDraggable<Dragged extends HTMLElement>(
 if (typeof document !== 'undefined') {
   watchTouchDrags((touched) => {
     let element: Element | null = touched;
-    while (element && !draggables.has(element)) element = element.parentElement;
+    while (element && !draggables.has(element)) {
+      // A grip for moving or resizing that follows the finger by itself.
+      if (getComputedStyle(element).touchAction === 'none') return undefined;
+      element = element.parentElement;
+    }
     const item = element && draggables.get(element);
     if (!(element instanceof HTMLElement) || !item) return undefined;
     const own = element;
