@@ -10,6 +10,31 @@ function keepSpaces(line: string): string {
   return words.replace(/^ +| (?= )/g, (spaces) => '\u00a0'.repeat(spaces.length));
 }
 
+/** A copy of the selected words with their formats and links. Undefined if more than one line is selected. */
+export function copySelectedWords(text: HTMLElement): Node | undefined {
+  const range = selectedRange(text);
+  const line = range && lineAt(text, range.commonAncestorContainer);
+  if (!line || range.collapsed) return undefined;
+  const inside = range.cloneContents();
+  if (inside.querySelector('ul, ol')) return undefined;
+  const { commonAncestorContainer: holder } = range;
+  let words: Node = inside;
+  let around = holder instanceof Element ? holder : holder.parentElement;
+  for (; around && around !== line; around = around.parentElement) {
+    const copy = around.cloneNode();
+    copy.appendChild(words);
+    words = copy;
+  }
+  return words;
+}
+
+/** Inserts a copy of words at the caret. */
+export function insertWords(text: HTMLElement, words: Node): void {
+  const last = words instanceof DocumentFragment ? words.lastChild : words;
+  selectedRange(text)?.insertNode(words);
+  if (last) getSelection()?.setPosition(last, last instanceof Text ? last.length : last.childNodes.length);
+}
+
 /**
  * Adds a line of the same kind below another. In a list it gets an item of its own, which takes over what is nested in
  * the item above, as with Enter.

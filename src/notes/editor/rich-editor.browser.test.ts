@@ -307,21 +307,26 @@ describe('pasting', () => {
     expect(stored()).toBe('<ol><li><h2>aone</h2></li><li><h2>twob</h2><ul><li>in</li></ul></li></ol>');
   });
 
-  test('words that are dragged to another place return with one undo', async () => {
-    write('<p>one two</p>');
-    select('one ');
+  test('words that are dragged to another place keep their format and link, and return with one undo', async () => {
+    const link = '<a data-k="task" data-id="t-1">call <i>Ann</i></a>';
+    write(`<p><b>one ${link}</b> two</p>`);
+    const before = body().innerHTML;
+    select('Ann');
     const event = (type: string, inputType: string, dataTransfer: DataTransfer | null = null) =>
       new InputEvent(type, { inputType, dataTransfer, bubbles: true, cancelable: true });
     const dragged = new DataTransfer();
-    dragged.setData('text/plain', 'one ');
+    dragged.setData('text/plain', 'Ann');
     body().dispatchEvent(event('beforeinput', 'deleteByDrag'));
     getSelection()?.deleteFromDocument();
     body().dispatchEvent(event('input', 'deleteByDrag'));
     caretIn('two');
     body().dispatchEvent(event('beforeinput', 'insertFromDrop', dragged));
-    expect(body().textContent).toMatch(/^twoone\s$/);
+    expect(stored()).toBe(
+      '<p><b>one <a data-k="task" data-id="t-1">call </a></b> two' +
+        '<b><a data-k="task" data-id="t-1"><i>Ann</i></a></b></p>',
+    );
     await keys('{Control>}z{/Control}');
-    expect(body().textContent).toBe('one two');
+    expect(body().innerHTML).toBe(before);
   });
 
   test('text from a word processor keeps its lines, indents and columns', async () => {

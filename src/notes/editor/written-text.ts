@@ -17,7 +17,7 @@ import {
   takeOverSave,
 } from './drafts.ts';
 import type { RichEditorOptions } from './editor-options.ts';
-import { insertPlainText } from './insert-text.ts';
+import { copySelectedWords, insertPlainText, insertWords } from './insert-text.ts';
 import { isBlank, lineAt, selectedRange } from './lines.ts';
 import { currentItem, joinLists } from './lists.ts';
 import { historyOf, keepHistory, type TextHistory, type TextMoment } from './text-history.ts';
@@ -88,6 +88,8 @@ export class WrittenText implements DraftText {
   saved: string;
   #selected: Selected | undefined;
   #isChanging = false;
+  /** Words that are being moved within this text, between their deletion and their insertion. */
+  #dragged: Node | undefined;
   /** The markup after the last format that came from a typed marker such as "-". */
   #formatted: string | undefined;
   /** Whether the person has just undone such a format, and wants to keep the marker as it was typed. */
@@ -379,11 +381,21 @@ export class WrittenText implements DraftText {
   #drop(event: InputEvent): void {
     const [target] = event.getTargetRanges();
     if (target) getSelection()?.collapse(target.startContainer, target.startOffset);
-    this.#insert(event.dataTransfer, stepOf(event.inputType));
+    const step = stepOf(event.inputType);
+    const words = this.#dragged;
+    if (words) this.change(() => insertWords(this.body, words), step);
+    else this.#insert(event.dataTransfer, step);
   }
 
   #beforeInput(event: InputEvent): void {
     this.#settleCaret();
+    if (event.inputType === 'deleteByDrag') {
+      this.#dragged = copySelectedWords(this.body);
+      // They may be dropped into another text.
+      setTimeout(() => {
+        this.#dragged = undefined;
+      });
+    }
     const work = this.#insteadOf(event);
     if (work) {
       event.preventDefault();
