@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { showLightToast } from '#foundation/ui/toasts.ts';
-import { offerUnsavedText } from './unsaved-text.ts';
+import { offerRefusedWords, offerUnsavedText } from './unsaved-text.ts';
 
 const shown = () => document.querySelector('.toast .toast-text')?.textContent ?? '';
 const press = (label: string) =>
@@ -26,4 +26,20 @@ test("each text that couldn't be saved stays on the screen until it is copied or
   await new Promise((done) => setTimeout(done, 50));
   expect(shown()).toBe('');
   expect(write.mock.calls).toEqual([['Two seats'], ['Two seats']]);
+});
+
+test('a text that the person goes on writing is offered once, as it is in the end', async () => {
+  const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue(undefined);
+  write.mockClear();
+  const refuse = (recordId: string, note: string) =>
+    offerRefusedWords({ userId: 'u', shareId: 's', recordId, change: { data: { note } }, over: {} });
+  const begun = 'The electricity company needs the meter reading of the last day.';
+  refuse('t-power', begun);
+  refuse('t-power', `${begun} And the new address.`);
+  refuse('t-van', 'The');
+  expect(shown()).toBe('Not saved: “The electricity company needs the meter reading of the last…”');
+  press('Copy');
+  await vi.waitFor(() => expect(shown()).toBe('Not saved: “The”'));
+  expect(write.mock.calls).toEqual([[`${begun} And the new address.`]]);
+  press('Drop');
 });

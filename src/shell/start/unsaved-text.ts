@@ -14,6 +14,16 @@ function wordsOf({ change, added }: UnsentChange): string {
 
 const keptWords = (): string[] => readStoredJson<string[]>(refusedWordsKey) ?? [];
 
+/** For texts that the person went on writing while they were offered: what they have become. */
+const goneOn = new Map<string, string>();
+
+/** A text that was offered, as the person has written it in the end. */
+function newest(words: string): string {
+  const kept = keptWords();
+  const next = kept.includes(words) ? undefined : goneOn.get(words);
+  return next === undefined ? words : newest(next);
+}
+
 function drop(words: string): void {
   const kept = keptWords();
   const at = kept.indexOf(words);
@@ -41,14 +51,15 @@ export function showRefusedWords(): void {
     afterNextToast(showRefusedWords);
   };
   const more = others.length > 0 ? ` and ${others.length} more` : '';
+  const beginning = words.length > shownLength ? `${cutText(words, shownLength).trimEnd()}…` : words;
   choicesToast(
-    `Not saved: “${cutText(words, shownLength)}”${more}`,
+    `Not saved: “${beginning}”${more}`,
     [
-      { label: 'Copy', run: () => void copy(words).then(goOn) },
+      { label: 'Copy', run: () => void copy(newest(words)).then(goOn) },
       {
         label: 'Drop',
         run: () => {
-          drop(words);
+          drop(newest(words));
           goOn();
         },
       },
@@ -58,16 +69,30 @@ export function showRefusedWords(): void {
   );
 }
 
-/** Tells the person that a text couldn't be saved. It is kept on the device until they have copied or discarded it. */
-export function offerUnsavedText(words: string): void {
-  writeStoredJson(refusedWordsKey, [...keptWords(), words]);
+/**
+ * Tells the person that a text couldn't be saved. It is kept on the device until they have copied or discarded it, in
+ * place of an earlier version of it.
+ */
+export function offerUnsavedText(words: string, earlier?: string): void {
+  const kept = keptWords();
+  const at = earlier === undefined ? -1 : kept.indexOf(earlier);
+  writeStoredJson(refusedWordsKey, at < 0 ? [...kept, words] : kept.with(at, words));
+  if (earlier !== undefined) goneOn.set(earlier, words);
+  goneOn.delete(words);
   afterToasts(showRefusedWords);
 }
+
+/** The latest refused text of each field. While somebody goes on writing, every pause is refused anew. */
+const refusedLast = new Map<string, string>();
 
 /**
  * Returns the text of a change that a share has refused, because others were faster or the person has lost the right.
  */
 export function offerRefusedWords(unsent: UnsentChange): void {
   const words = wordsOf(unsent);
-  if (words) offerUnsavedText(words);
+  if (!words) return;
+  const { shareId, recordId, change } = unsent;
+  const field = JSON.stringify([shareId, recordId, Object.keys(change.data ?? {})]);
+  offerUnsavedText(words, refusedLast.get(field));
+  refusedLast.set(field, words);
 }
