@@ -1,4 +1,5 @@
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
 import type { PaperLook } from '#notes/editor/editor-options.ts';
@@ -15,6 +16,7 @@ import type { Note } from '#plan/document/note-types.ts';
 import { noteHtml } from '#plan/notes/markup.ts';
 import { routeText } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { nameWithTyped } from '#tasks/window/item-window.ts';
 import { placesOfNote } from './note-places.ts';
 
 /** A note that is open in a window, with functions of the window. */
@@ -38,20 +40,23 @@ export function changeNote(
   store.batch(label, () => store.updateNote(note.id, changes));
 }
 
-/** Stores a typed title, unless it is empty or unchanged. */
-export function renameNote(store: PlanStore, note: Note | undefined, typed: string): void {
-  const title = typed.trim();
-  if (!note || !title || title === note.title) return;
-  store.batch('Renamed the note', () => store.updateNote(note.id, { title }));
+/** Stores a typed title, unless it is empty or unchanged. `before` is the title that was edited. */
+export function renameNote(store: PlanStore, id: string, typed: string, before: string): void {
+  const stored = recordById(store.data.notes, id)?.title;
+  const text = typed.trim();
+  if (stored === undefined || !text || text === stored) return;
+  const title = nameWithTyped(stored, before, text);
+  store.batch('Renamed the note', () => store.updateNote(id, { title }));
 }
 
 /** The title of a note, which can be pressed to change it. */
 export function noteTitle({ store, note }: NoteView): HTMLElement {
-  const rename = (title: string) => renameNote(store, note, title);
+  const { id, title: before } = note;
+  const rename = (typed: string) => renameNote(store, id, typed, before);
   return buildElement(
     'h2',
     { class: 'note-heading' },
-    renameableLabel(note.title, 'tpop-title tw-title', rename, 'Untitled'),
+    renameableLabel(before, 'tpop-title tw-title', rename, 'Untitled'),
   );
 }
 

@@ -61,7 +61,9 @@ export function openNote(
     // Only the title is saved here, because the editor saves the text itself.
     flush: () => {
       const title = window?.element.querySelector<HTMLInputElement>('input.tw-title');
-      if (title) renameNote(store, current(), typedSince(title) ?? '');
+      if (!title) return;
+      const { defaultValue } = title;
+      renameNote(store, noteId, typedSince(title) ?? '', defaultValue);
     },
     cancel: close,
     onGone: close,

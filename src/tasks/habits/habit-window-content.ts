@@ -19,7 +19,13 @@ import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
 import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
 import { impactSegments } from '#tasks/task-controls.ts';
 import { renderThreadTabs } from '#tasks/window/item-tabs.ts';
-import { descriptionField, restoreForText, typedSince, withTyped } from '#tasks/window/item-window.ts';
+import {
+  descriptionField,
+  nameWithTyped,
+  restoreForText,
+  typedSince,
+  withTyped,
+} from '#tasks/window/item-window.ts';
 import { mentionNames, threadAccess } from '#tasks/window/thread-access.ts';
 import { changeHabit } from './change-habit.ts';
 import { habitCalendar } from './habit-calendar.ts';
@@ -39,10 +45,11 @@ export interface HabitWindowHooks {
 }
 
 /** Renames a habit. Its letter changes as well, unless the new name also begins with it. */
-function renameHabit(store: PlanStore, habitId: string, name: string): void {
+function renameHabit(store: PlanStore, habitId: string, typed: string, before: string): void {
   const habit = recordById(store.data.habits, habitId);
-  if (!habit || !name || name === habit.label) return;
+  if (!habit || !typed || typed === habit.label) return;
   const { letter } = habit;
+  const name = nameWithTyped(habit.label, before, typed);
   const isKept = letter && name.toLowerCase().startsWith(letter.toLowerCase());
   changeHabit(store, habitId, 'Renamed the habit', {
     label: name,
@@ -65,7 +72,10 @@ function storeDescription(store: PlanStore, habitId: string, field: HTMLTextArea
 export function flushHabitTyping(store: PlanStore, habitId: string, root: ParentNode): void {
   const name = root.querySelector<HTMLInputElement>('input.tw-title');
   const text = root.querySelector<HTMLTextAreaElement>('.tw-note');
-  if (name) renameHabit(store, habitId, typedSince(name)?.trim() ?? '');
+  if (name) {
+    const { defaultValue } = name;
+    renameHabit(store, habitId, typedSince(name)?.trim() ?? '', defaultValue);
+  }
   if (text) storeDescription(store, habitId, text);
 }
 
@@ -73,7 +83,7 @@ function windowHead(store: PlanStore, habit: Habit, hooks: HabitWindowHooks): HT
   const { id, label, letter, pinned = false } = habit;
   const { data } = store;
   const pillar = pillarById(data, pillarOfHabit(data, habit) ?? pillarIdsOf(habit)[0]);
-  const name = renameableLabel(label, 'tw-title', (text) => renameHabit(store, id, text));
+  const name = renameableLabel(label, 'tw-title', (text) => renameHabit(store, id, text, label));
   const pin = priorityPinToggle(pinned, () => store.setHabitPinned(id, !pinned));
   const close = makeButton('icon-btn tw-x', hooks.cancel, '×');
   close.title = close.ariaLabel = 'Close';

@@ -9,7 +9,7 @@ import { onPressBeside } from '#foundation/ui/pointer-press.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { removalsIn } from '#plan/changes/trash.ts';
-import { mergePlainTexts } from '#plan/sync/merge-texts.ts';
+import { mergePlainTexts, mergeTitles } from '#plan/sync/merge-texts.ts';
 import { isField } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openOnDetails } from './item-tabs.ts';
@@ -158,6 +158,11 @@ export function withTyped(stored: string | undefined, field: HTMLTextAreaElement
   const before = field.defaultValue;
   const typed = typedSince(field);
   return typed === undefined ? undefined : mergePlainTexts(before, typed, stored ?? '');
+}
+
+/** A typed name, with the words that another device has added to the name `before` in the meantime. */
+export function nameWithTyped(stored: string, before: string, typed: string): string {
+  return (stored !== before && mergeTitles(before, typed, stored)) || typed;
 }
 
 /**

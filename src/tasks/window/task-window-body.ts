@@ -18,7 +18,14 @@ import { taskMoreMenu } from '#tasks/row/task-menu.ts';
 import { deadlineField, durationSelect, impactSegments } from '#tasks/task-controls.ts';
 import { taskParts } from '#tasks/task-parts.ts';
 import { renderThreadTabs } from './item-tabs.ts';
-import { descriptionField, restoreForText, typedSince, windowRow, withTyped } from './item-window.ts';
+import {
+  descriptionField,
+  nameWithTyped,
+  restoreForText,
+  typedSince,
+  windowRow,
+  withTyped,
+} from './item-window.ts';
 import { taskWindowFooter } from './task-footer.ts';
 import { taskLinksPanel } from './task-links.ts';
 import { taskPillarDot, taskPlaceText } from './task-place.ts';
@@ -55,10 +62,12 @@ export function showScheduleToast(text: string): void {
   showLightToast(text, scheduleToastMs, 'sched-toast');
 }
 
-/** Saves a title, unless it is unchanged. */
-function renameTask(store: PlanStore, taskId: string, title: string): void {
+/** Saves a typed title, unless it is unchanged. `before` is the title that was edited. */
+function renameTask(store: PlanStore, taskId: string, typed: string, before: string): void {
   const task = recordById(store.data.tasks, taskId);
-  if (task && title && title !== task.title) changeTask(store, taskId, 'Renamed the task', { title });
+  if (!task || !typed || typed === task.title) return;
+  const title = nameWithTyped(task.title, before, typed);
+  changeTask(store, taskId, 'Renamed the task', { title });
 }
 
 /** Saves the description if it was edited. */
@@ -74,17 +83,20 @@ function storeDescription(store: PlanStore, taskId: string, field: HTMLTextAreaE
 export function flushTaskTyping(store: PlanStore, taskId: string, root: ParentNode): void {
   const title = root.querySelector<HTMLInputElement>('input.tw-title');
   const note = root.querySelector<HTMLTextAreaElement>('.tw-note');
-  if (title) renameTask(store, taskId, typedSince(title)?.trim() ?? '');
+  if (title) {
+    const { defaultValue } = title;
+    renameTask(store, taskId, typedSince(title)?.trim() ?? '', defaultValue);
+  }
   if (note) storeDescription(store, taskId, note);
 }
 
 function windowHead({ store, task, options }: TaskView): HTMLElement {
-  const { id, status } = task;
+  const { id, status, title: before } = task;
   const { layout, openFull, close, leave } = options;
   const title = renameableLabel(
-    task.title,
+    before,
     status === 'done' ? 'tpop-title tw-title is-done' : 'tpop-title tw-title',
-    (text) => renameTask(store, id, text),
+    (text) => renameTask(store, id, text, before),
   );
   const pin = priorityPinButton(store, 'task', id, Boolean(task.starred));
   pin.classList.add('tw-pin');

@@ -161,6 +161,18 @@ describe('text that is being typed', () => {
     expect(milk(store)?.note).toBe('Fresh\nTwo litres\nIn a bottle');
   });
 
+  test.each([
+    ['when the field is left', () => (document.activeElement as HTMLElement).blur()],
+    ['when the window is closed', closeTaskWindow],
+  ])('is merged with a new name from elsewhere %s', (_, leave) => {
+    const store = open();
+    press('Milk', dialog() ?? document);
+    write('Name', 'Milk at six');
+    store.updateTask('t-milk', { title: 'Fresh Milk' });
+    leave();
+    expect(milk(store)?.title).toBe('Fresh Milk at six');
+  });
+
   test('brings back a task that was deleted elsewhere in the meantime', async () => {
     const store = open({ note: 'Two litres' });
     const typedIn = write('Description', 'Two litres\nIn a bottle');
@@ -270,6 +282,16 @@ test('a released task, such as one that somebody deleted on a shared list, can b
   expect(buttonsNamed('Mark done')).toHaveLength(1);
   press('Undo');
   expect([milk(store)?.status, buttonsNamed('Bring back').length]).toEqual(['released', 1]);
+});
+
+test('whoever writes in a task that somebody deletes on the shared list is told so, and can bring it back', () => {
+  const store = open();
+  write('Description', 'Two litres');
+  store.releaseSharedTask('t-milk');
+  press('Save');
+  expect(toastText()).toContain('Somebody deleted this task on the shared list.');
+  press('Bring back');
+  expect(milk(store)).toMatchObject({ status: 'open', note: 'Two litres' });
 });
 
 describe('the dedicated zone', () => {

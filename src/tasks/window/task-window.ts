@@ -1,5 +1,5 @@
 import { recordById } from '#foundation/records.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
+import { actionToast, undoToast } from '#foundation/ui/toasts.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { taskParts } from '#tasks/task-parts.ts';
@@ -13,6 +13,13 @@ export function closeTaskWindow(): void {
   const closing = openWindow;
   openWindow = undefined;
   closing?.close();
+}
+
+/** Tells the person that somebody has deleted a task on a shared list while they were working on it here. */
+function offerDeletedTask(store: PlanStore, taskId: string): void {
+  actionToast('Somebody deleted this task on the shared list.', 'Bring back', () =>
+    store.batch('Brought the task back', () => store.returnSharedTask(taskId)),
+  );
 }
 
 /**
@@ -44,7 +51,14 @@ export function openTaskWindow(store: PlanStore, taskId: string, options: { isNe
   };
 
   let window: ItemWindow | undefined;
-  const opened = { taskId, close: () => window?.close() };
+  const wasDeleted = store.isDeletedOnShare(taskId);
+  const opened = {
+    taskId,
+    close() {
+      window?.close();
+      if (!wasDeleted && store.isDeletedOnShare(taskId)) offerDeletedTask(store, taskId);
+    },
+  };
   openWindow = opened;
   window = openItemWindow({
     label: () => current()?.title ?? '',
