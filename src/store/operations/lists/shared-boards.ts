@@ -50,11 +50,16 @@ export const sharedBoardOperations = {
     if (task && task.status !== 'released') this.releaseTask(id, deletedOnShare);
   },
 
+  /** Whether a task is set aside because it was deleted on a shared list. */
+  isDeletedOnShare(this: PlanStore, id: string): boolean {
+    const task = recordById(this.data.tasks, id);
+    return task?.status === 'released' && task.releasedReason === deletedOnShare;
+  },
+
   /** Brings a task back that was set aside because it had been deleted on a shared list; returns whether it was. */
   returnSharedTask(this: PlanStore, id: string): boolean {
     const task = recordById(this.data.tasks, id);
-    const isSetAside = task?.status === 'released' && task.releasedReason === deletedOnShare;
-    if (!isSetAside) return false;
+    if (!task || !this.isDeletedOnShare(id)) return false;
     this.updateTask(id, {
       status: task.doneAt ? 'done' : 'open',
       ...{ releasedAt: null, releasedReason: null },
