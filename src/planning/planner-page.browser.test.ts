@@ -136,7 +136,10 @@ test('a coming task can be moved to today, and Undo takes back only that', async
 test('a phone goes through the open tasks, and gives each one its time', async () => {
   await screen.viewport(390, 844);
   const store = makeStore({
-    tasks: [makeTask('Call', { scheduledFor: today }), makeTask('Write', { scheduledFor: today })],
+    tasks: [
+      makeTask('Call', { scheduledFor: today, scheduledStart: '17:00' }),
+      makeTask('Write', { scheduledFor: today }),
+    ],
     habits: [makeHabit('Stretch')],
   });
   const page = openRoomPage(store, 'planner');
@@ -144,6 +147,8 @@ test('a phone goes through the open tasks, and gives each one its time', async (
   expect(step()).toBe('1Calendar');
   press('Next ›');
   expect(textsOf('[role="tab"]')[0]).toBe('Left over 2');
+  // A time on another day than the planned one is shown with its day.
+  expect(textsOf('.step-task-facts')).toEqual(['Inbox · Wed Mar 4, 5 PM', 'Inbox']);
   press('+ Tomorrow');
   press('Not now');
   press('Undo');

@@ -1,6 +1,6 @@
 import './step-task.css';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { clockText } from '#foundation/dates.ts';
+import { clockText, shortDayOrYear } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { kept } from '#foundation/ui/parts.ts';
@@ -43,6 +43,12 @@ interface TaskRowOptions {
   acts: (more: HTMLElement) => Child;
 }
 
+/** When a task starts. A time on another day than the planned one would be misread without its day. */
+function timeOn(day: DayKey, { scheduledFor, scheduledStart }: Task): string {
+  const isElsewhere = scheduledStart && scheduledFor && scheduledFor !== day;
+  return `${isElsewhere ? `${shortDayOrYear(scheduledFor)}, ` : ''}${clockText(scheduledStart)}`;
+}
+
 /** The row of a task: its tick, its title and details. The menu with other days opens below it. */
 function taskRow(
   store: PlanStore,
@@ -50,9 +56,9 @@ function taskRow(
   day: DayKey,
   { className = '', why, acts }: TaskRowOptions,
 ): HTMLElement {
-  const { id, title, scheduledStart } = task;
+  const { id, title } = task;
   const isMenuOpen = answer(() => planningSteps.value.whenFor === id);
-  const facts = [taskPlaceLabel(store, task), clockText(scheduledStart)].filter(Boolean);
+  const facts = [taskPlaceLabel(store, task), timeOn(day, task)].filter(Boolean);
   const more = buildElement(
     'button',
     {
