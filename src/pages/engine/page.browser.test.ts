@@ -223,6 +223,21 @@ test('a page that fits the screen is no taller, and longer content scrolls in it
   expect(heights[1]).toBeCloseTo(heights[2] ?? 0, -1);
 });
 
+test('many blocks in a column stay tall enough to be used, however low their row or the window is', () => {
+  const many = () => Array.from({ length: 8 }, () => text('Words\n'.repeat(80)));
+  for (const fields of [{ height: 'screen' }, { height: 'page' }] as const) {
+    const row = makeRow([many(), [text('Beside')]], { height: fields.height === 'page' ? 180 : 0 });
+    const open = openPage(makeLayout([row, makeRow([[text('Below')]])], fields));
+    const view = buildElement('div', { class: 'view', dataset: fields }, open.page);
+    const main = buildElement('div', { class: 'main', style: 'height: 600px' }, view);
+    document.querySelector('main')?.replaceChildren(main);
+    const boxes = [...view.querySelectorAll('.dash-block')].map((block) => block.getBoundingClientRect());
+    expect(Math.min(...boxes.slice(0, 8).map(({ height }) => height))).toBeCloseTo(110, -1);
+    expect(boxes[7]?.bottom).toBeLessThan(boxes[9]?.top ?? 0);
+    expect(main.scrollHeight).toBeGreaterThan(900);
+  }
+});
+
 test('the settings button of a block covers none of its content', () => {
   registerPageTools({ openBlockSettings() {} });
   const words =
