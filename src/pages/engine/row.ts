@@ -85,14 +85,14 @@ export function renderLayoutRow(
   const toggle = () => toggleOpened(row.id);
   const element = makeDiv(row.card ? 'dash-row is-card' : 'dash-row');
   element.dataset.part = row.part ?? 'body';
-  if (row.folded) element.append(foldBar(name, isOpened, toggle));
+  const title = shownTitle(row);
+  if (row.folded) element.append(foldBar(title || name, isOpened, toggle));
   if (row.folded && !isOpened) return element;
 
   const content = isTabbed(page, row) ? renderRowTabs(page, row) : renderGrid(page, row);
   // A row that was collapsed and then opened stays, even if it has no content, so that it can be closed again.
   if (!content) return row.folded ? element : undefined;
-  const title = shownTitle(row);
-  if (title) element.append(buildElement('h2', { class: 'dash-row-title' }, title));
+  if (title && !row.folded) element.append(buildElement('h2', { class: 'dash-row-title' }, title));
   element.append(content);
   markFilling(element);
   return element;
