@@ -35,7 +35,7 @@ function laneBehind({ isByColumn, lanes }: Strip, column: BoardColumn): Lane | u
 }
 
 /** Adds the controls that columns have on the page of a list. */
-function decorate(strip: Strip, { band, lane, count }: ColumnFrame, element: HTMLElement): void {
+function decorate(strip: Strip, { band, lane, count, drop }: ColumnFrame, element: HTMLElement): void {
   const { store, board, shape } = strip;
   renderListColumnDecor(store, element, {
     listId: board.id,
@@ -43,11 +43,12 @@ function decorate(strip: Strip, { band, lane, count }: ColumnFrame, element: HTM
     lane,
     count,
     folded: lane !== undefined && (store.data.settings.foldedLanes ?? []).includes(lane.id),
+    day: lane ? undefined : drop?.move?.scheduledFor,
     after: (id) => {
       if (lane) {
         ensureLanes(strip, lane, band);
         store.setTaskLane(id, lane.id);
-      }
+      } else if (drop?.move) store.applyMove(id, drop.move);
       putInBand(strip, id, band);
     },
   });

@@ -12,6 +12,7 @@ import type { Lane } from '#plan/document/board-types.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import { itemBoxShapeOf } from '#plan/pages/item-box-shapes.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { setQuickAddHost } from '#tasks/capture/quick-add.ts';
 import {
   clearTaskSelection,
   extendTaskSelection,
@@ -301,6 +302,10 @@ test('grouped by date, columns accept tasks if they stand for a day, and others 
   drag(row('Paint'), column('Today'));
   expect(columns().Today).toEqual(['Paint']);
   expect(column('Today').title).toBe('Schedule it for today');
+  setQuickAddHost(store, ({ onAdd }) => onAdd('Rake'));
+  onTestFinished(() => setQuickAddHost(store));
+  button('Add task to Today', column('Today')).click();
+  expect(columns().Today).toContain('Rake');
 
   const head = (label: string) => column(label).querySelector('.bcol-head') ?? main;
   drag(head('Overdue'), column('Today'));

@@ -7,6 +7,7 @@ import {
   phoneColumnsMode,
   setPhoneColumnsMode,
 } from '#boards/board-state.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
 import { buildSegments } from '#foundation/ui/choices.ts';
 import { clearDropMarks } from '#foundation/ui/drag.ts';
 import { allowDrop } from '#foundation/ui/drop-targets.ts';
@@ -67,6 +68,8 @@ export interface ListColumnDecor {
   /** Shows the number of open tasks in the column. */
   count: HTMLElement;
   folded: boolean;
+  /** The day that new tasks get in the column; null for none, undefined if it doesn't stand for a day. */
+  day: DayKey | null | undefined;
   /** Puts a new task into the column. */
   after: (taskId: string) => void;
 }
@@ -134,11 +137,15 @@ function bindListColumnDrag(
  * The button that adds tasks to a column on the page of a list. In its sheet, the person can also type a day, a time
  * and more.
  */
-function addTaskButton(store: PlanStore, column: string, { listId, after }: ListColumnDecor): HTMLElement {
+function addTaskButton(
+  store: PlanStore,
+  column: string,
+  { listId, day, after }: ListColumnDecor,
+): HTMLElement {
   return headAddButton('Task', column, () =>
     openQuickAdd({
       kind: 'task',
-      defaults: { listId, board: { kind: 'list', id: listId } },
+      defaults: { listId, board: { kind: 'list', id: listId }, ...(day !== undefined && { day }) },
       onAdd: (title) =>
         store.batch('Added a task', () => {
           after(addTypedTask(store, title, listId));
