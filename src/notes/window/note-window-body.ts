@@ -8,6 +8,7 @@ import { hasNotePicture } from '#notes/pictures/note-picture.ts';
 import { sketchPieces } from '#notes/sketch-openers.ts';
 import { noteKinds } from '#plan/document/plan-constants.ts';
 import { priorityPinButton } from '#tasks/row/priority-pin.ts';
+import { offerBegunComment } from '#tasks/window/comment-box.ts';
 import { renderThreadTabs } from '#tasks/window/item-tabs.ts';
 import { windowRow } from '#tasks/window/item-window.ts';
 import { mentionNames, threadAccess } from '#tasks/window/thread-access.ts';
@@ -87,7 +88,11 @@ function foot({ store, note, close }: NoteView): HTMLElement {
     store.deleteNote(note.id);
     undoToast(store, 'Deleted');
   };
-  const save = makeButton('mini-btn is-main tw-save', close, 'Save');
+  const saveNote = () => {
+    close();
+    offerBegunComment(threadAccess(store, 'note', note.id));
+  };
+  const save = makeButton('mini-btn is-main tw-save', saveNote, 'Save');
   // The edited field keeps the focus until the click, which saves it.
   save.addEventListener('mousedown', (event) => event.preventDefault());
   return makeDiv('tw-foot', makeButton('mini-btn tw-delete', remove, 'Delete'), save);

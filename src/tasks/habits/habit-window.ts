@@ -2,7 +2,9 @@ import { recordById } from '#foundation/records.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { offerBegunComment } from '#tasks/window/comment-box.ts';
 import { type ItemWindow, openItemWindow } from '#tasks/window/item-window.ts';
+import { threadAccess } from '#tasks/window/thread-access.ts';
 import { flushHabitTyping, habitWindowContent } from './habit-window-content.ts';
 
 let openWindow: ItemWindow | undefined;
@@ -33,6 +35,10 @@ export function openHabitWindow(
     store.discard(() => store.deleteHabit(habitId));
     undoToast(store, 'Discarded');
   };
+  const save = () => {
+    closeHabitWindow();
+    offerBegunComment(threadAccess(store, 'habit', habitId));
+  };
   const remove = () => {
     closeHabitWindow();
     store.deleteHabit(habitId);
@@ -43,7 +49,7 @@ export function openHabitWindow(
     label: () => current()?.label ?? '',
     draw: () => {
       const habit = current();
-      return habit && habitWindowContent(store, habit, { cancel, save: closeHabitWindow, remove, isNew });
+      return habit && habitWindowContent(store, habit, { cancel, save, remove, isNew });
     },
     flush: () => {
       if (window) flushHabitTyping(store, habitId, window.element);

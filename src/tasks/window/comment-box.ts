@@ -2,6 +2,7 @@ import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/e
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { storingShown } from '#foundation/ui/parts.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
+import { actionToast } from '#foundation/ui/toasts.ts';
 import { begunComment, keepBegun } from '#store/comment-drafts.ts';
 import type { ItemThread } from './thread-access.ts';
 
@@ -57,6 +58,16 @@ function mentionPicker(field: HTMLTextAreaElement, names: readonly string[]) {
       return first !== undefined;
     },
   };
+}
+
+/** To be called after Save has closed the window of an item: offers to send a comment that was only written there. */
+export function offerBegunComment({ key = '', add }: ItemThread): void {
+  const text = begunComment(key).trim();
+  if (!text) return;
+  actionToast('Your comment isn’t sent yet.', 'Send', () => {
+    keepBegun(key, '');
+    add(text);
+  });
 }
 
 /** The field for writing a comment. */

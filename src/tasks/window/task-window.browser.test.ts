@@ -294,6 +294,21 @@ test('whoever writes in a task that somebody deletes on the shared list is told 
   expect(milk(store)).toMatchObject({ status: 'open', note: 'Two litres' });
 });
 
+test('whoever presses Save with a comment that was only written can send it', () => {
+  const store = open();
+  press('Comments');
+  write('Comment', 'The one with 3 %');
+  press('Save');
+  expect(toastText()).toContain('Your comment isn’t sent yet.');
+  press('Send');
+  expect(milk(store)?.comments?.map(({ text }) => text)).toEqual(['The one with 3 %']);
+  openTaskWindow(store, 't-milk');
+  press('Save');
+  expect(toastText()).toBeFalsy();
+  openTaskWindow(store, 't-milk');
+  press('Details');
+});
+
 describe('the dedicated zone', () => {
   const hours = (from: string, to: string) => ({ days: [1 as const], from, to });
   const zone = () => field<HTMLSelectElement>('Dedicated zone');

@@ -3,8 +3,10 @@ import { actionToast, undoToast } from '#foundation/ui/toasts.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { taskParts } from '#tasks/task-parts.ts';
+import { offerBegunComment } from './comment-box.ts';
 import { type ItemWindow, openItemWindow } from './item-window.ts';
 import { flushTaskTyping, taskWindowBody } from './task-window-body.ts';
+import { threadAccess } from './thread-access.ts';
 
 let openWindow: { taskId: string; close: () => void } | undefined;
 
@@ -39,6 +41,7 @@ export function openTaskWindow(store: PlanStore, taskId: string, options: { isNe
   const save = () => {
     isNew = false;
     close();
+    if (!store.isDeletedOnShare(taskId)) offerBegunComment(threadAccess(store, 'task', taskId));
   };
   const cancel = () => {
     if (!isNew || !isOpen()) {
