@@ -108,6 +108,9 @@ test.each([
     expect((await edges('First')).top).toBeGreaterThanOrEqual(0);
     const end = await page.evaluate(() => document.documentElement.scrollHeight);
     expect((await edges('Last')).bottom).toBeLessThanOrEqual(end);
+    // An element that doesn't grow with the text is cut where a sheet of paper ends, through the line that is there.
+    const around = await boxOf(page.getByRole('dialog', { name: 'Trip' }).locator('..'));
+    expect(around.height).toBeGreaterThan((await edges('Last')).top);
   },
 );
 
