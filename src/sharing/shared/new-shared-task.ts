@@ -64,8 +64,8 @@ export function openNewSharedTask(
     }
     isSaved = true;
     close();
-    showLightToast('Task added', addedMs);
     // If the task can't be added, an error message replaces this one.
+    if (engine.can(shareId, 'create')) showLightToast('Task added', addedMs);
     void engine.addTask(shareId, title, laneId, board, detailsToSend(typed));
   };
   const hasContent = () => Boolean(name.value.trim() || typed.note?.trim());
