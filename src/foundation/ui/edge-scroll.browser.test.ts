@@ -36,20 +36,21 @@ test('columns keep scrolling while a finger rests in the margin of the page besi
   expect(went).toEqual([1, -1]);
 });
 
-test('over a bar that sticks to the top, the page scrolls as it does at its edge', () => {
+test('over a bar that stays at the top or bottom, the page scrolls as it does at its edge', () => {
   const bar = makeDiv('');
   Object.assign(bar.style, { position: 'sticky', top: '0', height: '150px' });
   const rest = makeDiv('');
   rest.style.height = '5000px';
-  document.body.append(bar, rest);
-  const steps = [200, 140, 90].map((y) => {
+  const foot = makeDiv('');
+  Object.assign(foot.style, { position: 'fixed', inset: 'auto 0 0', height: '120px' });
+  document.body.append(bar, rest, foot);
+  const steps = [200, 140, 90, innerHeight - 130, innerHeight - 110, innerHeight - 60].map((y) => {
     scrollTo(0, 1000);
     scrollAtEdge({ x: 100, y });
-    return 1000 - scrollY;
+    return scrollY - 1000;
   });
-  bar.remove();
-  rest.remove();
-  expect(steps).toEqual([0, 6, 18]);
+  for (const each of [bar, rest, foot]) each.remove();
+  expect(steps).toEqual([0, -6, -18, 0, 6, 18]);
 });
 
 test('an item that is picked up near an edge causes no scrolling until it is dragged towards that edge', () => {

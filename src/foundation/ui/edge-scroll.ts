@@ -75,16 +75,21 @@ function elementNear(x: number, y: number): Element | null {
  */
 export function scrollAtEdge({ x, y }: Point, from?: Point): boolean {
   let pageTop = 0;
+  let pageBottom = innerHeight;
   for (let at = elementNear(x, y); at; at = at.parentElement) {
     const isPage = at === document.documentElement;
-    const { overflowX, overflowY, position, top: pinnedAt } = getComputedStyle(at);
+    const { overflowX, overflowY, position, top: pinnedAt, bottom: pinnedBelow } = getComputedStyle(at);
     const { left, right, top, bottom } = isPage
-      ? new DOMRect(0, pageTop, innerWidth, innerHeight - pageTop)
+      ? new DOMRect(0, pageTop, innerWidth, pageBottom - pageTop)
       : at.getBoundingClientRect();
-    // For a bar that sticks to the top, the page's edge is taken to be at the bar: somebody who drags onto it wants to
-    // scroll up.
+    // For a bar that stays at the top or bottom, the page's edge is taken to be at the bar: somebody who drags onto it
+    // wants to scroll there.
     if (position === 'sticky' && pinnedAt !== 'auto' && bottom < innerHeight / 2) {
       pageTop = Math.max(pageTop, bottom - edgePx / 2);
+    }
+    const isBelow = position === 'fixed' || (position === 'sticky' && pinnedBelow !== 'auto');
+    if (isBelow && top > innerHeight / 2 && right - left > innerWidth / 2) {
+      pageBottom = Math.min(pageBottom, top + edgePx / 2);
     }
     const scrolls = (overflow: string) => isPage || overflow === 'auto' || overflow === 'scroll';
     const before = [at.scrollLeft, at.scrollTop].join();
