@@ -137,8 +137,13 @@ test.each([
 });
 
 test('renaming goes on after the person was in another window, and is saved if the page is hidden meanwhile', async () => {
-  const onSave = vi.fn();
-  const label = renameableLabel('Home', 'name', onSave);
+  const onSave = vi.fn((name: string) =>
+    setChildren(
+      host,
+      renameableLabel(name, '', () => {}),
+    ),
+  );
+  const label = renameableLabel('Home', '', onSave);
   setChildren(host, label);
   label.click();
   await userEvent.keyboard('Gar');
@@ -152,6 +157,7 @@ test('renaming goes on after the person was in another window, and is saved if t
   vi.restoreAllMocks();
   expect(host.querySelector('input')).toBeNull();
   document.dispatchEvent(new Event('visibilitychange'));
+  expect(host.querySelector('input')?.value).toBe('Garden');
   expect(document.activeElement).toBe(host.querySelector('input'));
 });
 

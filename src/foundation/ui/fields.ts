@@ -130,14 +130,15 @@ export function showFieldError(input: HTMLInputElement, message: string): void {
  * Lets the person go on with a name when the page becomes visible again. Otherwise the next letters would be shortcuts.
  * A redraw may have replaced the label since.
  */
-function renameOnReturn(label: HTMLElement, name: string): void {
+function renameOnReturn(label: HTMLElement, className: string, name: string): void {
   const back = new AbortController();
   const goOn = () => {
     if (document.hidden) return;
     back.abort();
     if (document.activeElement !== document.body) return;
-    const labels = [...document.querySelectorAll<HTMLElement>(`.${[...label.classList].join('.')}`)];
-    (label.isConnected ? label : labels.find(({ textContent }) => textContent === name))?.click();
+    const labels = [...document.querySelectorAll<HTMLElement>('span[role="button"]')];
+    const isSame = (each: HTMLElement) => each.className === className && each.textContent === name;
+    (label.isConnected ? label : labels.find(isSame))?.click();
     const field = document.activeElement;
     if (field instanceof HTMLInputElement) field.setSelectionRange(name.length, name.length);
   };
@@ -183,7 +184,7 @@ export function renameableLabel(
     field.addEventListener('click', (event) => event.stopPropagation());
     onFieldLeft(field, () => {
       finish(true, false);
-      if (document.hidden) renameOnReturn(label, field.value.trim());
+      if (document.hidden) renameOnReturn(label, className, field.value.trim());
     });
     field.addEventListener('keydown', (event) => {
       if (event.isComposing || event.key !== 'Enter') return;
