@@ -106,7 +106,8 @@ describe('texts', () => {
     expect(dates.longDateLabel('2026-01-05')).toBe('Monday Jan 5th');
     expect(dates.dateRangeLabel('2024-01-05', '2024-01-09')).toBe('Jan 5–9');
     const from = (day: string) => dates.monthDayOrYear(day, '2024-12-25');
-    expect(['2024-01-05', '2025-01-05', '2025-12-05'].map(from)).toEqual(['Jan 5', 'Jan 5', 'Dec 2025']);
+    const days = ['2024-01-05', '2024-03-05', '2025-01-05', '2025-12-05'];
+    expect(days.map(from)).toEqual(['Jan 2024', 'Mar 5', 'Jan 5', 'Dec 2025']);
     expect(dates.shortDayOrYear('2025-01-05', '2024-12-25')).toBe('Sun Jan 5');
     expect(dates.shortDayOrYear('2025-12-31', '2024-12-25')).toBe('Wed Dec 31 2025');
     expect(dates.longDayOrYear('2025-12-31', '2024-12-25')).toBe('Wednesday Dec 31st 2025');

@@ -480,10 +480,15 @@ export function shortDateLabel(day: DayKey): string {
 }
 
 const halfYearDays = 183;
+const tenMonthsDays = 305;
 
-/** Whether a day can be shown without its year: it is in the current year, or less than half a year away. */
+/**
+ * Whether a day can be shown without its year: it is less than half a year away, or in the current year. In January,
+ * however, "Dec 31" means the one that has just passed, and in December, "Jan 5" the one to come.
+ */
 function isClearWithoutYear(day: DayKey, today: DayKey): boolean {
-  return day.slice(0, 4) === today.slice(0, 4) || Math.abs(daysBetween(today, day)) < halfYearDays;
+  const distance = Math.abs(daysBetween(today, day));
+  return distance < halfYearDays || (day.slice(0, 4) === today.slice(0, 4) && distance < tenMonthsDays);
 }
 
 /** What follows a day without a year: nothing if the day is clear without it, otherwise " 2030". */
@@ -491,7 +496,7 @@ export function yearIfFar(day: DayKey, today: DayKey = todayKey()): string {
   return isClearWithoutYear(day, today) ? '' : ` ${day.slice(0, 4)}`;
 }
 
-/** Jan 5 if the day is in the current year or less than half a year away, otherwise Jan 2030. */
+/** Jan 5 if the day is clear without its year, otherwise Jan 2030. */
 export function monthDayOrYear(day: DayKey, today: DayKey = todayKey()): string {
   return isClearWithoutYear(day, today) ? shortDateLabel(day) : `${shortMonth(day)} ${day.slice(0, 4)}`;
 }
@@ -501,7 +506,7 @@ export function shortDayLabel(day: DayKey): string {
   return `${dayNameShort(day)} ${shortDateLabel(day)}`;
 }
 
-/** Mon Jan 5 if the day is in the current year or less than half a year away, otherwise Sat Jan 5 2030. */
+/** Mon Jan 5 if the day is clear without its year, otherwise Sat Jan 5 2030. */
 export function shortDayOrYear(day: DayKey, today: DayKey = todayKey()): string {
   return shortDayLabel(day) + yearIfFar(day, today);
 }
@@ -517,7 +522,7 @@ export function longDateLabel(day: DayKey): string {
   return `${dayNameLong(day)} ${shortMonth(day)} ${ordinalText(dayNumber(day))}`;
 }
 
-/** Monday Jan 5th if the day is in the current year or less than half a year away, otherwise Saturday Jan 5th 2030. */
+/** Monday Jan 5th if the day is clear without its year, otherwise Saturday Jan 5th 2030. */
 export function longDayOrYear(day: DayKey, today: DayKey = todayKey()): string {
   return longDateLabel(day) + yearIfFar(day, today);
 }

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
 import { localCalendarId } from './calendar-sources.ts';
 import {
   changesOfDraft,
@@ -55,6 +56,7 @@ describe('a series', () => {
   const { form } = draft;
 
   test('takes its end along when it moves past it, and is not saved when it ends before its first day', () => {
+    setClock(`${monday}T09:00:00Z`);
     const ending = { ...form, endsKind: 'on' as const, until: '2026-01-27' };
     expect(whyNotSaved({ ...draft, form: ending }, draft)).toBeUndefined();
     expect(onDay(ending, '2026-02-02')).toMatchObject({ until: '2026-02-03' });

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
 import {
   buildRepeatLines,
   defaultRepeatForm,
@@ -112,6 +113,7 @@ test.each([
   ['FREQ=YEARLY;COUNT=5', '2026-03-21', 'Annually on Mar 21st, 5 times'],
   ['FREQ=HOURLY;COUNT=5', monday, 'Repeats'],
 ])('%s reads as a sentence', (rule, day, sentence) => {
+  setClock('2026-03-01T09:00:00Z');
   expect(rruleSummary(['EXDATE:20260309', `RRULE:${rule}`], day)).toBe(sentence);
 });
 

@@ -1,8 +1,11 @@
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
 import { makeGoal, makePlan, makeTask } from '#kit/plans.ts';
 import type { GoalMeasure } from '#plan/document/goal-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { activeGoalsByOrder, climbModel } from './climb.ts';
+
+beforeEach(() => setClock('2026-09-01T09:00:00Z'));
 
 function climbOf(measure: GoalMeasure, tasks: Task[] = []) {
   const goal = makeGoal('Run', { measure, targetDate: '2026-11-03' });
