@@ -61,6 +61,14 @@ test.for([
 test('on touch screens, a toast offers to undo a bulk action', async () => {
   vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList);
   const store = pick(makeTask('Call', timed), makeTask('Write'));
+  const lists = () => store.data.tasks.map(({ listId }) => listId);
+  const before = lists();
+  await userEvent.click(button('Move to a list') ?? document.body);
+  await userEvent.click(page.getByText('Home'));
+  expect(lists()).toEqual(['l-home', 'l-home']);
+  await userEvent.click(page.getByRole('button', { name: 'Undo' }));
+  expect(lists()).toEqual(before);
+
   expect(button('Delete')?.textContent).toBe('Delete');
   await userEvent.click(button('Delete') ?? document.body);
   expect(store.data.tasks).toEqual([]);

@@ -148,19 +148,18 @@ function barContent(store: PlanStore, ids: readonly string[]): Child {
   const { count, kinds } = summarizeSelection(store.data, ids);
   const clear = makeButton('mini-btn', forgetSelection, 'Clear');
   clear.title = 'Esc';
-  const list = makeButton(
-    'mini-btn',
-    () =>
-      openListPicker(list, store, null, (listId) => {
-        const says = `Moved ${ids.length} into a list`;
-        tellLostGoals(store, ids, says, () =>
-          store.batch(says, () => {
-            for (const id of ids) store.moveTaskToList(id, listId);
-          }),
-        );
+  const moveTo = (listId: string) => {
+    const says = `Moved ${ids.length} into a list`;
+    const before = store.lastUndo;
+    const hasToast = tellLostGoals(store, ids, says, () =>
+      store.batch(says, () => {
+        for (const id of ids) store.moveTaskToList(id, listId);
       }),
-    'Move to a list ▾',
-  );
+    );
+    // The tasks may already have been on this list.
+    if (!hasToast && isTouchScreen() && store.lastUndo !== before) undoToast(store, says);
+  };
+  const list = makeButton('mini-btn', () => openListPicker(list, store, null, moveTo), 'Move to a list ▾');
   list.ariaHasPopup = 'dialog';
   return [
     makeDiv(
