@@ -63,10 +63,12 @@ function lostWords(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument,
   const isTimeOfBoth = (path: string) =>
     /\.(start|end|allDay)$/.test(path) &&
     [own, other].every((words) => times(path, words) !== times(path, old));
+  // What reminds of a task also follows from its day, which the other side may have changed.
+  const isReminder = (path: string) => /\.remind(At|Offset)$/.test(path);
   return paths.flatMap((path) => {
     const [before, here, there] = [old.get(path), own.get(path), other.get(path)];
     // The order of records depends on which of them are there.
-    if (path.endsWith('#')) return [];
+    if (path.endsWith('#') || isReminder(path)) return [];
     // Both sides have written there, and the merge contains both texts.
     if (
       /\.(html|body|note|description|why|title|name|label|text)$/.test(path) &&
@@ -155,6 +157,23 @@ test('a task that was renamed in two places has the words of both, and so have i
       'Carefully: Check glossary with Marc',
       'Call Dad / Ring Mum',
     ]);
+  }
+});
+
+test.each<[string, Partial<Task>, Partial<Task>]>([
+  [
+    'it got a reminder in the other',
+    { remindRule: { at: '08:00', daysBefore: 1 }, remindAt: '2026-03-04T08:00' },
+    { remindRule: { at: '08:00', daysBefore: 1 }, remindAt: '2026-03-11T08:00' },
+  ],
+  ['it got a reminder at a fixed time', { remindAt: '2026-03-04T08:00' }, { remindAt: '2026-03-04T08:00' }],
+])('a task that was moved in one place is reminded of in time when %s', (_, reminder, expected) => {
+  const task = (changes: Partial<Task>) => makePlan({ tasks: [makeTask('Dentist', changes)] });
+  const day = { scheduledFor: '2026-03-05' };
+  const moved = { scheduledFor: '2026-03-12', updatedAt: '2026-03-02T10:00:00.000Z' };
+  const [base, mine, theirs] = [task(day), task({ ...day, ...reminder }), task(moved)];
+  for (const merged of [mergeFromBase(base, mine, theirs), mergeFromBase(base, theirs, mine)]) {
+    expect(merged.tasks).toMatchObject([{ scheduledFor: '2026-03-12', ...expected }]);
   }
 });
 

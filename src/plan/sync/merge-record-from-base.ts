@@ -3,8 +3,10 @@ import { mergeCommentLists } from '#plan/changes/comments.ts';
 import { historyLimit } from '#plan/changes/history.ts';
 import type { MeasureLogEntry } from '#plan/document/goal-types.ts';
 import type { Comment, HistoryEntry } from '#plan/document/history-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import { logLimit } from '#plan/goals/measure-log.ts';
 import { htmlToPlainText } from '#plan/notes/markup.ts';
+import { rederiveReminder } from '#plan/tasks/task-reminders.ts';
 import {
   comparableStamp,
   googleTaskCopy,
@@ -39,6 +41,7 @@ export const leadingFields: Readonly<Record<string, string>> = {
   ...{ doneAt: 'status', releasedAt: 'status', releasedReason: 'status' },
   ...{ laneId: 'status', doneFromLaneId: 'status', stageId: 'status' },
   scheduledStart: 'scheduledFor',
+  deadlineTime: 'deadline',
   priority: 'impact',
   ...{ sectionId: 'notebookId', pageOrder: 'notebookId' },
 };
@@ -67,7 +70,21 @@ export function mergeRecordFromBase(
     merged.body = htmlToPlainText(html);
   }
   if (loser.gtaskId !== before?.gtaskId) notes.copies.push(...googleTaskCopy(winner, loser));
-  return sinceEarlierGoogleSync(sinceEarlierGoogleSync(merged, winner), loser);
+  return sinceEarlierGoogleSync(sinceEarlierGoogleSync(withReminder(merged, winner, loser), winner), loser);
+}
+
+const reminderKinds = ['remindRule', 'remindOffset'] as const;
+const reminderFields = ['scheduledFor', 'scheduledStart', 'remindAt', ...reminderKinds] as const;
+
+/** A merged task with the reminder that follows from its day, if one side has changed the day and the other the reminder. */
+function withReminder(merged: Fields, winner: Copy, loser: Copy): Fields {
+  if (!('scheduledFor' in merged)) return merged;
+  const isLike = (side: Copy, fields: readonly string[]) =>
+    fields.every((field) => alike(side[field] ?? null, merged[field] ?? null));
+  if (isLike(winner, reminderFields) || isLike(loser, reminderFields)) return merged;
+  const [chosen, ...others] = [winner, loser].filter((side) => isLike(side, reminderKinds));
+  const task = { ...merged, ...(chosen && others.length === 0 && { remindAt: chosen.remindAt ?? null }) };
+  return { ...task, ...rederiveReminder(task as unknown as Task) };
 }
 
 function mergeField(field: string, before: Copy | undefined, winner: Copy, loser: Copy): unknown {
