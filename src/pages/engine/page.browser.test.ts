@@ -155,6 +155,17 @@ test('on a phone the tab of a list has the name of the list, on its own page too
   expect(tabsIn(page)).toEqual(['Home', 'Work', 'Text']);
 });
 
+test('on a phone, lists side by side have a tab each, unless other blocks are in their column', () => {
+  const part = (label: string) => ({ label, element: document.createElement('p') });
+  registerBlockKinds({
+    lists: { draw: () => document.createElement('p'), partsOf: () => [part('Work'), part('Home')] },
+  });
+  forceScreen('phone');
+  const lists = () => makeBlock('lists');
+  const { page } = openPage(makeLayout([makeRow([[lists()], [text('News'), lists()]])]));
+  expect(tabsIn(page)).toEqual(['Work', 'Home', 'Text']);
+});
+
 const renameHead = (root: ParentNode, name?: string) => {
   root.querySelector('.dash-head')?.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
   const field = root.querySelector<HTMLInputElement>('.dash-block-rename');

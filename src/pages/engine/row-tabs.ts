@@ -49,12 +49,15 @@ function columnTabName(column: DashboardColumn, index: number, page: DrawnPage):
   return block ? block.phoneName?.trim() || blockTabName(block, page) : `Column ${index + 1}`;
 }
 
-/** The lists that a column shows side by side. Empty if there are fewer than two. */
+/**
+ * The lists that the only block of a column shows side by side. Empty if there are fewer than two, or if the column has
+ * other blocks: each of the tabs would repeat these, and none would have their name.
+ */
 function partsOfColumn(column: DashboardColumn, element: HTMLElement): BlockPart[] {
-  const parts = column.blocks.flatMap(({ id, kind }) => {
-    const frame = element.querySelector<HTMLElement>(`[data-block-id="${CSS.escape(id)}"]`);
-    return (frame && blockKind(kind)?.partsOf?.(frame)) || [];
-  });
+  const [block, ...others] = shownBlocks(column);
+  if (!block || others.length > 0) return [];
+  const frame = element.querySelector<HTMLElement>(`[data-block-id="${CSS.escape(block.id)}"]`);
+  const parts = (frame && blockKind(block.kind)?.partsOf?.(frame)) || [];
   return parts.length > 1 ? parts : [];
 }
 
