@@ -2,6 +2,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { buildSegments } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { typeOverNewest } from '#goals/controls/type-over.ts';
 import type { GoalHorizon } from '#plan/document/goal-types.ts';
 import { parseHorizon } from '#plan/goals/horizons.ts';
 import { settledField } from '#tasks/settled-field.ts';
@@ -11,7 +12,11 @@ export function renderTargetDateField(
   value: DayKey | null | undefined,
   onChange: (day: DayKey | null) => void,
 ): HTMLElement {
-  if (!value) return makeButton('goal-add', () => onChange(todayKey()), '+ Add a target date');
+  const add = () => {
+    onChange(todayKey());
+    typeOverNewest('.goal-date input');
+  };
+  if (!value) return makeButton('goal-add', add, '+ Add a target date');
   const remove = makeButton('icon-btn', () => onChange(null), '×');
   remove.title = remove.ariaLabel = 'Remove the target date';
   return makeDiv('goal-date', settledField('date', value, 'Target date', onChange), remove);

@@ -68,6 +68,12 @@ test('Escape restores the old title', () => {
   expect([openedGoals(), goal()?.title]).toEqual([['Sail'], 'Sail']);
 });
 
+test('a new target date can be typed at once', () => {
+  openGoal();
+  press('+ Add a target date');
+  expect(document.activeElement).toBe(field('Target date'));
+});
+
 test('the stage, the horizon and the kind of measure are each changed as one undo step', () => {
   const { store, goal } = openGoal({ achievedAt: '2025-03-01' });
   choose('Stage', 'Achieved goal');
