@@ -21,10 +21,10 @@ const tieFields = [
 function changesThatRetie(plan: PlanDocument, change: ChangeEntry): ChangeEntry[] {
   if (change.k !== 'item' || !isPlainObject(change.before) || !isPlainObject(change.after)) return [];
   const { key, id, before, after } = change;
-  // Sections that were added or renamed since stay as they are.
-  if (key === 'notepads') return [{ ...change, before: { ...after, sections: before.sections } }];
   const records = plan[key as keyof PlanDocument] as { id: string }[] | undefined;
   const now = recordById(records, id) as Record<string, unknown> | undefined;
+  // Sections that were added or renamed since stay as they are.
+  if (now && key === 'notepads') return [{ ...change, before: { ...after, sections: before.sections } }];
   const taken = tieFields.filter((field) => !sameJson(before[field], after[field]));
   if (!now || !taken.length || taken.some((field) => !sameJson(now[field], after[field]))) return [];
   const tied = { ...after };

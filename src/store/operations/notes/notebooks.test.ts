@@ -109,4 +109,11 @@ test('a deleted section comes back from the trash with its pages, and a page tha
   expect(store.notepads[0]?.sections.map(({ name }) => name)).toEqual(['Big plans', 'Ideas']);
   expect(titles(store.sectionPages('ns-ideas'))).toEqual(['Idea', 'Later']);
   expect(store.data.tombs).not.toHaveProperty('ns-ideas');
+
+  store.deleteSection('np', 'ns-ideas');
+  await Promise.resolve();
+  store.deleteNotepad('np');
+  await Promise.resolve();
+  expect(store.restoreFromTrash(store.trash[1]?.id ?? '')).toBe(true);
+  expect([store.notepads, titles(store.data.notes)]).toEqual([[], expect.arrayContaining(['Idea', 'Later'])]);
 });
