@@ -2,7 +2,7 @@ import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { leadOf, namesOneOf, wordsOf } from '#kit/plan-words.ts';
-import { makeEvent, makePlan, makeTask } from '#kit/plans.ts';
+import { makeEvent, makeNote, makePlan, makeTask } from '#kit/plans.ts';
 import { callOperation, operationNames, planWithAll } from '#kit/random-operations.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { Comment } from '#plan/document/history-types.ts';
@@ -175,6 +175,17 @@ test.each<[string, Partial<Task>, Partial<Task>]>([
   for (const merged of [mergeFromBase(base, mine, theirs), mergeFromBase(base, theirs, mine)]) {
     expect(merged.tasks).toMatchObject([{ scheduledFor: '2026-03-12', ...expected }]);
   }
+});
+
+test('a note that two sides have put in different places is in one of them', () => {
+  const plan = (attachedToType: 'list' | 'goal', attachedToId: string, updatedAt: string) =>
+    makePlan({ notes: [makeNote('Plan', { attachedToType, attachedToId, updatedAt })] });
+  const [base, mine, theirs] = [
+    plan('list', 'l-home', '2026-03-01T10:00:00.000Z'),
+    plan('list', 'l-work', '2026-03-03T10:00:00.000Z'),
+    plan('goal', 'g-run', '2026-03-02T10:00:00.000Z'),
+  ];
+  expect(mergeFromBase(base, mine, theirs).notes).toEqual(mine.notes);
 });
 
 test('an event that was made longer in one place and moved in another has the time of one of them', () => {

@@ -39,10 +39,12 @@ const joinedFields: Readonly<Record<string, (one: never, other: never, before: n
  */
 export const leadingFields: Readonly<Record<string, string>> = {
   ...{ doneAt: 'status', releasedAt: 'status', releasedReason: 'status' },
+  ...{ achievedAt: 'status', graduatedAt: 'status' },
   ...{ laneId: 'status', doneFromLaneId: 'status', stageId: 'status' },
   scheduledStart: 'scheduledFor',
   deadlineTime: 'deadline',
   priority: 'impact',
+  attachedToType: 'attachedToId',
   ...{ sectionId: 'notebookId', pageOrder: 'notebookId' },
 };
 
