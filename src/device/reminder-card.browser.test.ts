@@ -107,3 +107,10 @@ test.each([
   remind('t-bread', 'Bread', { atMinutes: 14 * 60, subjectAt });
   expect([...document.querySelectorAll('.rc-body')].at(-1)?.textContent).toBe(says);
 });
+
+test('the newest of many cards is in sight', () => {
+  const { remind } = show();
+  for (let count = 0; count < 12; count++) remind(`t-${count}`, `Task ${count}`);
+  const last = [...document.querySelectorAll('.rc-card')].at(-1)?.getBoundingClientRect();
+  expect(last?.bottom).toBeLessThanOrEqual(innerHeight);
+});

@@ -104,4 +104,6 @@ export function showReminderCard(store: PlanStore, reminder: ReminderOccurrence,
     if (other.dataset.key === key) other.remove();
   }
   stack.append(card);
+  // The newest card is the last one. If there are many, it would be out of sight.
+  stack.scrollTop = stack.scrollHeight;
 }
