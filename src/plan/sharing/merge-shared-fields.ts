@@ -1,7 +1,7 @@
 import { mergeCommentLists } from '#plan/changes/comments.ts';
 import type { Comment, HistoryEntry } from '#plan/document/history-types.ts';
 import { htmlToPlainText, noteHtml } from '#plan/notes/markup.ts';
-import { textFields } from '#plan/sync/merge-texts.ts';
+import { mergeTitles, textFields } from '#plan/sync/merge-texts.ts';
 import { sharedHistoryLimit } from './shared-data.ts';
 import { stableHash } from './stable-hash.ts';
 
@@ -21,11 +21,12 @@ const textIn = (data: Fields, field: string): string =>
 
 const valueIn = (data: Fields, field: string) => (field === 'html' ? textIn(data, field) : data[field]);
 
-/** Merges a text that was changed on two sides; undefined for fields that are not texts. */
+/** Merges a text that was changed on two sides; undefined for other fields, and for titles that have become two. */
 function bothTexts(field: string, base: Fields, mine: Fields, theirs: Fields): string | undefined {
   if (field === 'body' && (mine.html || theirs.html))
     return htmlToPlainText(bothTexts('html', base, mine, theirs));
-  return textFields[field]?.(textIn(base, field), textIn(mine, field), textIn(theirs, field));
+  const merge = field === 'title' ? mergeTitles : textFields[field];
+  return merge?.(textIn(base, field), textIn(mine, field), textIn(theirs, field));
 }
 
 /**
@@ -49,7 +50,7 @@ export type IsNews = (field: string) => boolean;
 
 /**
  * Merges something that was changed here and by somebody else, both starting from the same data. If both have changed a
- * text, both versions are kept. If both have changed another field, the other person's value is kept. If it is not
+ * text, the words of both are kept. If both have changed another field, the other person's value is kept. If it is not
  * known what they started from, everything is taken from the other person.
  *
  * The data in `base` can be older than what this device's plan started from, because another device may have taken in

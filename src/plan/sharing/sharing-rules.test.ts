@@ -64,4 +64,8 @@ test('what two people wrote on a page at once stays, even if one of them had pla
     ...both,
   });
   expect(changesSince(page, { title: 'Bread' }, { ...page, title: 'Rolls' })).toBeUndefined();
+  const key = { title: 'Ask for the key' };
+  const [more, two] = [{ title: 'Ask for the key and the code' }, { title: 'Ask Mia for the key' }];
+  expect(changesSince(key, more, two)).toEqual({ title: 'Ask Mia for the key and the code' });
+  expect(mergeSharedFields(key, more, two)).toEqual({ title: 'Ask Mia for the key and the code' });
 });
