@@ -5,6 +5,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { smallCheckbox } from '#foundation/ui/fields.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 
 interface AssignedOptions {
@@ -20,7 +21,12 @@ function assignedRow(engine: ShareEngine, { share, rec }: TaskForMe, go: ShellHo
   const { title, scheduledFor, deadline } = rec.data;
   const tick = smallCheckbox(false, `Done: ${title}`);
   tick.disabled = !engine.can(share.id, 'complete');
-  tick.addEventListener('change', () => void engine.setDone(share.id, rec.record_id, tick.checked));
+  tick.addEventListener('change', () => {
+    const before = engine.lastUndo;
+    void engine.setDone(share.id, rec.record_id, tick.checked);
+    // The task disappears from here at once.
+    if (tick.checked && engine.lastUndo !== before) undoToast(engine, 'Marked done');
+  });
   const day = deadline ? ` · Due ${deadline}` : scheduledFor && ` · ${scheduledFor}`;
   return buildElement(
     'li',

@@ -153,6 +153,8 @@ test('the list of assigned tasks shows those that are due, and how many others t
 
   field('Done: Now', due ?? document).click();
   await expect.poll(() => list({})?.textContent).not.toContain('Now');
+  press('Undo');
+  await expect.poll(() => list({})?.textContent).toContain('Now');
 });
 
 test('an invitation is shown on the page to which its email links, and can be accepted there', async () => {
