@@ -216,6 +216,16 @@ describe('words that the person keeps', () => {
   });
 });
 
+test('plain signs stay in the title, and what is written before them is read', () => {
+  const plain = { plainSigns: true };
+  expect(read('yoga tomorrow at 7pm #Health', plain)).toBe(
+    'yoga #Health | 2026-03-06 19:00 | tomorrow, at 7 PM',
+  );
+  expect(read('paint tomorrow #Home repairs !!', plain)).toBe(
+    'paint #Home repairs !! | 2026-03-06 | tomorrow',
+  );
+});
+
 describe('the person’s settings', () => {
   test('dates can stay in the title, or not be read at all', () => {
     const line = 'call tomorrow at 7pm !high';

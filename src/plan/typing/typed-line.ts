@@ -37,6 +37,8 @@ export interface TypedLineOptions {
   nowMin?: number;
   /** Read no dates, times and repeats. */
   noDates?: boolean;
+  /** Leave words with "#" or "!" in the title. What is written before them is still read. */
+  plainSigns?: boolean;
   /** The day from which something repeats if no day was typed; today unless given. */
   repeatsFrom?: DayKey | undefined;
 }
@@ -78,8 +80,8 @@ function readEstimate(word: string): number | null {
 interface WordPass {
   words: string[];
   pieces: UnderstoodPiece[];
-  /** "#" words that match nothing, each with the number of words before it. */
-  unknown: { word: string; at: number }[];
+  /** What stays in the title, such as "#" words that match nothing, each with the number of words before it. */
+  aside: { word: string; at: number }[];
 }
 
 /** Takes the signs "!", "#" and "~" with their words out of a line, wherever they stand. */
@@ -88,17 +90,22 @@ function readSigns(
   line: string,
   kept: ReadonlySet<string>,
   result: SmartAddResult,
+  plainSigns = false,
 ): WordPass {
   const typed = line.split(/\s+/);
   const words: string[] = [];
   const pieces: UnderstoodPiece[] = [];
-  const unknown: WordPass['unknown'] = [];
+  const aside: WordPass['aside'] = [];
   for (let at = 0; at < typed.length; at += 1) {
     const word = typed[at] ?? '';
     const understood = (label: string, from = word) => pieces.push({ label, from });
     const impact = readImpact(word);
     const estimate = readEstimate(word);
-    if (kept.has(word.toLowerCase())) {
+    if (plainSigns && /^[#!]/.test(word)) {
+      const length = exactDestinationRun(plan, typed, at)?.words ?? 1;
+      aside.push({ word: typed.slice(at, at + length).join(' '), at: words.length });
+      at += length - 1;
+    } else if (kept.has(word.toLowerCase())) {
       words.push(word);
     } else if (impact) {
       result.impact = impact;
@@ -121,14 +128,14 @@ function readSigns(
         understood(destination.name, from);
       } else {
         result.unknownTag = word.slice(1);
-        unknown.push({ word, at: words.length });
+        aside.push({ word, at: words.length });
       }
       at += length - 1;
     } else {
       words.push(word);
     }
   }
-  return { words, pieces, unknown };
+  return { words, pieces, aside };
 }
 
 /** The first day of a repeat for which no day was typed. */
@@ -165,10 +172,10 @@ function settleDayAndTime(reading: PhraseReading, repeatsFrom: DayKey): void {
   }
 }
 
-/** Puts the "#" words that match nothing back where they were. */
-function titleOf(words: readonly string[], unknown: WordPass['unknown']): string {
+/** Puts what stays in the title back where it was. */
+function titleOf(words: readonly string[], aside: WordPass['aside']): string {
   const title = [...words];
-  for (const { word, at } of unknown.toReversed()) title.splice(at, 0, word);
+  for (const { word, at } of aside.toReversed()) title.splice(Math.min(at, words.length), 0, word);
   return title.join(' ');
 }
 
@@ -208,7 +215,7 @@ export function parseTypedLine(
   }
   if (!result.title) return result;
 
-  const signs = readSigns(plan, result.title, kept, result);
+  const signs = readSigns(plan, result.title, kept, result, options.plainSigns);
   const reading: PhraseReading = {
     plan,
     today,
@@ -224,7 +231,7 @@ export function parseTypedLine(
     part: null,
   };
   const left = prefs.dates && !options.noDates ? readPhrases(signs.words, reading) : signs.words;
-  result.title = titleOf(prefs.keepDateWords ? signs.words : left, signs.unknown) || result.title;
+  result.title = titleOf(prefs.keepDateWords ? signs.words : left, signs.aside) || result.title;
   result.understood = [...reading.pieces, ...result.understood, ...signs.pieces];
 
   const filed = prefs.keywords && !result.destination ? fileByKeyword(plan, result.title, kept) : null;

@@ -210,10 +210,10 @@ export function ownMaker({ kind, options }: NewItem): NewItemOptions['make'] {
 /** Interprets the title of a new task or event. */
 export function readTitle({ store, kind, typed, keptWords, task, options }: NewItem): SmartAddResult {
   const { title, titleAt } = typed;
-  // For events, words with "#" or "!" stay part of the title, because events have no list or impact.
-  const signs = kind === 'event' ? title.split(/\s+/).filter((word) => /^[#!]/.test(word)) : [];
   return readLineOf(store, title, titleAt, {
-    keep: [...keptWords, ...signs],
+    keep: keptWords,
+    // Events have no list or impact.
+    plainSigns: kind === 'event',
     // If the person has chosen a day, a date in the title must mean something else.
     noDates: kind === 'task' && task.day !== undefined,
     repeatsFrom: options.slot?.date ?? options.day ?? undefined,
