@@ -18,6 +18,9 @@ const unreadable = 'That feed could not be read.';
 const notHere = 'News needs the live site — it is not available here.';
 const longestSummary = 400;
 
+// Other tags in a headline may be what the story is about.
+const formats = /<\/?(?:b|em|i|strong|su[bp])>/gi;
+
 const textOf = (element: Element | null | undefined) => element?.textContent?.trim() ?? '';
 
 /** The link to the story itself. In some feeds, links to its comments or files come first. */
@@ -34,7 +37,9 @@ export function parseFeed(text: string): NewsItem[] {
   const source = readReferences(textOf(feed.querySelector('channel > title, feed > title')));
   return [...feed.querySelectorAll('item, entry')].flatMap((item) => {
     // Many feeds escape these texts twice.
-    const title = readReferences(textOf(item.querySelector('title')));
+    const title = readReferences(textOf(item.querySelector('title')))
+      .replace(formats, '')
+      .trim();
     const link = storyLink(item);
     if (!title || !safeLink(link)) return [];
     const markup = textOf(item.querySelector('description, summary, content'));
