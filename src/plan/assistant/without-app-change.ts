@@ -43,36 +43,12 @@ export interface AppEdit<Item> {
   readonly isUndone: boolean;
 }
 
-const merge = <Item extends object>(base: object, one: object, other: object): Item => {
-  const notes = { agreed: '', tombs: {}, copies: [], overruled: [] };
-  return mergeRecordFromBase(base as Copy, one as Copy, other as Copy, notes) as Item;
-};
-
-/** The record before one of the edits, as it would have been without the earlier ones that are undone. */
-function versionBefore<Item extends object>(edits: readonly AppEdit<Item>[], at: number): Item | undefined {
-  let version = edits[at]?.before;
-  for (let index = at - 1; version && index >= 0; index--) {
-    const [edit, next] = [edits[index], edits[index + 1]];
-    if (edit?.isUndone && next) version = merge(next.before, edit.before, version);
-  }
-  return version;
-}
-
 /**
- * A record without what an AI app has changed in it. `edits` are all known changes of the record by such apps, the
- * oldest first, and `at` is the index of the one to undo. What people and later edits have changed stays, and a text in
- * which people have written has the words from before as well.
+ * A record without what an AI app has changed between two earlier versions of it. A text in which people have written
+ * between these versions has the words from before as well.
  */
-export function withoutAppChange<Item extends object>(
-  edits: readonly AppEdit<Item>[],
-  at: number,
-  now: Item,
-): { record: Item; isWhole: boolean } {
-  const before = versionBefore(edits, at);
-  if (!before) return { record: now, isWhole: true };
+function withoutChange<Item extends object>(before: Item, after: Item, now: Item): Item {
   const old: Copy = { ...before, ...('html' in now && { html: noteHtml(before) }) };
-  // The record as the app has left it: the next edit tells, or else the record as it is now.
-  const after = versionBefore(edits, at + 1) ?? now;
   const left: Record<string, unknown> = { ...after, ...('html' in now && { html: noteHtml(after) }) };
   const byPeople = changedByPeople(before, after);
   for (const field of Object.keys({ ...old, ...left, ...now })) {
@@ -81,8 +57,35 @@ export function withoutAppChange<Item extends object>(
     // Without the words that are to stay.
     left[field] = isAppsOwn && old[field] && texts.has(field) ? '' : old[field];
   }
-  const record = merge<Item>(left, old, now);
+  const notes = { agreed: '', tombs: {}, copies: [], overruled: [] };
+  return mergeRecordFromBase(left, old, now as Copy, notes) as Item;
+}
+
+/** The record before one of the edits, as it would have been without the earlier ones that are undone. */
+function versionBefore<Item extends object>(edits: readonly AppEdit<Item>[], at: number): Item | undefined {
+  let version = edits[at]?.before;
+  for (let index = at - 1; version && index >= 0; index--) {
+    const [edit, next] = [edits[index], edits[index + 1]];
+    if (edit?.isUndone && next) version = withoutChange(edit.before, next.before, version);
+  }
+  return version;
+}
+
+/**
+ * A record without what an AI app has changed in it, and whether it is the same as before then. `edits` are all known
+ * changes of the record by such apps, the oldest first, and `at` is the index of the one to undo. What people and later
+ * edits have changed stays.
+ */
+export function withoutAppChange<Item extends object>(
+  edits: readonly AppEdit<Item>[],
+  at: number,
+  now: Item,
+): { record: Item; isWhole: boolean } {
+  const before = versionBefore(edits, at);
+  if (!before) return { record: now, isWhole: true };
+  // The record as the app has left it: the next edit tells, or else the record as it is now.
+  const record = withoutChange(before, versionBefore(edits, at + 1) ?? now, now);
   const isBack = (field: string) =>
-    lasting.has(field) || sameJson(old[field] ?? null, (record as Copy)[field] ?? null);
+    lasting.has(field) || sameJson((before as Copy)[field] ?? null, (record as Copy)[field] ?? null);
   return { record, isWhole: [...toldFields].every(isBack) };
 }

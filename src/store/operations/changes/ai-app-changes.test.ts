@@ -113,6 +113,17 @@ test('several changes of an AI app can be undone in any order', () => {
   expect(undo([0, 1])).toEqual([[false, 'Pay the rent', 'By card\nSoon', '2026-03-09'], first]);
 });
 
+test('what people change after one change of an AI app is undone stays when the next one is undone, too', () => {
+  setClock('2026-03-04T10:00:00.000Z');
+  const store = makeStore({ tasks: [makeTask('Pay')] });
+  store.updateTask('t-pay', { deadline: '2026-03-09' });
+  const first = { undo: { before: { tasks: structuredClone(store.data.tasks) } }, isUndone: false };
+  store.updateTask('t-pay', { estimateMin: 45, note: 'IBAN 42' });
+  const second = { undo: { before: { tasks: structuredClone(store.data.tasks) } }, isUndone: false };
+  store.restoreAgentChange(second.undo, [{ ...first, isUndone: true }, second]);
+  expect(store.data.tasks[0]).toMatchObject({ estimateMin: 45, note: 'IBAN 42' });
+});
+
 test('what only people change in a record stays when the change of an AI app in it is undone', () => {
   const store = makeStore({
     goals: [makeGoal('Run', { title: 'Run far' })],
