@@ -194,9 +194,22 @@ export class ShareEngine extends ShareOperations {
     }
     const wasThere = Boolean(this.st.pushed[shareId]) || Object.hasOwn(this.store.data.tombs ?? {}, objectId);
     if (meta?.gone || !wasThere) return;
+    // Its tasks can have moved to another list.
+    await new ShareSync(this, ask, shareId).takeRecords(share);
     const gone = { ...meta, gone: true };
     await ask('PATCH', sharePath(shareId), { meta: gone });
     this.changeShare(shareId, { meta: gone });
+  }
+
+  /** Ends a share. What others have written there until now is taken into the plan first. */
+  override async unshare(shareId: string): Promise<void> {
+    const ask: Ask = (...request) => this.sync.rest(...request);
+    const takeLast = async () => {
+      await this.sync.run();
+      if (this.sync.status.state === 'synced') await this.#syncShare(ask, shareId);
+    };
+    await withLock('orvane.shares', takeLast).catch((error) => this.noteFailure(error));
+    await super.unshare(shareId);
   }
 
   async #readPrefs(ask: Ask): Promise<void> {

@@ -196,6 +196,45 @@ test('a task that the owner deletes while a member writes on it comes back with 
   expect(seenBy(bob, made)['t-tickets']?.title).toBe('Train tickets');
 });
 
+test('what a member has written stays in a task or page that the owner has just put elsewhere', async () => {
+  const made = await share('coowner');
+  const note = 'Two seats';
+  await bob.engine.editTask(made.id, 't-tickets', { note, laneId: 'ln-done' });
+  ann.store.updateTask('t-tickets', { listId: 'l-inbox', laneId: null });
+  await passes(ann, bob);
+  expect(taskOf(ann, 't-tickets')).toMatchObject({ note, listId: 'l-inbox', laneId: null });
+  expect(seenBy(bob, made)).toEqual({});
+
+  const hotel = ann.store.addTask('Hotel', { listId: 'l-trip' }).id;
+  await passes(ann, bob);
+  await bob.engine.editTask(made.id, hotel, { note });
+  ann.store.deleteList('l-trip', 'l-inbox');
+  await passes(ann);
+  expect(taskOf(ann, hotel)).toMatchObject({ note, listId: 'l-inbox' });
+
+  const [home, other] = ['Home', 'Other'].map((name) => ann.store.addNotepad(name).id);
+  const page = ann.store.addNote({ title: 'Plants', body: 'Ficus' }).id;
+  ann.store.fileNote(page, home ?? '');
+  const book = await share('coowner', 'notebook', home);
+  await bob.engine.editNote(book.id, page, { body: 'Ficus and monstera' });
+  ann.store.fileNote(page, other ?? '');
+  await passes(ann);
+  expect(recordById(ann.store.data.notes, page)).toMatchObject({
+    body: 'Ficus and monstera',
+    notebookId: other,
+  });
+});
+
+test('what a member has written last is in the plan when the owner ends the share', async () => {
+  const { id } = await share('coowner');
+  await bob.engine.editTask(id, 't-tickets', { note: 'Two seats' });
+  await bob.engine.addTask(id, 'Visa', 'ln-do');
+  await ann.engine.unshare(id);
+  expect(taskOf(ann, 't-tickets')?.note).toBe('Two seats');
+  expect(ann.store.data.tasks.map(({ title }) => title)).toContain('Visa');
+  expect(ann.engine.owned()).toEqual([]);
+});
+
 test('a comment by a member reaches the owner’s other devices', async () => {
   const { id } = await share('coowner');
   const by = {

@@ -153,7 +153,7 @@ export class ShareSync {
     if (kind !== 'notebook' && kind !== 'view') this.#takeLook(share, kind);
     unassignOffList(this.#engine, this.#id);
     await this.#writeMeta(share, name);
-    if (await this.#takeRecords(share)) {
+    if (await this.takeRecords(share)) {
       // The plan is synced with the account first, so that the owner's other devices have the changes before they read
       // what is written to the share next.
       await this.#engine.sync.run();
@@ -218,7 +218,7 @@ export class ShareSync {
   }
 
   /** Takes in changed records, and returns whether the plan has changed. */
-  async #takeRecords(share: Share): Promise<boolean> {
+  async takeRecords(share: Share): Promise<boolean> {
     const engine = this.#engine;
     const rows = await readChanged(engine, this.#ask, this.#id);
     const local = engine.localRecords(share);
@@ -235,10 +235,13 @@ export class ShareSync {
         if (!deleted_at && !this.#base[id] && !this.#inPlan(id)) next.waiting = true;
         // A member may have changed it just before another device of the owner deleted it.
         if (deleted_at) next.missed ??= '';
-      } else if (by && this.#takeRecord(share, row, local.has(id))) {
-        hasTaken = true;
-        delete next.missed;
-      } else if (by && !local.has(id) && !deleted_at) next.missed = by;
+      } else if (by) {
+        const shared = local.has(id) ? row : this.#justMoved(row);
+        if (this.#takeRecord(share, shared ?? row, shared !== undefined)) {
+          hasTaken = true;
+          delete next.missed;
+        } else if (!shared && !deleted_at) next.missed = by;
+      }
       this.#pushed[id] = next;
       if (next.missed !== undefined) continue;
       this.#base[id] = data;
@@ -246,6 +249,21 @@ export class ShareSync {
     }
     moveCursor(engine, this.#id, rows);
     return hasTaken;
+  }
+
+  /**
+   * A record that the owner has put elsewhere without the share knowing it yet; undefined for others. What members have
+   * written in it until then belongs to it, but not the column that they chose.
+   */
+  #justMoved(row: SharedRecord): SharedRecord | undefined {
+    const { record_id: id, deleted_at: deletedAt } = row;
+    const { tasks, notes } = this.#engine.store.data;
+    const { fp = deletedMark } = this.#pushed[id] ?? {};
+    if (deletedAt || fp === deletedMark) return undefined;
+    if (row.kind === 'note') return recordById(notes, id) && row;
+    const task = recordById(tasks, id);
+    if (!task || task.status === 'released') return undefined;
+    return { ...row, data: { ...row.data, laneId: task.laneId ?? null } };
   }
 
   /** The last revision of a record whose changes by others are in the plan. */
