@@ -128,6 +128,19 @@ test('pages can be dragged to other sections, though each section keeps one, and
   expect([titles('ns-ideas'), document.activeElement]).toEqual([['One', 'Spark'], pageButton('One')]);
 });
 
+test('the open page stays open while the pages are put in order', async () => {
+  const store = makeStore();
+  const { id, sections } = store.addNotepad('Trips', { title: 'One' });
+  store.addPage(id, sections[0]?.id ?? '', 'Two');
+  openRoomPage(store, 'notepad', id);
+  pageButton('Two').focus();
+  await userEvent.keyboard('{Alt>}{ArrowUp}{/Alt}');
+  expect([pageButton('Two').nextElementSibling, field('Page title').value]).toEqual([
+    pageButton('One'),
+    'One',
+  ]);
+});
+
 test('the card view shows pinned pages first, and the others by section', () => {
   const store = notebook();
   store.addPage('np', 'ns-plans');

@@ -27,7 +27,8 @@ const isOfNotebook = ({ store, notebook }: Workspace, noteId: string): boolean =
 
 /** Moves a dragged page to a position in a section. The last page of a section can't be moved away. */
 function movePage(workspace: Workspace, noteId: string, sectionId: string, position: number): void {
-  const { store } = workspace;
+  const { store, section, page } = workspace;
+  if (section && page) openSection(workspace, section.id, page.id);
   const isMoved = store.batch('Moved a page', () => store.movePage(noteId, sectionId, position));
   if (!isMoved) showPlainToast('A section keeps at least one page');
 }

@@ -41,10 +41,11 @@ export function saveOpenPage(workspace: Workspace): void {
   if (workspace.page) flushRichSave(pageEditorKey(workspace, workspace.page));
 }
 
-/** Opens a section, and optionally one of its pages. */
+/** Opens a page of a section, by default the first one. It stays open when another page becomes the first. */
 export function openSection(workspace: Workspace, sectionId: string, pageId?: string): void {
+  const { store, notebook } = workspace;
   saveOpenPage(workspace);
-  rememberNotebookPage(workspace.notebook.id, sectionId, pageId);
+  rememberNotebookPage(notebook.id, sectionId, pageId ?? store.sectionPages(sectionId)[0]?.id);
 }
 
 /** Adds an empty page to a section and opens it. */
