@@ -125,6 +125,23 @@ test('on a phone, everything in a window can be reached while the keyboard is op
   expect(await end()).toBeLessThan(844 - 60);
 });
 
+test('on a tablet that lies across, the line that is written stays above the keyboard and the toolbar', async () => {
+  const page = await visit('/?demo#notepad?q=np-default', {
+    viewport: { width: 1180, height: 820 },
+    isMobile: true,
+    hasTouch: true,
+  });
+  const text = page.locator('main').getByLabel('Text', { exact: true });
+  await text.click();
+  await page.evaluate(() => document.documentElement.style.setProperty('--kb', '400px'));
+  for (let line = 0; line < 15; line++) await page.keyboard.press('Enter');
+  await type(page, 'Coda');
+  const toolbar = await boxOf(page.locator('.rich-tools').last());
+  const end = () => page.evaluate(() => getSelection()?.getRangeAt(0).getClientRects()[0]?.bottom ?? 820);
+  expect(toolbar.y + toolbar.height).toBeLessThanOrEqual(820 - 400);
+  await expect.poll(end).toBeLessThanOrEqual(toolbar.y);
+});
+
 test('a part of the page that is loaded later doesn’t remove the field in which somebody is writing', async () => {
   const plan = makePlan({
     goals: [makeGoal('Sail')],
