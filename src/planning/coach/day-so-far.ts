@@ -1,4 +1,5 @@
 import './day-so-far.css';
+import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -11,9 +12,10 @@ import type { PlanningContext } from '#planning/planning-context.ts';
 
 // A look back at the day in the evening: which tasks are done, and a decision about each of the others.
 
-const isOpen = new Remembered(false);
+/** The day that is looked back on while the window is open. It stays the same after midnight. */
+const dayShown = new Remembered<DayKey | undefined>(undefined);
 
-function openRow({ store }: PlanningContext, { id, title }: Task): HTMLElement {
+function openRow({ store }: PlanningContext, { id, title }: Task, isOver: boolean): HTMLElement {
   const act = (label: string, decision: QuickDecision) => {
     const button = makeButton('mini-btn', () => decideWithUndo(store, id, decision), label);
     button.ariaLabel = `${label}: ${title}`;
@@ -23,21 +25,27 @@ function openRow({ store }: PlanningContext, { id, title }: Task): HTMLElement {
     'li',
     { dataset: { record: `task:${id}` } },
     makeSpan('dsf-title', title),
-    makeDiv('dsf-acts', act('✓ Mark done', 'done'), act('Tomorrow', 'tomorrow')),
+    makeDiv(
+      'dsf-acts',
+      act('✓ Mark done', 'done'),
+      isOver ? act('Today', 'today') : act('Tomorrow', 'tomorrow'),
+    ),
   );
 }
 
 function renderDaySoFar(context: PlanningContext, close: () => void): HTMLElement {
   const { store } = context;
   const today = todayKey();
-  const tasks = tasksOfDay(store.data, today);
+  const day = dayShown.value ?? today;
+  const isOver = day < today;
+  const tasks = tasksOfDay(store.data, day);
   const done = tasks.filter(({ status }) => status === 'done');
   const open = tasks.filter(({ status }) => status === 'open');
   const closeButton = makeButton('icon-btn key-sheet-x', close, '×');
   closeButton.ariaLabel = 'Close';
-  const planTomorrow = () => {
-    isOpen.value = false;
-    openPlanning(store, 'today', addDays(today, 1));
+  const planNext = () => {
+    dayShown.value = undefined;
+    openPlanning(store, 'today', isOver ? today : addDays(today, 1));
   };
   return makeDiv(
     'dsf-in',
@@ -64,13 +72,13 @@ function renderDaySoFar(context: PlanningContext, close: () => void): HTMLElemen
       buildElement(
         'ul',
         { class: 'dsf-open' },
-        open.map((task) => openRow(context, task)),
+        open.map((task) => openRow(context, task, isOver)),
       ),
     ],
     makeDiv(
       'key-sheet-foot',
       makeButton('mini-btn', close, 'Close'),
-      makeButton('mini-btn is-main', planTomorrow, 'Plan tomorrow'),
+      makeButton('mini-btn is-main', planNext, isOver ? 'Plan today' : 'Plan tomorrow'),
     ),
   );
 }
@@ -79,14 +87,14 @@ registerFollowedWindow({
   backdrop: 'key-sheet-back dsf',
   card: 'key-sheet',
   label: () => 'Your day so far',
-  isOpen: () => isOpen.value,
+  isOpen: () => dayShown.value !== undefined,
   close() {
-    isOpen.value = false;
+    dayShown.value = undefined;
   },
   draw: renderDaySoFar,
 });
 
 /** Opens the window with today's done and open tasks. */
 export function openDaySoFar(): void {
-  isOpen.value = true;
+  dayShown.value = todayKey();
 }
