@@ -7,9 +7,8 @@ import { followsEventTime } from '#plan/calendar/event-tasks.ts';
 import { type GridPlacement, layoutOverlaps, type TimeSpan } from '#plan/calendar/overlaps.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { habitMinutes, habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
-import { isTaskHiddenInView } from '#plan/lists/lists-on-pages.ts';
 import { habitInSpace } from '#plan/lists/spaces.ts';
-import { tasksByDay } from '#plan/tasks/task-queries.ts';
+import { isOffCalendar, tasksByDay } from '#plan/tasks/task-queries.ts';
 import { bindDrawToCreate, draftOnDay } from './draw-to-create.ts';
 import { bindGridDrop } from './drop-on-grid.ts';
 import { renderEventBox } from './event-box.ts';
@@ -29,7 +28,7 @@ interface TimedItem extends TimeSpan {
 function timedTasks({ store: { data }, place }: TimeGridContext, day: DayKey): readonly Task[] {
   return answer(() =>
     (tasksByDay(data).get(day) ?? []).filter(
-      (task) => task.scheduledStart && task.status !== 'released' && !isTaskHiddenInView(data, task, place),
+      (task) => task.scheduledStart && task.status !== 'released' && !isOffCalendar(data, task, place),
     ),
   );
 }

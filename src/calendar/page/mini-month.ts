@@ -18,8 +18,7 @@ import { bindGridKeys } from '#foundation/ui/focus.ts';
 import { kept, standingDiv } from '#foundation/ui/parts.ts';
 import { eventsForView } from '#plan/calendar/calendar-events.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { taskInSpace } from '#plan/lists/spaces.ts';
-import { tasksByDay } from '#plan/tasks/task-queries.ts';
+import { isOffCalendar, tasksByDay } from '#plan/tasks/task-queries.ts';
 import { monthTitle } from './shown-days.ts';
 
 const weeksShown = 6;
@@ -38,7 +37,7 @@ export function endLeafing(): void {
 /** Whether a day has a visible event or an open task. */
 function hasItems(plan: PlanDocument, day: DayKey): boolean {
   return (
-    (tasksByDay(plan).get(day) ?? []).some((task) => task.status === 'open' && taskInSpace(plan, task)) ||
+    (tasksByDay(plan).get(day) ?? []).some((task) => task.status === 'open' && !isOffCalendar(plan, task)) ||
     eventsForView(plan, day, 'calendar').length > 0
   );
 }

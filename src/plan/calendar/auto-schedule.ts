@@ -8,7 +8,7 @@ import { resolveTaskPillar } from '#plan/goals/pillars.ts';
 import { listBoards, rootOfTask } from '#plan/lists/board-reads.ts';
 import { busyIntervals } from '#plan/planning/day-capacity.ts';
 import { impactLevels, impactRank, storedImpact } from '#plan/tasks/impact.ts';
-import { openTasks, taskMinutes, tasksByDay } from '#plan/tasks/task-queries.ts';
+import { isPutAway, openTasks, taskMinutes, tasksByDay } from '#plan/tasks/task-queries.ts';
 import { findFreeTime, heldMinutes, type Interval } from './free-time.ts';
 import { windowEndMinutes, type ZoneOccurrence, zoneAcceptsTask } from './zones.ts';
 
@@ -101,7 +101,7 @@ export function fillZone(
   const lengthOf = (task: Task) => heldMinutes({ estimateMin: taskMinutes(task) });
   const taken: Interval[] = busyIntervals(plan, zone.date);
   for (const task of tasksByDay(plan).get(zone.date) ?? []) {
-    if (!task.scheduledStart || task.status === 'released') continue;
+    if (!task.scheduledStart || task.status === 'released' || isPutAway(plan, task)) continue;
     const start = minutesOf(task.scheduledStart);
     taken.push([start, start + lengthOf(task)]);
   }

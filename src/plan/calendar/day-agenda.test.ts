@@ -51,3 +51,21 @@ test('a day holds its events, tasks and habits: whole days first, then by time, 
   plan.settings.calendarTasks = false;
   expect(dayAgendaItems(plan, monday).map(({ kind }) => kind)).not.toContain('task');
 });
+
+test('the calendar keeps what was done on an archived list, but none of its open tasks', () => {
+  setClockPrefs('UTC');
+  const task = (title: string, listId: string, status: 'open' | 'done' = 'open') =>
+    makeTask(title, { ...today, listId, status, scheduledStart: '09:00' });
+  const plan = makePlan({
+    lists: [
+      makeList('Old job', { archivedAt: '2024-05-01T08:00:00Z' }),
+      makeList('Dreams', { someday: true }),
+    ],
+    tasks: [
+      task('Hand in keys', 'l-old-job', 'done'),
+      task('Call boss', 'l-old-job'),
+      task('Sail', 'l-dreams'),
+    ],
+  });
+  expect(dayAgendaItems(plan, monday).map(({ title }) => title)).toEqual(['Hand in keys']);
+});

@@ -12,9 +12,8 @@ import { habitsOfDay, habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
 import { habitEntryState } from '#plan/habits/habit-marks.ts';
 import { pillarOfHabit } from '#plan/habits/habit-owners.ts';
 import { habitDayResult, isHabitPaused } from '#plan/habits/habit-rules.ts';
-import { isTaskHiddenInView } from '#plan/lists/lists-on-pages.ts';
 import { habitItemColor, taskItemColor } from '#plan/tasks/item-colours.ts';
-import { tasksByDay } from '#plan/tasks/task-queries.ts';
+import { isOffCalendar, tasksByDay } from '#plan/tasks/task-queries.ts';
 import { eventsForView, isEventHidden } from './calendar-events.ts';
 import { calendarName, sourceById } from './calendar-sources.ts';
 import { eventColor } from './google-event-fields.ts';
@@ -136,7 +135,7 @@ function calendarTasksOn(plan: PlanDocument, day: DayKey): readonly Task[] {
 }
 
 function isShown(plan: PlanDocument, task: Task): boolean {
-  return task.status !== 'released' && !isTaskHiddenInView(plan, task, 'calendar');
+  return task.status !== 'released' && !isOffCalendar(plan, task);
 }
 
 /** The tasks that have a time on a day. */

@@ -7,7 +7,7 @@ import type { SchedulingPreference, Task } from '#plan/document/task-types.ts';
 import { habitMinutes, habitPlanDays, habitTime, isHabitPlannable } from '#plan/habits/habit-day-plan.ts';
 import { boardRecord, rootOfTask } from '#plan/lists/board-reads.ts';
 import { busyIntervals } from '#plan/planning/day-capacity.ts';
-import { tasksByDay } from '#plan/tasks/task-queries.ts';
+import { isPutAway, tasksByDay } from '#plan/tasks/task-queries.ts';
 import { resolveSchedulingPreference, type SchedulableItem } from './scheduling-preferences.ts';
 import {
   isLinkedZone,
@@ -66,7 +66,7 @@ function takenFor(plan: PlanDocument, date: DayKey, item: SchedulableItem): Inte
     return takes || !(isLinkedZone(zone) || isHeldToZone);
   };
   const tasks = (tasksByDay(plan).get(date) ?? [])
-    .filter((task) => task.scheduledStart && task.status === 'open')
+    .filter((task) => task.scheduledStart && task.status === 'open' && !isPutAway(plan, task))
     .filter(({ id }) => id !== own)
     .map((task): Interval => {
       const start = minutesOf(task.scheduledStart ?? '');

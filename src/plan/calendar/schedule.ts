@@ -16,9 +16,8 @@ import type { BlockConfig } from '#plan/document/layout-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { habitsOfDay } from '#plan/habits/habit-day-plan.ts';
-import { isTaskHiddenInView } from '#plan/lists/lists-on-pages.ts';
 import { scopeUnit } from '#plan/pages/page-dates.ts';
-import { tasksByDay } from '#plan/tasks/task-queries.ts';
+import { isOffCalendar, tasksByDay } from '#plan/tasks/task-queries.ts';
 import { eventsForView } from './calendar-events.ts';
 import { type AgendaItem, agendaEvent, agendaHabit, agendaTask, withoutResting } from './day-agenda.ts';
 
@@ -129,7 +128,7 @@ export function scheduleTasks(
 ): Task[] {
   if (!withTasks) return [];
   return (tasksByDay(plan).get(day) ?? []).filter(
-    (task) => task.status !== 'released' && !isTaskHiddenInView(plan, task, place),
+    (task) => task.status !== 'released' && !isOffCalendar(plan, task, place),
   );
 }
 

@@ -62,6 +62,19 @@ export function taskServes(
   return goal || task.pillarId ? 'upkeep' : 'unsorted';
 }
 
+/** Whether the list of a task is archived or for someday. Its open tasks are then shown nowhere else. */
+export function isPutAway(plan: PlanDocument, { listId }: Pick<Task, 'listId'>): boolean {
+  const list = recordById(plan.lists, listId);
+  return !!list?.archivedAt || !!list?.someday;
+}
+
+/**
+ * Whether a task is kept out of a calendar. What was done stays on its day there, also when its list was archived since.
+ */
+export function isOffCalendar(plan: PlanDocument, task: Task, place = 'calendar'): boolean {
+  return (task.status === 'open' && isPutAway(plan, task)) || isTaskHiddenInView(plan, task, place);
+}
+
 /**
  * Whether a task is kept out of a place: a page such as "today", or "view:<id>" for a view of the person's own. Tasks
  * of archived and Someday lists are shown nowhere. A task without a list and a goal is shown everywhere.
@@ -72,8 +85,7 @@ export function isHiddenForPlace(
   place = 'tasks',
 ): boolean {
   if (!task.listId && !task.goalId) return false;
-  const list = recordById(plan.lists, task.listId);
-  return !!list?.archivedAt || !!list?.someday || isTaskHiddenInView(plan, task, place);
+  return isPutAway(plan, task) || isTaskHiddenInView(plan, task, place);
 }
 
 /**

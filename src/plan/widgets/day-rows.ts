@@ -8,9 +8,8 @@ import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
-import { isTaskHiddenInView } from '#plan/lists/lists-on-pages.ts';
 import { impactRank } from '#plan/tasks/impact.ts';
-import { tasksByDay, tasksByDeadline } from '#plan/tasks/task-queries.ts';
+import { isOffCalendar, tasksByDay, tasksByDeadline } from '#plan/tasks/task-queries.ts';
 import type { WidgetColor, WidgetEventRow, WidgetRow, WidgetTaskRow } from './content-types.ts';
 import { widgetHabitRow, widgetHabits, widgetTaskRow } from './task-rows.ts';
 import { calendarShade } from './widget-calendars.ts';
@@ -53,7 +52,7 @@ export function widgetDayTasks(plan: PlanDocument, config: DaysWidgetFields, day
       (taskLists.length === 0 || taskLists.includes(task.listId)) &&
       (whichTasks !== 'pinned' || task.starred === true) &&
       (untimed || taskStartOn(task, day) !== undefined) &&
-      !isTaskHiddenInView(plan, task, 'calendar'),
+      !isOffCalendar(plan, task),
   );
 }
 
