@@ -1,4 +1,4 @@
-import { clockOf, clockRange, clockText } from '#foundation/dates.ts';
+import { clockOf, clockText, clockTextOfHours } from '#foundation/dates.ts';
 import { bindBoxKeys } from './box-keys.ts';
 import { followPointer } from './follow-pointer.ts';
 import { type BoxChange, type BoxDrag, type GridBox, placeBox, sayTime } from './grid-box.ts';
@@ -102,7 +102,8 @@ class HeldBox {
 
   #resize(place: Place): void {
     this.#length = Math.max(slotMinutes, roundToSlot(this.#grid, this.#yOf(place)) - this.#start);
-    this.#show(clockRange(clockOf(this.#start), clockOf(this.#start + this.#length)));
+    const end = this.#start + this.#length;
+    this.#show(`${clockTextOfHours(this.#start / 60)}–${clockTextOfHours(end / 60)}`);
   }
 
   #isBeside({ clientX: x, clientY: y }: Place): boolean {
