@@ -9,6 +9,7 @@ import {
   padClock,
   shortDateLabel,
   thisWeekendDay,
+  yearIfFar,
 } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import {
@@ -106,7 +107,12 @@ function dayPhrase(
   const take = () => {
     reading.day = date;
   };
-  return { n, label: label ?? shortDateLabel(date), take, fillers: [fillers] };
+  return {
+    n,
+    label: label ?? shortDateLabel(date) + yearIfFar(date, reading.today),
+    take,
+    fillers: [fillers],
+  };
 }
 
 // "2nd tue", "the last friday", "every 2nd tue"
