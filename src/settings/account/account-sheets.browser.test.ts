@@ -5,6 +5,7 @@ import { loadImageBlob, saveImage } from '#cloud/image-store.ts';
 import { removeSheets } from '#foundation/ui/sheet.ts';
 import { makeNote } from '#kit/plans.ts';
 import { press, pressKey } from '#kit/screen.ts';
+import { makeMember, makeShare, startSharing } from '#kit/sharing.ts';
 import { makeStore } from '#kit/stores.ts';
 import { openChangePassword } from './change-password.ts';
 import { openDeleteAccount } from './delete-account.ts';
@@ -57,6 +58,14 @@ test("an invalid password isn't sent, and a valid one is sent again with the ema
   await vi.waitFor(() => expect(sheet()?.textContent).toContain('Your password is changed.'));
   expect(changed).toHaveBeenCalledOnce();
   expect(sendReauthCode).toHaveBeenCalledTimes(2);
+});
+
+test('whoever shares something is told that deleting the account takes it away from the others', async () => {
+  const store = makeStore();
+  const shares = ['Move', 'Alone', 'Flat'].map((name) => makeShare(name, `l-${name}`, { name }));
+  await startSharing(store, shares, [makeMember('Move', 'ben@example.org'), makeMember('Flat', 'b@c.org')]);
+  openDeleteAccount({ email: 'ann@example.org', deleteAccount: vi.fn(), signOut: vi.fn() }, store);
+  expect(sheet()?.textContent).toContain('What you share is also deleted for the others: Move and Flat.');
 });
 
 test('the sheet stays open while an account is being deleted, and a failure changes nothing', async () => {

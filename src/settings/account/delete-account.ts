@@ -3,6 +3,7 @@ import { SupabaseError } from '#cloud/backend-error.ts';
 import type { AccountSync } from '#cloud/engines.ts';
 import { outOfReach, wordFailure } from '#cloud/failure-words.ts';
 import { forgetImage } from '#cloud/image-store.ts';
+import { getShareEngine } from '#cloud/sharing/current-share-engine.ts';
 import { readStoredText, removeStoredKey, writeStoredText } from '#foundation/device-storage.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { namedField } from '#foundation/ui/named-field.ts';
@@ -20,6 +21,15 @@ const title = 'Delete account';
 const unansweredKey = 'orvane.account.ending';
 
 const withoutCase = (email: string): string => email.trim().toLowerCase();
+
+/** Says what others lose with the account; undefined when the person shares nothing. */
+function lossOfOthers(): string | undefined {
+  const engine = getShareEngine();
+  const names = engine?.owned().flatMap(({ id, name }) => (engine.membersOf(id).length > 0 ? name : []));
+  return names?.length
+    ? `What you share is also deleted for the others: ${new Intl.ListFormat('en').format(names)}.`
+    : undefined;
+}
 
 /**
  * Opens the sheet in which the person deletes their account with all its data. `done` is called when the account is
@@ -52,6 +62,7 @@ export function openDeleteAccount(
       if (!isGone) throw failure;
     }
   };
+  const loss = lossOfOthers();
   openFormSheet({
     kind,
     title,
@@ -61,6 +72,7 @@ export function openDeleteAccount(
         null,
         'This deletes your tasks, lists, notes, habits, goals, photos and settings. It can’t be undone.',
       ),
+      ...(loss ? [buildElement('p', null, loss)] : []),
       buildElement('p', null, 'Type ', buildElement('b', null, email || 'your email'), ' to confirm.'),
       namedField(field),
     ],
