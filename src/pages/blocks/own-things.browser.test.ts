@@ -89,6 +89,10 @@ test('a picture comes from the web or from this device, and Undo brings back the
   typeAddress('https://example.invalid/a.png');
   expect(stored(page)).toMatchObject({ url: 'https://example.invalid/a.png', imageId: null });
   await expect.poll(() => textOf(page, '.picture')).toContain('That link did not load a picture.');
+  dispatchEvent(new Event('online'));
+  expect(page.page.querySelector<HTMLImageElement>('.picture img')?.src).toBe(
+    'https://example.invalid/a.png',
+  );
 
   const canvas = new OffscreenCanvas(4, 4);
   canvas.getContext('2d')?.fillRect(0, 0, 4, 4);

@@ -166,10 +166,16 @@ function renderPictureBlock(context: BlockContext): HTMLElement {
       ),
     );
   } else {
-    image.addEventListener('error', () =>
-      say('That link did not load a picture. Change it in Block Settings.'),
-    );
-    image.src = url;
+    const load = () => {
+      frame.classList.remove('is-missing');
+      setChildren(frame, image);
+      image.src = url;
+    };
+    image.addEventListener('error', () => {
+      say('That link did not load a picture. Change it in Block Settings.');
+      addEventListener('online', load, { once: true });
+    });
+    load();
   }
   return makeDiv(`picture is-${place}`, frame, caption && makeDiv('picture-caption', caption));
 }

@@ -36,6 +36,13 @@ class Entry<Data> implements Fetched<Data>, Source {
     return !this.isPending && Date.now() - this.#settledAt >= this.#maxAgeMs;
   }
 
+  /** A page that was opened before its device was connected does not have to wait until its data is due again. */
+  readonly #becomeOld = () => {
+    if (this.error === undefined) return;
+    this.#settledAt = Number.NEGATIVE_INFINITY;
+    this.#changes.note();
+  };
+
   async #ask(fetcher: () => Promise<Data>): Promise<void> {
     this.isPending = true;
     try {
@@ -43,6 +50,7 @@ class Entry<Data> implements Fetched<Data>, Source {
       this.error = undefined;
     } catch (error) {
       this.error = error instanceof Error ? error.message : String(error);
+      addEventListener('online', this.#becomeOld, { once: true });
     }
     this.isPending = false;
     this.#settledAt = Date.now();

@@ -29,7 +29,11 @@ function makeEmbedFrame({ title, address, allow, sandbox }: Frame): HTMLIFrameEl
   });
   if (sandbox !== undefined) frame.setAttribute('sandbox', sandbox);
   // The address is set last, so that the attributes above apply from the start.
-  frame.src = address;
+  const load = () => {
+    frame.src = address;
+  };
+  load();
+  if (!navigator.onLine) addEventListener('online', load, { once: true });
   return frame;
 }
 

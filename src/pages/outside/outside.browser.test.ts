@@ -79,14 +79,20 @@ test.each<[what: string, reply: Reply]>([
   ['dead', 'dead'],
   ['out of order', { status: 500, body: '{}' }],
   ['something else', { body: '<p>Welcome to the hotel</p>' }],
-])('a weather service that is %s is told in the block', async (what, reply) => {
-  answers = { '/v1/forecast': reply };
-  const block = openBlock('weather', { lat: what.length, lon: 3, days: 0 });
-  expect(block.text()).toBe('Loading the weather…');
-  await expect.poll(block.text).toBe('Weather is not answering right now.');
-  block.drawAnew();
-  expect(asked).toHaveLength(1);
-});
+])(
+  'a weather service that is %s is told in the block, until the device is online again',
+  async (what, reply) => {
+    answers = { '/v1/forecast': reply };
+    const block = openBlock('weather', { lat: what.length, lon: 3, days: 0 });
+    expect(block.text()).toBe('Loading the weather…');
+    await expect.poll(block.text).toBe('Weather is not answering right now.');
+    block.drawAnew();
+    expect(asked).toHaveLength(1);
+    answers = { '/v1/forecast': { body: { current } } };
+    dispatchEvent(new Event('online'));
+    await expect.poll(block.text).toContain('12°');
+  },
+);
 
 test('outdated weather is requested again at the next change of the plan, and stays if the request fails', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
