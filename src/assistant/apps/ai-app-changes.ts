@@ -15,15 +15,19 @@ const undoing = new Remembered<string | undefined>(undefined);
 /** What was changed in a record after an AI app's change, if anything, stays when that is undone. */
 type Undone = 'whole' | 'in part' | undefined;
 
-/** All known changes by AI apps, the oldest first. */
-const knownChanges = (sync: AccountSync): AiAppChange[] => (agentChanges.items(sync) ?? []).toReversed();
+/** The latest changes by AI apps, the oldest first. One of them that is no longer among the latest can be given. */
+async function loadChanges(sync: AccountSync, older: AiAppChange): Promise<AiAppChange[]> {
+  await agentChanges.load(sync);
+  const latest = (agentChanges.items(sync) ?? []).toReversed();
+  return latest.some(({ id }) => id === older.id) ? latest : [older, ...latest];
+}
 
 /** The changes of a shared record. */
 function editsOf(changes: readonly AiAppChange[], { share_id, record_id }: SharedChangeUndo) {
   return changes.flatMap(({ id, undo, undone_at }) => {
     const shared = undo && 'shared' in undo ? undo.shared : undefined;
     const isSame = shared?.share_id === share_id && shared.record_id === record_id;
-    return isSame && shared.before ? { id, before: shared.before, isUndone: undone_at !== null } : [];
+    return isSame && shared.before ? { id, before: shared.before, isUndone: Boolean(undone_at) } : [];
   });
 }
 
@@ -31,13 +35,18 @@ function editsOf(changes: readonly AiAppChange[], { share_id, record_id }: Share
  * Restores a shared record as it was, except for what was changed since, or deletes it if the AI app has added it.
  * Resolves to undefined if the server doesn't allow that.
  */
-async function undoShared(sync: AccountSync, change: AiAppChange, shared: SharedChangeUndo): Promise<Undone> {
+async function undoShared(
+  sync: AccountSync,
+  id: string,
+  shared: SharedChangeUndo,
+  changes: readonly AiAppChange[],
+): Promise<Undone> {
   const { share_id, record_id, before } = shared;
   const path = `shared_records?share_id=eq.${encodeURIComponent(share_id)}&record_id=eq.${encodeURIComponent(record_id)}`;
   try {
     const [current] = before ? ((await sync.rest('GET', path)) as Pick<SharedRecord, 'data'>[]) : [];
-    const edits = editsOf(knownChanges(sync), shared);
-    const at = edits.findIndex(({ id }) => id === change.id);
+    const edits = editsOf(changes, shared);
+    const at = edits.findIndex((edit) => edit.id === id);
     const back = current && withoutAppChange(edits, at, current.data);
     const data = back?.record ?? before;
     const body = data ? { data } : { deleted_at: new Date().toISOString() };
@@ -49,14 +58,19 @@ async function undoShared(sync: AccountSync, change: AiAppChange, shared: Shared
   }
 }
 
-async function undo(store: PlanStore, sync: AccountSync, change: AiAppChange): Promise<void> {
-  const { id, undo: record } = change;
-  if (!record || undoing.value) return;
+async function undo(store: PlanStore, sync: AccountSync, pressed: AiAppChange): Promise<void> {
+  const { id } = pressed;
+  if (undoing.value) return;
   undoing.value = id;
   let undone: Undone;
   try {
+    // The app may have changed more since the list was loaded. That is to stay.
+    const changes = await loadChanges(sync, pressed);
+    const { undo: record, undone_at } = changes.find((change) => change.id === id) ?? pressed;
+    // It may also have been undone in another tab.
+    if (!record || undone_at) return;
     if ('shared' in record) {
-      undone = await undoShared(sync, change, record.shared);
+      undone = await undoShared(sync, id, record.shared, changes);
       if (!undone) {
         showLightToast(
           record.shared.before
@@ -70,10 +84,10 @@ async function undo(store: PlanStore, sync: AccountSync, change: AiAppChange): P
       // The app's change may not have reached this device yet. Without a sync first, it would come back from the
       // account.
       await sync.run();
-      const changes = knownChanges(sync).flatMap(({ undo, undone_at }) =>
-        undo && !('shared' in undo) ? { undo, isUndone: undone_at !== null } : [],
+      const inPlan = changes.flatMap(({ undo, undone_at }) =>
+        undo && !('shared' in undo) ? { undo, isUndone: Boolean(undone_at) } : [],
       );
-      undone = store.restoreAgentChange(record, changes) ? 'whole' : 'in part';
+      undone = store.restoreAgentChange(record, inPlan) ? 'whole' : 'in part';
     }
     const isNoted = await sync.rest('POST', 'rpc/agent_activity_undone', { p_id: id }).catch(() => false);
     agentChanges.change(sync, id, { undone_at: new Date().toISOString() });

@@ -132,10 +132,15 @@ test('a change by an AI app is undone, in the plan or on the share to which it b
   sync.run.mockImplementation(async () => {
     titleWhileSyncing = store.data.tasks[0]?.title ?? '';
   });
+  // The app has gone on working since the list was loaded.
+  const later = change('later', { before: { tasks: structuredClone(store.data.tasks) } });
+  answers.agent_activity_list = [later, ...(answers.agent_activity_list as AiAppChange[])];
+  Object.assign(store.data.tasks[0] ?? {}, { estimateMin: 45 });
   undoIn('own')[0]?.click();
   expect(undoIn('own')[0]?.matches(':disabled')).toBe(true);
-  await vi.waitFor(() => expect(toastText()).toBe('Undone'));
-  expect([titleWhileSyncing, store.data.tasks[0]?.title, undoIn('own')]).toEqual(['Oat milk', 'Milk', []]);
+  await vi.waitFor(() => expect(toastText()).toBe('Undone, except for what was changed since'));
+  expect([titleWhileSyncing, undoIn('own')]).toEqual(['Oat milk', []]);
+  expect(store.data.tasks[0]).toMatchObject({ title: 'Milk', estimateMin: 45 });
 
   const path = 'shared_records?share_id=eq.s%2F1&record_id=eq.r-1';
   answers[path] = [];
