@@ -34,8 +34,10 @@ export function changeLayout(
   return true;
 }
 
-const tileOf = (blockId: string) =>
-  document.querySelector<HTMLElement>(`[data-arrange-block="${CSS.escape(blockId)}"]`);
+/** A block as it is on the canvas now. */
+export function tileOf(blockId: string): HTMLElement | null {
+  return document.querySelector(`[data-arrange-block="${CSS.escape(blockId)}"]`);
+}
 
 /**
  * Runs an edit that was started from a control of a block, and keeps the focus on that control after the redraw.

@@ -1,8 +1,10 @@
 import { currentDragItem, makeDraggable } from '#foundation/ui/drag.ts';
 import { allowDrop, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
+import { glideTo } from '#foundation/ui/reduced-motion.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import type { BlockSide } from '#plan/pages/arrange-moves.ts';
-import { type ArrangedPage, changeLayout } from './arranged-page.ts';
+import { type ArrangedPage, changeLayout, tileOf } from './arranged-page.ts';
 import { followPress } from './follow-press.ts';
 
 const blockKind = 'block';
@@ -50,7 +52,12 @@ function markAim(aim: Aim | undefined): void {
 
 function dropAt(aim: Aim | undefined, blockId: string, page: ArrangedPage): void {
   markAim(undefined);
-  if (aim) changeLayout(page, 'Moved a block', (layout) => aim.spot.drop(layout, blockId));
+  if (!aim || !changeLayout(page, 'Moved a block', (layout) => aim.spot.drop(layout, blockId))) return;
+  // Below a tall block that is now lower, its new place may have moved out of sight. The dragging has to end first.
+  requestAnimationFrame(() => {
+    drawNow();
+    glideTo(tileOf(blockId)?.querySelector('.arr-bar'), 'nearest');
+  });
 }
 
 function draggedBlock(): string | undefined {
