@@ -177,5 +177,14 @@ test.each([
     expect(field('Page title').value).toBe('Page 30');
     const { top, bottom } = field('Page title').getBoundingClientRect();
     expect([top >= 0, bottom <= height]).toEqual([true, true]);
+
+    const isListed = () => {
+      const page = pageButton('Page 30').getBoundingClientRect();
+      return page.top >= 0 && page.bottom <= height;
+    };
+    await expect.poll(isListed).toBe(true);
+    await userEvent.type(field('Page title'), '!');
+    await expect.poll(() => pageButton('Page 30!')).toBeDefined();
+    expect(isListed()).toBe(true);
   },
 );

@@ -1,5 +1,4 @@
 import './section-list.css';
-import './page-list-scroll.ts';
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
@@ -13,6 +12,7 @@ import { pageDisplayTitle } from '#plan/notes/note-title.ts';
 import { movableRow } from '#shell/sidebar/movable-row.ts';
 import { renameField } from '#shell/sidebar/name-field.ts';
 import { begunPage, forgetNotebookPage, renamedSection, unfoldedSections } from './notebook-state.ts';
+import { keepListScroll } from './page-list-scroll.ts';
 import {
   addNotebookPage,
   addSection,
@@ -240,5 +240,8 @@ function topList(workspace: Workspace): Child {
 
 /** The sections and pages of a notebook, for opening and changing them. */
 export function sectionList(workspace: Workspace, isSide: boolean): HTMLElement {
-  return makeDiv(isSide ? 'np-list is-side' : 'np-list', isSide ? sideList(workspace) : topList(workspace));
+  if (!isSide) return makeDiv('np-list', topList(workspace));
+  const list = makeDiv('np-list is-side', sideList(workspace));
+  keepListScroll(workspace.key, list, workspace.page?.id);
+  return list;
 }
