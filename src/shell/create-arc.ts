@@ -94,6 +94,7 @@ function openArc(
   requestAnimationFrame(() => arc.classList.add('is-open'));
 
   const close = () => {
+    window.removeEventListener('resize', onResize);
     window.removeEventListener('keydown', onKey, true);
     document.removeEventListener('pointerdown', onPress, true);
     releaseBack();
@@ -113,6 +114,12 @@ function openArc(
     if (path.includes(backdrop)) event.stopPropagation();
     close();
   };
+  // When the device is turned, the button is elsewhere. The keyboard of a phone only changes the height.
+  const widthThen = window.innerWidth;
+  const onResize = () => {
+    if (window.innerWidth !== widthThen) close();
+  };
+  window.addEventListener('resize', onResize);
   window.addEventListener('keydown', onKey, true);
   document.addEventListener('pointerdown', onPress, true);
   const releaseBack = pushOverlayHistory(close);
