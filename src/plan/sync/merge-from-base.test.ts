@@ -11,6 +11,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import { mergeFromBase } from './merge-from-base.ts';
+import { fieldsOfSeries } from './next-occurrences.ts';
 
 const numRuns = Number(process.env.ORVANE_RUNS) || 40;
 const start = Date.parse('2026-03-04T10:00:00.000Z');
@@ -63,12 +64,20 @@ function lostWords(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument,
   const isTimeOfBoth = (path: string) =>
     /\.(start|end|allDay)$/.test(path) &&
     [own, other].every((words) => times(path, words) !== times(path, old));
+  // The next occurrence of a task also takes over what the other side has changed in the one before.
+  const isOfSeries = (path: string) => {
+    const [, record = '', field] = /^(\.tasks\/[^./]+)\.(\w+)/.exec(path) ?? [];
+    const isNext = !old.has(record) && found.has(`${record}.spawnedFrom`);
+    return isNext && fieldsOfSeries.some((each) => each === field);
+  };
   // What reminds of a task also follows from its day, which the other side may have changed.
   const isReminder = (path: string) => /\.remind(At|Offset)$/.test(path);
   return paths.flatMap((path) => {
     const [before, here, there] = [old.get(path), own.get(path), other.get(path)];
     // The order of records depends on which of them are there.
-    if (path.endsWith('#') || isReminder(path)) return [];
+    if (path.endsWith('#') || isReminder(path) || isOfSeries(path)) return [];
+    // The trash has deleted records with what the other side has still changed in them.
+    if (/^\.trash\/.*\.changes$/.test(path)) return [];
     // Both sides have written there, and the merge contains both texts.
     if (
       /\.(html|body|note|description|why|title|name|label|text)$/.test(path) &&
@@ -174,6 +183,21 @@ test.each<[string, Partial<Task>, Partial<Task>]>([
   const [base, mine, theirs] = [task(day), task({ ...day, ...reminder }), task(moved)];
   for (const merged of [mergeFromBase(base, mine, theirs), mergeFromBase(base, theirs, mine)]) {
     expect(merged.tasks).toMatchObject([{ scheduledFor: '2026-03-12', ...expected }]);
+  }
+});
+
+test('the next occurrence of a task has what was changed elsewhere before its tick was known', () => {
+  const repeat = (unit: 'day' | 'week') => ({ unit, n: 1, from: 'scheduled' as const });
+  const water = makeTask('Water', { id: 't-1', repeat: repeat('day') });
+  const next = { ...water, id: 't-2', spawnedFrom: 't-1' };
+  const changes = { title: 'Water roses', note: 'Key below the mat', repeat: repeat('week') };
+  const [base, ticked, changed] = [
+    [water],
+    [{ ...water, status: 'done' as const }, next],
+    [{ ...water, ...changes }],
+  ].map((tasks) => makePlan({ tasks })) as [PlanDocument, PlanDocument, PlanDocument];
+  for (const merged of [mergeFromBase(base, ticked, changed), mergeFromBase(base, changed, ticked)]) {
+    expect(merged.tasks).toMatchObject([{ status: 'done' }, { id: 't-2', ...changes }]);
   }
 });
 

@@ -5,6 +5,7 @@ import { mergeOtherKey } from './merge-layouts.ts';
 import { mergeRecordFromBase } from './merge-record-from-base.ts';
 import { googleTaskOfRemoved, lastChange, later, type MergeNotes, tombstonedSince } from './merge-records.ts';
 import { alike, type Fields, itemsByName, mergeItems, mergeJsonValues, mergeKeyed } from './merge-values.ts';
+import { bringToNext } from './next-occurrences.ts';
 import { keepOverruled } from './overruled-records.ts';
 
 // When it is known what a plan was before it was changed in two places, the values themselves show which side has
@@ -40,6 +41,7 @@ export function mergeFromBase(base: PlanDocument, mine: PlanDocument, theirs: Pl
     ...(tombs && { tombs }),
     ...(reviewedAt && { reviewedAt }),
   };
+  bringToNext(plan, [base, mine, theirs]);
   addCopies(plan, notes.copies);
   joinDefaultLists(plan, new Set(theirs.lists?.map(({ id }) => id)));
   keepOverruled(plan, notes);

@@ -1,0 +1,38 @@
+import { recordById } from '#foundation/records.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { alike } from './merge-values.ts';
+
+/** What the next occurrence of a repeating task has from the one before. */
+export const fieldsOfSeries = [
+  'title',
+  'note',
+  'repeat',
+  'estimateMin',
+  'impact',
+  'priority',
+  'tags',
+] as const;
+
+/**
+ * Brings the changes of a repeating task into its next occurrence, if one side has made them while the other has ticked
+ * off the task. The next occurrence was then made without them.
+ */
+export function bringToNext(
+  plan: PlanDocument,
+  [base, mine, theirs]: readonly [PlanDocument, PlanDocument, PlanDocument],
+): void {
+  plan.tasks = plan.tasks.map((next) => {
+    const before = next.spawnedFrom && recordById(base.tasks, next.spawnedFrom);
+    if (!before || recordById(base.tasks, next.id)) return next;
+    const others = [mine, theirs].filter(({ tasks }) => !recordById(tasks, next.id));
+    const changed = others[0] && recordById(others[0].tasks, before.id);
+    if (!changed) return next;
+    const late = fieldsOfSeries.filter(
+      (field) => !alike(changed[field], before[field]) && alike(next[field], before[field]),
+    );
+    if (late.length === 0) return next;
+    // Copied, because each task is changed in place.
+    const fields = late.map((field) => [field, structuredClone(changed[field])]);
+    return { ...next, ...Object.fromEntries(fields) };
+  });
+}
