@@ -113,6 +113,15 @@ test('several changes of an AI app can be undone in any order', () => {
   expect(undo([0, 1])).toEqual([[false, 'Pay the rent', 'By card\nSoon', '2026-03-09'], first]);
 });
 
+test('what an AI app had made stays in the trash when its later changes are undone, too', () => {
+  const store = makeStore({ tasks: [makeTask('Pay', { title: 'Pay rent' })] });
+  const made = { undo: { created: [{ kind: 'task', id: 't-pay' }] }, isUndone: false };
+  const renamed = { undo: { before: { tasks: [makeTask('Pay')] } }, isUndone: false };
+  store.restoreAgentChange(made.undo, [made, renamed]);
+  store.restoreAgentChange(renamed.undo, [{ ...made, isUndone: true }, renamed]);
+  expect(store.data.tasks).toEqual([]);
+});
+
 test('what people change after one change of an AI app is undone stays when the next one is undone, too', () => {
   setClock('2026-03-04T10:00:00.000Z');
   const store = makeStore({ tasks: [makeTask('Pay')] });

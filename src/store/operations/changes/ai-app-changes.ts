@@ -42,7 +42,11 @@ function putBack(
     const position = records.findIndex((each) => each.id === id);
     const current = records[position];
     if (!current) {
-      records.unshift({ ...structuredClone(record), updatedAt });
+      // What an app had made stays in the trash once that is undone.
+      const isUnmade = changes.some(
+        ({ undo, isUndone }) => isUndone && undo.created?.some((made) => made.id === id),
+      );
+      if (!isUnmade) records.unshift({ ...structuredClone(record), updatedAt });
       continue;
     }
     const at = edits.findIndex((edit) => edit.before === record);
