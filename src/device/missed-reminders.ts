@@ -11,7 +11,8 @@ const idStart = 'reminder-';
 
 /** Adds a reminder to the notices, so that the person finds it when they return. */
 export function keepForBell(reminder: ReminderOccurrence): void {
-  const { key, kind, objectId, date, fireAt, title, url } = reminder;
+  const { key, kind, objectId, date, fireAt, title, url, subjectAt } = reminder;
+  const link = kind === 'event' && subjectAt ? `calendar?q=${subjectAt.slice(0, 10)}` : url;
   // Of several reminders of an event, the last one is enough.
   const ofEvent = `${idStart}event:${objectId}~`;
   const earlier = localNotices.list().filter(({ id }) => kind === 'event' && id.startsWith(ofEvent));
@@ -20,7 +21,7 @@ export function keepForBell(reminder: ReminderOccurrence): void {
     id: `${idStart}${key}`,
     type: 'reminder',
     text: `Missed reminder: ${title} (${subjectTimeText(reminder)})`,
-    link: kind === 'task' ? `task:${objectId}` : url,
+    link: kind === 'task' ? `task:${objectId}` : link,
     createdAt: stampToLocalDate(stampOf(date, fireAt)).toISOString(),
   });
 }

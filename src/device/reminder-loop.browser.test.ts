@@ -189,7 +189,11 @@ test('an event that reminded several times is under the bell once, with its own 
   openAt('11:00', { tasks: [], events: [makeEvent('Hearing', '2026-04-16', fields)] });
   await vi.waitFor(() => expect(localNotices.items).toHaveLength(1));
   expect(localNotices.items).toMatchObject([
-    { text: 'Missed reminder: Hearing (12 PM)', createdAt: '2026-04-16T10:00:00.000Z' },
+    {
+      text: 'Missed reminder: Hearing (12 PM)',
+      createdAt: '2026-04-16T10:00:00.000Z',
+      link: 'calendar?q=2026-04-16',
+    },
   ]);
 });
 

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
-import { makeTask } from '#kit/plans.ts';
+import { makeEvent, makeTask } from '#kit/plans.ts';
 import { press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { registerOpeners } from './openers.ts';
@@ -25,4 +25,17 @@ test('a reminder opens its task after the move to its page, which closes open wi
   await vi.waitFor(() => expect(happened).toEqual(['left for #today', 'opened t-milk']));
   press('Bread');
   expect(happened.at(-1)).toBe('opened t-bread');
+});
+
+test('the reminder of an event opens its day in the calendar', async () => {
+  setClock('2026-04-16T09:00:00Z');
+  const setCalendarCursor = vi.fn();
+  registerOpeners({ setCalendarCursor });
+  const fields = { sourceId: 'orvane-local', start: '09:00', reminders: [5 * 1440] };
+  const store = makeStore({ events: [makeEvent('Hearing', '2026-04-21', fields)] });
+  store.setReminders({ enabled: true });
+  showReminders(store, {});
+  await vi.waitFor(() => press('Open'));
+  expect(setCalendarCursor).toHaveBeenCalledWith('2026-04-21');
+  await vi.waitFor(() => expect(location.hash).toBe('#calendar'));
 });

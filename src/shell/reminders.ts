@@ -23,10 +23,13 @@ export function showReminders(
   store: PlanStore,
   { sync }: { sync?: Pick<AccountSync, 'run' | 'accessToken'> | undefined },
 ): void {
-  const open = ({ kind, objectId, url }: ReminderOccurrence) =>
+  const open = ({ kind, objectId, url, subjectAt }: ReminderOccurrence) => {
+    // An event may be days after its reminder.
+    if (kind === 'event' && subjectAt) openScreen('setCalendarCursor', subjectAt.slice(0, 10));
     afterMove(url, () => {
       if (kind === 'task') openScreen('openTaskWindow', store, objectId);
     });
+  };
   const remind = (occurrence: ReminderOccurrence) =>
     showReminderCard(store, occurrence, () => open(occurrence));
   const toast: ReminderHandlers['toast'] = (text, label, run, onUnanswered) =>

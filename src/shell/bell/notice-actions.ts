@@ -4,12 +4,12 @@ import { routeTap } from '#shell/route-taps.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { syncNow } from '#shell/sync-now.ts';
 
-/** Opens the link of a notice: a web address, an item of the plan, or a page. */
+/** Opens the link of a notice: a web address, an item of the plan, a day in the calendar, or a page. */
 export function openNotice(shell: ShellCore, link: string): void {
   if (link.startsWith('https://')) {
     const address = safeLink(link);
     if (address) window.open(address, '_blank', 'noopener,noreferrer');
-  } else if (/^(task|note):|&task=/.test(link)) routeTap(shell, link);
+  } else if (/^(task|note):|^calendar\?|&task=/.test(link)) routeTap(shell, link);
   else shell.goRaw(link.replace(/^#/, ''));
 }
 
