@@ -206,7 +206,8 @@ export class ShareEngine extends ShareOperations {
     const ask: Ask = (...request) => this.sync.rest(...request);
     const takeLast = async () => {
       await this.sync.run();
-      if (this.sync.status.state === 'synced') await this.#syncShare(ask, shareId);
+      const share = this.sync.status.state === 'synced' && this.share(shareId);
+      if (share) await new ShareSync(this, ask, shareId).takeRecords(share);
     };
     await withLock('orvane.shares', takeLast).catch((error) => this.noteFailure(error));
     await super.unshare(shareId);
