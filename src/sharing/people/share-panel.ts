@@ -1,7 +1,7 @@
 import './share-panel.css';
 import { getShareEngine, isSharingAvailable } from '#cloud/sharing/current-share-engine.ts';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
-import { answer } from '#foundation/reads.ts';
+import { answer, RememberedMap } from '#foundation/reads.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
@@ -87,13 +87,24 @@ function notifyRow(engine: ShareEngine, { id, notify_completed: on }: Share): HT
   return settingsRow(label, buildSwitchSelect({ label, on, flip }));
 }
 
+/** The ids of shares that are about to end. Until then, what others have written last is taken in. */
+const ending = new RememberedMap<string, true>();
+
 function stopButton(engine: ShareEngine, { id }: Share, noun: string): HTMLElement {
+  if (ending.has(id)) return buildElement('span', { role: 'status' }, 'Stopping…');
+  const stop = () => {
+    ending.set(id, true);
+    void engine
+      .unshare(id)
+      .catch(showWhatHolds)
+      .finally(() => ending.delete(id));
+  };
   return confirmButton({
     label: 'Stop sharing',
     confirm: 'Yes, stop sharing',
     title: `Everyone you invited loses this ${noun}. The ${noun} itself stays as it is.`,
     key: `unshare:${id}`,
-    onConfirm: () => void engine.unshare(id).catch(showWhatHolds),
+    onConfirm: stop,
   });
 }
 
