@@ -66,6 +66,22 @@ test.for([
   });
 });
 
+test('a new note is for the notebook on the current page', () => {
+  const shell = makeShell();
+  const { id } = shell.store.addNotepad('Physics');
+  const openNew = vi.fn();
+  registerOpeners({ openNew });
+  for (const [current, query] of [
+    ['notes', `nb:${id}`],
+    ['notepad', id],
+    ['notes', ''],
+  ]) {
+    Object.assign(shell, { current, query });
+    openNewItem(shell);
+  }
+  expect(openNew.mock.calls.map(([, { notebookId }]) => notebookId)).toEqual([id, id, undefined]);
+});
+
 test('a tap on a notification or widget opens its target after the page was drawn', async () => {
   const shell = makeShell();
   const { went } = shell;

@@ -6,6 +6,7 @@ import { type CreateKind, type NewItemOptions, openScreen } from './openers.ts';
 import { plannerDay } from './planner-tab.ts';
 import type { ShellCore } from './shell-core.ts';
 import { startNewLink } from './sidebar/add-link-panel.ts';
+import { isNotebookOpen } from './sidebar/notebooks.ts';
 
 const everywhere: readonly CreateKind[] = ['task', 'event', 'note', 'habit'];
 
@@ -69,6 +70,7 @@ export function openNewItem(
     byLetter,
     order,
     board: boardOfPage(shell),
+    notebookId: store.notepads.find(({ id }) => isNotebookOpen(shell, id))?.id,
     ...(day && { day }),
     toast,
     go,
