@@ -1,7 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { toastLifetime } from '#foundation/ui/timings.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeTask } from '#kit/plans.ts';
-import { press } from '#kit/screen.ts';
+import { press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { registerOpeners } from './openers.ts';
 import { showReminders } from './reminders.ts';
@@ -38,4 +39,18 @@ test('the reminder of an event opens its day in the calendar', async () => {
   await vi.waitFor(() => press('Open'));
   expect(setCalendarCursor).toHaveBeenCalledWith('2026-04-21');
   await vi.waitFor(() => expect(location.hash).toBe('#calendar'));
+});
+
+test('reminders of the same minute are shown one after the other', () => {
+  vi.useFakeTimers({ now: new Date('2026-04-16T09:00:00Z') });
+  onTestFinished(() => void vi.useRealTimers());
+  const fields = { sourceId: 'orvane-local', start: '09:00', reminders: [0] };
+  const events = ['Call', 'Lunch'].map((title) => makeEvent(title, '2026-04-16', fields));
+  const store = makeStore({ events });
+  store.setReminders({ enabled: true });
+  onTestFinished(() => void vi.clearAllTimers());
+  showReminders(store, {});
+  expect(toastText()).toContain('Call');
+  vi.advanceTimersByTime(toastLifetime + 100);
+  expect(toastText()).toContain('Lunch');
 });

@@ -32,7 +32,18 @@ export function showReminders(
   };
   const remind = (occurrence: ReminderOccurrence) =>
     showReminderCard(store, occurrence, () => open(occurrence));
-  const toast: ReminderHandlers['toast'] = (text, label, run, onUnanswered) =>
-    void choicesToast(text, [{ label, run }], toastLifetime, onUnanswered);
+  // Reminders of the same minute are shown one after the other, as only the last one would be seen.
+  let nextAt = 0;
+  const toast: ReminderHandlers['toast'] = (text, label, run, onUnanswered) => {
+    const show = () => {
+      // The person may have signed out meanwhile.
+      if (document.documentElement.classList.contains('is-gated')) return;
+      choicesToast(text, [{ label, run }], toastLifetime, onUnanswered);
+    };
+    const wait = Math.max(0, nextAt - Date.now());
+    nextAt = Date.now() + wait + toastLifetime;
+    if (wait > 0) setTimeout(show, wait);
+    else show();
+  };
   startReminderLoop(store, { toast, remind, open, account: sync });
 }
