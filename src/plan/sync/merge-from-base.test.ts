@@ -189,15 +189,25 @@ test.each<[string, Partial<Task>, Partial<Task>]>([
 test('the next occurrence of a task has what was changed elsewhere before its tick was known', () => {
   const repeat = (unit: 'day' | 'week') => ({ unit, n: 1, from: 'scheduled' as const });
   const water = makeTask('Water', { id: 't-1', repeat: repeat('day') });
-  const next = { ...water, id: 't-2', spawnedFrom: 't-1' };
-  const changes = { title: 'Water roses', note: 'Key below the mat', repeat: repeat('week') };
+  const next = {
+    ...water,
+    id: 't-2',
+    spawnedFrom: 't-1',
+    scheduledFor: '2026-03-05',
+    remindRule: null,
+  };
+  const remindRule = { at: '08:00', daysBefore: 0 };
+  const changes = { title: 'Water roses', note: 'Key below the mat', repeat: repeat('week'), remindRule };
   const [base, ticked, changed] = [
     [water],
     [{ ...water, status: 'done' as const }, next],
     [{ ...water, ...changes }],
   ].map((tasks) => makePlan({ tasks })) as [PlanDocument, PlanDocument, PlanDocument];
   for (const merged of [mergeFromBase(base, ticked, changed), mergeFromBase(base, changed, ticked)]) {
-    expect(merged.tasks).toMatchObject([{ status: 'done' }, { id: 't-2', ...changes }]);
+    expect(merged.tasks).toMatchObject([
+      { status: 'done' },
+      { id: 't-2', remindAt: '2026-03-05T08:00', ...changes },
+    ]);
   }
 });
 

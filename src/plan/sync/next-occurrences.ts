@@ -1,5 +1,7 @@
 import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { reminderAtForRule } from '#plan/tasks/task-reminders.ts';
 import { alike } from './merge-values.ts';
 
 /** What the next occurrence of a repeating task has from the one before. */
@@ -7,11 +9,15 @@ export const fieldsOfSeries = [
   'title',
   'note',
   'repeat',
+  'remindRule',
   'estimateMin',
   'impact',
   'priority',
   'tags',
 ] as const;
+
+const isSame = (field: (typeof fieldsOfSeries)[number], one: Task, other: Task) =>
+  alike(one[field] ?? null, other[field] ?? null);
 
 /**
  * Brings the changes of a repeating task into its next occurrence, if one side has made them while the other has ticked
@@ -28,11 +34,15 @@ export function bringToNext(
     const changed = others[0] && recordById(others[0].tasks, before.id);
     if (!changed) return next;
     const late = fieldsOfSeries.filter(
-      (field) => !alike(changed[field], before[field]) && alike(next[field], before[field]),
+      (field) => !isSame(field, changed, before) && isSame(field, next, before),
     );
     if (late.length === 0) return next;
     // Copied, because each task is changed in place.
     const fields = late.map((field) => [field, structuredClone(changed[field])]);
-    return { ...next, ...Object.fromEntries(fields) };
+    const made: Task = { ...next, ...Object.fromEntries(fields) };
+    if (!late.includes('remindRule')) return made;
+    // A reminder can be meant for one occurrence only.
+    const rule = made.remindRule?.every === false ? null : made.remindRule;
+    return { ...made, remindRule: rule ?? null, remindAt: rule ? reminderAtForRule(made, rule) : null };
   });
 }
