@@ -137,6 +137,12 @@ describe('lists', () => {
     expect(stored()).toMatch(/<h2>!two<\/h2><\/li><li>three(<br>)?<ul><li>in<\/li>/);
   });
 
+  test('Backspace right after a marker brings it back as it was typed, and otherwise ends the list', async () => {
+    write();
+    await keys('- {Backspace}Who is there?{Enter}- a{Backspace}{Backspace}Me');
+    expect(stored()).toBe('<p>- Who is there?</p><p>Me</p>');
+  });
+
   test('a marker stays as it was typed after its format is undone', async () => {
     write();
     await keys('- {Control>}z{/Control}Who is there?{Enter}Me');

@@ -92,6 +92,8 @@ export class WrittenText implements DraftText {
   #dragged: Node | undefined;
   /** The markup after the last format that came from a typed marker such as "-". */
   #formatted: string | undefined;
+  /** The text right after such a format, until something else is done in it. */
+  #freshFormat: TextMoment | undefined;
   /** Whether the person has just undone such a format, and wants to keep the marker as it was typed. */
   #keepsMarker = false;
 
@@ -355,15 +357,27 @@ export class WrittenText implements DraftText {
     if (words) this.change(() => insertPlainText(this.body, words), step);
   }
 
+  /** Whether nothing was done since a typed marker was turned into a format. */
+  #isFreshlyFormatted(): boolean {
+    const fresh = this.#freshFormat;
+    this.#freshFormat = undefined;
+    if (!fresh) return false;
+    const { html, start } = this.#moment();
+    return html === fresh.html && start === fresh.start;
+  }
+
   /** What to do instead of the browser's own reaction to an input, if anything. */
   #insteadOf(event: InputEvent): (() => void) | undefined {
     const { inputType, isComposing } = event;
+    const isFresh = this.#isFreshlyFormatted();
     const command = formatCommands[inputType];
     if (inputType === 'historyUndo') return () => this.undo();
     if (inputType === 'historyRedo') return () => this.redo();
     if (command) return () => this.command(command);
     if (inputType === 'insertFromDrop') return () => this.#drop(event);
     if (isComposing || inputType === 'insertText') return undefined;
+    // On a phone, this is the only way to keep a marker as it was typed.
+    if (isFresh && inputType === 'deleteContentBackward') return () => this.undo();
     if (inputType === 'insertParagraph') {
       const isKept = this.#keepsMarker && !currentItem(this.body);
       this.#keepsMarker = false;
@@ -418,7 +432,9 @@ export class WrittenText implements DraftText {
     if (inputType.startsWith('delete')) joinLists(this.body);
     this.#changed();
     const change = data === ' ' ? richAutoformat(this.body, inputType) : undefined;
-    if (change) this.#autoformat(change);
+    if (!change) return;
+    this.#autoformat(change);
+    this.#freshFormat = this.#moment();
   }
 
   /** Browsers copy the state of a checklist item to the next one, so a new item has to be unticked. */
