@@ -188,3 +188,21 @@ test.each([
     expect(isListed()).toBe(true);
   },
 );
+
+test.each(['side', 'top'] as const)(
+  'on a phone, the open one of many sections stays in sight (pages at the %s)',
+  async (layout) => {
+    await screen.viewport(390, 844);
+    const store = makeStore();
+    const { id } = store.addNotepad('Trips');
+    store.updateNotepad(id, { layout });
+    for (let number = 1; number <= 12; number++) store.addSection(id, `Chapter ${number}`);
+    openRoomPage(store, 'notepad', id);
+    button('Chapter 9').click();
+    const isInSight = () => {
+      const { left, right } = button('Chapter 9').getBoundingClientRect();
+      return left >= 0 && right <= 390;
+    };
+    await expect.poll(isInSight).toBe(true);
+  },
+);

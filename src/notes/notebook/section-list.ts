@@ -240,8 +240,9 @@ function topList(workspace: Workspace): Child {
 
 /** The sections and pages of a notebook, for opening and changing them. */
 export function sectionList(workspace: Workspace, isSide: boolean): HTMLElement {
-  if (!isSide) return makeDiv('np-list', topList(workspace));
-  const list = makeDiv('np-list is-side', sideList(workspace));
-  keepListScroll(workspace.key, list, workspace.page?.id);
+  const list = isSide
+    ? makeDiv('np-list is-side', sideList(workspace))
+    : makeDiv('np-list', topList(workspace));
+  keepListScroll(workspace, list);
   return list;
 }
