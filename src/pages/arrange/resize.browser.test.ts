@@ -1,10 +1,10 @@
+import '#foundation/theme.css';
 import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { registerBlockKinds } from '#pages/block-kinds.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import { builtInLayout } from '#shell/page-views.ts';
-import '#foundation/theme.css';
 import './resize.ts';
 
 const text = (id: string) => makeBlock('text', { id, config: { body: id } });
@@ -62,6 +62,12 @@ test('a row that is dragged snaps to the nearest height', () => {
   expect(height()).toBe(110);
   handle('row').dispatchEvent(new MouseEvent('dblclick'));
   expect(height()).toBe(0);
+});
+
+test('the handle below the last row does not make a wide page scroll in itself', () => {
+  openPage(makeLayout([makeRow([[text('A')]])], { width: 'wide' }));
+  const stack = handle('row').closest('.dash');
+  expect(stack?.scrollHeight).toBe(stack?.clientHeight);
 });
 
 test('resizing a column of a page that nobody has arranged stores the page with the new widths', () => {
