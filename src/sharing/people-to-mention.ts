@@ -1,6 +1,6 @@
 import { getShareEngine } from '#cloud/sharing/current-share-engine.ts';
 import { recordById } from '#foundation/records.ts';
-import { setShareMembersProvider } from '#tasks/window/thread-access.ts';
+import { setShareMembersProvider } from '#tasks/window/item-thread.ts';
 
 // A comment on a task can mention everybody with whom its list is shared.
 setShareMembersProvider(({ data }, kind, id) => {

@@ -28,7 +28,7 @@ import { renderPinSelect } from '#shell/sidebar/link-settings.ts';
 import { listShapeOf } from '#store/list-shape.ts';
 import { linkChips } from '#tasks/pickers/object-link-chips.ts';
 import { threadPane } from '#tasks/window/item-tabs.ts';
-import { mentionNames, threadAccess } from '#tasks/window/thread-access.ts';
+import { mentionNames, threadAccess } from '#tasks/window/item-thread.ts';
 import { boardFolderSelect } from './board-folder-select.ts';
 import { boardCalendarRow } from './calendar-row.ts';
 import { featuresRow } from './feature-rows.ts';

@@ -10,8 +10,8 @@ import { noteKinds } from '#plan/document/plan-constants.ts';
 import { priorityPinButton } from '#tasks/row/priority-pin.ts';
 import { offerBegunComment } from '#tasks/window/comment-box.ts';
 import { renderThreadTabs } from '#tasks/window/item-tabs.ts';
+import { mentionNames, threadAccess } from '#tasks/window/item-thread.ts';
 import { windowRow } from '#tasks/window/item-window.ts';
-import { mentionNames, threadAccess } from '#tasks/window/thread-access.ts';
 import { fileNotePicker } from './filing.ts';
 import { noteLinks } from './note-links.ts';
 import {

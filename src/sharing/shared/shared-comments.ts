@@ -9,7 +9,7 @@ import { randomId } from '#plan/document/ids.ts';
 import type { SharedTaskData } from '#plan/sharing/shared-data.ts';
 import { offerUnsavedText } from '#shell/start/unsaved-text.ts';
 import { keepBegun } from '#store/comment-drafts.ts';
-import type { ItemThread } from '#tasks/window/thread-access.ts';
+import type { ItemThread } from '#tasks/window/item-thread.ts';
 
 const tries = 3;
 

@@ -19,6 +19,7 @@ import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
 import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
 import { impactSegments } from '#tasks/task-controls.ts';
 import { renderThreadTabs } from '#tasks/window/item-tabs.ts';
+import { mentionNames, threadAccess } from '#tasks/window/item-thread.ts';
 import {
   descriptionField,
   nameWithTyped,
@@ -26,7 +27,6 @@ import {
   typedSince,
   withTyped,
 } from '#tasks/window/item-window.ts';
-import { mentionNames, threadAccess } from '#tasks/window/thread-access.ts';
 import { changeHabit } from './change-habit.ts';
 import { habitCalendar } from './habit-calendar.ts';
 import { habitFieldRow } from './habit-field-row.ts';

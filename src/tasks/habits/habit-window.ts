@@ -3,8 +3,8 @@ import { undoToast } from '#foundation/ui/toasts.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { offerBegunComment } from '#tasks/window/comment-box.ts';
+import { threadAccess } from '#tasks/window/item-thread.ts';
 import { type ItemWindow, openItemWindow } from '#tasks/window/item-window.ts';
-import { threadAccess } from '#tasks/window/thread-access.ts';
 import { flushHabitTyping, habitWindowContent } from './habit-window-content.ts';
 
 let openWindow: ItemWindow | undefined;

@@ -4,7 +4,7 @@ import { storingShown } from '#foundation/ui/parts.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { actionToast } from '#foundation/ui/toasts.ts';
 import { begunComment, keepBegun } from '#store/comment-drafts.ts';
-import type { ItemThread } from './thread-access.ts';
+import type { ItemThread } from './item-thread.ts';
 
 const mostNames = 6;
 

@@ -6,7 +6,7 @@ import { buttonsNamed, field, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Comment, HistoryEntry } from '#plan/document/history-types.ts';
 import { renderThreadTabs, threadPane } from './item-tabs.ts';
-import { mentionNames, setShareMembersProvider, threadAccess } from './thread-access.ts';
+import { mentionNames, setShareMembersProvider, threadAccess } from './item-thread.ts';
 
 beforeEach(() => setClock('2026-03-04T10:00:00Z'));
 afterEach(() => {

@@ -9,7 +9,7 @@ import { historySentence, samePerson } from '#plan/changes/history.ts';
 import type { Comment } from '#plan/document/history-types.ts';
 import { commentBox } from './comment-box.ts';
 import { actorLabel, mentionText, threadDayLabel, threadTimeLabel } from './history-words.ts';
-import type { ItemThread } from './thread-access.ts';
+import type { ItemThread } from './item-thread.ts';
 
 type ThreadTab = 'details' | 'comments' | 'history';
 

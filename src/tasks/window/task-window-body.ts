@@ -18,6 +18,7 @@ import { taskMoreMenu } from '#tasks/row/task-menu.ts';
 import { deadlineField, durationSelect, impactSegments } from '#tasks/task-controls.ts';
 import { taskParts } from '#tasks/task-parts.ts';
 import { renderThreadTabs } from './item-tabs.ts';
+import { mentionNames, threadAccess } from './item-thread.ts';
 import {
   descriptionField,
   nameWithTyped,
@@ -31,7 +32,6 @@ import { taskLinksPanel } from './task-links.ts';
 import { taskPillarDot, taskPlaceText } from './task-place.ts';
 import { taskSteps } from './task-steps.ts';
 import { taskTimeRows } from './task-time-rows.ts';
-import { mentionNames, threadAccess } from './thread-access.ts';
 
 /** The layout of a task's fields, and the functions that its buttons call. */
 export interface TaskWindowOptions {

@@ -4,9 +4,9 @@ import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { taskParts } from '#tasks/task-parts.ts';
 import { offerBegunComment } from './comment-box.ts';
+import { threadAccess } from './item-thread.ts';
 import { type ItemWindow, openItemWindow } from './item-window.ts';
 import { flushTaskTyping, taskWindowBody } from './task-window-body.ts';
-import { threadAccess } from './thread-access.ts';
 
 let openWindow: { taskId: string; close: () => void } | undefined;
 
