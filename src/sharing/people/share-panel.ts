@@ -91,7 +91,7 @@ function notifyRow(engine: ShareEngine, { id, notify_completed: on }: Share): HT
 const ending = new RememberedMap<string, true>();
 
 function stopButton(engine: ShareEngine, { id }: Share, noun: string): HTMLElement {
-  if (ending.has(id)) return buildElement('span', { role: 'status' }, 'Stopping…');
+  if (ending.has(id)) return configNote('Stopping…');
   const stop = () => {
     ending.set(id, true);
     void engine
