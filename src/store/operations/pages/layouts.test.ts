@@ -66,6 +66,15 @@ test('the default layout of a page is made once, even within one batch, and an o
   expect(store.dashboards.map(({ target }) => target)).toEqual(['week', 'today']);
 });
 
+test('a page is as it was built again after one reset, even if two devices had each arranged it', () => {
+  const arranged = { target: 'today', isDefault: true };
+  const store = makeStore({ dashboards: [layout('here', arranged), layout('there', arranged)] });
+  store.resetDefaultLayout('today');
+  expect(store.activeLayout('today')).toBeNull();
+  store.undo();
+  expect(store.layouts('today')).toHaveLength(2);
+});
+
 test('a copied layout is a view of its own with a free name', () => {
   const store = makeStore({
     dashboards: [layout('Plan', { target: 'today', isDefault: true, mobile: true })],

@@ -101,8 +101,12 @@ export const layoutOperations = {
 
   /** Restores the page as it was before anybody arranged it. */
   resetDefaultLayout(this: PlanStore, target: string): void {
-    const layout = this.defaultLayout(target);
-    if (layout) this.deleteDashboard(layout.id);
+    // In older plans, several devices may each have made one.
+    const arranged = this.layouts(target).filter((layout) => layout.isDefault);
+    if (arranged.length === 0) return;
+    this.batch('Deleted the view', () => {
+      for (const { id } of arranged) this.deleteDashboard(id);
+    });
   },
 
   /** Copies a layout; its page shows the copy from now on. */
