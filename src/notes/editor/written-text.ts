@@ -22,6 +22,7 @@ import { isBlank, lineAt, selectedRange } from './lines.ts';
 import { currentItem, joinLists } from './lists.ts';
 import { historyOf, keepHistory, type TextHistory, type TextMoment } from './text-history.ts';
 import { coloursIn, noColour, tidyText, writtenColour } from './tidy.ts';
+import { TypedMarkers } from './typed-markers.ts';
 import { undoFromOutside } from './undo-from-outside.ts';
 
 const blankText = '<p><br></p>';
@@ -90,12 +91,7 @@ export class WrittenText implements DraftText {
   #isChanging = false;
   /** Words that are being moved within this text, between their deletion and their insertion. */
   #dragged: Node | undefined;
-  /** The markup after the last format that came from a typed marker such as "-". */
-  #formatted: string | undefined;
-  /** The text right after such a format, until something else is done in it. */
-  #freshFormat: TextMoment | undefined;
-  /** Whether the person has just undone such a format, and wants to keep the marker as it was typed. */
-  #keepsMarker = false;
+  readonly #markers = new TypedMarkers();
 
   constructor(outer: HTMLElement, options: RichEditorOptions) {
     const { key, html, placeholder = 'Write anything…' } = options;
@@ -185,7 +181,7 @@ export class WrittenText implements DraftText {
 
   /** Undoes the last change. Returns whether there was one. */
   undo(): boolean {
-    this.#keepsMarker = this.markup() === this.#formatted;
+    this.#markers.noteUndo(this.markup());
     return this.#goTo(this.history.undo(this.#moment()));
   }
 
@@ -357,19 +353,10 @@ export class WrittenText implements DraftText {
     if (words) this.change(() => insertPlainText(this.body, words), step);
   }
 
-  /** Whether nothing was done since a typed marker was turned into a format. */
-  #isFreshlyFormatted(): boolean {
-    const fresh = this.#freshFormat;
-    this.#freshFormat = undefined;
-    if (!fresh) return false;
-    const { html, start } = this.#moment();
-    return html === fresh.html && start === fresh.start;
-  }
-
   /** What to do instead of the browser's own reaction to an input, if anything. */
   #insteadOf(event: InputEvent): (() => void) | undefined {
     const { inputType, isComposing } = event;
-    const isFresh = this.#isFreshlyFormatted();
+    const isMarkerBack = this.#markers.isUndoneBy(inputType, () => this.#moment());
     const command = formatCommands[inputType];
     if (inputType === 'historyUndo') return () => this.undo();
     if (inputType === 'historyRedo') return () => this.redo();
@@ -377,19 +364,16 @@ export class WrittenText implements DraftText {
     if (inputType === 'insertFromDrop') return () => this.#drop(event);
     if (isComposing || inputType === 'insertText') return undefined;
     // On a phone, this is the only way to keep a marker as it was typed.
-    if (isFresh && inputType === 'deleteContentBackward') return () => this.undo();
-    if (inputType === 'insertParagraph') {
-      const isKept = this.#keepsMarker && !currentItem(this.body);
-      this.#keepsMarker = false;
-      if (isKept) return undefined;
-    }
+    if (isMarkerBack) return () => this.undo();
+    if (inputType === 'insertParagraph' && this.#markers.endLine() && !currentItem(this.body))
+      return undefined;
     const change = richAutoformat(this.body, inputType);
     return change && (() => this.#autoformat(change));
   }
 
-  #autoformat(change: () => void): void {
+  #autoformat(change: () => void, isFresh = false): void {
     this.change(change);
-    this.#formatted = this.markup();
+    this.#markers.noteFormat(this.#moment(), isFresh);
   }
 
   #drop(event: InputEvent): void {
@@ -432,9 +416,7 @@ export class WrittenText implements DraftText {
     if (inputType.startsWith('delete')) joinLists(this.body);
     this.#changed();
     const change = data === ' ' ? richAutoformat(this.body, inputType) : undefined;
-    if (!change) return;
-    this.#autoformat(change);
-    this.#freshFormat = this.#moment();
+    if (change) this.#autoformat(change, true);
   }
 
   /** Browsers copy the state of a checklist item to the next one, so a new item has to be unticked. */
