@@ -146,6 +146,18 @@ test('on a phone the columns of a row are tabs, and the chosen tab is remembered
   expect(tabsIn(open.page)).toEqual([]);
 });
 
+test('when a tablet is turned, the tab in which somebody writes is open, until another one is chosen', async () => {
+  const open = openPage(makeLayout([makeRow([[text('One')], [text('Two')], [text('Three')]])]));
+  const block = open.page.querySelector<HTMLElement>('[data-block-id="Two"]');
+  block?.append(buildElement('input'));
+  block?.querySelector('input')?.focus();
+  await page.viewport(820, 1180);
+  open.drawAnew();
+  expect(idsIn(open.page)).toEqual(['Two']);
+  buttonsNamed('Text')[2]?.click();
+  expect(idsIn(open.page)).toEqual(['Three']);
+});
+
 test('on a phone the tab of a list has the name of the list, on its own page too', () => {
   forceScreen('phone');
   const box = makeBlock('items', { config: { board: 'list:l-work' } });

@@ -1,10 +1,12 @@
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { type BlockPart, blockKind } from '#pages/block-kinds.ts';
 import { tabStrip } from '#pages/tab-strip.ts';
 import type { Block, DashboardColumn, DashboardRow } from '#plan/document/layout-types.ts';
 import { boardTitleOf } from '#plan/lists/board-reads.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 import { blockTitle, kindLabel } from './block-title.ts';
 import { renderLayoutColumn, shownBlocks } from './column.ts';
 import type { DrawnPage } from './drawn-page.ts';
@@ -18,6 +20,32 @@ let picks: Remembered<Readonly<Record<string, string>>> | undefined;
 function rowPicks(): Remembered<Readonly<Record<string, string>>> {
   picks ??= new Remembered({ ...readStoredJson<Record<string, string>>(picksKey) });
   return picks;
+}
+
+/**
+ * The block that had the focus when the device was turned and columns became tabs. Its tab is open, until the person
+ * chooses another one or leaves the page: somebody who writes there wants to go on.
+ */
+const goneOnIn = new Remembered<string | undefined>(undefined);
+
+// The window tells of its new size before the page is drawn again for it.
+addEventListener('resize', () => {
+  const focused =
+    isPhoneWidth() && document.activeElement?.closest<HTMLElement>('.dash-grid [data-block-id]');
+  if (focused) goneOnIn.value = focused.dataset.blockId;
+});
+onLeavePage(() => {
+  goneOnIn.value = undefined;
+});
+
+/** The position of the tab that is open. */
+function openTab(tabs: readonly RowTab[], picked: number): number {
+  const blockId = goneOnIn.value;
+  const shows = (tab: RowTab | undefined) =>
+    blockId !== undefined && tab?.column.querySelector(`[data-block-id="${CSS.escape(blockId)}"]`);
+  // The lists of one column have a tab each.
+  const at = shows(tabs[picked]) ? picked : tabs.findIndex(shows);
+  return Math.max(0, at < 0 ? picked : at);
 }
 
 interface RowTab {
@@ -97,7 +125,7 @@ export function renderRowTabs(page: DrawnPage, row: DashboardRow): HTMLElement |
   const keys = tabKeys(tabs);
   // Not by their ids: these change when a page is stored that nobody has arranged yet.
   const rowKey = `${page.layout.target ?? page.layout.id}:${page.layout.rows.findIndex(({ id }) => id === row.id)}`;
-  const at = Math.max(0, keys.indexOf(rowPicks().value[rowKey] ?? ''));
+  const at = openTab(tabs, keys.indexOf(rowPicks().value[rowKey] ?? ''));
   const chosen = tabs[at];
   if (!chosen) return undefined;
   const { column, parts, part } = chosen;
@@ -114,6 +142,7 @@ export function renderRowTabs(page: DrawnPage, row: DashboardRow): HTMLElement |
       name,
       isOn: index === at,
       choose() {
+        goneOnIn.value = undefined;
         const all = { ...rowPicks().value, [rowKey]: keys[index] ?? name };
         rowPicks().value = all;
         writeStoredJson(picksKey, all);
