@@ -1,4 +1,21 @@
 /**
+ * A text in the form in which it is searched: in lower case, with one space between words whatever is stored there, and
+ * with an accented letter as one character, which some devices write as two. Quotes, which phones curl, are straight, and
+ * characters that can't be seen, which come with text from websites and documents, are left out.
+ */
+export function searchForm(text: string): string {
+  const low = text.toLowerCase();
+  // Most texts are plain, and a search goes through very many.
+  if (!/[^ -~]| {2}/.test(low)) return low;
+  return low
+    .normalize('NFC')
+    .replace(/[\u00ad\u200b\u200e\u200f\u2060\ufeff]/g, '')
+    .replace(/\s+/g, ' ')
+    .replace(/[‘’]/g, "'")
+    .replace(/[“”„]/g, '"');
+}
+
+/**
  * How well a text matches what a person typed, from 0 for no match to 1000 for equal texts.
  *
  * A match at the start of the text scores higher than one at the start of a word, and that higher than one inside a

@@ -1,4 +1,5 @@
 import { addDays, clockText, relativeDay, todayKey } from '#foundation/dates.ts';
+import { searchForm } from '#foundation/text-match.ts';
 import { type Child, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { moveFocus } from '#foundation/ui/focus.ts';
@@ -81,7 +82,7 @@ function findTasks({ store, event }: EventView, typed: string): Task[] {
       (task) =>
         task.status === 'open' &&
         !isTaskOfEvent(task, event) &&
-        (typed ? task.title.toLowerCase().includes(typed.toLowerCase()) : isOfDay(task)),
+        (typed ? searchForm(task.title).includes(searchForm(typed)) : isOfDay(task)),
     )
     .sort((a, b) => isOfDay(b) - isOfDay(a) || (a.createdAt < b.createdAt ? 1 : -1))
     .slice(0, mostFound);

@@ -1,3 +1,4 @@
+import { searchForm } from '#foundation/text-match.ts';
 import './links.css';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from './element.ts';
 import { textInput } from './fields.ts';
@@ -29,8 +30,8 @@ export function openLinkPicker(
   const list = makeDiv('link-options');
 
   const matches = () => {
-    const typed = search.value.trim().toLowerCase();
-    return offered.filter(({ label }) => label.toLowerCase().includes(typed));
+    const typed = searchForm(search.value.trim());
+    return offered.filter(({ label }) => searchForm(label).includes(typed));
   };
   const pick = ({ id }: LinkOption) => {
     offered = offered.filter((option) => option.id !== id);

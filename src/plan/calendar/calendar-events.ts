@@ -2,6 +2,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { daysBetween } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
+import { searchForm } from '#foundation/text-match.ts';
 import type { CalendarEvent, EventType } from '#plan/document/calendar-types.ts';
 import { derived } from '#plan/document/derived.ts';
 import { parseSeriesCopyId } from '#plan/document/ids.ts';
@@ -141,9 +142,9 @@ export function eachEventOnce(events: readonly CalendarEvent[]): CalendarEvent[]
   });
 }
 
-/** Whether an event contains a text, in upper or lower case. */
+/** Whether an event contains a text, however either is written. */
 export function eventSays({ title, description, location }: CalendarEvent, text: string): boolean {
-  return [title, description, location].join(' ').toLowerCase().includes(text.toLowerCase());
+  return searchForm([title, description, location].join(' ')).includes(searchForm(text));
 }
 
 /** Whether an event is the person's own and has guests, who have to be told when it is cancelled. */

@@ -1,5 +1,6 @@
 import { weekStart } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
+import { searchForm } from '#foundation/text-match.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
@@ -57,9 +58,9 @@ export function tasksOfFilter(plan: PlanDocument, filterId: unknown): Task[] {
   const saved = recordById(plan.filters, typeof filterId === 'string' ? filterId : null);
   if (!saved) return [];
   const filters = parseSearchFilters(plan, saved.query);
-  const text = filters.text.toLowerCase();
+  const text = searchForm(filters.text);
   return plan.tasks.filter(
-    (task) => matchSearchFilters(plan, task, filters) && task.title.toLowerCase().includes(text),
+    (task) => matchSearchFilters(plan, task, filters) && searchForm(task.title).includes(text),
   );
 }
 

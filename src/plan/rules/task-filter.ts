@@ -1,5 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
+import { searchForm } from '#foundation/text-match.ts';
 import type { Goal, Project } from '#plan/document/goal-types.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { Note } from '#plan/document/note-types.ts';
@@ -168,11 +169,8 @@ function among(chosen: readonly string[] | undefined): (value: string | null | u
 }
 
 function containsText(text: string | undefined, parts: readonly (string | null | undefined)[]): boolean {
-  return parts
-    .map((part) => part ?? '')
-    .join(' ')
-    .toLowerCase()
-    .includes((text ?? '').trim().toLowerCase());
+  const all = parts.map((part) => part ?? '').join(' ');
+  return searchForm(all).includes(searchForm((text ?? '').trim()));
 }
 
 function taskTextTest(plan: PlanDocument, text: string, day: DayKey): Test<Task> {

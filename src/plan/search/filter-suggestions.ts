@@ -1,5 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
+import { searchForm } from '#foundation/text-match.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { goalOfTask, pillarsOfTask } from '#plan/goals/pillars.ts';
@@ -65,12 +66,12 @@ export function suggestSearchFilters(
 
   const head = text.slice(0, text.length - typed.length);
   const base = parseSearchFilters(plan, head);
-  const wanted = base.text.toLowerCase();
+  const wanted = searchForm(base.text);
   // The rest of the query is tested once for each task, not once for each suggestion.
   const tasks = plan.tasks.filter(
     (task) =>
       task.status === 'open' &&
-      task.title.toLowerCase().includes(wanted) &&
+      searchForm(task.title).includes(wanted) &&
       matchSearchFilters(plan, task, { ...base, where: [] }, day),
   );
 

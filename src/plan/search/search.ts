@@ -1,7 +1,7 @@
 import { compareKeys } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import { cutText } from '#foundation/text.ts';
-import { loweredScore } from '#foundation/text-match.ts';
+import { loweredScore, searchForm } from '#foundation/text-match.ts';
 import { derived, derivedOfEach } from '#plan/document/derived.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -54,20 +54,6 @@ interface Candidate {
   body?: string | undefined;
   muted?: boolean;
 }
-
-/**
- * A text in the form in which it is searched: in lower case, with one space between words whatever is stored there, and
- * with an accented letter as one character, which some devices write as two. Quotes, which phones curl, are straight, and
- * characters that can't be seen, which come with text from websites and documents, are left out.
- */
-const searchForm = (text: string): string =>
-  text
-    .toLowerCase()
-    .normalize('NFC')
-    .replace(/[\u00ad\u200b\u200e\u200f\u2060\ufeff]/g, '')
-    .replace(/\s+/g, ' ')
-    .replace(/[‘’]/g, "'")
-    .replace(/[“”„]/g, '"');
 
 /** A candidate with its texts in the form in which they are searched. */
 interface Readable extends Candidate {

@@ -1,6 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, dateKeyOf, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
+import { searchForm } from '#foundation/text-match.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { matchSearchFilters, type SearchFilters } from '#plan/search/filter-tokens.ts';
@@ -64,9 +65,9 @@ export function tasksMatching(
   filters: SearchFilters,
   day: DayKey = todayKey(),
 ): Task[] {
-  const text = filters.text.trim().toLowerCase();
+  const text = searchForm(filters.text.trim());
   return tasks.filter(
     (task) =>
-      (!text || task.title.toLowerCase().includes(text)) && matchSearchFilters(plan, task, filters, day),
+      (!text || searchForm(task.title).includes(text)) && matchSearchFilters(plan, task, filters, day),
   );
 }
