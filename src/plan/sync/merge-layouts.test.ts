@@ -71,6 +71,15 @@ test.each([
   expect(shown(mergeLayouts(was, here, there))).toEqual(merged);
 });
 
+test('a block that older plans have twice stays in both places, with what was changed in each', () => {
+  const [was, here, there] = [
+    page('trip=Oslo', 'trip'),
+    page('trip=Oslo tea', 'trip'),
+    page('trip=Oslo', 'trip ski'),
+  ];
+  expect(shown(mergeLayouts(was, here, there))).toEqual(['trip=Oslo tea', 'trip ski']);
+});
+
 test('a page that two devices began to arrange before they synced has the changes of both', () => {
   const base = makePlan();
   const [mine, theirs] = [makeStore(), makeStore()];

@@ -17,6 +17,16 @@ function placesIn(layouts: Layouts) {
   );
 }
 
+/** The keys of the blocks that stand in two places of a layout. */
+function keysFoundTwice(layouts: Layouts): string[] {
+  const found = new Set<string>();
+  return placesIn(layouts).flatMap(({ key }) => {
+    if (found.has(key)) return key;
+    found.add(key);
+    return [];
+  });
+}
+
 /** The layouts with each block replaced by what `change` returns, or without it if that is nothing. */
 function withBlocks(
   layouts: Layouts,
@@ -52,7 +62,12 @@ export function mergeLayouts(base: Layouts, mine: Layouts, theirs: Layouts): Lay
   if (alike(mine, theirs) || alike(theirs, base)) return mine;
   if (alike(mine, base)) return theirs;
   const before = [...base, ...madeOnBoth(base, mine, theirs)];
-  const byKey = (layouts: Layouts) => new Map(placesIn(layouts).map((place) => [place.key, place]));
+  // Older plans can contain a block twice. Both may have been changed since, so each is merged where it stands.
+  const twice = new Set([before, mine, theirs].flatMap(keysFoundTwice));
+  const byKey = (layouts: Layouts) =>
+    new Map(
+      placesIn(layouts).flatMap((place) => (twice.has(place.key) ? [] : [[place.key, place] as const])),
+    );
   const [old, own, other] = [byKey(before), byKey(mine), byKey(theirs)];
   const contents = new Map<string, Block>();
   for (const [key, { block }] of own) {
