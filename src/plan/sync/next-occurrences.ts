@@ -28,8 +28,10 @@ export function bringToNext(
   [base, mine, theirs]: readonly [PlanDocument, PlanDocument, PlanDocument],
 ): void {
   plan.tasks = plan.tasks.map((next) => {
-    const before = next.spawnedFrom && recordById(base.tasks, next.spawnedFrom);
-    if (!before || recordById(base.tasks, next.id)) return next;
+    // Most tasks are found here at once, whereas one that is missing costs a search through all.
+    if (!next.spawnedFrom || recordById(base.tasks, next.id)) return next;
+    const before = recordById(base.tasks, next.spawnedFrom);
+    if (!before) return next;
     const others = [mine, theirs].filter(({ tasks }) => !recordById(tasks, next.id));
     const changed = others[0] && recordById(others[0].tasks, before.id);
     if (!changed) return next;
