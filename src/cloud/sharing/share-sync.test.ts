@@ -208,9 +208,11 @@ test('what a member has written stays in a task or page that the owner has just 
   const hotel = ann.store.addTask('Hotel', { listId: 'l-trip' }).id;
   await passes(ann, bob);
   await bob.engine.editTask(made.id, hotel, { note });
+  await bob.engine.addTask(made.id, 'Visa', 'ln-do');
   ann.store.deleteList('l-trip', 'l-inbox');
   await passes(ann);
   expect(taskOf(ann, hotel)).toMatchObject({ note, listId: 'l-inbox' });
+  expect(ann.store.data.tasks.find(({ title }) => title === 'Visa')?.listId).toBe('l-inbox');
 
   const [home, other] = ['Home', 'Other'].map((name) => ann.store.addNotepad(name).id);
   const page = ann.store.addNote({ title: 'Plants', body: 'Ficus' }).id;
@@ -223,6 +225,11 @@ test('what a member has written stays in a task or page that the owner has just 
     body: 'Ficus and monstera',
     notebookId: other,
   });
+  await bob.engine.addNote(book.id, 'Seeds', null);
+  ann.store.deleteNotepad(home ?? '');
+  await passes(ann);
+  const seeds = ann.store.data.notes.find(({ title }) => title === 'Seeds');
+  expect([seeds !== undefined, seeds?.notebookId]).toEqual([true, undefined]);
 });
 
 test('what a member has written last is in the plan when the owner ends the share', async () => {

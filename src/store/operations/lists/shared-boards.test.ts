@@ -19,7 +19,6 @@ test('what others add arrives once, with the same id, where they added it', () =
   const section = pad.sections[0]?.id ?? '';
   store.adoptSharedNote('n-1', pad.id, section, { title: 'Monday', body: 'Rain' });
   store.adoptSharedNote('n-1', pad.id, section, { title: 'Tuesday', body: '' });
-  store.adoptSharedNote('n-2', 'np-gone', null, { title: 'Lost', body: '' });
   expect(store.data.notes.filter(({ title }) => title)).toMatchObject([
     { id: 'n-1', title: 'Monday', notebookId: pad.id, sectionId: section, pageOrder: 1 },
   ]);

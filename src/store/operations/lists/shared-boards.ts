@@ -7,6 +7,7 @@ import type { Note } from '#plan/document/note-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { boardRecord, boardTitleOf } from '#plan/lists/board-reads.ts';
+import { findHomes } from '#plan/lists/orphaned-items.ts';
 import type { LaneSummary, SharedLook } from '#plan/sharing/share-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -67,7 +68,10 @@ export const sharedBoardOperations = {
     return true;
   },
 
-  /** Adds a task that somebody else made on a shared board, with the id that it has for everybody. */
+  /**
+   * Adds a task that somebody else made on a shared board, with the id that it has for everybody. If the board has been
+   * deleted meanwhile, the task goes to the Inbox.
+   */
   adoptSharedTask(
     this: PlanStore,
     id: string,
@@ -82,10 +86,21 @@ export const sharedBoardOperations = {
         : this.lists.find((list) => (kind === 'goal' ? list.goalId : list.projectId) === boardId)?.id;
     // A goal usually has no list of its own; its tasks are those that refer to it.
     const goalId = kind === 'goal' ? boardId : undefined;
-    this.addTask(title, { ...fields, id, ...(listId && { listId }), ...(goalId && { goalId }) });
+    this.applying(() => {
+      const task = this.addTask(title, {
+        ...fields,
+        id,
+        ...(listId && { listId }),
+        ...(goalId && { goalId }),
+      });
+      findHomes(this.data, { tasks: [task], notes: [] });
+    });
   },
 
-  /** Adds a note that somebody else wrote in a shared notebook, as the last page of a section. */
+  /**
+   * Adds a note that somebody else wrote in a shared notebook, as the last page of a section. If the notebook has been
+   * deleted meanwhile, it stays a note of its own.
+   */
   adoptSharedNote(
     this: PlanStore,
     id: string,
@@ -93,11 +108,11 @@ export const sharedBoardOperations = {
     sectionId: string | null,
     { title, body, html }: Pick<Changes<Note>, 'title' | 'body' | 'html'>,
   ): void {
-    if (recordById(this.data.notes, id) || !recordById(this.data.notepads, notebookId)) return;
+    if (recordById(this.data.notes, id)) return;
     this.applying(() => {
       const note = this.addNote({ title, body, html });
       note.id = id;
-      this.fileNote(id, notebookId, sectionId ?? undefined);
+      if (recordById(this.data.notepads, notebookId)) this.fileNote(id, notebookId, sectionId ?? undefined);
     });
   },
 
