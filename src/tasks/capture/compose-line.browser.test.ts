@@ -87,6 +87,19 @@ test('Leaving the line adds its text once, and Escape clears it', async () => {
   expect(titles(store)).toHaveLength(2);
 });
 
+test('A half line stays in the field when the page is drawn anew around it, as when a tablet is turned', async () => {
+  const store = makeStore();
+  showLine(store);
+  await userEvent.keyboard('Buy cough dr');
+  const field = line();
+  document.addEventListener('change', () => store.addTask('Elsewhere'), { once: true });
+  document.dispatchEvent(new Event('change'));
+  await turn();
+  expect(line()).not.toBe(field);
+  await userEvent.keyboard('ops{Enter}');
+  expect(titles(store)).toEqual(['Buy cough drops', 'Elsewhere']);
+});
+
 test('Switching to another window or tab adds no half line, unless the page is closed there', async () => {
   const store = makeStore();
   showLine(store);

@@ -183,8 +183,14 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
     // This comes before the listener that saves the plan.
     window.addEventListener('pagehide', addAfterAll, { capture: true, signal: back.signal });
   };
+  const leave = () => {
+    const line = fieldNow();
+    // When a tablet is turned, a redraw replaces the field. The person goes on writing in the new one.
+    if (line !== field && document.activeElement === line) line.value = take() + line.value;
+    else add();
+  };
   // The element that takes the focus is handled first.
-  onFieldLeft(field, () => afterFocusMoved(add, keep));
+  onFieldLeft(field, () => afterFocusMoved(leave, keep));
   takeEscape(field, () => {
     const words = take();
     if (words) offerWordsBack(field, () => (field.value = words));
