@@ -1,8 +1,8 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, todayKey } from '#foundation/dates.ts';
+import { addDays, daysBetween, todayKey } from '#foundation/dates.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { habitDayState, habitRule, isHabitPaused } from './habit-rules.ts';
+import { habitDayState, habitRule } from './habit-rules.ts';
 
 /** The last day of a pause that lasts until the person ends it. */
 export const pauseForever: DayKey = '9999-12-31';
@@ -15,19 +15,22 @@ export function pauseUntil(choice: string, from: DayKey = todayKey()): DayKey {
   return days ? addDays(from, days - 1) : pauseForever;
 }
 
-/** Days that lie further back count nowhere any more. */
-const countedDays = 90;
+/** The most days of a pause that are marked as skipped. */
+const mostSkipped = 400;
 
 /**
  * The days of an ended pause that would count as missed after the next one has begun, because a habit remembers only one
  * pause. So these days have to be marked as skipped.
  */
 export function daysToSkip(plan: PlanDocument, habit: Habit, day: DayKey = todayKey()): DayKey[] {
-  const { pausedUntil } = habit;
-  if (!pausedUntil || pausedUntil >= addDays(day, -1) || habitRule(habit).kind !== 'fixed') return [];
+  const { pausedFrom, pausedUntil } = habit;
+  if (!pausedFrom || !pausedUntil || pausedUntil >= addDays(day, -1)) return [];
+  if (habitRule(habit).kind !== 'fixed') return [];
+  // However long ago the pause was, a row of done days can reach back to before it.
+  const length = Math.min(daysBetween(pausedFrom, pausedUntil) + 1, mostSkipped);
   const alwaysOn = { ...habit, pausedFrom: null };
-  return Array.from({ length: countedDays }, (_, back) => addDays(day, -back)).filter(
-    (each) => isHabitPaused(habit, each) && habitDayState(plan, alwaysOn, each) === 'missed',
+  return Array.from({ length: Math.max(0, length) }, (_, back) => addDays(pausedUntil, -back)).filter(
+    (each) => habitDayState(plan, alwaysOn, each) === 'missed',
   );
 }
 

@@ -105,5 +105,6 @@ test('the days of a pause don’t count as missed once the habit is resumed', ()
   expect(pauseFrom(again, 'week', '2026-04-01').pausedFrom).toBe('2026-04-01');
   const weekdays: HabitRecurrence = { kind: 'fixed', days: [1, 2, 3, 4, 5] };
   const ended = { ...habit, recurrence: weekdays, pausedFrom: '2026-02-19', pausedUntil: '2026-02-24' };
-  expect(daysToSkip(plan, ended)).toEqual(['2026-02-24', '2026-02-23', '2026-02-20', '2026-02-19']);
+  const skipped = ['2026-02-24', '2026-02-23', '2026-02-20', '2026-02-19'];
+  expect([daysToSkip(plan, ended), daysToSkip(plan, ended, '2026-09-01')]).toEqual([skipped, skipped]);
 });
