@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { buildCheckList, buildSwitchSelect } from './choices.ts';
 import { huePicker, nearestPaletteHue } from './colours.ts';
 import { confirmButton } from './confirm-button.ts';
@@ -159,6 +159,25 @@ test('renaming goes on after the person was in another window, and is saved if t
   document.dispatchEvent(new Event('visibilitychange'));
   expect(host.querySelector('input')?.value).toBe('Garden');
   expect(document.activeElement).toBe(host.querySelector('input'));
+});
+
+test('renaming goes on after a tablet was turned, which draws the page anew', async () => {
+  let name = 'Home';
+  const draw = () =>
+    setChildren(
+      host,
+      renameableLabel(name, '', (typed) => (name = typed)),
+    );
+  await page.viewport(1180, 820);
+  draw();
+  host.querySelector('span')?.click();
+  await userEvent.keyboard('Gar');
+  await page.viewport(820, 1180);
+  draw();
+  draw();
+  await vi.waitFor(() => expect(host.querySelector('input')?.value).toBe('Gar'));
+  await userEvent.keyboard('den{Enter}');
+  expect(name).toBe('Garden');
 });
 
 const deleteButton = (onConfirm = vi.fn(), guard?: () => string | undefined) =>

@@ -1,6 +1,7 @@
 import './controls.css';
 import { buildElement, makeDiv, makeSpan } from './element.ts';
 import { takeEscape } from './floating.ts';
+import { isPhoneWidth } from './screen-mode.ts';
 
 /** A single-line text field. */
 export function textInput(placeholder: string, value = ''): HTMLInputElement {
@@ -126,21 +127,24 @@ export function showFieldError(input: HTMLInputElement, message: string): void {
   input.select();
 }
 
+/** Lets the person go on with a name. A redraw may have replaced the label since. */
+function renameAgain(label: HTMLElement, className: string, name: string): void {
+  const labels = [...document.querySelectorAll<HTMLElement>('span[role="button"]')];
+  const isSame = (each: HTMLElement) => each.className === className && each.textContent === name;
+  (label.isConnected ? label : labels.find(isSame))?.click();
+  const field = document.activeElement;
+  if (field instanceof HTMLInputElement) field.setSelectionRange(name.length, name.length);
+}
+
 /**
  * Lets the person go on with a name when the page becomes visible again. Otherwise the next letters would be shortcuts.
- * A redraw may have replaced the label since.
  */
 function renameOnReturn(label: HTMLElement, className: string, name: string): void {
   const back = new AbortController();
   const goOn = () => {
     if (document.hidden) return;
     back.abort();
-    if (document.activeElement !== document.body) return;
-    const labels = [...document.querySelectorAll<HTMLElement>('span[role="button"]')];
-    const isSame = (each: HTMLElement) => each.className === className && each.textContent === name;
-    (label.isConnected ? label : labels.find(isSame))?.click();
-    const field = document.activeElement;
-    if (field instanceof HTMLInputElement) field.setSelectionRange(name.length, name.length);
+    if (document.activeElement === document.body) renameAgain(label, className, name);
   };
   document.addEventListener('visibilitychange', goOn, back);
 }
@@ -171,6 +175,7 @@ export function renameableLabel(
       placeholder,
       'aria-label': 'Name',
     });
+    const wasPhone = isPhoneWidth();
     // Removing the field blurs it, which would end the edit a second time.
     let isOver = false;
     const finish = (save: boolean, byKey: boolean) => {
@@ -184,7 +189,10 @@ export function renameableLabel(
     field.addEventListener('click', (event) => event.stopPropagation());
     onFieldLeft(field, () => {
       finish(true, false);
-      if (document.hidden) renameOnReturn(label, className, field.value.trim());
+      const name = field.value.trim();
+      if (document.hidden) renameOnReturn(label, className, name);
+      // When a tablet is turned, the page is drawn anew, which removes the field.
+      else if (isPhoneWidth() !== wasPhone) setTimeout(() => renameAgain(label, className, name));
     });
     field.addEventListener('keydown', (event) => {
       if (event.isComposing || event.key !== 'Enter') return;
