@@ -177,8 +177,17 @@ describe('the trash', () => {
     store.restoreFromTrash(entry?.id ?? '', 'hb-run');
     expect([store.data.habits, store.data.habitEntries]).toMatchObject([[{ label: 'Run' }], habitEntries]);
     expect(store.trash).toMatchObject([{ title: 'Read', count: 1, deletedAt: entry?.deletedAt }]);
-    store.restoreFromTrash(entry?.id ?? '');
-    expect([store.data.habits.length, store.trash]).toEqual([2, []]);
+
+    // What is written in it from now on isn't lost if it is deleted once more.
+    store.updateHabit('hb-run', { why: 'Fresh air' });
+    store.batch('Deleted', () => store.deleteHabit('hb-run'));
+    await Promise.resolve();
+    for (const { id } of store.trash.toReversed()) store.restoreFromTrash(id);
+    expect(store.data.habits.toSorted((one, other) => (one.id < other.id ? -1 : 1))).toMatchObject([
+      { label: 'Read' },
+      { label: 'Run', why: 'Fresh air' },
+    ]);
+    expect(store.trash).toEqual([]);
   });
 
   test('puts things back on a deleted list, unless they are gone or were moved since', async () => {

@@ -86,10 +86,13 @@ export const trashOperations = {
     if (!entry) return false;
     this.checkpoint('Restored');
     const changes = recordId === undefined ? entry.changes : changesAbout(entry.changes, recordId);
+    const restored = new Set(changes);
     applyChanges(this.data, changesThatRestore(this.data, structuredClone(changes)));
     makeSound(this.data);
     findHomes(this.data);
-    const left = recordId !== undefined && trashEntryOf(this.data, entry.changes, id);
+    // Without what was restored: if that is deleted again, it must not come back from here as it was before.
+    const rest = entry.changes.filter((change) => !restored.has(change));
+    const left = trashEntryOf(this.data, rest, id);
     this.data.trash = this.trash.flatMap((other) => {
       if (other !== entry) return other;
       return left ? { ...left, deletedAt: entry.deletedAt } : [];
