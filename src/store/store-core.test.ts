@@ -179,13 +179,13 @@ describe('the trash', () => {
     expect(store.trash).toMatchObject([{ title: 'Read', count: 1, deletedAt: entry?.deletedAt }]);
 
     // What is written in it from now on isn't lost if it is deleted once more.
-    store.updateHabit('hb-run', { why: 'Fresh air' });
+    store.updateHabit('hb-run', { description: 'Fresh air' });
     store.batch('Deleted', () => store.deleteHabit('hb-run'));
     await Promise.resolve();
     for (const { id } of store.trash.toReversed()) store.restoreFromTrash(id);
     expect(store.data.habits.toSorted((one, other) => (one.id < other.id ? -1 : 1))).toMatchObject([
       { label: 'Read' },
-      { label: 'Run', why: 'Fresh air' },
+      { label: 'Run', description: 'Fresh air' },
     ]);
     expect(store.trash).toEqual([]);
   });
