@@ -12,6 +12,9 @@ import { agentChanges, mostChanges } from './ai-app-lists.ts';
 /** The id of the change that is being undone. */
 const undoing = new Remembered<string | undefined>(undefined);
 
+/** How often a shared record is written at most, if others keep changing it. */
+const mostTries = 3;
+
 /** What was changed in a record after an AI app's change, if anything, stays when that is undone. */
 type Undone = 'whole' | 'in part' | undefined;
 
@@ -43,16 +46,22 @@ async function undoShared(
 ): Promise<Undone> {
   const { share_id, record_id, before } = shared;
   const path = `shared_records?share_id=eq.${encodeURIComponent(share_id)}&record_id=eq.${encodeURIComponent(record_id)}`;
+  const edits = editsOf(changes, shared);
+  const at = edits.findIndex((edit) => edit.id === id);
   try {
-    const [current] = before ? ((await sync.rest('GET', path)) as Pick<SharedRecord, 'data'>[]) : [];
-    const edits = editsOf(changes, shared);
-    const at = edits.findIndex((edit) => edit.id === id);
-    const back = current && withoutAppChange(edits, at, current.data);
-    const data = back?.record ?? before;
-    const body = data ? { data } : { deleted_at: new Date().toISOString() };
-    const rows = await sync.rest('PATCH', path, body, 'return=representation');
-    if (!Array.isArray(rows) || rows.length === 0) return undefined;
-    return back?.isWhole === false ? 'in part' : 'whole';
+    // If somebody changes the record at the same moment, nothing is written, and it is read again.
+    for (let tries = 0; tries < mostTries; tries++) {
+      const [current] = before
+        ? ((await sync.rest('GET', path)) as Pick<SharedRecord, 'data' | 'rev'>[])
+        : [];
+      const back = current && withoutAppChange(edits, at, current.data);
+      const data = back?.record ?? before;
+      const body = data ? { data } : { deleted_at: new Date().toISOString() };
+      const asRead = current ? `${path}&rev=eq.${current.rev}` : path;
+      const rows = await sync.rest('PATCH', asRead, body, 'return=representation');
+      if (Array.isArray(rows) && rows.length > 0) return back?.isWhole === false ? 'in part' : 'whole';
+    }
+    return undefined;
   } catch {
     return undefined;
   }

@@ -154,10 +154,13 @@ test('a change by an AI app is undone, in the plan or on the share to which it b
 
   // Somebody has written in the task since.
   const history = [{ id: 'ch-1', at: now(), by: { name: 'Ben' }, field: 'note', what: '', how: 'edited' }];
-  answers[path] = [{ data: { ...taskOnShare('Coffee', 'Green\nTwo bags'), history } }];
+  answers[path] = [{ data: { ...taskOnShare('Coffee', 'Green\nTwo bags'), history }, rev: 7 }];
+  // Nothing else that they write at this moment is overwritten.
+  const asRead = `${path}&rev=eq.7`;
+  answers[asRead] = [{}];
   undoIn('edited')[0]?.click();
   await vi.waitFor(() => expect(toastText()).toBe('Undone, except for what was changed since'));
-  expect(told.at(-2)).toEqual([path, { data: { ...taskOnShare('Tea', 'Green\nTwo bags'), history } }]);
+  expect(told.at(-2)).toEqual([asRead, { data: { ...taskOnShare('Tea', 'Green\nTwo bags'), history } }]);
 });
 
 test("a list that couldn't be loaded is requested again on the next visit, and never shown to another account", async () => {
