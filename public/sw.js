@@ -79,13 +79,15 @@ async function findKept(path) {
 
 async function openPage({ request, resultingClientId }) {
   const coming = fetch(request);
-  const late = new Promise((resolve) => setTimeout(resolve, patienceMs));
-  const answer = await Promise.race([coming, late]).catch(() => undefined);
+  // The connection can also break off in the middle of the page, so its text is awaited, too.
+  const read = coming.then(async (answer) => ({ answer, text: await answer.clone().text() }));
+  const late = new Promise((resolve) => setTimeout(() => resolve({}), patienceMs));
+  const { answer, text } = await Promise.race([read, late]).catch(() => ({}));
   const kept = await findKept('/');
   const isAnswered = answer && answer.status < 500;
   if (!kept) return isAnswered ? answer : coming;
   // The same page belongs to the same build. All its files are in the cache, so the network isn't needed for them.
-  const isSame = isAnswered && (await answer.clone().text()) === (await kept.clone().text());
+  const isSame = isAnswered && text === (await kept.clone().text());
   if (isSame || !isAnswered) keptPages.add(resultingClientId);
   return isAnswered ? answer : kept;
 }

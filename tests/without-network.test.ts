@@ -1,3 +1,5 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import type { Page } from 'playwright';
 import { beforeAll, expect, onTestFinished, test } from 'vitest';
 import { standInKey } from '../backend/local/stand-in-key.ts';
@@ -49,6 +51,28 @@ test('the page opens without a network, and changes made then reach the account 
   });
   expect(kept.length).toBeGreaterThan(20);
   expect(kept.filter((text) => /ferns|ann@example/.test(text))).toEqual([]);
+});
+
+test('the page opens when the connection breaks off in the middle of its answer', async () => {
+  let isStalling = false;
+  const line = createServer(async ({ url = '/', headers }, response) => {
+    const answer = await fetch(new URL(url, site.address), { headers: { accept: headers.accept ?? '' } });
+    const text = Buffer.from(await answer.arrayBuffer());
+    response.writeHead(answer.status, { 'content-type': answer.headers.get('content-type') ?? '' });
+    if (isStalling) response.write(text.subarray(0, 500));
+    else response.end(text);
+  });
+  await new Promise<void>((done) => line.listen(0, '127.0.0.1', done));
+  onTestFinished(() => {
+    line.closeAllConnections();
+    line.close();
+  });
+  const { port } = line.address() as AddressInfo;
+  const page = await visit('/', { baseURL: `http://127.0.0.1:${port}`, serviceWorkers: 'allow' });
+  await page.waitForFunction(() => navigator.serviceWorker.controller);
+  isStalling = true;
+  await page.reload({ waitUntil: 'commit' });
+  await page.getByRole('heading', { name: 'Sign in' }).waitFor();
 });
 
 // The application is built twice during these tests.
