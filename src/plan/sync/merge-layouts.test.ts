@@ -101,3 +101,16 @@ test('a page that two devices began to arrange before they synced has the change
     [...usual.filter((kind) => kind !== 'agenda'), 'clock'].toSorted(),
   );
 });
+
+test('two devices that make a page from different blocks before they have synced keep all of them', () => {
+  const listPage = (blocks: string): Dashboard[] =>
+    page(blocks).map((layout) => ({ ...layout, target: 'list', isDefault: true }));
+  const [mine, theirs] = ['trip=Oslo', 'ski=Lech'].map((blocks) => {
+    const store = makeStore({ dashboards: listPage(blocks) });
+    store.editableDefault('list:l-1');
+    return store.dashboards.filter(({ target }) => target === 'list:l-1');
+  });
+  const merged = mergeLayouts([], mine ?? [], theirs ?? []);
+  const contents = merged.flatMap((layout) => shown([layout]) ?? []).map((block) => block.split('=')[1]);
+  expect(contents.toSorted()).toEqual(['Lech', 'Oslo']);
+});

@@ -21,11 +21,14 @@ function isBuiltInPage(layout: Dashboard, target: string): boolean {
  */
 function newDefault(store: PlanStore, target: string): Dashboard {
   const inherited = store.inheritedDefault(target);
-  const makeId = defaultLayoutIds(target);
-  const layout = inherited
-    ? copyLayout(inherited, makeId, defaultName)
-    : buildDefaultLayout(makeId, target, defaultName);
-  return { ...layout, target, isDefault: true };
+  if (!inherited) {
+    const layout = buildDefaultLayout(defaultLayoutIds(target), target, defaultName);
+    return { ...layout, isDefault: true };
+  }
+  // Copies of different blocks must not get the same ids: they would be merged as if they were one.
+  const blocks = layoutColumns(inherited).flatMap((column) => column.blocks.map(({ id }) => id));
+  const makeId = defaultLayoutIds([target, ...blocks].join(' '));
+  return { ...copyLayout(inherited, makeId, defaultName), target, isDefault: true };
 }
 
 // A page is named by its layout key: a page id, "<kind>:<id>" for the page of one board, or a bare kind of board for
