@@ -28,11 +28,10 @@ export interface Habit {
   laneId?: string | null;
   bandId?: string | null;
   recurrence?: HabitRecurrence;
-  /**
-   * From which day on a weekday counts that was added to the rule later, by its number. Null if the weekday has always
-   * counted.
-   */
-  daysSince?: Record<string, DayKey | null>;
+  /** From which day on a weekday counts that was added to the rule later, by its number. */
+  daysSince?: Record<string, DayKey>;
+  /** On which day a weekday was last removed from the rule, by its number. */
+  daysUntil?: Record<string, DayKey>;
   /** Derived from the rule, for older versions that read only this field. */
   timesPerWeek: number;
   status?: HabitStatus;

@@ -159,19 +159,24 @@ export function isHabitPaused(
 }
 
 /**
- * The `daysSince` of a habit that gets another rule today. Weekdays that are added don't count before today, because
- * they would all turn into missed ones. If a weekday is removed and added again, nothing changes.
+ * What a habit remembers about its weekdays when it gets another rule today. Weekdays that are added don't count before
+ * today, because they would all turn into missed ones. If a weekday is removed and added again on the same day, nothing
+ * changes.
  */
-export function daysSinceWith(
-  habit: Pick<Habit, 'recurrence' | 'timesPerWeek' | 'daysSince'>,
+export function weekdayDates(
+  habit: Pick<Habit, 'recurrence' | 'timesPerWeek' | 'daysSince' | 'daysUntil'>,
   next: HabitRecurrence,
-): Habit['daysSince'] {
+): Pick<Habit, 'daysSince' | 'daysUntil'> {
   const rule = habitRule(habit);
-  if (rule.kind !== 'fixed' || next.kind !== 'fixed') return habit.daysSince;
-  const changed = everyWeekday.filter((day) => rule.days.includes(day) !== next.days.includes(day));
-  if (changed.length === 0) return habit.daysSince;
-  const since = changed.map((day) => [day, rule.days.includes(day) ? null : todayKey()]);
-  return { ...Object.fromEntries(since), ...habit.daysSince };
+  if (rule.kind !== 'fixed' || next.kind !== 'fixed') return {};
+  const today = todayKey();
+  const datesOf = (days: readonly Weekday[]) => Object.fromEntries(days.map((day) => [day, today]));
+  const removed = rule.days.filter((day) => !next.days.includes(day));
+  const added = next.days.filter((day) => !rule.days.includes(day) && habit.daysUntil?.[day] !== today);
+  return {
+    ...(added.length > 0 && { daysSince: { ...habit.daysSince, ...datesOf(added) } }),
+    ...(removed.length > 0 && { daysUntil: { ...habit.daysUntil, ...datesOf(removed) } }),
+  };
 }
 
 /** Whether a habit with fixed weekdays counts on a day. */

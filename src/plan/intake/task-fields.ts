@@ -200,7 +200,7 @@ export const habit = record<Habit>(
     ...all(listOf(text), 'pillarIds', 'tags'),
     ...all(orNull(text), 'listId', 'laneId', 'bandId'),
     recurrence,
-    daysSince: mapOf(orNull(day)),
+    ...all(mapOf(day), 'daysSince', 'daysUntil'),
     status: oneOf('tracking', 'graduated', 'released'),
     gradSnoozedAt: day,
     createdBy: oneOf('coach'),

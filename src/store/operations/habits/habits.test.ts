@@ -66,8 +66,14 @@ test('a weekday that is added to a habit counts from then on, and leaves its str
     return habitStreak(store.data, store.data.habits[0] as Habit);
   };
   expect([streakWith(1, 6), streakWith(6), streakWith(1, 6)]).toEqual([2, 2, 2]);
+  expect(store.data.habits[0]?.daysSince).toEqual({ 6: today });
   setClock('2026-03-09T10:00:00.000Z');
   expect(streakWith(1, 6)).toBe(0);
+  // The weeks without a weekday don't count against it when it is added again.
+  streakWith(1);
+  setClock('2026-03-17T10:00:00.000Z');
+  for (const date of ['2026-03-09', '2026-03-16']) store.setHabitState('hb-run', 'done', date);
+  expect([streakWith(1), streakWith(1, 6)]).toEqual([4, 4]);
 });
 
 test('a deleted habit comes back with its marks', () => {

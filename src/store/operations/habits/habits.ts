@@ -8,7 +8,7 @@ import { stepRecord } from '#plan/document/neighbours.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { assignChanges, type Changes, syncImpactAlias, withoutAbsent } from '#plan/document/record-fields.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
-import { daysSinceWith, isHabitTracking } from '#plan/habits/habit-rules.ts';
+import { isHabitTracking, weekdayDates } from '#plan/habits/habit-rules.ts';
 import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
 import { currentSpaceId } from '#plan/lists/current-space.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -75,8 +75,8 @@ export const habitOperations = {
   updateHabit(this: PlanStore, id: string, changes: Changes<Habit>): void {
     const habit = this.edit('habits', id);
     if (!habit) return;
-    const daysSince = changes.recurrence && daysSinceWith(habit, changes.recurrence);
-    assignChanges(habit, { ...syncImpactAlias(changes), ...(daysSince && { daysSince }) });
+    const dates = changes.recurrence && weekdayDates(habit, changes.recurrence);
+    assignChanges(habit, { ...syncImpactAlias(changes), ...dates });
     if (habit.recurrence) habit.timesPerWeek = timesPerWeek(habit.recurrence);
     this.commit();
   },
