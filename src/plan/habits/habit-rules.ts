@@ -167,12 +167,13 @@ export function weekdayDates(
   habit: Pick<Habit, 'recurrence' | 'timesPerWeek' | 'daysSince' | 'daysUntil'>,
   next: HabitRecurrence,
 ): Pick<Habit, 'daysSince' | 'daysUntil'> {
-  const rule = habitRule(habit);
-  if (rule.kind !== 'fixed' || next.kind !== 'fixed') return {};
+  // A rule of another kind, such as three times a week, has no weekdays that could be missed.
+  const daysOf = (rule: HabitRecurrence) => (rule.kind === 'fixed' ? rule.days : []);
+  const [before, after] = [daysOf(habitRule(habit)), daysOf(next)];
   const today = todayKey();
   const datesOf = (days: readonly Weekday[]) => Object.fromEntries(days.map((day) => [day, today]));
-  const removed = rule.days.filter((day) => !next.days.includes(day));
-  const added = next.days.filter((day) => !rule.days.includes(day) && habit.daysUntil?.[day] !== today);
+  const removed = before.filter((day) => !after.includes(day));
+  const added = after.filter((day) => !before.includes(day) && habit.daysUntil?.[day] !== today);
   return {
     ...(added.length > 0 && { daysSince: { ...habit.daysSince, ...datesOf(added) } }),
     ...(removed.length > 0 && { daysUntil: { ...habit.daysUntil, ...datesOf(removed) } }),

@@ -5,6 +5,7 @@ import { makeGoal, makeHabit, makeList } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Habit, HabitRecurrence } from '#plan/document/habit-types.ts';
 import { habitStreak } from '#plan/habits/habit-progress.ts';
+import { habitDayState } from '#plan/habits/habit-rules.ts';
 
 const today = '2026-03-04';
 const now = `${today}T10:00:00.000Z`;
@@ -74,6 +75,25 @@ test('a weekday that is added to a habit counts from then on, and leaves its str
   setClock('2026-03-17T10:00:00.000Z');
   for (const date of ['2026-03-09', '2026-03-16']) store.setHabitState('hb-run', 'done', date);
   expect([streakWith(1), streakWith(1, 6)]).toEqual([4, 4]);
+});
+
+test('a habit that gets weekdays instead of a number of times has not missed them before', () => {
+  const quota: HabitRecurrence = { kind: 'quota', times: 2, per: 'week' };
+  const store = makeStore({ habits: [makeHabit('Run', { createdAt: '2026-02-20', recurrence: quota })] });
+  const stateAfter = (recurrence: HabitRecurrence) => {
+    store.updateHabit('hb-run', { recurrence });
+    return habitDayState(store.data, store.data.habits[0] as Habit, '2026-03-02');
+  };
+  expect(stateAfter({ kind: 'fixed', days: [1] })).toBe('off');
+  setClock('2026-03-10T10:00:00.000Z');
+  // A rule that is put back at once leaves everything as it was.
+  const missed = () => habitDayState(store.data, store.data.habits[0] as Habit, '2026-03-09');
+  expect([missed(), stateAfter(quota), stateAfter({ kind: 'fixed', days: [1] }), missed()]).toEqual([
+    'missed',
+    'off',
+    'off',
+    'missed',
+  ]);
 });
 
 test('a deleted habit comes back with its marks', () => {
