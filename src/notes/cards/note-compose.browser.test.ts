@@ -101,16 +101,17 @@ test('if a press elsewhere redraws the field, the unfinished text is added once,
   await vi.waitFor(() => expect(field('More').hidden).toBe(true));
 });
 
-test('several pasted lines stay separate lines', async () => {
+test('several pasted lines stay separate lines, and their columns apart', async () => {
   const store = makeStore();
   open(store);
   const copied = document.createElement('pre');
-  copied.textContent = 'Apple pie\n4 apples\n200 g flour';
+  copied.textContent = 'Apple pie\n4 apples\n200 g\tflour';
   document.body.append(copied);
   getSelection()?.selectAllChildren(copied);
   await userEvent.copy();
   field('Take a note').focus();
   await userEvent.paste();
   press('Add');
-  expect(written(store)).toEqual(['Apple pie|4 apples\n200 g flour']);
+  // Markup would collapse a tab.
+  expect(written(store)).toEqual(['Apple pie|4 apples\n200 g\u00a0\u00a0\u00a0 flour']);
 });

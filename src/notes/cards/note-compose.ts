@@ -8,6 +8,7 @@ import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { storingShown } from '#foundation/ui/parts.ts';
 import { afterPointerUp, isLeavingField } from '#foundation/ui/pointer-press.ts';
 import { actionToast } from '#foundation/ui/toasts.ts';
+import { keepSpaces } from '#notes/editor/insert-text.ts';
 import { sketchPieces } from '#notes/sketch-openers.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import { thingInSpace } from '#plan/lists/spaces.ts';
@@ -30,12 +31,12 @@ const longestTitle = 80;
 
 /** A note without a title is named after the start of its text. */
 function noteFields({ title, body }: BegunNote): { title: string; body: string } {
-  if (title.trim()) return { title: title.trim(), body: body.trim() };
+  if (title.trim()) return { title: title.trim(), body: keepSpaces(body.trim()) };
   const [firstLine = '', ...others] = body.trim().split('\n');
   const name = cutText(firstLine.trim(), longestTitle);
   // If the first line is too long for a title, the text also keeps the complete line.
   const rest = name === firstLine.trim() ? others : [firstLine, ...others];
-  return { title: name, body: rest.join('\n').trim() };
+  return { title: name, body: keepSpaces(rest.join('\n').trim()) };
 }
 
 /** A field for adding notes, which can be expanded for longer text. With a notebook, new notes are filed there. */
@@ -117,7 +118,7 @@ export function renderNoteCompose(
       if (note) tellIfOutside(note);
       else if (isBlankNote(typed)) bringBackNote(place, words);
     };
-    newSketchNote?.(store, done, { title: words.title, body: words.body, notebookId, onMade });
+    newSketchNote?.(store, done, { title: words.title, body: keepSpaces(words.body), notebookId, onMade });
   };
 
   const sketchButton = newSketchNote && makeButton('icon-btn', draw, buildIcon(iconPaths.pencil, 16));

@@ -5,9 +5,9 @@ import { lineAt, selectedRange } from './lines.ts';
  * Replaces tabs, spaces at the start of a line, and several in a row, by non-breaking spaces, because markup would
  * collapse them. So the columns of a pasted table stay apart.
  */
-function keepSpaces(line: string): string {
-  const words = line.replaceAll('\u00a0', ' ').replaceAll('\t', '    ');
-  return words.replace(/^ +| (?= )/g, (spaces) => '\u00a0'.repeat(spaces.length));
+export function keepSpaces(text: string): string {
+  const words = text.replaceAll('\u00a0', ' ').replaceAll('\t', '    ');
+  return words.replace(/^ +| (?= )/gm, (spaces) => '\u00a0'.repeat(spaces.length));
 }
 
 /** A copy of the selected words with their formats and links. Undefined if more than one line is selected. */
