@@ -96,7 +96,7 @@ async function undo(store: PlanStore, sync: AccountSync, pressed: AiAppChange): 
       const inPlan = changes.flatMap(({ undo, undone_at }) =>
         undo && !('shared' in undo) ? { undo, isUndone: Boolean(undone_at) } : [],
       );
-      undone = store.restoreAgentChange(record, inPlan) ? 'whole' : 'in part';
+      undone = store.restoreAgentChange(record, inPlan, pressed.at) ? 'whole' : 'in part';
     }
     const isNoted = await sync.rest('POST', 'rpc/agent_activity_undone', { p_id: id }).catch(() => false);
     agentChanges.change(sync, id, { undone_at: new Date().toISOString() });

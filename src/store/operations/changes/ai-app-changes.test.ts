@@ -87,6 +87,20 @@ test('what somebody has changed since an AI app did stays when its change is und
   expect(store.trash).toMatchObject([{ title: 'Made' }]);
 });
 
+test('days of a habit that somebody has marked since an AI app did stay when its change is undone', () => {
+  setClock('2026-03-04T10:00:00.000Z');
+  const madeAt = '2026-03-04T09:00:00.000Z';
+  const days = ['2026-03-01', '2026-03-02', '2026-03-03'].map((date) => ({ habitId: 'hb-run', date }));
+  const habitEntries = days.map((day) => ({ ...day, state: 'done' as const, markedAt: madeAt }));
+  const store = makeStore({ habits: [makeHabit('Run')], habitEntries });
+  store.setHabitState('hb-run', 'skipped', '2026-03-02');
+  store.setHabitState('hb-run', 'unknown', '2026-03-03');
+  const before = days.map((day) => ({ ...day, state: 'missed' as const }));
+  const undo = { habitEntries: { keys: days, before } };
+  expect(store.restoreAgentChange(undo, undefined, madeAt)).toBe(false);
+  expect(days.map(({ date }) => store.habitState('hb-run', date))).toEqual(['missed', 'skipped', 'unknown']);
+});
+
 test('several changes of an AI app can be undone in any order', () => {
   setClock('2026-03-04T10:00:00.000Z');
   const versions = [

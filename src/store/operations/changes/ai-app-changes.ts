@@ -57,17 +57,30 @@ function putBack(
   return isWhole;
 }
 
+/** How much later than an app's change its marks may have been stamped, because two clocks are involved. */
+const stampToleranceMs = 10_000;
+
+/** Puts habit marks back as they were, except for days that were marked anew since. Returns whether there were none. */
 function putBackHabitDays(
   store: PlanStore,
   { keys, before }: NonNullable<AgentChangeUndo['habitEntries']>,
   now: IsoTime,
-): void {
-  const changed = new Set(keys.map(dayOfHabit));
-  const restored = before.map((entry) => ({ ...structuredClone(entry), markedAt: now }));
-  const kept = store.data.habitEntries.filter((entry) => !changed.has(dayOfHabit(entry)));
+  madeAt: IsoTime | undefined,
+): boolean {
+  const { habitEntries, tombs = {} } = store.data;
+  const stamps = new Map(habitEntries.map((entry) => [dayOfHabit(entry), entry.markedAt]));
+  const isSince = (stamp = '') => madeAt && Date.parse(stamp) > Date.parse(madeAt) + stampToleranceMs;
+  const days = keys.map(dayOfHabit);
+  const changed = new Set(days.filter((day) => !isSince(stamps.get(day) ?? tombs[day])));
+  const isWhole = days.every((day) => changed.has(day));
+  const restored = before.flatMap((entry) =>
+    changed.has(dayOfHabit(entry)) ? { ...structuredClone(entry), markedAt: now } : [],
+  );
+  const kept = habitEntries.filter((entry) => !changed.has(dayOfHabit(entry)));
   store.data.habitEntries = [...kept, ...restored];
   for (const entry of restored) changed.delete(dayOfHabit(entry));
   for (const day of changed) store.bury(day, now);
+  return isWhole;
 }
 
 /** Taking back what outside AI apps did. */
@@ -75,12 +88,13 @@ export const aiAppChangeOperations = {
   /**
    * Puts back what an AI app's change replaced, and moves what it made to the trash. What people and later changes have
    * changed in the same records stays; returns whether there was nothing of that. `changes` are all known changes by AI
-   * apps, the oldest first.
+   * apps, the oldest first, and `madeAt` is when this one was made.
    */
   restoreAgentChange(
     this: PlanStore,
     undo: AgentChangeUndo,
     changes: readonly KnownAppChange[] = [{ undo, isUndone: false }],
+    madeAt?: IsoTime,
   ): boolean {
     return this.batch('Undid an AI app’s change', () => {
       const now = new Date().toISOString();
@@ -95,7 +109,8 @@ export const aiAppChangeOperations = {
         if (!putBack(records, before, changes, collection)) isWhole = false;
         if (made.size) records.splice(0, records.length, ...records.filter(({ id }) => !made.has(id)));
       }
-      if (undo.habitEntries?.keys.length) putBackHabitDays(this, undo.habitEntries, now);
+      const { habitEntries: marks } = undo;
+      if (marks?.keys.length && !putBackHabitDays(this, marks, now, madeAt)) isWhole = false;
       makeSound(this.data);
       findHomes(this.data);
       this.quietActivity = true;
