@@ -571,6 +571,12 @@ test('tasks can only be added to the boards that a shared view shows', async () 
 
   await bob.engine.addTask(made.id, 'Spy', null, 'list:l-inbox');
   expect(Object.values(seenBy(bob, made)).map(({ title }) => title)).not.toContain('Spy');
+
+  // The owner deletes the view before hearing of the next task.
+  await bob.engine.addTask(made.id, 'Maps', 'ln-do', 'list:l-trip');
+  ann.store.deleteDashboard('v-1');
+  await passes(ann);
+  expect(ann.store.data.tasks.find(({ title }) => title === 'Maps')?.listId).toBe('l-inbox');
 });
 
 test('when a custom assignee is removed from a share, only their tasks in that share are unassigned', async () => {

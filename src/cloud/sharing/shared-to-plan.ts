@@ -36,6 +36,7 @@ function unseenBase<Data extends object>(
 
 /**
  * The board for a task that somebody has added to a share. On a view, it must be one of the boards that the view shows.
+ * If there is none left, the plan finds another place for the task, as for one of a deleted list.
  */
 function boardForNew(
   book: SharesOnDevice,
@@ -44,7 +45,7 @@ function boardForNew(
 ): { kind: BoardKind; id: string } | undefined {
   if (kind !== 'view') return kind === 'notebook' ? undefined : { kind, id };
   const boards = book.viewLists(id);
-  return boards.find((each) => `${each.kind}:${each.id}` === board) ?? boards[0];
+  return boards.find((each) => `${each.kind}:${each.id}` === board) ?? boards[0] ?? { kind: 'list', id };
 }
 
 /** Marks a task done, or a done one not done. The owner can't undo this with Ctrl+Z, because somebody else has done it. */
