@@ -101,6 +101,17 @@ test('days of a habit that somebody has marked since an AI app did stay when its
   expect(days.map(({ date }) => store.habitState('hb-run', date))).toEqual(['missed', 'skipped', 'unknown']);
 });
 
+test('what somebody has deleted since an AI app changed it stays in the trash', async () => {
+  setClock('2026-03-04T10:00:00.000Z');
+  const store = makeStore({ tasks: [makeTask('Pay', { title: 'Pay rent' })] });
+  store.deleteTask('t-pay');
+  await Promise.resolve();
+  const undo = { before: { tasks: [makeTask('Pay'), makeTask('Deleted by the app')] } };
+  store.restoreAgentChange(undo, undefined, '2026-03-04T09:00:00.000Z');
+  expect(store.data.tasks.map(({ title }) => title)).toEqual(['Deleted by the app']);
+  expect(store.trash).toMatchObject([{ title: 'Pay rent' }]);
+});
+
 test('several changes of an AI app can be undone in any order', () => {
   setClock('2026-03-04T10:00:00.000Z');
   const versions = [

@@ -2,6 +2,7 @@ import type { IsoTime } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { withoutAppChange } from '#plan/assistant/without-app-change.ts';
 import { identityOf } from '#plan/changes/change-lists.ts';
+import { isRemoval } from '#plan/changes/trash.ts';
 import type { AgentChangeUndo } from '#plan/document/change-types.ts';
 import { makeSound } from '#plan/intake/plan-fields.ts';
 import { findHomes } from '#plan/lists/orphaned-items.ts';
@@ -22,12 +23,20 @@ const kinds = { task: 'tasks', note: 'notes', goal: 'goals', habit: 'habits' } a
 
 const dayOfHabit = (entry: { habitId: string; date: string }): string => identityOf('mark', entry);
 
+/** How much later than an app's change its own stamps may be, because two clocks are involved. */
+const stampToleranceMs = 10_000;
+
+/** Whether a stamp is from after an app's change; false if it is not known when that was made. */
+const isSince = (stamp: IsoTime | undefined, madeAt: IsoTime | undefined): boolean =>
+  Date.parse(stamp ?? '') > Date.parse(madeAt ?? '') + stampToleranceMs;
+
 /** Puts records back as they were before a change. Returns whether that was possible completely. */
 function putBack(
   records: Restorable[],
   before: readonly Restorable[],
   changes: readonly KnownAppChange[],
   collection: (typeof kinds)[keyof typeof kinds],
+  isInTrash: (id: string) => boolean,
 ): boolean {
   let isWhole = true;
   // Everything that is restored counts as changed now. If it were older than the server's copy, it would be overwritten
@@ -42,11 +51,13 @@ function putBack(
     const position = records.findIndex((each) => each.id === id);
     const current = records[position];
     if (!current) {
-      // What an app had made stays in the trash once that is undone.
+      // What people have deleted since stays in the trash, and so does what an app had made once that is undone.
       const isUnmade = changes.some(
         ({ undo, isUndone }) => isUndone && undo.created?.some((made) => made.id === id),
       );
-      if (!isUnmade) records.unshift({ ...structuredClone(record), updatedAt });
+      if (isUnmade) continue;
+      if (isInTrash(id)) isWhole = false;
+      else records.unshift({ ...structuredClone(record), updatedAt });
       continue;
     }
     const at = edits.findIndex((edit) => edit.before === record);
@@ -57,9 +68,6 @@ function putBack(
   return isWhole;
 }
 
-/** How much later than an app's change its marks may have been stamped, because two clocks are involved. */
-const stampToleranceMs = 10_000;
-
 /** Puts habit marks back as they were, except for days that were marked anew since. Returns whether there were none. */
 function putBackHabitDays(
   store: PlanStore,
@@ -69,9 +77,8 @@ function putBackHabitDays(
 ): boolean {
   const { habitEntries, tombs = {} } = store.data;
   const stamps = new Map(habitEntries.map((entry) => [dayOfHabit(entry), entry.markedAt]));
-  const isSince = (stamp = '') => madeAt && Date.parse(stamp) > Date.parse(madeAt) + stampToleranceMs;
   const days = keys.map(dayOfHabit);
-  const changed = new Set(days.filter((day) => !isSince(stamps.get(day) ?? tombs[day])));
+  const changed = new Set(days.filter((day) => !isSince(stamps.get(day) ?? tombs[day], madeAt)));
   const isWhole = days.every((day) => changed.has(day));
   const restored = before.flatMap((entry) =>
     changed.has(dayOfHabit(entry)) ? { ...structuredClone(entry), markedAt: now } : [],
@@ -99,6 +106,11 @@ export const aiAppChangeOperations = {
     return this.batch('Undid an AI app’s change', () => {
       const now = new Date().toISOString();
       const created = undo.created ?? [];
+      const deletedSince = this.trash.filter(({ deletedAt }) => isSince(deletedAt, madeAt));
+      const isInTrash = (id: string) =>
+        deletedSince.some(({ changes: removed }) =>
+          removed.some((change) => isRemoval(change) && change.id === id),
+        );
       let isWhole = true;
       if (created.length) this.deletion('Undid an AI app’s change');
       for (const [kind, collection] of Object.entries(kinds)) {
@@ -106,7 +118,7 @@ export const aiAppChangeOperations = {
         if (kind === 'task') for (const id of made) this.deletedByHand.add(id);
         const records: Restorable[] = this.data[collection];
         const before = undo.before?.[collection] ?? [];
-        if (!putBack(records, before, changes, collection)) isWhole = false;
+        if (!putBack(records, before, changes, collection, isInTrash)) isWhole = false;
         if (made.size) records.splice(0, records.length, ...records.filter(({ id }) => !made.has(id)));
       }
       const { habitEntries: marks } = undo;
