@@ -1,5 +1,6 @@
 import './tags-page.css';
 import { renderLinkedColumns } from '#boards/linked/linked-columns.ts';
+import { withCapital } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel, textInput } from '#foundation/ui/fields.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
@@ -15,8 +16,6 @@ import { notebookRoute } from '#plan/notes/notebook-route.ts';
 import { hasTag, normalizeTag } from '#plan/tasks/tag-paths.ts';
 import { type CreateKind, openScreen } from '#shell/openers.ts';
 import type { PageContext } from '#shell/page-builders.ts';
-
-const pillarNameOf = (tag: string): string => tag.charAt(0).toUpperCase() + tag.slice(1);
 
 /** The tag in the address. It may be encoded twice if the address was written by hand. */
 function tagOfQuery(query: string): string {
@@ -40,7 +39,7 @@ function rename({ store, go }: PageContext, tag: string, typed: string): void {
 /** Turns a tag into a pillar. All items with the tag then belong to the pillar. */
 function makeTagPillar({ store, go }: PageContext, tag: string): void {
   const { data } = store;
-  const name = pillarNameOf(tag);
+  const name = withCapital(tag);
   if (nameTaken(data, 'pillar', name)) return;
   const carriers = {
     task: data.tasks,
@@ -132,7 +131,7 @@ export function renderTagPage(context: PageContext): HTMLElement {
   });
   const create = (kind: CreateKind) => () => openScreen('openNew', store, { kind, tag, toast });
 
-  const pillarName = pillarNameOf(tag);
+  const pillarName = withCapital(tag);
   const toPillar = makeButton('mini-btn', () => makeTagPillar(context, tag), 'Make this a pillar');
   if (nameTaken(store.data, 'pillar', pillarName)) {
     toPillar.disabled = true;

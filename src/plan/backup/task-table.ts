@@ -1,4 +1,5 @@
 import { recordById } from '#foundation/records.ts';
+import { withCapital } from '#foundation/text.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
@@ -10,8 +11,6 @@ interface Column {
   readonly isTyped?: true;
 }
 
-const capitalized = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
-
 const columns: readonly Column[] = [
   { name: 'Title', isTyped: true, value: ({ title }) => title },
   { name: 'List', isTyped: true, value: ({ listId }, { lists }) => recordById(lists, listId)?.name },
@@ -19,7 +18,7 @@ const columns: readonly Column[] = [
   { name: 'Scheduled', value: ({ scheduledFor }) => scheduledFor },
   { name: 'Time', value: ({ scheduledStart }) => scheduledStart },
   { name: 'Deadline', value: ({ deadline }) => deadline },
-  { name: 'Impact', value: ({ impact, priority }) => capitalized(impact ?? priority ?? '') },
+  { name: 'Impact', value: ({ impact, priority }) => withCapital(impact ?? priority ?? '') },
   { name: 'Priority Pin', value: ({ starred }) => (starred ? 'Yes' : '') },
   {
     name: 'Pillars',

@@ -6,7 +6,7 @@ import {
   stampOf,
   stampToLocalDate,
 } from '#foundation/dates.ts';
-import { plural } from '#foundation/text.ts';
+import { plural, withCapital } from '#foundation/text.ts';
 
 /** A time of day in minutes after midnight, or null when the text is not a time. */
 export function parseClockMinutes(text: ClockTime | null | undefined): number | null {
@@ -55,8 +55,7 @@ export function subjectTextByNow(reminder: RemindedTime): string {
     const lead = Math.ceil((Number(stampToLocalDate(stampOf(day, minute))) - Date.now()) / 60_000);
     if (lead >= 0 && lead <= longestLead) return reminderLeadText(minute, lead);
   }
-  const when = relativeDay(day);
-  const words = [`${when.charAt(0).toUpperCase()}${when.slice(1)}`];
+  const words = [withCapital(relativeDay(day))];
   if (minute !== null) words.push(clockTextOfHours(minute / 60));
   return words.join(', ');
 }

@@ -1,3 +1,4 @@
+import { withCapital } from '#foundation/text.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { RuleCondition, RuleGroup } from '#plan/document/rule-types.ts';
 import { sortedGoals } from '#plan/goals/goal-categories.ts';
@@ -170,7 +171,7 @@ export function describeSimpleRule(rule: SimpleRule, plan?: PlanDocument): strin
       return rule.not ? 'have no deadline' : 'have a deadline';
     case 'impact': {
       const levels = rule.picks.length ? rule.picks : ['high'];
-      const words = levels.map((level) => level.charAt(0).toUpperCase() + level.slice(1));
+      const words = levels.map(withCapital);
       return `${are} ${joinWithOr(words)} impact`;
     }
     case 'pinned':

@@ -1,4 +1,5 @@
 import type { ClockTime, DayKey, IsoTime } from '#foundation/basic-types.ts';
+import { withCapital } from '#foundation/text.ts';
 import type { SelectChoice } from '#foundation/ui/setting-rows.ts';
 import { isKnownPage, resolveAlias } from '#shell/tables/pages.ts';
 
@@ -108,7 +109,7 @@ export function audienceText({ activity, test }: Partial<AnnouncementAudience>):
     test && test !== 'any' && `test features ${test}`,
   ].filter((part) => !!part);
   const text = parts.join(' · ');
-  return text ? text[0]?.toUpperCase() + text.slice(1) : 'All';
+  return withCapital(text) || 'All';
 }
 
 const moments = new Intl.DateTimeFormat('en-US', {

@@ -1,4 +1,5 @@
 import { shortDateLabel } from '#foundation/dates.ts';
+import { withCapital } from '#foundation/text.ts';
 import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
 import { heardFrom } from '#shell/gates/terms-card.ts';
 import type { FeatureCounts, Report, ServiceInsights, ServiceNumbers } from './admin-reports.ts';
@@ -225,7 +226,7 @@ function sharing({
   features,
 }: ServiceNumbers): Child {
   const rows = kinds.map(({ kind, shared, members, waiting }) => [
-    kind.charAt(0).toUpperCase() + kind.slice(1),
+    withCapital(kind),
     ...[shared, members, waiting].map(formatCount),
   ]);
   return pair(

@@ -1,6 +1,6 @@
 import './task-peek-card.css';
 import { durationLabel, todayKey } from '#foundation/dates.ts';
-import { cutText, foldSpaces } from '#foundation/text.ts';
+import { cutText, foldSpaces, withCapital } from '#foundation/text.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { impactEnabled, impactOf } from '#plan/tasks/impact.ts';
@@ -41,7 +41,7 @@ export function taskPeekCard(store: PlanStore, task: Task): HTMLDivElement {
       doneBadge(task),
       task.starred && makeSpan('peek-pin', 'Priority Pin'),
     ),
-    impactEnabled(data) && row('Impact', impact.charAt(0).toUpperCase() + impact.slice(1)),
+    impactEnabled(data) && row('Impact', withCapital(impact)),
     row(
       'Scheduled',
       scheduledFor ? dayTimeLabel(scheduledFor, scheduledStart) : 'Not scheduled',
