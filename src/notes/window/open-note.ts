@@ -5,7 +5,7 @@ import { flushAllRichSaves, flushRichSave } from '#notes/editor/drafts.ts';
 import { noteDisplayTitle } from '#plan/notes/note-title.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { type ItemWindow, openItemWindow, typedSince } from '#tasks/window/item-window.ts';
+import { flushName, type ItemWindow, openItemWindow } from '#tasks/window/item-window.ts';
 import { noteEditorKey, renameNote } from './note-parts.ts';
 import { noteSheetBody } from './note-sheet-body.ts';
 import { noteWindowBody } from './note-window-body.ts';
@@ -60,10 +60,7 @@ export function openNote(
     },
     // Only the title is saved here, because the editor saves the text itself.
     flush: () => {
-      const title = window?.element.querySelector<HTMLInputElement>('input.tw-title');
-      if (!title) return;
-      const { defaultValue } = title;
-      renameNote(store, noteId, typedSince(title) ?? '', defaultValue);
+      if (window) flushName(window.element, (typed, before) => renameNote(store, noteId, typed, before));
     },
     cancel: close,
     onGone: close,

@@ -22,9 +22,9 @@ import { renderThreadTabs } from '#tasks/window/item-tabs.ts';
 import { mentionNames, threadAccess } from '#tasks/window/item-thread.ts';
 import {
   descriptionField,
+  flushName,
   nameWithTyped,
   restoreForText,
-  typedSince,
   withTyped,
 } from '#tasks/window/item-window.ts';
 import { changeHabit } from './change-habit.ts';
@@ -70,12 +70,8 @@ function storeDescription(store: PlanStore, habitId: string, field: HTMLTextArea
 
 /** Saves a name and a description that are still being typed, without a redraw. */
 export function flushHabitTyping(store: PlanStore, habitId: string, root: ParentNode): void {
-  const name = root.querySelector<HTMLInputElement>('input.tw-title');
   const text = root.querySelector<HTMLTextAreaElement>('.tw-note');
-  if (name) {
-    const { defaultValue } = name;
-    renameHabit(store, habitId, typedSince(name)?.trim() ?? '', defaultValue);
-  }
+  flushName(root, (typed, before) => renameHabit(store, habitId, typed, before));
   if (text) storeDescription(store, habitId, text);
 }
 

@@ -160,6 +160,15 @@ export function withTyped(stored: string | undefined, field: HTMLTextAreaElement
   return typed === undefined ? undefined : mergePlainTexts(before, typed, stored ?? '');
 }
 
+/** Saves a name that is still being typed in a window. `rename` also gets the name that is edited. */
+export function flushName(root: ParentNode, rename: (typed: string, before: string) => void): void {
+  const field = root.querySelector<HTMLInputElement>('input.tw-title');
+  if (!field) return;
+  const before = field.defaultValue;
+  const typed = typedSince(field)?.trim();
+  if (typed) rename(typed, before);
+}
+
 /** A typed name, with the words that another device has added to the name `before` in the meantime. */
 export function nameWithTyped(stored: string, before: string, typed: string): string {
   return (stored !== before && mergeTitles(before, typed, stored)) || typed;

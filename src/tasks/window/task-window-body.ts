@@ -21,9 +21,9 @@ import { renderThreadTabs } from './item-tabs.ts';
 import { mentionNames, threadAccess } from './item-thread.ts';
 import {
   descriptionField,
+  flushName,
   nameWithTyped,
   restoreForText,
-  typedSince,
   windowRow,
   withTyped,
 } from './item-window.ts';
@@ -81,12 +81,8 @@ function storeDescription(store: PlanStore, taskId: string, field: HTMLTextAreaE
 
 /** Saves a title and a description that are still being typed, without a redraw. */
 export function flushTaskTyping(store: PlanStore, taskId: string, root: ParentNode): void {
-  const title = root.querySelector<HTMLInputElement>('input.tw-title');
   const note = root.querySelector<HTMLTextAreaElement>('.tw-note');
-  if (title) {
-    const { defaultValue } = title;
-    renameTask(store, taskId, typedSince(title)?.trim() ?? '', defaultValue);
-  }
+  flushName(root, (typed, before) => renameTask(store, taskId, typed, before));
   if (note) storeDescription(store, taskId, note);
 }
 
