@@ -162,6 +162,37 @@ describe('the tick', () => {
     expect(statuses(store)).toEqual(['done']);
   });
 
+  test('counts for the task that was under the finger when the rows began to move up', async () => {
+    vi.useRealTimers();
+    const store = makeStore({ tasks: ['Milk', 'Bread', 'Eggs', 'Tea'].map((title) => makeTask(title)) });
+    showInParts(main, () => {
+      const open = store.data.tasks.filter(({ status }) => status === 'open');
+      return makeDiv(
+        '',
+        open.map((task) => renderTaskRow(store, task, { doneVisible: false })),
+      );
+    });
+    const [milk, , eggs] = buttonsNamed('Mark done').map((tick) => tick.getBoundingClientRect());
+    const pressAt = ({ x, y, width, height }: DOMRect) => {
+      const at = {
+        clientX: x + width / 2,
+        clientY: y + height / 2,
+        detail: 1,
+        bubbles: true,
+        cancelable: true,
+      };
+      const target = document.elementFromPoint(at.clientX, at.clientY);
+      for (const type of ['pointerdown', 'pointerup']) target?.dispatchEvent(new PointerEvent(type, at));
+      target?.dispatchEvent(new MouseEvent('click', at));
+    };
+    if (!milk || !eggs) throw new Error('There are no rows.');
+
+    pressAt(milk);
+    await vi.waitFor(() => expect(main.querySelectorAll('.task')).toHaveLength(3));
+    pressAt(eggs);
+    expect(main.querySelector('.is-ticking')?.ariaLabel).toBe('Eggs');
+  });
+
   test('reopens a done task at once, and the new row is animated once', () => {
     const store = makeStore({ tasks: [makeTask('Milk', { status: 'done' })] });
     const rows = showRows(store);

@@ -5,6 +5,7 @@ import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { announceChange } from '#shell/changes-after-animation.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { rememberPlaces } from './aimed-press.ts';
 import { makeTickMark } from './tick-marks.ts';
 
 const drawMs = 300;
@@ -67,6 +68,7 @@ function glideRows(row: HTMLElement, ms: number, change: () => void): void {
   const topOf = (element: HTMLElement) => element.getBoundingClientRect().top;
   const wasFocusSeen = isFocusSeen();
   const before = new Map(rowsFrom(row).map((each) => [each, topOf(each)]));
+  rememberPlaces(row);
   const main = row.closest<HTMLElement>('main');
   const glide = () => {
     const { task = '' } = row.dataset;
@@ -145,5 +147,7 @@ export async function tickTaskAnimated(
   await wait(leaveMs);
   glideRows(row, collapseMs, () => row.classList.add('is-collapsing'));
   await wait(collapseMs);
+  // An empty section may disappear together with its last row.
+  rememberPlaces(row);
   finish();
 }
