@@ -10,7 +10,7 @@ function crowdedWords(page: Page): Promise<string[]> {
     while (walker.nextNode()) {
       const { currentNode: words } = walker;
       const element = words.parentElement;
-      const holder = element?.closest('button, [role=tab], .title, .meta');
+      const holder = element?.closest('a, button, [role=tab], .title, .meta');
       if (!element || !holder || !words.textContent?.trim()) continue;
       if (!element.checkVisibility({ opacityProperty: true, visibilityProperty: true })) continue;
       if (getComputedStyle(element).textOverflow === 'ellipsis' || element.ariaHidden) continue;
@@ -49,6 +49,10 @@ test.each([1440, 390])('text of twice the size fits into a window %d pixels wide
   await page.clock.setFixedTime('2026-12-28T12:00:00Z');
   const devtools = await page.context().newCDPSession(page);
   await devtools.send('Page.setFontSizes', { fontSizes: { standard: 32, fixed: 26 } });
+  await page.goto('/');
+  await page.getByRole('link', { name: 'Continue with Google' }).waitFor();
+  expect(await crowdedWords(page)).toEqual([]);
+
   await page.goto('/?demo#week');
   await page.getByRole('tab', { name: 'Due this week' }).click();
   await page.getByRole('button', { name: 'Pick up the kids', exact: true }).waitFor();
