@@ -281,6 +281,7 @@ export const storeOperations: Calls = {
   endSeries: aTask,
   ensureLane: (pick) => [...pick.board(), 'ln-new', 'main'],
   ensureViewSkeleton: nothing,
+  fileNewNote: (pick) => [pick.id('notes'), pick.of(undefined, aSection(pick)[0])],
   fileNote: (pick) => {
     const [notebook, section] = aSection(pick);
     return [pick.id('notes'), pick.of(null, notebook), section];

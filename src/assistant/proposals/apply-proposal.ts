@@ -15,7 +15,6 @@ import { siblingOf } from '#plan/assistant/sibling-proposals.ts';
 import { defaultLaneNames } from '#plan/boards/lanes.ts';
 import type { HabitRecurrence } from '#plan/document/habit-types.ts';
 import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
-import { homeNotebookId } from '#plan/notes/home-notebook.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { addProposedEvent } from './event-write.ts';
 import { createdRecordId, proposalDone } from './made-already.ts';
@@ -107,8 +106,7 @@ function addHabit(store: PlanStore, item: HabitProposal): void {
 
 function addNote(store: PlanStore, { title, body, notebookId }: NoteProposal): void {
   const { id } = store.addNote({ title, body, createdBy: 'coach' });
-  const padId = notebookId ?? homeNotebookId(store.data);
-  if (padId) store.fileNote(id, padId);
+  store.fileNewNote(id, notebookId);
 }
 
 /** Adds a goal. A goal needs a pillar, so nothing is added to a plan without any. */

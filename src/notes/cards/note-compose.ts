@@ -12,7 +12,6 @@ import { keepSpaces } from '#notes/editor/insert-text.ts';
 import { sketchPieces } from '#notes/sketch-openers.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import { thingInSpace } from '#plan/lists/spaces.ts';
-import { homeNotebookId } from '#plan/notes/home-notebook.ts';
 import { openScreen } from '#shell/openers.ts';
 import { registerPagePieces } from '#shell/page-builders.ts';
 import { afterFocusMoved } from '#shell/typing.ts';
@@ -87,8 +86,7 @@ export function renderNoteCompose(
     clear();
     const note = store.batch('Added a note', () => {
       const added = store.addNote(fields);
-      const padId = notebookId ?? homeNotebookId(store.data);
-      if (padId) store.fileNote(added.id, padId);
+      store.fileNewNote(added.id, notebookId);
       return added;
     });
     tellIfOutside(note);

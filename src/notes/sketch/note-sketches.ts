@@ -6,7 +6,6 @@ import { undoToast } from '#foundation/ui/toasts.ts';
 import { type NewSketchNote, registerSketchPieces } from '#notes/sketch-openers.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
-import { homeNotebookId } from '#plan/notes/home-notebook.ts';
 import { sketchPageCount, sketchPageSize } from '#plan/notes/sketch/pages.ts';
 import {
   sketchesOf,
@@ -173,8 +172,7 @@ export function newSketchNote(
   const makeNote = (sketch: Sketch) => {
     const words = { title: title.trim() || sketchNoteTitle(), body: body.trim() };
     const { id } = store.addNote({ ...words, sketches: [sketch] });
-    const padId = notebookId ?? homeNotebookId(store.data);
-    if (padId) store.fileNote(id, padId);
+    store.fileNewNote(id, notebookId);
     onMade?.();
     return id;
   };

@@ -5,6 +5,7 @@ import type { Note, Notebook, NotebookSection } from '#plan/document/note-types.
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import { unfile } from '#plan/lists/orphaned-items.ts';
+import { homeNotebookId } from '#plan/notes/home-notebook.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** A page and where it is filed. */
@@ -134,6 +135,12 @@ export const notebookPageOperations = {
     } else unfile(note);
     note.updatedAt = new Date().toISOString();
     this.commit();
+  },
+
+  /** Files a new note in a notebook. Without one, it goes to the first notebook of the current space, if there is any. */
+  fileNewNote(this: PlanStore, id: string, padId?: string | null): void {
+    const home = padId ?? homeNotebookId(this.data);
+    if (home) this.fileNote(id, home);
   },
 
   /**
