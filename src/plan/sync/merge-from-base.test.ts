@@ -209,6 +209,27 @@ test('the next occurrence of a task has what was changed elsewhere before its ti
       { id: 't-2', remindAt: '2026-03-05T08:00', ...changes },
     ]);
   }
+
+  // Both sides have ticked it off, the one without the changes last.
+  const { title, note } = changes;
+  const late = { updatedAt: '2026-03-04T10:00:00.000Z' };
+  const renamed = { ...water, title, note };
+  const [one, other] = [
+    [
+      { ...renamed, status: 'done' as const },
+      { ...next, title, note },
+    ],
+    [
+      { ...water, ...late, status: 'done' as const },
+      { ...next, ...late },
+    ],
+  ].map((tasks) => makePlan({ tasks })) as [PlanDocument, PlanDocument];
+  for (const merged of [mergeFromBase(base, one, other), mergeFromBase(base, other, one)]) {
+    expect(merged.tasks.map((task) => [task.title, task.note])).toEqual([
+      [title, note],
+      [title, note],
+    ]);
+  }
 });
 
 test('a note that two sides have put in different places is in one of them', () => {

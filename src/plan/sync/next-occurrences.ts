@@ -20,8 +20,8 @@ const isSame = (field: (typeof fieldsOfSeries)[number], one: Task, other: Task) 
   alike(one[field] ?? null, other[field] ?? null);
 
 /**
- * Brings the changes of a repeating task into its next occurrence, if one side has made them while the other has ticked
- * off the task. The next occurrence was then made without them.
+ * Brings the changes of a repeating task into its next occurrence, if only one side has made them before the task was
+ * ticked off. The other side has then made the next occurrence without them.
  */
 export function bringToNext(
   plan: PlanDocument,
@@ -32,17 +32,17 @@ export function bringToNext(
     if (!next.spawnedFrom || recordById(base.tasks, next.id)) return next;
     const before = recordById(base.tasks, next.spawnedFrom);
     if (!before) return next;
-    const others = [mine, theirs].filter(({ tasks }) => !recordById(tasks, next.id));
-    const changed = others[0] && recordById(others[0].tasks, before.id);
-    if (!changed) return next;
-    const late = fieldsOfSeries.filter(
-      (field) => !isSame(field, changed, before) && isSame(field, next, before),
+    const latest = [mine, theirs].flatMap(
+      ({ tasks }) => recordById(tasks, next.id) ?? recordById(tasks, before.id) ?? [],
     );
+    const late = fieldsOfSeries.flatMap((field) => {
+      const changed = isSame(field, next, before) && latest.find((task) => !isSame(field, task, before));
+      // Copied, because each task is changed in place.
+      return changed ? [[field, structuredClone(changed[field])] as const] : [];
+    });
     if (late.length === 0) return next;
-    // Copied, because each task is changed in place.
-    const fields = late.map((field) => [field, structuredClone(changed[field])]);
-    const made: Task = { ...next, ...Object.fromEntries(fields) };
-    if (!late.includes('remindRule')) return made;
+    const made: Task = { ...next, ...Object.fromEntries(late) };
+    if (!late.some(([field]) => field === 'remindRule')) return made;
     // A reminder can be meant for one occurrence only.
     const rule = made.remindRule?.every === false ? null : made.remindRule;
     return { ...made, remindRule: rule ?? null, remindAt: rule ? reminderAtForRule(made, rule) : null };
