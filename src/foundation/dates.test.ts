@@ -117,10 +117,10 @@ describe('texts', () => {
 
   test('times are shown in the chosen format', () => {
     expect([9.5, 9.995, 23.995].map(dates.clockTextOfHours)).toEqual(['9:30 AM', '10 AM', '12 AM']);
-    const times = ['9:05', '00:00', '12:30', '21:00', '25:00', 'noon'];
-    expect(times.map(dates.clockText)).toEqual(['9:05 AM', '12 AM', '12:30 PM', '9 PM', '25:00', 'noon']);
+    const times = ['9:05', '12:30', '21:00', '24:00', '25:00', 'noon'];
+    expect(times.map(dates.clockText)).toEqual(['9:05 AM', '12:30 PM', '9 PM', '12 AM', '25:00', 'noon']);
     dates.setClockPrefs('Europe/London', '24h');
-    expect(times.map(dates.clockText)).toEqual(['09:05', '00:00', '12:30', '21:00', '25:00', 'noon']);
+    expect(times.map(dates.clockText)).toEqual(['09:05', '12:30', '21:00', '00:00', '25:00', 'noon']);
     expect(dates.clockTextOfMoment('2024-06-05T08:05:00Z')).toBe('09:05');
     expect(dates.clockTextOfMoment('never')).toBe('');
   });

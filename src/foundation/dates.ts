@@ -570,9 +570,13 @@ export function clockTextOfHours(hours: number): string {
   return `${hour % 12 || 12}${minute ? `:${two(minute)}` : ''} ${hour % 24 < 12 ? 'AM' : 'PM'}`;
 }
 
-/** A clock time in the person's format. Any other text is returned unchanged. */
+/**
+ * A clock time in the person's format. The midnight at the end of a day, "24:00", is written like any other. Other texts
+ * are returned unchanged.
+ */
 export function clockText(clock: ClockTime | null | undefined): string {
   if (!clock) return '';
+  if (clock === '24:00') return clockText('00:00');
   const parts = /^(\d{1,2}):(\d{2})$/.exec(clock.trim());
   if (!parts || Number(parts[1]) > 23 || Number(parts[2]) > 59) return clock;
   return clockTextOfHours(Number(parts[1]) + Number(parts[2]) / 60);

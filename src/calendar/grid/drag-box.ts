@@ -1,4 +1,4 @@
-import { clockOf, clockText, clockTextOfHours } from '#foundation/dates.ts';
+import { clockOf, clockRange, clockText } from '#foundation/dates.ts';
 import { bindBoxKeys } from './box-keys.ts';
 import { followPointer } from './follow-pointer.ts';
 import { type BoxChange, type BoxDrag, type GridBox, placeBox, sayTime } from './grid-box.ts';
@@ -102,8 +102,8 @@ class HeldBox {
 
   #resize(place: Place): void {
     this.#length = Math.max(slotMinutes, roundToSlot(this.#grid, this.#yOf(place)) - this.#start);
-    const end = this.#start + this.#length;
-    this.#show(`${clockTextOfHours(this.#start / 60)}–${clockTextOfHours(end / 60)}`);
+    const end = clampToGrid(this.#grid, this.#start + this.#length);
+    this.#show(clockRange(clockOf(this.#start), clockOf(end)));
   }
 
   #isBeside({ clientX: x, clientY: y }: Place): boolean {

@@ -1,5 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { clockOf, clockTextOfHours, minutesOf } from '#foundation/dates.ts';
+import { clockOf, clockText, minutesOf } from '#foundation/dates.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
@@ -39,7 +39,7 @@ export const keyMark = { start: 9 * 60, length: slotMinutes };
 
 /** The text for a period that is being drawn or moved. */
 export function stretchText(from: number, to: number): string {
-  return `${clockTextOfHours(from / 60)} – ${clockTextOfHours(to / 60)}`;
+  return `${clockText(clockOf(from))} – ${clockText(clockOf(to))}`;
 }
 
 /** A light box that previews an item on a day. */

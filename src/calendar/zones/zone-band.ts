@@ -31,9 +31,9 @@ const nameGap = 3;
 const leastHeight = 14;
 const leastGreyHeight = 4;
 
-/** The hours of a zone as text. Midnight at the end of a day is written like any other. */
+/** The hours of a zone as text. */
 export function zoneHoursText({ start, end }: Pick<ZoneOccurrence, 'start' | 'end'>): string {
-  return clockRange(start, end === '24:00' ? '00:00' : end);
+  return clockRange(start, end);
 }
 
 /** Moves a zone to other hours. If it takes place on several days, the person is asked whether to move all of them. */

@@ -55,10 +55,7 @@ export function openZoneCard(store: PlanStore, zone: ZoneOccurrence, anchor: HTM
       style: { '--zone': hueColor(block.hue) },
     },
     buildElement('h2', null, block.name),
-    makeDiv(
-      'zone-card-when',
-      `${weekday} ${clockText(start)} – ${clockText(end === '24:00' ? '00:00' : end)}`,
-    ),
+    makeDiv('zone-card-when', `${weekday} ${clockText(start)} – ${clockText(end)}`),
     links.length > 0 &&
       makeDiv(
         'zone-card-links',
