@@ -45,6 +45,22 @@ export function registerScrollKeeper<Places>(keeper: ScrollKeeper<Places>): void
   keepers.push(keeper as ScrollKeeper);
 }
 
+/**
+ * Keeps the scroll positions of elements that stay when the page around them is redrawn. Moving them into the new page
+ * would scroll them back to their beginning.
+ */
+export function keepStandingScrolls(selector: string): void {
+  registerScrollKeeper<[element: Element, top: number][]>({
+    read: (root) =>
+      [...root.querySelectorAll(selector)].flatMap((element) =>
+        element.scrollTop > 0 ? [[element, element.scrollTop]] : [],
+      ),
+    place(_, places = []) {
+      for (const [element, top] of places) element.scrollTop = top;
+    },
+  });
+}
+
 /** Reads the scroll positions of a page. Returns a function that restores them after the redraw. */
 export function keepScrollPlaces(root: HTMLElement): (next: HTMLElement) => void {
   const places = keepers.map((keeper) => keeper.read(root));

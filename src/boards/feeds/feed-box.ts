@@ -1,5 +1,4 @@
 import './feed-box.css';
-import './feed-scroll.ts';
 import { renderColumnAdders } from '#boards/column-adders.ts';
 import { groupSortLabel, openGroupSort } from '#boards/group-sort/group-sort.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
@@ -22,6 +21,7 @@ import { visionCardDefaults } from '#plan/pages/display-options.ts';
 import { describeRule, ruleWarnings } from '#plan/rules/rule-sentences.ts';
 import { isEmptyRule } from '#plan/rules/rules.ts';
 import { completedDisplayFor } from '#plan/tasks/completed-display.ts';
+import { keepStandingScrolls } from '#shell/layers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { drawStretches } from '#tasks/row/long-lists.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
@@ -184,3 +184,6 @@ registerBlockKinds({
     },
   },
 });
+
+// Long lists scroll by themselves.
+keepStandingScrolls('.feed-flat');

@@ -1,4 +1,4 @@
-import { registerScrollKeeper } from '#shell/layers.ts';
+import { keepStandingScrolls } from '#shell/layers.ts';
 import type { Workspace } from './workspace-parts.ts';
 
 /** The scroll position of a list or row, and what was open in it. */
@@ -9,10 +9,6 @@ interface ListPlace {
 }
 
 const places = new Map<string, ListPlace>();
-
-const listsIn = (root: HTMLElement) => [
-  ...root.querySelectorAll<HTMLElement>('.nb-page .np-list.is-side, .np-list.is-side > .np-pages'),
-];
 
 /** By how many whole pixels something has to be scrolled so that it is between two edges. */
 const wayInto = (start: number, end: number, from: number, to: number) =>
@@ -66,13 +62,4 @@ export function keepListScroll({ key, section, page }: Workspace, drawn: HTMLEle
   keepScroll(`pages ${key}`, pages, '.np-page.on', page?.id);
 }
 
-// A list that stays the same while what is around it is drawn again leaves the page for a moment.
-registerScrollKeeper<number[]>({
-  read: (root) => listsIn(root).map((list) => list.scrollTop),
-  place(root, tops) {
-    listsIn(root).forEach((list, index) => {
-      const top = tops?.[index];
-      if (top) list.scrollTop = top;
-    });
-  },
-});
+keepStandingScrolls('.nb-page .np-list.is-side, .np-list.is-side > .np-pages');
