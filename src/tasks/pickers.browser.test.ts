@@ -1,14 +1,17 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { Remembered } from '#foundation/reads.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import '#foundation/theme.css';
 import { makeButton, setChildren } from '#foundation/ui/element.ts';
 import { closeFloating } from '#foundation/ui/floating.ts';
+import { followedDiv } from '#foundation/ui/parts.ts';
 import { openDatePicker } from './pickers/date-picker.ts';
 import { findTimeFor } from './pickers/find-time.ts';
 import { openListPicker } from './pickers/list-picker.ts';
+import { openRepeatPicker } from './pickers/repeat-picker.ts';
 import { buildWherePickers } from './pickers/where-pickers.ts';
 import { buildPillarChips } from './pillar-chips.ts';
 
@@ -52,6 +55,31 @@ test('a date can be chosen by keyboard, and only a confirmed choice is reported'
   open();
   await userEvent.click(document.documentElement);
   expect([onSave.mock.calls.length, document.querySelector('.date-picker')]).toEqual([2, null]);
+});
+
+test('a chosen day is there when the next press saves the window, but a rule for repeating takes that press', async () => {
+  const day = new Remembered(today);
+  const saved: string[] = [];
+  const anchor = anchorButton();
+  // Each button saves the day that it was drawn with.
+  const draw = () => {
+    const shown = day.value;
+    return [makeButton('', () => saved.push(shown), 'Save the window')];
+  };
+  // Above the anchor, where no picker covers it.
+  document.body.prepend(followedDiv('', draw));
+  openDatePicker(anchor, { date: today }, (picked) => {
+    day.value = picked;
+  });
+  await press('Tuesday Jan 20th, 2026');
+  await press('Save the window');
+  expect(saved).toEqual(['2026-01-20']);
+
+  openRepeatPicker(anchor, { value: null, set: () => saved.push('rule') }, today);
+  await press('Save the window');
+  expect([saved.length, document.querySelector('.repeat-picker')]).toEqual([1, null]);
+  await press('Save the window');
+  expect(saved).toHaveLength(2);
 });
 
 test('a month shows whole weeks, which begin on the person’s first day of the week', () => {

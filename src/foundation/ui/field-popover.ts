@@ -1,6 +1,6 @@
 import './field-popover.css';
 import { appendChildren, buildElement, type Child, makeButton, makeDiv } from './element.ts';
-import { openFloating } from './floating.ts';
+import { type FloatingOptions, openFloating } from './floating.ts';
 
 /** The foot of such a dialog: further actions, and the two buttons that close it, which stay together. */
 export function fieldPopoverFoot(
@@ -17,14 +17,14 @@ export function fieldPopoverFoot(
 /**
  * Opens a small dialog beside a field. `build` creates its content and is given the function that closes it. The dialog
  * is aligned with the right or left edge of its anchor. A control with `autofocus` gets the focus at first. A press
- * outside closes the dialog and is reported.
+ * outside closes the dialog. `beside` says what else it does.
  */
 export function openFieldPopover(
   anchor: HTMLElement,
   build: (close: () => void) => Child,
   label: string,
   side: 'right' | 'left' = 'right',
-  onPressBeside?: () => void,
+  beside: Pick<FloatingOptions, 'onPressBeside' | 'takesPressBeside'> = {},
 ): void {
   const dialog = buildElement('div', {
     class: 'field-pop',
@@ -35,6 +35,6 @@ export function openFieldPopover(
   });
   let close = () => {};
   appendChildren(dialog, [build(() => close())]);
-  close = openFloating({ element: dialog, anchor, align: side, onPressBeside });
+  close = openFloating({ element: dialog, anchor, align: side, ...beside });
   (dialog.querySelector<HTMLElement>('[autofocus]') ?? dialog).focus({ preventScroll: true });
 }

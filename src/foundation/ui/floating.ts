@@ -2,7 +2,8 @@ import './floating.css';
 import { giveFocusBack, holdTab, noteOpener } from './focus.ts';
 import { standInFor } from './focus-after-redraw.ts';
 import { pushOverlayHistory } from './overlay-history.ts';
-import { afterPointerUp, endPressHere } from './pointer-press.ts';
+import { afterPointerUp, controls, endPressHere } from './pointer-press.ts';
+import { drawNow } from './redraw.ts';
 
 /**
  * Options of an element that floats above everything else, beside the control that opened it, such as a menu or a
@@ -23,8 +24,10 @@ export interface FloatingOptions {
   place?: (() => void) | undefined;
   /** Called just before it closes. Text in its fields can still be saved. */
   onClosing?: (() => void) | undefined;
-  /** Called after a press outside has closed it and has ended. */
+  /** Called after a press outside has closed it, at the end of the press and before its click. */
   onPressBeside?: (() => void) | undefined;
+  /** Whether a press outside only closes it, even if it is on a control. */
+  takesPressBeside?: boolean | undefined;
   /** Called after it has closed for any reason. */
   onClose?: (() => void) | undefined;
 }
@@ -166,16 +169,43 @@ function onKey(event: KeyboardEvent): void {
 }
 
 /**
- * Closes the floating elements that a press is outside of, starting with the front one. The press has no other effect.
+ * Runs an action when the current press ends, before its click. If the action redraws the pressed control, the new one
+ * gets the click: the old one would still save or change what was there before.
+ */
+function beforeClick({ target }: Event, action: () => void): void {
+  const pressed = noteOpener(target instanceof Element ? target.closest(controls) : null);
+  const isOver = new AbortController();
+  const run = () => {
+    if (isOver.signal.aborted) return;
+    isOver.abort();
+    action();
+  };
+  const onClick = (click: MouseEvent) => {
+    if (click.detail === 0) return;
+    run();
+    drawNow();
+    const standIn = pressed && standInFor(pressed);
+    if (!standIn || standIn === pressed.control) return;
+    click.preventDefault();
+    click.stopImmediatePropagation();
+    standIn.click();
+  };
+  window.addEventListener('click', onClick, { capture: true, signal: isOver.signal });
+  // Not every press ends with a click.
+  afterPointerUp(run);
+}
+
+/**
+ * Closes the floating elements that a press is outside of, starting with the front one. The press has no other effect,
+ * unless it is on a control.
  */
 function closeBeside(event: Event): void {
   const path = event.composedPath();
   closeFloating((open) => {
     if (path.includes(open.element) || path.includes(open.anchorNow())) return false;
     if (isInSheetOver(open, event)) return false;
-    endPressHere(event);
-    // The callback may redraw the page, which must not happen during the press.
-    if (open.onPressBeside) afterPointerUp(open.onPressBeside);
+    endPressHere(event, open.takesPressBeside);
+    if (open.onPressBeside) beforeClick(event, open.onPressBeside);
     return true;
   });
 }

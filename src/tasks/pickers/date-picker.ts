@@ -195,8 +195,9 @@ export function openDatePicker(
       ),
     );
   };
-  openFieldPopover(anchor, build, 'Choose a date and time', 'left', () => {
+  const onPressBeside = () => {
     if (isTouched) save();
-  });
+  };
+  openFieldPopover(anchor, build, 'Choose a date and time', 'left', { onPressBeside });
   month.focus();
 }

@@ -140,7 +140,8 @@ export function openRepeatPicker(anchor: HTMLElement, binding: RepeatBinding, ta
       ),
     );
   };
-  openFieldPopover(anchor, build, 'Repeat');
+  // The window below has a Save button, too. Pressing that one would save everything but the rule.
+  openFieldPopover(anchor, build, 'Repeat', 'right', { takesPressBeside: true });
 }
 
 /** A small button that shows the repeat rule and opens its editor. */

@@ -18,6 +18,9 @@ export function openTimePicker(
     autofocus: true,
     'aria-label': 'Time',
   });
+  const onPressBeside = () => {
+    if (field.value && field.value !== time) onPick(field.value);
+  };
   openFieldPopover(
     anchor,
     (close) => {
@@ -40,8 +43,6 @@ export function openTimePicker(
     },
     'Choose a time',
     'right',
-    () => {
-      if (field.value && field.value !== time) onPick(field.value);
-    },
+    { onPressBeside },
   );
 }
