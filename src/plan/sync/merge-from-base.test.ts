@@ -89,7 +89,10 @@ function lostWords(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument,
     const right = haveBothChanged || isTimeOfBoth(path) ? [here, there] : [here === before ? there : here];
     if (right.includes(found.get(path)) || [...open, ...goneAlong].some((record) => isWithin(record, path)))
       return [];
-    if (right.some((word) => namesOneOf(word, removed)) || isContested(leadOf(path) ?? '')) return [];
+    // A place in something that was removed disappears with it.
+    const lead = leadOf(path) ?? '';
+    if ([...right, own.get(lead), other.get(lead)].some((word) => namesOneOf(word, removed))) return [];
+    if (isContested(lead)) return [];
     if (before === undefined && buried.some((id) => path.includes(`/${id}`))) return [];
     return [`${path} is ${found.get(path)}, not ${right.join(' or ')}`];
   });
