@@ -26,21 +26,21 @@ function rowPicks(): Remembered<Readonly<Record<string, string>>> {
  * The block that had the focus when the device was turned and columns became tabs. Its tab is open, until the person
  * chooses another one or leaves the page: somebody who writes there wants to go on.
  */
-const goneOnIn = new Remembered<string | undefined>(undefined);
+const focusedWhenTurned = new Remembered<string | undefined>(undefined);
 
 // The window tells of its new size before the page is drawn again for it.
 addEventListener('resize', () => {
   const focused =
     isPhoneWidth() && document.activeElement?.closest<HTMLElement>('.dash-grid [data-block-id]');
-  if (focused) goneOnIn.value = focused.dataset.blockId;
+  if (focused) focusedWhenTurned.value = focused.dataset.blockId;
 });
 onLeavePage(() => {
-  goneOnIn.value = undefined;
+  focusedWhenTurned.value = undefined;
 });
 
 /** The position of the tab that is open. */
 function openTab(tabs: readonly RowTab[], picked: number): number {
-  const blockId = goneOnIn.value;
+  const blockId = focusedWhenTurned.value;
   const shows = (tab: RowTab | undefined) =>
     blockId !== undefined && tab?.column.querySelector(`[data-block-id="${CSS.escape(blockId)}"]`);
   // The lists of one column have a tab each.
@@ -142,7 +142,7 @@ export function renderRowTabs(page: DrawnPage, row: DashboardRow): HTMLElement |
       name,
       isOn: index === at,
       choose() {
-        goneOnIn.value = undefined;
+        focusedWhenTurned.value = undefined;
         const all = { ...rowPicks().value, [rowKey]: keys[index] ?? name };
         rowPicks().value = all;
         writeStoredJson(picksKey, all);

@@ -15,12 +15,12 @@ function wordsOf({ change, added }: UnsentChange): string {
 const keptWords = (): string[] => readStoredJson<string[]>(refusedWordsKey) ?? [];
 
 /** For texts that the person went on writing while they were offered: what they have become. */
-const goneOn = new Map<string, string>();
+const laterVersions = new Map<string, string>();
 
 /** A text that was offered, as the person has written it in the end. */
 function newest(words: string): string {
   const kept = keptWords();
-  const next = kept.includes(words) ? undefined : goneOn.get(words);
+  const next = kept.includes(words) ? undefined : laterVersions.get(words);
   return next === undefined ? words : newest(next);
 }
 
@@ -77,8 +77,8 @@ export function offerUnsavedText(words: string, earlier?: string): void {
   const kept = keptWords();
   const at = earlier === undefined ? -1 : kept.indexOf(earlier);
   writeStoredJson(refusedWordsKey, at < 0 ? [...kept, words] : kept.with(at, words));
-  if (earlier !== undefined) goneOn.set(earlier, words);
-  goneOn.delete(words);
+  if (earlier !== undefined) laterVersions.set(earlier, words);
+  laterVersions.delete(words);
   afterToasts(showRefusedWords);
 }
 
