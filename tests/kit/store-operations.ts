@@ -341,6 +341,7 @@ export const storeOperations: Calls = {
   noteHuddle: () => ['week'],
   noteOnRecapRun: (pick) => [pick.id('recapRuns'), pick.text()],
   patchEvent: (pick) => [pick.id('events'), pick.of({ date: pick.day() }, { title: pick.text() })],
+  pauseHabit: (pick) => [pick.id('habits'), pick.of('week', 'forever')],
   placeInSidebar: (pick) => {
     const shown = [...pick.ids('lists'), ...pick.ids('goals')];
     return [...pick.board(), pick.of(null, pick.id('boardFolders')), shown, pick.below(4)];

@@ -7,7 +7,7 @@ import type { Habit } from '#plan/document/habit-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import { habitPlanDays, habitTime } from '#plan/habits/habit-day-plan.ts';
 import { habitNudge } from '#plan/habits/habit-nudge.ts';
-import { daysToSkip, endOfPause, pauseForever, pauseFrom } from '#plan/habits/habit-pause.ts';
+import { endOfPause, pauseForever } from '#plan/habits/habit-pause.ts';
 import { easierHabitRule, habitGraduation } from '#plan/habits/habit-progress.ts';
 import { isHabitPaused } from '#plan/habits/habit-rules.ts';
 import { canOpen, openScreen } from '#shell/openers.ts';
@@ -82,12 +82,8 @@ export function habitHelpPanel(store: PlanStore, habit: Habit): HTMLElement | un
     const block = store.addTimeBlock(zoneFor(habit));
     openScreen('openZoneEditor', store, { block });
   };
-  const pauseNow = (choice: string) => {
-    for (const day of daysToSkip(store.data, habit)) store.setHabitState(id, 'skipped', day);
-    store.updateHabit(id, pauseFrom(habit, choice));
-  };
   const pause = (choice: string, label: string) =>
-    makeButton('mini-btn', () => store.batch('Paused the habit', () => pauseNow(choice)), label);
+    makeButton('mini-btn', () => store.pauseHabit(id, choice), label);
 
   return panel(
     'Assistant suggests',

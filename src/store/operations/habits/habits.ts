@@ -8,6 +8,7 @@ import { stepRecord } from '#plan/document/neighbours.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { assignChanges, type Changes, syncImpactAlias, withoutAbsent } from '#plan/document/record-fields.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
+import { daysToSkip, pauseFrom } from '#plan/habits/habit-pause.ts';
 import { isHabitTracking, weekdayDates } from '#plan/habits/habit-rules.ts';
 import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
 import { currentSpaceId } from '#plan/lists/current-space.ts';
@@ -81,6 +82,16 @@ export const habitOperations = {
     this.commit();
   },
 
+  /** Pauses a habit from today on: "week", "twoweeks", or otherwise until the person resumes it. */
+  pauseHabit(this: PlanStore, id: string, choice: string): void {
+    const habit = recordById(this.data.habits, id);
+    if (!habit) return;
+    this.batch('Paused the habit', () => {
+      for (const day of daysToSkip(this.data, habit)) this.setHabitState(id, 'skipped', day);
+      this.updateHabit(id, pauseFrom(habit, choice));
+    });
+  },
+
   /**
    * Plans a habit on one day at a time of its own. An empty time takes it off that day, and undefined restores its
    * usual time.
@@ -110,6 +121,7 @@ export const habitOperations = {
     this.updateHabit(id, { status: 'graduated', graduatedAt: new Date().toISOString() });
   },
 
+  /** Tracks a habit again that was graduated or released. A pause is ended by changing its days. */
   resumeHabit(this: PlanStore, id: string): void {
     this.updateHabit(id, { status: 'tracking', graduatedAt: null });
   },
