@@ -1,5 +1,6 @@
 import './shell.css';
 import './print.css';
+import '#foundation/ui/impatient-tap.ts';
 import { localNotices } from '#device/notices.ts';
 import { loadAhead } from '#foundation/ahead-of-use.ts';
 import { todayKey } from '#foundation/dates.ts';
