@@ -51,6 +51,13 @@ test('an event on the last Monday of the month that moves to an earlier one repe
   expect(onDay(last, '2026-02-02').freq).toBe('MONTHLY_NTH');
 });
 
+test('an event every other Monday that moves to a Thursday repeats on Thursdays, but several weekdays stay', () => {
+  const { form } = draftOfSeed({ date: monday }, localCalendarId, monday);
+  const custom = { ...form, freq: 'CUSTOM' as const, interval: 2 };
+  expect(onDay(custom, '2026-01-29').byDay).toEqual(['TH']);
+  expect(onDay({ ...custom, byDay: ['MO', 'WE'] }, '2026-01-29').byDay).toEqual(['MO', 'WE']);
+});
+
 describe('a series', () => {
   const draft = draftOfSeed({ date: monday, recurrence: ['RRULE:FREQ=WEEKLY'] }, localCalendarId, monday);
   const { form } = draft;

@@ -21,7 +21,7 @@ import {
   pillarsPropKey,
   splitIds,
 } from './google-event-fields.ts';
-import { buildRepeatLines, isInLastWeek, parseRepeatForm } from './repeat-lines.ts';
+import { buildRepeatLines, dayCode, isInLastWeek, parseRepeatForm } from './repeat-lines.ts';
 import { expandRecurrence, longestPause } from './series-days.ts';
 import { firstOfRule } from './series-moves.ts';
 
@@ -89,13 +89,18 @@ export function withOwnLimits(form: EventForm, calendarId: string): EventForm {
   return { ...form, endDate, remindDefault: false };
 }
 
-/** The form of an event after its start day was changed. The event lasts as long as before, and so does its series. */
+/**
+ * The form of an event after its start day was changed. The event lasts as long as before, and so does its series. If it
+ * repeats on the weekday that it was on, it now repeats on the new one.
+ */
 export function onDay(form: EventForm, startDate: DayKey): EventForm {
   const length = Math.max(0, daysBetween(form.startDate, form.endDate));
   const freq = form.freq === 'MONTHLY_LAST' && !isInLastWeek(startDate) ? 'MONTHLY_NTH' : form.freq;
   const isPastEnd = form.until !== '' && form.until < startDate;
   const until = isPastEnd ? addDays(form.until, daysBetween(form.startDate, startDate)) : form.until;
-  return { ...form, startDate, endDate: addDays(startDate, length), freq, until };
+  const isOnOwnDay = sameJson(form.byDay, [dayCode(form.startDate)]);
+  const byDay = isOnOwnDay ? [dayCode(startDate)] : form.byDay;
+  return { ...form, startDate, endDate: addDays(startDate, length), freq, byDay, until };
 }
 
 /**

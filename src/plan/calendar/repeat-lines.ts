@@ -84,7 +84,8 @@ function writeRule(parts: readonly RulePart[]): string {
   return rulePrefix + parts.map(([key, value]) => `${key}=${value}`).join(';');
 }
 
-function dayCode(day: DayKey): string {
+/** The weekday of a day, as rules write it. */
+export function dayCode(day: DayKey): string {
   return rruleDays[weekdayOf(day)] ?? '';
 }
 
