@@ -110,6 +110,7 @@ test('a task that a finger has dragged is not selected afterwards, even if nothi
   touch('touchmove', target, 60);
   touch('touchend', target);
   expect([picked(), shown()]).toEqual(['', '']);
+  // Until the next press, a click would count as the end of this one.
   target.dispatchEvent(new PointerEvent('pointerdown'));
 });
 

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { buildElement } from '#foundation/ui/element.ts';
 import { setClock } from '#kit/clock.ts';
@@ -8,6 +8,7 @@ import { makeStore } from '#kit/stores.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { openOnDetails } from './item-tabs.ts';
 import { closeTaskWindow, openTaskWindow } from './task-window.ts';
 
 beforeEach(() => document.body.replaceChildren());
@@ -295,6 +296,8 @@ test('whoever writes in a task that somebody deletes on the shared list is told 
 });
 
 test('whoever presses Save with a comment that was only written can send it', () => {
+  // The chosen tab is remembered for the next window.
+  onTestFinished(openOnDetails);
   const store = open();
   press('Comments');
   write('Comment', 'The one with 3 %');
@@ -305,8 +308,6 @@ test('whoever presses Save with a comment that was only written can send it', ()
   openTaskWindow(store, 't-milk');
   press('Save');
   expect(toastText()).toBeFalsy();
-  openTaskWindow(store, 't-milk');
-  press('Details');
 });
 
 describe('the dedicated zone', () => {
