@@ -6,6 +6,7 @@ import { callOperation, operationNames, planWithAll } from '#kit/random-operatio
 import { randomFrom, SimulatedTime } from '#kit/simulated-time.ts';
 import { standIn } from '#kit/stand-in.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { fieldsOfSeries } from '#plan/sync/next-occurrences.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { Fault } from '../../backend/local/faults.ts';
@@ -133,6 +134,7 @@ class Expected {
       if (
         isSaid ||
         isGivenByList(path, found, last) ||
+        isOfSeries(path, words) ||
         leadsNowhere(last) ||
         last.every(({ isOver }) => isOver)
       )
@@ -161,6 +163,12 @@ const isGivenByList = (path: string, found: string | undefined, last: readonly W
   /^\.tasks\/[^.]+\.goalId$/.test(path) &&
   Boolean(found) &&
   last.some(({ value = 'null' }) => value === 'null');
+
+/** Whether the next occurrence of a repeating task takes a field over from what was changed in the one before. */
+function isOfSeries(path: string, words: ReadonlyMap<string, unknown>): boolean {
+  const [, task = '', field = ''] = /^(\.tasks\/[^./]+)\.(\w+)/.exec(path) ?? [];
+  return words.has(`${task}.spawnedFrom`) && ['remindAt', ...fieldsOfSeries].includes(field);
+}
 
 /** Whether a path contains text that was changed in several places. Such texts are merged. */
 const isText = (path: string, last: readonly Word[]): boolean =>
