@@ -539,3 +539,16 @@ test('A task made from a note takes over its text and its pillars, and links to 
   press('Save');
   expect(store.data.tasks[0]).toMatchObject({ note: note.body, pillarId: 'p-home', noteId: note.id });
 });
+
+test('An event that repeats on its weekday repeats on the new one when another day is chosen', async () => {
+  const openEventEditor = vi.fn();
+  registerOpeners({ openEventEditor });
+  open(makeStore(), { kind: 'event', slot: { date: '2026-03-05', start: '15:00' } });
+  await type('Dentist');
+  press('+ Repeat');
+  buttonsNamed('Save').at(-1)?.click();
+  press('Tomorrow');
+  press('Save');
+  await vi.waitFor(() => expect(openEventEditor).toHaveBeenCalled());
+  expect(JSON.stringify(openEventEditor.mock.lastCall?.[1])).toContain('BYDAY=WE');
+});

@@ -1,10 +1,11 @@
-import type { ClockTime } from '#foundation/basic-types.ts';
-import { minutesOf } from '#foundation/dates.ts';
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
+import { minutesOf, weekdayOf } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { calendarName, isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { minutesUntil } from '#plan/calendar/event-timing.ts';
+import type { RepeatRule } from '#plan/document/task-types.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { canOpen } from '#shell/openers.ts';
 import { choiceMenu } from '#tasks/pickers/choice-menu.ts';
@@ -28,6 +29,12 @@ const notices: readonly [minutes: number, label: string][] = [
 ];
 
 const minutesOfDay = 24 * 60;
+
+/** The rule of an event that moves to another day. A rule for the weekday that it was on is now for the new one. */
+function onNewWeekday(rule: RepeatRule, from: DayKey, to: DayKey): RepeatRule {
+  const isOnOwnDay = rule.days?.length === 1 && rule.days[0] === weekdayOf(from);
+  return isOnOwnDay ? { ...rule, days: [weekdayOf(to)] } : rule;
+}
 
 /** The fields of a new event. */
 export function newEventFields(view: FieldsView): Child[] {
@@ -90,6 +97,7 @@ export function newEventFields(view: FieldsView): Child[] {
     fieldRow(
       'Day',
       dayPickBar(day, (picked) => {
+        if (event.repeat) event.repeat = onNewWeekday(event.repeat, day, picked);
         event.day = picked;
       }),
     ),
