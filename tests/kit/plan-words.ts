@@ -49,9 +49,12 @@ function addFields(words: Map<string, string>, path: string, fields: Record<stri
   }
 }
 
-/** Whether a text contains the id of a removed record. A reference to it then points elsewhere after the merge. */
+/**
+ * Whether a JSON text contains the id of a removed record. After the merge, a reference to it points elsewhere, and its
+ * entry in the trash also contains what another device had still changed in the record.
+ */
 export function namesOneOf(word: string | undefined, removed: Iterable<string>): boolean {
-  const names = new Set([...(word ?? '').matchAll(/"([^"]+)"/g)].map(([, name]) => name));
+  const names = new Set([...(word ?? '').matchAll(/"((?:[^"\\]|\\.)*)"/g)].map(([, name]) => name));
   return names.size > 0 && [...removed].some((path) => names.has(/^\.\w+\/(.+)$/.exec(path)?.[1]));
 }
 
