@@ -6,6 +6,7 @@ import type { HabitEntry } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { GtaskGoneEntry, Task } from '#plan/document/task-types.ts';
 import { mergeDocuments, mergeNotifiedAndGone, mergeOtherKeys } from './merge-documents.ts';
+import { mergeFromBase } from './merge-from-base.ts';
 
 // Both sides were the same at ten o'clock.
 const at = (minute: number) => `2026-03-04T10:${String(minute).padStart(2, '0')}:00.000Z`;
@@ -192,6 +193,33 @@ test('events of the own calendar are merged by their stamps, and events of other
     'Late 12:00',
     'New 09:00',
   ]);
+});
+
+test.each<[string, typeof mergeFromBase]>([
+  ['is known', mergeFromBase],
+  ['is not known', (_, mine, theirs) => mergeDocuments(mine, theirs, agreed)],
+])('days deleted from a repeating event on two devices stay deleted when the plan before %s', (_, join) => {
+  setClock(before);
+  const first = makeStore();
+  const recurrence = ['RRULE:FREQ=DAILY;COUNT=4'];
+  const { id } = first.addLocalSeries({ title: 'Choir', date: '2026-03-04', recurrence });
+  const [phone, laptop] = [makeStore(structuredClone(first.data)), makeStore(structuredClone(first.data))];
+  setClock(at(5));
+  phone.skipLocalCopy(`${id}_20260305`);
+  setClock(at(7));
+  laptop.skipLocalCopy(`${id}_20260306`);
+  laptop.updateLocalSeries(id, { title: 'Band' });
+  for (const [mine, theirs] of [
+    [phone.data, laptop.data],
+    [laptop.data, phone.data],
+  ] as const) {
+    const store = makeStore(structuredClone(join(first.data, mine, theirs)));
+    store.fillLocalSeries();
+    expect(store.events.map(({ title, date }) => `${title} ${date}`)).toEqual([
+      'Band 2026-03-04',
+      'Band 2026-03-07',
+    ]);
+  }
 });
 
 test('a reminder counts as shown from the first time on, and a decision about a Google task stays', () => {

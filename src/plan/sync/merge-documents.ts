@@ -58,7 +58,8 @@ const earlier = (one: string, other: string): string => (one < other ? one : oth
  * - Whatever was created on either side is there. What was removed on one side is gone, unless the other side has
  *   changed it since.
  * - A record that was changed on both sides is as in the later copy. For tasks, this is decided field by field. A task
- *   that was done on one side is done. Comments, history, logged values and notes of pillars are kept from both sides.
+ *   that was done on one side is done. Comments, history, logged values and notes of pillars are kept from both sides,
+ *   and days deleted from a repeating event on either side stay deleted.
  * - There is one Inbox, with the tasks of both.
  * - Neither of the two plans was changed.
  *

@@ -1,7 +1,9 @@
+import type { DayKey } from '#foundation/basic-types.ts';
 import { mergeCommentLists } from '#plan/changes/comments.ts';
 import { historyLimit } from '#plan/changes/history.ts';
 import type { MeasureLogEntry, PillarNote } from '#plan/document/goal-types.ts';
 import type { Comment, HistoryEntry } from '#plan/document/history-types.ts';
+import { seriesCopyId } from '#plan/document/ids.ts';
 import type { NotebookSection } from '#plan/document/note-types.ts';
 import { googleTaskFields } from '#plan/document/plan-constants.ts';
 import type { GtaskGoneEntry } from '#plan/document/task-types.ts';
@@ -86,6 +88,7 @@ export function mergeRecordPair(
   if (collection === 'goals') joinMeasureLogs(pair);
   if (collection === 'pillars') joinPillarNotes(pair);
   if (collection === 'notepads') joinSections(pair);
+  if (collection === 'localSeries') joinSkippedDays(pair);
   return merged;
 }
 
@@ -216,6 +219,15 @@ function joinPillarNotes({ merged, winner, loser, notes }: Pair): void {
     ({ createdAt }) => comparableStamp(createdAt) >= agreedDay,
   );
   if (added.length > 0) merged.notes = [...((winner.notes ?? []) as PillarNote[]), ...added];
+}
+
+/** Days that were deleted from the losing copy of a repeating event since then stay deleted. */
+function joinSkippedDays({ merged, winner, loser, notes }: Pair): void {
+  const own = (winner.skip ?? []) as DayKey[];
+  const isNew = (day: DayKey) =>
+    !own.includes(day) && comparableStamp(notes.tombs[seriesCopyId(winner.id, day)]) > notes.agreed;
+  const added = ((loser.skip ?? []) as DayKey[]).filter(isNew);
+  if (added.length > 0) merged.skip = [...own, ...added].sort();
 }
 
 /** A section that comes from the losing copy of a notebook. It is only kept if a note turns out to be in it. */
