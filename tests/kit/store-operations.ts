@@ -45,6 +45,10 @@ const aPillar = (pick: Picker): [string] => [pick.id('pillars')];
 const aNote = (pick: Picker): [string] => [pick.id('notes')];
 const aListAndFlag = (pick: Picker): [string, boolean] => [pick.id('lists'), pick.flag()];
 const anEvent = (pick: Picker): [string] => [pick.id('events')];
+/** Days of repeating events are only deleted by `skipLocalCopy`, as others come back when the event changes. */
+const aSingleEvent = (pick: Picker): [string] => [
+  pick.idIn(pick.plan.events.filter(({ seriesId }) => !seriesId)),
+];
 const anEventAndFlag = (pick: Picker): [string, boolean] => [pick.id('events'), pick.flag()];
 const aRecap = (pick: Picker): [string] => [pick.id('recaps')];
 const aShortcut = (pick: Picker): [string] => [pick.id('shortcuts')];
@@ -237,7 +241,7 @@ export const storeOperations: Calls = {
   deleteLane: aLane,
   deleteLaneWith: (pick) => [...pick.lane(), pick.of({ remove: true }, { move: pick.lane()[2] })],
   deleteList: (pick) => [pick.id('lists'), pick.of(null, pick.id('lists')), pick.of(null, pick.id('lists'))],
-  deleteLocalEvent: anEvent,
+  deleteLocalEvent: aSingleEvent,
   deleteLocalSeries: (pick) => [pick.id('localSeries')],
   deleteNote: aNote,
   deleteNotepad: (pick) => [pick.id('notepads')],
@@ -533,7 +537,7 @@ export const storeOperations: Calls = {
   startRecapRun: aRecap,
   sweepActivity: nothing,
   takeEvents: (pick) => {
-    const id = pick.id('events');
+    const [id] = aSingleEvent(pick);
     return [(event) => event.id === id];
   },
   succeedEvent: (pick) => [pick.id('events'), pick.id('events')],
