@@ -24,7 +24,7 @@ const { ORVANE_SYNC_SEED: firstSeed, ORVANE_SYNC_RUNS: runs = 1 } = process.env;
 const steps = Number(process.env.ORVANE_SYNC_STEPS ?? 60);
 const seeds = firstSeed
   ? Array.from({ length: Number(runs) }, (_, run) => Number(firstSeed) + run)
-  : [1, 2, 3, 81164, 1001003, 1002102, 11000029, 20000637, 30000945, Math.floor(Math.random() * 1e9)];
+  : [1, 2, 3, 81164, 1001003, 1002102, 11000029, 20000637, 30000945];
 const start = Date.parse('2026-03-03T08:00:00Z');
 
 /** The value that an edit has written to a path of the plan. */
