@@ -172,7 +172,7 @@ function isOfSeries(path: string, words: ReadonlyMap<string, unknown>): boolean 
 
 /** Whether a path contains text that was changed in several places. Such texts are merged. */
 const isText = (path: string, last: readonly Word[]): boolean =>
-  last.length > 1 && /\.(html|body|note)$/.test(path);
+  last.length > 1 && /\.(html|body|note|description|why)$/.test(path);
 
 const isInside = (path: string, records: readonly string[]): boolean =>
   records.some((record) => path.startsWith(record) && /^[./#]/.test(path.slice(record.length)));

@@ -1,4 +1,6 @@
 import { isPlainObject } from '#plan/changes/change-lists.ts';
+import { isRemoval } from '#plan/changes/trash.ts';
+import type { ChangeEntry } from '#plan/document/change-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { leadingFields } from '#plan/sync/merge-record-from-base.ts';
 import { lastChange } from '#plan/sync/merge-records.ts';
@@ -13,7 +15,8 @@ const bookkeeping: ReadonlySet<string> = new Set([
 /**
  * The values of a plan as texts, each under the path that leads to it. There is also an entry for each record, which
  * begins with @ and tells when it was last changed, one for each other object, which begins with =, and one for each
- * list, which begins with # and tells its order.
+ * list, which begins with # and tells its order. An entry in the trash only tells which records it has, because a merge
+ * rightly adds to them what another device had still changed.
  */
 export function wordsOf(plan: PlanDocument): Map<string, string> {
   const words = new Map<string, string>();
@@ -24,7 +27,10 @@ export function wordsOf(plan: PlanDocument): Map<string, string> {
 
 function addWords(words: Map<string, string>, path: string, value: unknown): void {
   const items = itemsByName(value);
-  if (items) {
+  if (/^\.trash\/[^.]+\.changes$/.test(path)) {
+    const removals = (value as ChangeEntry[]).filter(isRemoval);
+    words.set(path, removals.map(({ key, id }) => `${key}/${id}`).join());
+  } else if (items) {
     words.set(`${path}#`, [...items.keys()].join());
     for (const [name, item] of items) {
       const itemPath = `${path}/${name}`;
@@ -49,10 +55,7 @@ function addFields(words: Map<string, string>, path: string, fields: Record<stri
   }
 }
 
-/**
- * Whether a JSON text contains the id of a removed record. After the merge, a reference to it points elsewhere, and its
- * entry in the trash also contains what another device had still changed in the record.
- */
+/** Whether a JSON text contains the id of a removed record. A reference to it then points elsewhere after the merge. */
 export function namesOneOf(word: string | undefined, removed: Iterable<string>): boolean {
   const names = new Set([...(word ?? '').matchAll(/"((?:[^"\\]|\\.)*)"/g)].map(([, name]) => name));
   return names.size > 0 && [...removed].some((path) => names.has(/^\.\w+\/(.+)$/.exec(path)?.[1]));

@@ -76,8 +76,6 @@ function lostWords(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument,
     const [before, here, there] = [old.get(path), own.get(path), other.get(path)];
     // The order of records depends on which of them are there.
     if (path.endsWith('#') || isReminder(path) || isOfSeries(path)) return [];
-    // The trash has deleted records with what the other side has still changed in them.
-    if (/^\.trash\/.*\.changes$/.test(path)) return [];
     // Both sides have written there, and the merge contains both texts.
     if (
       /\.(html|body|note|description|why|title|name|label|text)$/.test(path) &&
