@@ -1,5 +1,4 @@
-/** For how long after something has appeared people still press what was there before. */
-const reactionMs = 400;
+import { reactionMs } from './pointer-press.ts';
 
 /** The greatest distance between two taps on the same thing, in pixels. */
 const sameThingPx = 40;

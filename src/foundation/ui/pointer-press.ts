@@ -1,3 +1,6 @@
+/** For how long after something has moved or appeared people still press what was there before, in milliseconds. */
+export const reactionMs = 400;
+
 let isPointerDown = false;
 let dragStart: DragEvent | undefined;
 const waiting = new Set<() => void>();

@@ -66,6 +66,12 @@ export function anchorForPicker(rule: RepeatRule, day: DayKey): RepeatRule {
   return { ...rule, fixed: true, weekday: weekdayOf(day), weekOfMonth };
 }
 
+/** The rule of something that moves to another day. A rule for the weekday that it was on is now for the new one. */
+export function onNewWeekday(rule: RepeatRule, from: DayKey, to: DayKey): RepeatRule {
+  const isOnOwnDay = rule.days?.length === 1 && rule.days[0] === weekdayOf(from);
+  return isOnOwnDay ? { ...rule, days: [weekdayOf(to)] } : rule;
+}
+
 /**
  * Fixes a rule to the weekday or date of the day with which it was chosen, so that putting off one task does not move
  * the rest of its series.

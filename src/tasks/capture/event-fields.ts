@@ -1,12 +1,12 @@
-import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { minutesOf, weekdayOf } from '#foundation/dates.ts';
+import type { ClockTime } from '#foundation/basic-types.ts';
+import { minutesOf } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { calendarName, isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { minutesUntil } from '#plan/calendar/event-timing.ts';
-import type { RepeatRule } from '#plan/document/task-types.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
+import { onNewWeekday } from '#plan/tasks/repeat-choices.ts';
 import { canOpen } from '#shell/openers.ts';
 import { choiceMenu } from '#tasks/pickers/choice-menu.ts';
 import { dayPickBar } from '#tasks/pickers/day-pick-bar.ts';
@@ -29,12 +29,6 @@ const notices: readonly [minutes: number, label: string][] = [
 ];
 
 const minutesOfDay = 24 * 60;
-
-/** The rule of an event that moves to another day. A rule for the weekday that it was on is now for the new one. */
-function onNewWeekday(rule: RepeatRule, from: DayKey, to: DayKey): RepeatRule {
-  const isOnOwnDay = rule.days?.length === 1 && rule.days[0] === weekdayOf(from);
-  return isOnOwnDay ? { ...rule, days: [weekdayOf(to)] } : rule;
-}
 
 /** The fields of a new event. */
 export function newEventFields(view: FieldsView): Child[] {

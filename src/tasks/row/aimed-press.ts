@@ -1,5 +1,4 @@
-/** For how long after rows have started to move people still press where the rows were before. */
-const reactionMs = 400;
+import { reactionMs } from '#foundation/ui/pointer-press.ts';
 
 /** Where the rows of a page were before they moved. */
 interface Move {
