@@ -94,8 +94,12 @@ test(
       }));
       await site.deploy();
       await page.evaluate(async ({ over }) => {
-        await (await navigator.serviceWorker.ready).update();
-        await over;
+        const registration = await navigator.serviceWorker.ready;
+        const isOver = over.then(() => true);
+        const later = () => new Promise<false>((done) => setTimeout(done, 5_000, false));
+        // If a file couldn't be fetched, the build isn't installed, and browsers only try again at their next check.
+        do await registration.update().catch(() => {});
+        while (!(await Promise.race([isOver, later()])));
       }, taken);
     };
     const old = await build();
