@@ -271,10 +271,15 @@ export function changesOfList(
   isSame = isSamePicture,
 ): RecordChange[] {
   let start = 0;
-  while (start < is.length && isSame(was[start], is[start])) start++;
+  // Nearly all are the same pictures, and comparing them here is much faster than in a call for each.
+  while (start < is.length && (was[start] === is[start] || isSame(was[start], is[start]))) start++;
   let oldEnd = was.length;
   let newEnd = is.length;
-  while (oldEnd > start && newEnd > start && isSame(was[oldEnd - 1], is[newEnd - 1])) {
+  while (
+    oldEnd > start &&
+    newEnd > start &&
+    (was[oldEnd - 1] === is[newEnd - 1] || isSame(was[oldEnd - 1], is[newEnd - 1]))
+  ) {
     oldEnd--;
     newEnd--;
   }
