@@ -118,6 +118,10 @@ export class Sessions {
   async require(call: Call): Promise<Claims> {
     const claims = await this.read(call);
     if (!claims) throw badToken('Sign in first.');
+    const [session] = await this.database.asHost((sql) =>
+      sql('select from stand_in.refresh_tokens where session_id = $1 limit 1', [claims.session_id]),
+    );
+    if (!session) throw badToken('This session has ended.');
     return claims;
   }
 

@@ -135,7 +135,15 @@ export class ArchiveTooLargeError extends Error {
 
 /** Decompresses a file. Stops with an error as soon as there are more than `most` bytes. */
 async function inflate(data: Uint8Array<ArrayBuffer>, most: number): Promise<Uint8Array<ArrayBuffer>> {
-  const content = new Blob([data]).stream().pipeThrough(new DecompressionStream('deflate-raw'));
+  let at = 0;
+  const packed = new ReadableStream<Uint8Array<ArrayBuffer>>({
+    pull(pieces) {
+      pieces.enqueue(data.subarray(at, at + 4096));
+      at += 4096;
+      if (at >= data.length) pieces.close();
+    },
+  });
+  const content = packed.pipeThrough(new DecompressionStream('deflate-raw'));
   const reader = content.getReader();
   const parts: Uint8Array<ArrayBuffer>[] = [];
   let length = 0;

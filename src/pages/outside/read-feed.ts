@@ -36,6 +36,7 @@ export function parseFeed(text: string): NewsItem[] {
   if (feed.querySelector('parsererror') || !feed.querySelector('channel, feed')) throw new Error(unreadable);
   const source = readReferences(textOf(feed.querySelector('channel > title, feed > title')));
   return [...feed.querySelectorAll('item, entry')].flatMap((item) => {
+    if (item.parentElement?.closest('item, entry')) return [];
     // Many feeds escape these texts twice.
     const title = readReferences(textOf(item.querySelector('title')))
       .replace(formats, '')

@@ -66,7 +66,7 @@ export function exactDestinationRun(
 ): { dest: ItemDestination; text: string; words: number } | null {
   if (!/^#./u.test(words[index] ?? '')) return null;
   const { byName } = typedDestinations(plan);
-  for (let count = words.length - index; count >= 2; count -= 1) {
+  for (let count = Math.min(words.length - index, 30); count >= 2; count -= 1) {
     const text = words
       .slice(index, index + count)
       .join(' ')
