@@ -12,6 +12,7 @@ import {
   yearIfFar,
 } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { describeRepeatRule, parseRepeatRule } from '#plan/tasks/repeat-words.ts';
 import {
   dateFillers,
   dayWordGuards,
@@ -135,9 +136,27 @@ const ordinalWeekday: PhrasePass = ({ typed, last, second, third }, reading) => 
   };
 };
 
+/** The longest ending that the reader of whole rules knows. */
+function readWholeRule(words: readonly string[], today: DayKey) {
+  for (let n = Math.min(words.length - 1, 9); n >= 1; n -= 1) {
+    const phrase = words
+      .slice(-n)
+      .join(' ')
+      .replace(/^(?:on|at) /, '');
+    if (!/\b(?:every|each)\b|[a-z]{3}days\b/.test(phrase) || /^(?:and|&|of) /.test(phrase)) continue;
+    const other = /^(?:every|each) other (.+)$/.exec(phrase)?.[1];
+    const rule =
+      parseRepeatRule(phrase, today) ?? (other ? parseRepeatRule(`every 2 weeks on ${other}`, today) : null);
+    if (rule) return { repeat: rule as TypedRepeat, n, label: describeRepeatRule(rule).replace(/^E/, 'e') };
+  }
+  return null;
+}
+
 // "daily", "every 2 weeks", "mon and wed"
 const repeating: PhrasePass = ({ words }, reading) => {
-  const phrase = reading.repeat ? null : readRepeatPhrase(words, reading.today);
+  const short = reading.repeat ? null : readRepeatPhrase(words, reading.today);
+  const whole = reading.repeat ? null : readWholeRule(words, reading.today);
+  const phrase = whole && whole.n > (short?.n ?? 0) ? whole : short;
   if (!phrase) return null;
   const take = () => {
     reading.repeat = phrase.repeat;
@@ -347,6 +366,14 @@ const passes: readonly PhrasePass[] = [
   durationInWords,
 ];
 
+/** Words that need what follows them: a phrase after one of them is only half of what was meant. */
+const joining: ReadonlySet<string> = new Set(
+  (
+    'every each other alternate of and & or to until till through from after since starting than except between not ' +
+    'about vs all'
+  ).split(' '),
+);
+
 const withoutStop = (text: string) => text.toLowerCase().replace(/[.,;]$/, '');
 
 /** Whether the line ends in words that the person wants to keep. Then everything up to there stays as text. */
@@ -376,12 +403,25 @@ export function readPhrases(line: readonly string[], reading: PhraseReading): st
   while (typed.length > 1 && !endsInKept(typed, reading.kept)) {
     const found = findPhrase(typed, reading);
     if (!found) break;
+    const before = typed.slice(0, -found.n);
+    for (const fillers of found.fillers ?? []) {
+      if (before.length > 1 && fillers.includes(before.at(-1)?.toLowerCase() ?? '')) before.pop();
+    }
+    const [last = '', second = ''] = before
+      .slice(-2)
+      .map((word) => word.toLowerCase())
+      .reverse();
+    const isRange = /^[-–—]$/.test(last) && (weekdayWords.has(second) || /\d/.test(second));
+    if (joining.has(last) || isRange) break;
     const piece = { label: found.label, from: typed.splice(-found.n).join(' ') };
     reading.pieces.unshift(piece);
     found.take(piece);
     for (const fillers of found.fillers ?? []) {
       if (typed.length > 1 && fillers.includes(typed.at(-1)?.toLowerCase() ?? '')) typed.pop();
     }
+    // What only set the phrase off from the title goes with it.
+    if (typed.length > 1 && /^[-–—]$/.test(typed.at(-1) ?? '')) typed.pop();
+    typed.push((typed.pop() ?? '').replace(/(?<=.)[,;:]$/, ''));
   }
   return typed;
 }

@@ -64,7 +64,7 @@ export const dayWordGuards: ReadonlySet<string> = new Set([
 ]);
 
 /** Words that can introduce a date. */
-export const dateFillers: readonly string[] = ['on', 'by', 'due', 'for'];
+export const dateFillers: readonly string[] = ['on', 'by', 'due', 'for', 'before'];
 
 /** Words that can introduce a clock time. */
 export const timeFillers: readonly string[] = ['at', '@', 'by', 'around', 'before'];

@@ -1,6 +1,7 @@
 import type { ClockTime, DayKey, Impact } from '#foundation/basic-types.ts';
 import { clockText, durationLabel, minutesNow, padClock, todayKey, weekdayOf } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { firstRepeatDayFrom } from '#plan/tasks/repeat-rules.ts';
 import {
   exactDestinationRun,
   fileByKeyword,
@@ -139,7 +140,9 @@ function readSigns(
 }
 
 /** The first day of a repeat for which no day was typed. */
-function firstDayOf({ days }: TypedRepeat, from: DayKey): DayKey {
+function firstDayOf(repeat: TypedRepeat, from: DayKey): DayKey {
+  const { days } = repeat;
+  if ((repeat as { fixed?: boolean }).fixed) return firstRepeatDayFrom(repeat as never, from) ?? from;
   if (!days || days.includes(weekdayOf(from))) return from;
   return days.map((day) => nextWeekday(day, from)).sort()[0] ?? from;
 }
