@@ -231,7 +231,9 @@ export abstract class RecordOperations extends SharesOnDevice {
     else if (doneLane && laneId === doneLane.id) laneId = lanes.find((lane) => !lane.done)?.id ?? null;
     const status = done ? { status: 'done', doneAt: now() } : { status: 'open', doneAt: null };
     const label = done ? 'Marked done' : 'Marked not done';
-    return this.#step(label, shareId, recordId, { data: { ...status, laneId } });
+    // A column that stays is left out, because others may be moving the task.
+    const moved = laneId !== task.data.laneId && { laneId };
+    return this.#step(label, shareId, recordId, { data: { ...status, ...moved } });
   }
 
   /**

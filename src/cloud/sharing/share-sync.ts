@@ -16,7 +16,7 @@ import { stableHash } from '#plan/sharing/stable-hash.ts';
 import type { LocalRecord, LocalRecords } from './plan-records.ts';
 import { recordPath } from './record-operations.ts';
 import { type ShareOperations, sharePathSince } from './share-operations.ts';
-import { applyToPlan, noteToPlan, writtenAt } from './shared-to-plan.ts';
+import { applyToPlan, noteToPlan, sharedTexts, writtenAt } from './shared-to-plan.ts';
 import { unassignOffList } from './unassign.ts';
 
 const overlapMs = 10_000;
@@ -153,7 +153,8 @@ export class ShareSync {
     if (kind !== 'notebook' && kind !== 'view') this.#takeLook(share, kind);
     unassignOffList(this.#engine, this.#id);
     await this.#writeMeta(share, name);
-    if (await this.takeRecords(share)) {
+    const hasTaken = await this.takeRecords(share);
+    if (hasTaken || this.#hasToWrite(this.#engine.localRecords(share))) {
       // The plan is synced with the account first, so that the owner's other devices have the changes before they read
       // what is written to the share next.
       await this.#engine.sync.run();
@@ -173,6 +174,10 @@ export class ShareSync {
       if (!isDone) refused.add(record.data);
     });
     await this.#deleteOthers(records);
+  }
+
+  #hasToWrite(records: LocalRecords): boolean {
+    return [...records].some(([id, { data }]) => this.#pushed[id]?.fp !== fingerprintOf(data));
   }
 
   /** Runs a request and ignores a refusal, so that everything else continues. */
@@ -324,6 +329,9 @@ export class ShareSync {
     const { record_id: id, rev, deleted_at: deletedAt, member_revs: revs } = row;
     const known = this.#inPlan(id);
     const base = this.#base[id];
+    // What another device has taken in or written may be newer than what this one remembers.
+    const inPlan = known?.sharedTexts?.[this.#id];
+    const texts = inPlan && inPlan.rev > (this.#pushed[id]?.rev ?? 0) ? inPlan : undefined;
     const seen = this.#seenOf(id);
     const isNews = revs ? (field: string) => (revs[field] ?? 0) > seen : undefined;
     const isNew = !base && !known && !this.#isBuried(id) && !deletedAt;
@@ -338,16 +346,24 @@ export class ShareSync {
     if (!isShared && !isNew && !isBack) return false;
     if (row.kind === 'note') {
       if (deletedAt) return false;
-      noteToPlan(engine, share, row, base, isNews);
+      noteToPlan(engine, share, row, base, isNews, texts);
     } else {
       // Changes are applied even to a deleted record, so that they are there if it is restored.
-      if (!deletedAt || isNews) applyToPlan(engine, share, row, isBack && !isNews ? undefined : base, isNews);
+      if (!deletedAt || isNews)
+        applyToPlan(engine, share, row, isBack && !isNews ? undefined : base, isNews, texts);
       if (deletedAt) asAuthor(() => store.releaseSharedTask(id));
     }
     const sharedSeen = { ...this.#inPlan(id)?.sharedSeen, [this.#id]: rev };
-    if (isPage) store.updateNote(id, { sharedSeen });
-    else store.updateTask(id, { sharedSeen });
+    // If only other fields were taken in, the text there can be newer than the one in this plan.
+    const hasTaken = !isNews || ['note', 'body', 'html'].some(isNews);
+    const heard = { sharedSeen, ...(hasTaken && this.#textsOf(row)) };
+    if (isPage) store.updateNote(id, heard);
+    else store.updateTask(id, heard);
     return true;
+  }
+
+  #textsOf(row: SharedRecord): Pick<Task, 'sharedTexts'> {
+    return { sharedTexts: { ...this.#inPlan(row.record_id)?.sharedTexts, [this.#id]: sharedTexts(row) } };
   }
 
   /**
@@ -418,6 +434,10 @@ export class ShareSync {
     const before = this.#base[id];
     this.#pushed[id] = { fp, rev: row.rev, seen: lastOfOthers(row) };
     this.#base[id] = row.data;
+    const { store, sync } = this.#engine;
+    store.applying(() => Object.assign(store.edit(this.#inPlan(id)) ?? {}, this.#textsOf(row)), true);
+    // If others can write there, the owner's other devices have to know this before they hear of it from the share.
+    if (this.#engine.membersOf(this.#id).length > 0) sync.markDirty();
     const assignee = row.kind === 'task' && row.data.assignee;
     const was = before && 'assignee' in before ? before.assignee : null;
     if (assignee && !isCustomAssigneeRef(assignee) && assignee !== was) {

@@ -1,6 +1,7 @@
 import type { BoardKind, IsoTime } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { samePerson } from '#plan/changes/history.ts';
+import type { SharedTexts } from '#plan/document/history-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { sanitizeRichHtml } from '#plan/notes/markup.ts';
@@ -97,9 +98,17 @@ function changesTo(task: Task, merged: SharedTaskData): Changes<Task> {
   };
 }
 
-function mergeTask(store: PlanStore, task: Task, data: SharedTaskData, base: Base, isNews?: IsNews): void {
+function mergeTask(
+  store: PlanStore,
+  task: Task,
+  data: SharedTaskData,
+  base: Base,
+  isNews?: IsNews,
+  texts?: SharedTexts,
+): void {
   const mine = sharedTaskData(task);
-  const known = base ?? (isNews && unseenBase(store, task, mine, ['note']));
+  const unseen = isNews && (texts ? mine : unseenBase(store, task, mine, ['note']));
+  const known = (base || unseen) && { ...(base || unseen), ...texts };
   const merged = mergeSharedFields(known, mine, data, isNews);
   if ((merged.status === 'done') !== (task.status === 'done')) toggleDone(store, task.id);
   const changes = changesTo(task, merged);
@@ -116,12 +125,13 @@ export function applyToPlan(
   row: SharedTask,
   base: Base,
   isNews?: IsNews,
+  texts?: SharedTexts,
 ): void {
   const { store, sync } = book;
   const { record_id: id, data } = row;
   const takeIn = () => {
     const task = recordById(store.data.tasks, id);
-    if (task) mergeTask(store, task, data, base, isNews);
+    if (task) mergeTask(store, task, data, base, isNews, texts);
     else adoptTask(book, share, id, data);
     const taken = recordById(store.data.tasks, id);
     if (!taken) return;
@@ -141,6 +151,14 @@ function cleanPage({ title = '', body = '', laneId = null, html }: SharedNoteDat
   return { title, body, laneId, ...(html && { html: sanitizeRichHtml(html) }) };
 }
 
+/** The texts of a shared record, as the plan keeps them. */
+export function sharedTexts(row: SharedRecord): SharedTexts {
+  const { rev } = row;
+  if (row.kind === 'task') return { rev, note: row.data.note ?? '' };
+  const { body, html } = cleanPage(row.data);
+  return { rev, body, ...(html && { html }) };
+}
+
 /** Applies somebody's change of a page in a shared notebook to the owner's plan. */
 export function noteToPlan(
   { store }: SharesOnDevice,
@@ -148,6 +166,7 @@ export function noteToPlan(
   row: SharedNote,
   base: Base,
   isNews?: IsNews,
+  texts?: SharedTexts,
 ): void {
   const { record_id: id } = row;
   const written = cleanPage(row.data);
@@ -158,8 +177,9 @@ export function noteToPlan(
     return;
   }
   const mine = sharedPageData(page);
-  const unseen = isNews && unseenBase(store, page, mine, ['body', 'html']);
-  const before = base ? cleanPage(base as SharedNoteData) : unseen;
+  const unseen = isNews && (texts ? mine : unseenBase(store, page, mine, ['body', 'html']));
+  const known = base ? cleanPage(base as SharedNoteData) : unseen;
+  const before = known && { ...known, ...texts };
   const { title, body, html = '' } = mergeSharedFields(before, mine, written, isNews);
   if (title === page.title && body === page.body && html === (page.html ?? '')) return;
   // Without markup, the plain text is shown, even if it is empty.

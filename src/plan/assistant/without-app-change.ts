@@ -19,7 +19,13 @@ const followers: Readonly<Record<string, string>> = {
 const texts: ReadonlySet<string> = new Set(['note', 'body', 'html', 'description', 'why']);
 
 /** Fields that go on whatever is undone. */
-const lasting: ReadonlySet<string> = new Set([...googleTaskFields, 'sharedSeen', 'comments', 'history']);
+const lasting: ReadonlySet<string> = new Set([
+  ...googleTaskFields,
+  'sharedSeen',
+  'sharedTexts',
+  'comments',
+  'history',
+]);
 
 const historyOf = (record: object) => (record as { history?: HistoryEntry[] }).history ?? [];
 

@@ -17,8 +17,8 @@ const gtaskBoardFields = ['gtaskListId', 'gtaskSyncedAt'];
 const keptFields: Readonly<Record<string, readonly string[]>> = {
   // Stamps are left alone, too: the next commit stamps what the undo changes, and fields that were edited later keep
   // their stamps.
-  tasks: [...googleTaskFields, 'fieldAt', 'sharedSeen'],
-  notes: ['sharedSeen'],
+  tasks: [...googleTaskFields, 'fieldAt', 'sharedSeen', 'sharedTexts'],
+  notes: ['sharedSeen', 'sharedTexts'],
   lists: gtaskBoardFields,
   goals: gtaskBoardFields,
   projects: gtaskBoardFields,

@@ -1,5 +1,13 @@
 import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
 
+/** The texts that a task or note had on a share, in a revision that the owner's plan has taken in or written. */
+export interface SharedTexts {
+  rev: number;
+  note?: string;
+  body?: string;
+  html?: string;
+}
+
 /** Who did something; `ai` names the AI app that acted on the person's behalf. */
 export interface ActorRef {
   uid?: string;

@@ -21,8 +21,8 @@ const stamped = (key: keyof PlanDocument, ...unsigned: string[]): StampedCollect
  * stamping order.
  */
 export const stampedCollections: readonly StampedCollection[] = [
-  stamped('tasks', ...googleTaskFields, 'fieldAt'),
-  { key: 'notes', unsigned: new Set(), stamps: false },
+  stamped('tasks', ...googleTaskFields, 'fieldAt', 'sharedTexts'),
+  { key: 'notes', unsigned: new Set(['sharedTexts']), stamps: false },
   stamped('lists', 'gtaskSyncedAt'),
   stamped('goals', 'gtaskSyncedAt'),
   stamped('projects', 'gtaskSyncedAt'),

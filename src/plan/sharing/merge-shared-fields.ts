@@ -1,6 +1,7 @@
 import { mergeCommentLists } from '#plan/changes/comments.ts';
 import type { Comment, HistoryEntry } from '#plan/document/history-types.ts';
 import { htmlToPlainText, noteHtml } from '#plan/notes/markup.ts';
+import { leadingFields } from '#plan/sync/merge-record-from-base.ts';
 import { mergeTitles, textFields } from '#plan/sync/merge-texts.ts';
 import { sharedHistoryLimit } from './shared-data.ts';
 import { stableHash } from './stable-hash.ts';
@@ -31,14 +32,18 @@ function bothTexts(field: string, base: Fields, mine: Fields, theirs: Fields): s
 
 /**
  * Applies a change of some fields to a record that others may have changed since. `over` holds the fields before the
- * change. Undefined when others have given one of the fields another value.
+ * change. Undefined when others have given one of the fields another value, unless it follows from a field that only
+ * this change concerns: a task that is marked done goes to the column for done tasks, wherever others have moved it.
  */
 export function changesSince(over: Fields, changes: Fields, current: Fields): Fields | undefined {
   const result: Fields = {};
+  const isOnlyHere = (field = '') =>
+    field in changes && !same(changes[field], over[field]) && same(current[field], over[field]);
   for (const [field, value] of Object.entries(changes)) {
     const now = valueIn(current, field);
     // When the owner's plan takes over a tick, it stores its own time for it.
-    const isFree = field === 'doneAt' || same(now, valueIn(over, field)) || same(now, value);
+    const isLed = field === 'doneAt' || isOnlyHere(leadingFields[field]);
+    const isFree = isLed || same(now, valueIn(over, field)) || same(now, value);
     result[field] = isFree ? value : bothTexts(field, over, changes, current);
     if (!isFree && result[field] === undefined) return undefined;
   }

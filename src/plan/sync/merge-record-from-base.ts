@@ -2,10 +2,10 @@ import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { mergeCommentLists } from '#plan/changes/comments.ts';
 import { historyLimit } from '#plan/changes/history.ts';
 import type { MeasureLogEntry } from '#plan/document/goal-types.ts';
-import type { Comment, HistoryEntry } from '#plan/document/history-types.ts';
+import type { Comment, HistoryEntry, SharedTexts } from '#plan/document/history-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { logLimit } from '#plan/goals/measure-log.ts';
-import { htmlToPlainText } from '#plan/notes/markup.ts';
+import { htmlToPlainText, noteHtml } from '#plan/notes/markup.ts';
 import { rederiveReminder } from '#plan/tasks/task-reminders.ts';
 import {
   comparableStamp,
@@ -15,8 +15,9 @@ import {
   type MergeNotes,
   sinceEarlierGoogleSync,
 } from './merge-records.ts';
-import { mergeWritten } from './merge-texts.ts';
+import { mergeWritten, textFields } from './merge-texts.ts';
 import { alike, type Fields, isTimeContested, mergeJsonValues, mergeKeyed } from './merge-values.ts';
+import { textsBefore } from './texts-before.ts';
 
 /** Fields that combine the values of both copies, with the function that combines them. */
 const joinedFields: Readonly<Record<string, (one: never, other: never, before: never) => unknown>> = {
@@ -27,6 +28,8 @@ const joinedFields: Readonly<Record<string, (one: never, other: never, before: n
   // The merge contains what either side has heard of a share.
   sharedSeen: (one: Record<string, number>, other: Record<string, number>) =>
     mergeKeyed(one, other, Math.max),
+  sharedTexts: (one: Record<string, SharedTexts>, other: Record<string, SharedTexts>) =>
+    mergeKeyed(one, other, (mine, theirs) => (mine.rev > theirs.rev ? mine : theirs)),
   comments: (one: Comment[], other: Comment[], before?: Comment[]) =>
     mergeCommentLists(one, other, 0, before),
   history: (one: HistoryEntry[], other: HistoryEntry[]) => mergeCommentLists(one, other, historyLimit),
@@ -63,13 +66,15 @@ export function mergeRecordFromBase(
   const [winner, loser] = lastChange(mine) > lastChange(theirs) ? [mine, theirs] : [theirs, mine];
   if (alike(winner, loser)) return theirs;
   const merged: Fields = {};
+  const texts = textsBefore(before, mine, theirs);
   for (const field of new Set([...Object.keys(winner), ...Object.keys(loser)])) {
-    const value = mergeField(field, before, winner, loser);
+    const value = mergeField(field, before, winner, loser, texts);
     if (value !== undefined) merged[field] = value;
   }
   const { html } = merged;
-  if (typeof html === 'string' && html !== winner.html && html !== loser.html) {
-    merged.body = htmlToPlainText(html);
+  if (typeof html === 'string' && winner.html !== loser.html) {
+    const side = [winner, loser].find((copy) => copy.html === html);
+    merged.body = side ? side.body : htmlToPlainText(html);
   }
   if (loser.gtaskId !== before?.gtaskId) notes.copies.push(...googleTaskCopy(winner, loser));
   return sinceEarlierGoogleSync(sinceEarlierGoogleSync(withReminder(merged, winner, loser), winner), loser);
@@ -89,9 +94,19 @@ function withReminder(merged: Fields, winner: Copy, loser: Copy): Fields {
   return { ...task, ...rederiveReminder(task as unknown as Task) };
 }
 
-function mergeField(field: string, before: Copy | undefined, winner: Copy, loser: Copy): unknown {
+function mergeField(
+  field: string,
+  before: Copy | undefined,
+  winner: Copy,
+  loser: Copy,
+  texts: Copy | undefined,
+): unknown {
   const [own, other] = [winner[field], loser[field]];
-  const old = before?.[field];
+  const isText = texts !== undefined && Object.hasOwn(textFields, field);
+  const from = isText ? texts : before;
+  // A text without formats gets its markup when somebody writes there, which two devices can do at once.
+  const isMarkup = field === 'html' && typeof own === 'string' && typeof other === 'string';
+  const old = isMarkup && from ? noteHtml(from) : from?.[field];
   const join = joinedFields[field];
   if (join && own !== undefined && other !== undefined)
     return join(own as never, other as never, old as never);
@@ -105,8 +120,10 @@ function mergeField(field: string, before: Copy | undefined, winner: Copy, loser
   const [first, second] =
     changeOf(field, loser) > changeOf(field, winner) ? [loser, winner] : [winner, loser];
   // If the earlier record is not known, parts that only one side has may be new there or removed on the other side.
-  if (before ? lead && isContested(lead, before, winner, loser) : isLaterKnown) return first[field];
-  const merged = mergeJsonValues(before?.[field], first[field], second[field]);
+  if (!isText && (before ? lead && isContested(lead, before, winner, loser) : isLaterKnown)) {
+    return first[field];
+  }
+  const merged = mergeJsonValues(old, first[field], second[field]);
   return field === 'measureLog' ? inTimeOrder(merged as MeasureLogEntry[]) : merged;
 }
 

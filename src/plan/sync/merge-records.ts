@@ -84,6 +84,8 @@ export function mergeRecordPair(
     keepPlacesOfOldTasks(pair);
     takeLaterFields(pair);
   }
+  // The text may come from one copy, and what is known of it from the other.
+  if (!alike(winner.sharedTexts, loser.sharedTexts)) delete merged.sharedTexts;
   joinTalk(pair);
   if (collection === 'goals') joinMeasureLogs(pair);
   if (collection === 'pillars') joinPillarNotes(pair);

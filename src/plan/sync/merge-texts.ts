@@ -51,6 +51,10 @@ interface Edit {
   pieces: Pieces;
 }
 
+interface SideEdit extends Edit {
+  side: number;
+}
+
 function editsOf(base: Pieces, text: Pieces): Edit[] {
   const places = [...placesIn(base, text), text.length];
   const edits: Edit[] = [];
@@ -74,6 +78,19 @@ function withEdits(base: Pieces, from: number, to: number, edits: readonly Edit[
   return [...text, ...base.slice(at, to)];
 }
 
+/**
+ * Whether one side has only inserted what the other one has inserted there, too, beside something else that it has
+ * changed.
+ */
+function isRepeated({ from, to, pieces, side }: SideEdit, edits: readonly SideEdit[]): boolean {
+  if (to > from) return false;
+  return edits.some((other) => {
+    if (other.side === side || other.to === other.from) return false;
+    const [start, end] = [other.pieces.slice(0, pieces.length), other.pieces.slice(-pieces.length)];
+    return (other.from === from && isSame(start, pieces)) || (other.to === from && isSame(end, pieces));
+  });
+}
+
 type Clash = (base: Pieces, one: Pieces, other: Pieces) => Pieces | undefined;
 
 const isSame = (one: Pieces, other: Pieces) =>
@@ -85,7 +102,8 @@ const isSame = (one: Pieces, other: Pieces) =>
  */
 function mergePieces(base: Pieces, one: Pieces, other: Pieces, clash: Clash): string[] | undefined {
   const edits = [one, other]
-    .flatMap((text, side) => editsOf(base, text).map((edit) => ({ ...edit, side })))
+    .flatMap((text, side): SideEdit[] => editsOf(base, text).map((edit) => ({ ...edit, side })))
+    .filter((edit, _, all) => !isRepeated(edit, all))
     .sort((first, second) => first.from - second.from || first.to - second.to);
   const merged: Pieces[] = [];
   let done = 0;
@@ -115,14 +133,23 @@ function mergePieces(base: Pieces, one: Pieces, other: Pieces, clash: Clash): st
 
 const wordsOf = (text: string): Pieces => text.match(/<[^<>]*>|\s+|[^\s<]+|</g) ?? [];
 
+/** Whether all words of a text are in another one, of which it can also be an earlier version, cut in a word. */
+const isWithin = (one: Pieces, other: Pieces) =>
+  other.join('').startsWith(one.join('').replace(/(<\/[^<>]*>)+$/, '')) ||
+  placesIn(one, other).every((place) => place >= 0);
+
 /**
- * Merges a line that both sides have changed, word by word. If both have changed the same words, both lines are kept.
+ * Merges a line that both sides have changed, word by word. If both have changed the same words, both lines are kept,
+ * unless one of them is an earlier version of the other.
  */
 function mergeLine(base: string, one: string, other: string): Pieces {
   if (one === other || one === base) return [other];
   if (other === base) return [one];
-  const words = mergePieces(wordsOf(base), wordsOf(one), wordsOf(other), () => undefined);
-  return words ? [words.join('')] : [one, other].sort();
+  const [old, mine, theirs] = [wordsOf(base), wordsOf(one), wordsOf(other)];
+  const words = mergePieces(old, mine, theirs, () => undefined);
+  if (words) return [words.join('')];
+  if (isWithin(mine, theirs)) return [other];
+  return isWithin(theirs, mine) ? [one] : [one, other].sort();
 }
 
 const keepBoth: Clash = (base, one, other) => {
@@ -169,10 +196,6 @@ export const textFields: Readonly<Record<string, (base: string, one: string, oth
   body: mergePlainTexts,
   note: mergePlainTexts,
 };
-
-/** Whether all words of a text are in another one, of which it can also be an earlier version, cut in a word. */
-const isWithin = (one: Pieces, other: Pieces) =>
-  other.join('').startsWith(one.join('')) || placesIn(one, other).every((place) => place >= 0);
 
 const bothAdded: Clash = (base, one, other) => {
   if (base.length > 0) return undefined;

@@ -24,6 +24,7 @@ const ownFields = [
   ...googleTaskFields,
   'fieldAt',
   'sharedSeen',
+  'sharedTexts',
 ] as const;
 
 /** A copy of an open task for a copy of its list; `copiedLanes` maps each lane to its copy. */

@@ -18,7 +18,14 @@ import {
 import type { PlanStore } from '#store/plan-store.ts';
 
 // These fields belong to one occurrence and are not passed on to the next.
-const ownFields = ['seriesDay', 'seriesStart', ...googleTaskFields, 'fieldAt', 'sharedSeen'] as const;
+const ownFields = [
+  'seriesDay',
+  'seriesStart',
+  ...googleTaskFields,
+  'fieldAt',
+  'sharedSeen',
+  'sharedTexts',
+] as const;
 
 /** Repeating tasks. Each task is one occurrence, and the next one is made when it is done or skipped. */
 export const taskRepeatOperations = {

@@ -1,0 +1,426 @@
+import { expect, test } from 'vitest';
+import { SupabaseError } from '#cloud/backend-error.ts';
+import type { SyncState } from '#cloud/sync-status.ts';
+import { Browser, openBrowsers, Tab } from '#kit/browsers.ts';
+import { LightAccount } from '#kit/light-account.ts';
+import { makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
+import { randomFrom, SimulatedTime } from '#kit/simulated-time.ts';
+import { makeStore } from '#kit/stores.ts';
+import { htmlToPlainText, noteHtml } from '#plan/notes/markup.ts';
+import type { MemberRole } from '#plan/sharing/rights.ts';
+import type { Share, ShareMember } from '#plan/sharing/share-state.ts';
+import type { SharedNoteData, SharedTaskData } from '#plan/sharing/shared-data.ts';
+import { mergeFromBase } from '#plan/sync/merge-from-base.ts';
+import { mergeMarkup, mergePlainTexts } from '#plan/sync/merge-texts.ts';
+import { upgradePlan } from '#plan/upgrade/upgrade.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { ShareEngine } from './share-engine.ts';
+import type { ShareAccount } from './shares-on-device.ts';
+
+// Ann shares a list and a notebook, and has two or three devices open. Cora and Pia work there with her. They write as
+// people do: a line takes a minute, and is saved every few letters, while the others sync at any moment. They tick,
+// move, date, assign and rename the same tasks, online and offline. In the end, all see the same; every word that
+// somebody wrote is there once; and nothing has gone back to what somebody had replaced.
+//
+// A seed makes a life repeatable: use ORVANE_LIFE_SEED, and ORVANE_LIFE_RUNS for the number of lives from there.
+
+const { ORVANE_LIFE_SEED: firstSeed, ORVANE_LIFE_RUNS: runs = 1 } = process.env;
+const seeds = Array.from({ length: firstSeed ? Number(runs) : 30 }, (_, run) => Number(firstSeed ?? 1) + run);
+const start = Date.parse('2026-03-03T08:00:00Z');
+
+const travelMs = 150;
+const laneNames = ['Do', 'Next', 'Later', 'Van', 'Attic', 'Shed'];
+
+/** What a person has in front of them at a device. */
+class Seat {
+  readonly name: string;
+  readonly tab = new Tab(new Browser());
+  readonly store: PlanStore;
+  readonly account: LightAccount;
+  readonly engine: ShareEngine;
+  readonly time: SimulatedTime;
+  isOnline = true;
+  isWriting = false;
+  #state: SyncState = 'synced';
+  /** The plan that the account had when this device last synced. */
+  #known = { rev: 0, text: '' };
+  #isAhead = false;
+  #last = Promise.resolve();
+
+  constructor(name: string, time: SimulatedTime, account: LightAccount) {
+    this.name = name;
+    this.time = time;
+    this.account = account;
+    this.#known = account.plan;
+    this.store = makeStore(this.isOwner ? JSON.parse(account.plan.text) : {});
+    const noteChange = () => {
+      this.#isAhead = true;
+    };
+    this.store.subscribe(noteChange);
+    const seat = this;
+    const sync: ShareAccount = {
+      configured: true,
+      storedUserId: name,
+      storedEmail: `${name}@example.com`,
+      get status() {
+        return { state: seat.isOnline ? seat.#state : 'offline' } as { state: SyncState };
+      },
+      run: () => this.syncPlan(),
+      accessToken: async () => undefined,
+      markDirty: noteChange,
+      rest: (...request) => this.#ask(() => account.answer(name, ...request)),
+    };
+    this.engine = new ShareEngine(this.store, sync);
+  }
+
+  get isOwner(): boolean {
+    return this.name === 'ann';
+  }
+
+  do<Result>(work: () => Result): Result {
+    return this.tab.run(work);
+  }
+
+  async #ask<Answer>(answer: () => Answer): Promise<Answer> {
+    await this.time.sleep(this.time.some(travelMs));
+    if (!this.isOnline) throw new SupabaseError('Failed to fetch', 0);
+    const given = answer();
+    await this.time.sleep(this.time.some(travelMs));
+    if (!this.isOnline) throw new SupabaseError('Failed to fetch', 0);
+    return given;
+  }
+
+  /** Syncs the owner's plan between her devices. */
+  syncPlan(): Promise<void> {
+    if (this.isOwner) this.#last = this.#last.then(() => this.do(() => this.#syncPlan()));
+    return this.#last;
+  }
+
+  async #syncPlan(): Promise<void> {
+    const { store, account } = this;
+    try {
+      for (;;) {
+        const plan = await this.#ask(() => account.plan);
+        if (plan.rev !== this.#known.rev) {
+          const remote = JSON.parse(plan.text);
+          const isAhead = this.#isAhead;
+          const mine = JSON.parse(JSON.stringify(store.data));
+          const merged = isAhead ? mergeFromBase(JSON.parse(this.#known.text), mine, remote) : remote;
+          store.takeOver(upgradePlan(merged), true);
+          this.#known = plan;
+          this.#isAhead = isAhead;
+        }
+        if (!this.#isAhead) break;
+        const text = JSON.stringify(store.data);
+        this.#isAhead = false;
+        const next = { rev: this.#known.rev + 1, text };
+        const isTaken = await this.#ask(() => {
+          const isFree = account.plan.rev === this.#known.rev;
+          if (isFree) account.plan = next;
+          return isFree;
+        }).catch((error) => {
+          this.#isAhead = true;
+          // The answer may have been lost.
+          if (account.plan === next) this.#known = next;
+          throw error;
+        });
+        if (isTaken) this.#known = next;
+        else this.#isAhead = true;
+      }
+      this.#state = 'synced';
+    } catch {
+      this.#state = 'offline';
+    }
+  }
+
+  /** What the person sees of everything that is shared, by id. */
+  seen(shareId: string): Record<string, SharedTaskData | SharedNoteData> {
+    return this.do(() => {
+      const share = this.engine.share(shareId);
+      const records =
+        this.isOwner && share
+          ? [...this.engine.localRecords(share)].map(([id, { data }]) => [id, data] as const)
+          : this.engine.recordsOf(shareId).map(({ record_id: id, data }) => [id, data] as const);
+      return Object.fromEntries(records.sort(([one], [other]) => (one < other ? -1 : 1)));
+    });
+  }
+}
+
+/** A value that somebody has chosen for a field, and the one that they saw there before. */
+interface Choice {
+  id: string;
+  field: string;
+  said: unknown;
+  over: unknown;
+  by: string;
+}
+
+class Life {
+  readonly time: SimulatedTime;
+  readonly random: () => number;
+  readonly seats: Seat[];
+  readonly choices: Choice[] = [];
+  /** Finished lines, by the record in which they stand. */
+  readonly lines: { id: string; words: string[]; gone: string[] }[] = [];
+  readonly hasDoneLane: boolean;
+  #count = 0;
+
+  constructor(seed: number) {
+    this.time = new SimulatedTime(seed, start);
+    this.random = randomFrom(~seed);
+    openBrowsers(this.time);
+    this.hasDoneLane = this.random() < 0.4;
+    const lanes = laneNames.map((name, order) => ({ id: `ln-${name}`, name, order }));
+    const done = { id: 'ln-done', name: 'Done', order: 9, done: true as const };
+    const sections = [{ id: 's-1', name: 'Songs', order: 0 }];
+    const notebook = { id: 'nb-1', name: 'Choir', order: 0, createdAt: '2024-01-01', sections };
+    const plan = makePlan({
+      lists: [
+        makeList('Inbox', { isInbox: true }),
+        makeList('Trip', { lanes: this.hasDoneLane ? [...lanes, done] : lanes }),
+      ],
+      tasks: ['Boxes', 'Keys', 'Lamps'].map((title) =>
+        makeTask(title, { listId: 'l-trip', laneId: 'ln-Do' }),
+      ),
+      notepads: [notebook] as never,
+      notes: ['Songs', 'Food'].map((title) => ({
+        ...makeNote(title, { body: 'First\nSecond' }),
+        ...{ notebookId: 'nb-1', sectionId: 's-1' },
+      })),
+    });
+    const isoStart = new Date(start).toISOString();
+    const shares = [
+      ['list', 'l-trip'],
+      ['notebook', 'nb-1'],
+    ].map(([kind, id]) => ({
+      ...{ id: `share-${kind}`, owner_id: 'ann', owner_email: 'ann@example.com', kind: 'board' },
+      ...{ board_kind: kind, object_id: id, name: 'Shared', meta: {}, rev: 1, created_at: isoStart },
+    })) as unknown as Share[];
+    const members = shares.flatMap(({ id }) =>
+      (
+        [
+          ['cora', 'coowner'],
+          ['pia', 'participant'],
+        ] as [string, MemberRole][]
+      ).map(([name, role]) => ({
+        ...{ id: `${id}-${name}`, share_id: id, user_id: name, email: `${name}@example.com`, role },
+        ...{ perms: { edit: true }, status: 'active', emailed_at: null, created_at: isoStart },
+      })),
+    ) as unknown as ShareMember[];
+    const account = new LightAccount(shares, members, () => this.time.now());
+    account.plan = { rev: 1, text: JSON.stringify(upgradePlan(plan)) };
+    const names = ['ann', 'ann', ...(this.random() < 0.5 ? ['ann'] : []), 'cora', 'pia'];
+    this.seats = names.map((name) => new Seat(name, this.time, account));
+  }
+
+  pick<Item>(items: readonly Item[]): Item {
+    return items[Math.floor(this.random() * items.length)] as Item;
+  }
+
+  newName = (by: string): string => `${by}${++this.#count}`;
+}
+
+/** Writes a line in small pieces, as an editor that saves while somebody types. */
+async function writeLine(life: Life, seat: Seat): Promise<void> {
+  const { time, random } = life;
+  if (seat.isWriting) return;
+  seat.isWriting = true;
+  const isPage = random() < 0.5;
+  const shareId = isPage ? 'share-notebook' : 'share-list';
+  const ids = Object.keys(seat.seen(shareId));
+  const id = life.pick(ids.slice(0, 2));
+  if (!id) return;
+  const mark = life.newName(seat.name);
+  const words = Array.from({ length: 2 + Math.floor(random() * 5) }, (_, at) => `${mark}.${at}`);
+  const gone: string[] = [];
+  const read = () => {
+    const data = seat.seen(shareId)[id] as SharedNoteData & SharedTaskData;
+    return isPage ? noteHtml(data) : (data?.note ?? '');
+  };
+  const merge = isPage ? mergeMarkup : mergePlainTexts;
+  const place = random();
+  let shown = read();
+  let line = '';
+  /** Brings the field from one text to the next, and saves it. */
+  const type = (next: string) => {
+    let typed: string;
+    const ends = isPage ? /(?<=<\/p>)/ : /(?<=\n)/;
+    const shape = (text: string) => (isPage ? `<p>${text}</p>` : `${text}\n`);
+    const before = (isPage || !shown ? shown : `${shown}\n`).split(ends).filter(Boolean);
+    if (line) typed = before.map((each) => (each === shape(line) ? shape(next) : each)).join('');
+    else typed = (place < 0.7 ? [...before, shape(next)] : [shape(next), ...before]).join('');
+    if (!isPage) typed = typed.replace(/\n$/, '');
+    line = next;
+    const stored = read();
+    const merged = stored === shown ? typed : merge(shown, typed, stored);
+    const over = shown;
+    shown = typed;
+    const page = { html: merged, body: htmlToPlainText(merged) };
+    if (seat.isOwner) {
+      if (isPage) seat.do(() => seat.store.updateNote(id, page));
+      else seat.do(() => seat.store.updateTask(id, { note: merged }));
+    } else if (isPage) void seat.do(() => seat.engine.editNote(shareId, id, page));
+    else void seat.do(() => seat.engine.editTask(shareId, id, { note: typed }, { note: over }));
+  };
+  const text = words.join(' ');
+  for (let length = 0; length < text.length; ) {
+    length += 1 + Math.floor(random() * 9);
+    type(text.slice(0, length));
+    await time.sleep(300 + random() * (random() < 0.2 ? 20_000 : 4_000));
+  }
+  if (random() < 0.4) {
+    // A word was wrong.
+    const wrong = life.pick(words);
+    gone.push(wrong);
+    words[words.indexOf(wrong)] = `${wrong}!`;
+    type(words.join(' '));
+  }
+  life.lines.push({ id, words, gone });
+  seat.isWriting = false;
+}
+
+/** Gives a field of a task a value that it never had. */
+async function choose(life: Life, seat: Seat): Promise<void> {
+  const seen = seat.seen('share-list') as Record<string, SharedTaskData>;
+  const id = life.pick(Object.keys(seen));
+  const task = seen[id];
+  if (!task) return;
+  const { choices } = life;
+  const field = life.pick(['status', 'laneId', 'laneId', 'scheduledFor', 'deadline', 'assignee', 'title']);
+  const used = choices.filter((choice) => choice.id === id && choice.field === field);
+  const count = used.length + 1;
+  const day = `2026-0${field === 'deadline' ? 5 : 4}-${String(count).padStart(2, '0')}`;
+  const values: Record<string, unknown> = {
+    status: 'done',
+    laneId: `ln-${laneNames[count]}`,
+    scheduledFor: day,
+    deadline: day,
+    assignee: `ca:${count}`,
+    title: life.newName(seat.name),
+  };
+  const said = values[field];
+  const over = (task as unknown as Record<string, unknown>)[field] ?? null;
+  if (field === 'laneId' && (count >= laneNames.length || task.status === 'done')) return;
+  if (field === 'status' && task.status === 'done') return;
+  const choice = { id, field, said, over, by: seat.name };
+  choices.push(choice);
+  if (seat.isOwner) {
+    if (field === 'status') seat.do(() => seat.store.toggleTaskDone(id));
+    else seat.do(() => seat.store.updateTask(id, { [field]: said }));
+    return;
+  }
+  const { engine } = seat;
+  await seat.do(() => {
+    if (field === 'status') return engine.setDone('share-list', id, true);
+    if (field === 'laneId') return engine.moveTask('share-list', id, String(said));
+    return engine.editTask('share-list', id, { [field]: said });
+  });
+}
+
+const goOffline = async ({ time, random }: Life, seat: Seat) => {
+  seat.isOnline = false;
+  await time.sleep(5_000 + random() * 60_000);
+  seat.isOnline = true;
+  seat.do(() => seat.tab.dispatchEvent(new Event('online')));
+};
+
+const acts: [number, (life: Life, seat: Seat) => Promise<void>][] = [
+  [5, writeLine],
+  [10, choose],
+  [1, goOffline],
+  [3, (_, { engine }) => engine.run()],
+  [3, (_, seat) => seat.syncPlan()],
+];
+const weightedActs = acts.flatMap(([weight, act]) => Array.from({ length: weight }, () => act));
+
+async function comeToRest({ seats, time }: Life): Promise<void> {
+  let before = '';
+  for (let tries = 0; tries < 30; tries++) {
+    for (const seat of seats) {
+      await seat.syncPlan();
+      await seat.do(() => seat.engine.run());
+    }
+    await time.sleep(6_000);
+    const now = JSON.stringify(seats.map((seat) => [seat.seen('share-list'), seat.seen('share-notebook')]));
+    if (now === before) return;
+    before = now;
+  }
+}
+
+async function live(life: Life): Promise<void> {
+  const { seats, time, random } = life;
+  for (const seat of seats) await seat.do(() => seat.engine.run());
+  for (const seat of seats) {
+    seat.do(() => seat.engine.start());
+    seat.store.subscribe(() => seat.do(() => setTimeout(() => void seat.syncPlan(), 2_000)));
+    seat.do(() => setInterval(() => void seat.syncPlan(), 20_000 + random() * 20_000));
+  }
+  await comeToRest(life);
+  const going: Promise<void>[] = [];
+  for (let step = 0; step < 30; step++) {
+    const seat = life.pick(seats);
+    const act = life.pick(weightedActs);
+    going.push(seat.do(() => act(life, seat)));
+    await time.sleep(random() * (random() < 0.2 ? 20_000 : 3_000));
+  }
+  await Promise.all(going);
+  await comeToRest(life);
+}
+
+const timesIn = (text: string, word: string) => text.split(/[\s<>]+/).filter((each) => each === word).length;
+
+/** What was lost, came back or is there twice. */
+function faultsOf({ lines, choices, seats }: Life): string[] {
+  const [owner] = seats as [Seat];
+  const seen = { ...owner.seen('share-list'), ...owner.seen('share-notebook') };
+  const faults = lines.flatMap(({ id, words, gone }) => {
+    const data = seen[id] as SharedNoteData & SharedTaskData;
+    const text = data?.note ?? noteHtml(data);
+    const wrong = words.flatMap((word) => {
+      const times = timesIn(text, word);
+      return times === 1 ? [] : [`word ${times === 0 ? 'lost' : 'twice'}: “${word}” ${times}× in ${id}`];
+    });
+    const back = gone
+      .filter((word) => timesIn(text, word) > 0)
+      .map((word) => `word back: “${word}” in ${id}`);
+    return [...wrong, ...back];
+  });
+  for (const { id, field, said, over, by } of choices) {
+    const now = (seen[id] as unknown as Record<string, unknown>)?.[field] ?? null;
+    if (field === 'status' ? now !== said : now === over)
+      faults.push(`${field} undone: ${now} on ${id}, not “${said}” by ${by}`);
+  }
+  const [first, ...others] = seats.map((seat) =>
+    ['share-list', 'share-notebook'].map((share) =>
+      Object.entries(seat.seen(share)).map(([id, data]) => {
+        const { order, doneAt, history, ...rest } = data as SharedTaskData;
+        return [id, rest];
+      }),
+    ),
+  );
+  others.forEach((other, at) => {
+    if (JSON.stringify(sorted(other)) !== JSON.stringify(sorted(first)))
+      faults.push(`unlike: ${seats[at + 1]?.name}/${at + 1} sees something else`);
+  });
+  return faults;
+}
+
+const sorted = (value: unknown): unknown => {
+  if (Array.isArray(value)) return value.map(sorted);
+  if (typeof value !== 'object' || !value) return value;
+  const fields = Object.entries(value).filter(([, each]) => each !== null && each !== undefined);
+  return fields.sort(([one], [other]) => (one < other ? -1 : 1)).map(([key, each]) => [key, sorted(each)]);
+};
+
+test.each(seeds)(
+  'what people write and choose on a share is there in the end, once (seed %i)',
+  async (seed) => {
+    const life = new Life(seed);
+    try {
+      await life.time.run(() => live(life));
+      expect(faultsOf(life)).toEqual([]);
+    } finally {
+      for (const { tab } of life.seats) tab.close({ crash: true });
+    }
+  },
+);
