@@ -1,9 +1,8 @@
 import './anchored-pop.css';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
-import { giveFocusBack, holdTab, noteOpener } from '#foundation/ui/focus.ts';
-import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
-import { onPressBeside } from '#foundation/ui/pointer-press.ts';
+import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
+import { openWindow } from '#foundation/ui/windows.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 
 const margin = 8;
@@ -54,30 +53,14 @@ export function openPopSheet(box: HTMLElement): void {
   prepare(box);
   box.classList.add('is-sheet');
   box.ariaModal = 'true';
-  const scrim = makeDiv('pop-scrim', box);
-  const opener = noteOpener();
-
-  const close = () => {
-    if (closeOpen !== close) return;
-    closeOpen = undefined;
-    window.removeEventListener('keydown', onKey, true);
-    releaseBack();
-    scrim.remove();
-    giveFocusBack(opener);
-  };
-  const onKey = (event: KeyboardEvent) => {
-    holdTab(box, event);
-    if (event.key !== 'Escape' || event.isComposing) return;
-    event.preventDefault();
-    event.stopImmediatePropagation();
-    close();
-  };
-  onPressBeside(scrim, close);
-  closeOpen = close;
-  document.body.append(scrim);
-  window.addEventListener('keydown', onKey, true);
-  const releaseBack = pushOverlayHistory(close);
-  box.focus({ preventScroll: true });
+  const opened = openWindow({
+    box,
+    backdrop: makeDiv('pop-scrim', box),
+    onClose: () => {
+      if (closeOpen === opened.close) closeOpen = undefined;
+    },
+  });
+  closeOpen = opened.close;
 }
 
 onLeavePage(closeAnchoredPop);

@@ -19,6 +19,7 @@ function cardStack(): HTMLElement {
   const open = document.querySelector<HTMLElement>('.rc-stack');
   if (open) return open;
   const stack = makeDiv('rc-stack');
+  stack.dataset.aboveWindows = '';
   document.body.append(stack);
   return stack;
 }

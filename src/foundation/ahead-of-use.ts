@@ -11,32 +11,6 @@ export function aheadOfUse<Part>(load: () => Promise<Part>): () => Promise<Part>
   return () => loadPatiently(load);
 }
 
-/**
- * Makes a function that is loaded in the background callable from the start. Once it is loaded, calls run immediately,
- * within the same press: phones only let a field get the focus during a press.
- */
-export function calledLate<Given extends unknown[]>(
-  load: () => Promise<(...given: Given) => void>,
-): (...given: Given) => void {
-  let call: ((...given: Given) => void) | undefined;
-  let asked: Given | undefined;
-  const begin = aheadOfUse(async () => {
-    call ??= await load();
-    return call;
-  });
-  return (...given) => {
-    if (call) {
-      call(...given);
-      return;
-    }
-    const isFirst = !asked;
-    asked = given;
-    if (!isFirst) return;
-    // If the person has pressed something else while the code was loading, only the last call is carried out.
-    void begin().then((loaded) => loaded(...(asked ?? given)));
-  };
-}
-
 /** Like `aheadOfUse`, but loaded before all others. For code that has a place reserved on the first page. */
 export function soonAfterStart(load: () => Promise<unknown>): void {
   parts.unshift(load);

@@ -1,6 +1,6 @@
 import { registerBoardPieces } from '#boards/board-pieces.ts';
-import { aheadOfUse, calledLate } from '#foundation/ahead-of-use.ts';
-import { drawnLate } from '#foundation/ui/late.ts';
+import { aheadOfUse } from '#foundation/ahead-of-use.ts';
+import { calledLate, drawnLate } from '#foundation/ui/late.ts';
 import { whenShellStarts } from '#shell/layers.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { registerPagePieces, registerPages } from '#shell/page-builders.ts';

@@ -1,8 +1,7 @@
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
-import { giveFocusBack, holdTab, noteOpener } from '#foundation/ui/focus.ts';
-import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
+import { giveFocusBack } from '#foundation/ui/focus.ts';
 import { keepFilled, placeChildren } from '#foundation/ui/parts.ts';
-import { onPressBeside } from '#foundation/ui/pointer-press.ts';
+import { openWindow } from '#foundation/ui/windows.ts';
 import { registerLayer } from '#shell/layers.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanningContext } from './planning-context.ts';
@@ -23,7 +22,6 @@ function show(
   { backdrop: backdropClass, card, label, close, draw }: FollowedWindow,
   context: PlanningContext,
 ): (isPageLeft: boolean) => void {
-  const opener = noteOpener();
   const dialog = buildElement('div', {
     class: card,
     role: 'dialog',
@@ -31,30 +29,18 @@ function show(
     'aria-label': label(context),
     tabIndex: -1,
   });
-  const backdrop = makeDiv(backdropClass, dialog);
-  onPressBeside(backdrop, close);
-  const listening = new AbortController();
-  const onKey = (event: KeyboardEvent) => {
-    // Only the topmost window handles keys.
-    if ([...document.querySelectorAll('[aria-modal="true"]')].at(-1) !== dialog) return;
-    holdTab(dialog, event);
-    if (event.key !== 'Escape' || event.isComposing) return;
-    event.preventDefault();
-    event.stopImmediatePropagation();
-    close();
-  };
-  document.addEventListener('keydown', onKey, { capture: true, signal: listening.signal });
-
-  document.body.append(backdrop);
-  keepFilled(dialog, () => placeChildren(dialog, [draw(context, close)]));
-  const releaseBack = pushOverlayHistory(close);
-  dialog.focus({ preventScroll: true });
-  return (isPageLeft) => {
-    listening.abort();
-    backdrop.remove();
-    releaseBack();
+  let isPageLeft = false;
+  const opened = openWindow({
+    box: dialog,
+    backdrop: makeDiv(backdropClass, dialog),
+    onLeave: close,
     // After a move to another page, the focus belongs to that page.
-    giveFocusBack(isPageLeft ? undefined : opener);
+    returnFocus: (opener) => giveFocusBack(isPageLeft ? undefined : opener),
+  });
+  keepFilled(dialog, () => placeChildren(dialog, [draw(context, close)]));
+  return (isLeft) => {
+    isPageLeft = isLeft;
+    opened.close();
   };
 }
 

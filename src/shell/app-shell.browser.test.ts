@@ -5,6 +5,7 @@ import { LocalNotices, localNotices } from '#device/notices.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
+import { openWindow } from '#foundation/ui/windows.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
 import '#tasks/bulk-bar.ts';
@@ -107,11 +108,10 @@ test('leaving a field causes a single redraw, which includes the change to the f
 
 test('Escape clears the selection of tasks, unless it closes a window', async () => {
   toggleTaskPicked(start('week').store.addTask('Milk').id);
-  const overlay = makeDiv('overlay');
-  document.body.append(overlay);
+  const { close } = openWindow({ box: makeDiv('') });
   await userEvent.keyboard('{Escape}');
   expect(pickedTaskCount()).toBe(1);
-  overlay.remove();
+  close();
   await userEvent.keyboard('{Escape}');
   expect(pickedTaskCount()).toBe(0);
 });
@@ -123,11 +123,10 @@ test('letters work as shortcuts, except while the person types or a window is op
   await userEvent.keyboard('n');
   expect(shell.current).toBe('notes');
 
-  const overlay = makeDiv('overlay');
-  document.body.append(overlay);
+  const { close } = openWindow({ box: makeDiv('') });
   await userEvent.keyboard('d');
   expect(shell.current).toBe('notes');
-  overlay.remove();
+  close();
 
   await userEvent.fill(page.getByLabelText('First'), 'd');
   await userEvent.keyboard('d');

@@ -15,6 +15,7 @@ import { isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { removeSheets } from '#foundation/ui/sheet.ts';
 import { removeToasts } from '#foundation/ui/toasts.ts';
+import { isWindowOpen } from '#foundation/ui/windows.ts';
 import { returnToShareAfterSignIn, takeReturnPage } from './after-sign-in.ts';
 import { makeComingChanges } from './changes-after-animation.ts';
 import { restoreCurrentSpace } from './chosen-space.ts';
@@ -24,7 +25,7 @@ import { showBetaWelcome } from './gates/beta-welcome.ts';
 import { brandMark } from './gates/brand-marks.ts';
 import { Gates } from './gates/gates.ts';
 import { routeText } from './hooks.ts';
-import { listenToKeys, overlayOpen } from './keyboard.ts';
+import { listenToKeys } from './keyboard.ts';
 import { drawLayers, keepScrollPlaces, meetShell, placeFirstTime } from './layers.ts';
 import { canOpen } from './openers.ts';
 import { addPageHelpButton } from './page-help.ts';
@@ -314,7 +315,7 @@ export class AppShell extends ShellCore {
     let triesLeft = 60;
     const greet = () => {
       const isBehind = Boolean(sync?.configured && !sync.facts.lastSyncedAt);
-      const isWaiting = isBehind || isField(document.activeElement) || overlayOpen();
+      const isWaiting = isBehind || isField(document.activeElement) || isWindowOpen();
       if (isWaiting && !this.#isGated && triesLeft-- > 0) {
         setTimeout(greet, 500);
         return;

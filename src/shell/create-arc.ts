@@ -1,8 +1,8 @@
 import './create-arc.css';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
-import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { bindHold } from '#foundation/ui/press-and-hold.ts';
+import { openWindow } from '#foundation/ui/windows.ts';
 import { isKindOffered } from './offered-kinds.ts';
 
 /** The choices of the arc. `coach` opens the Assistant. */
@@ -84,7 +84,17 @@ function openArc(
   arc.ariaLabel = 'Choose what to add';
   const backdrop = makeDiv('capture-arc-backdrop');
   backdrop.ariaHidden = 'true';
-  document.body.append(backdrop, arc);
+  document.body.append(backdrop);
+  const { close } = openWindow({
+    box: arc,
+    anchor: button,
+    focus: null,
+    onClose: () => {
+      window.removeEventListener('resize', onResize);
+      backdrop.remove();
+      onClose();
+    },
+  });
 
   const { left, width, top } = button.getBoundingClientRect();
   const room = Math.max(0, window.innerWidth - arc.offsetWidth);
@@ -93,36 +103,12 @@ function openArc(
   Object.assign(arc.style, { left: `${x}px`, top: `${top - riseAboveButton}px` });
   requestAnimationFrame(() => arc.classList.add('is-open'));
 
-  const close = () => {
-    window.removeEventListener('resize', onResize);
-    window.removeEventListener('keydown', onKey, true);
-    document.removeEventListener('pointerdown', onPress, true);
-    releaseBack();
-    backdrop.remove();
-    arc.remove();
-    onClose();
-  };
-  const onKey = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape') return;
-    event.preventDefault();
-    event.stopImmediatePropagation();
-    close();
-  };
-  const onPress = (event: Event) => {
-    const path = event.composedPath();
-    if (path.includes(arc)) return;
-    if (path.includes(backdrop)) event.stopPropagation();
-    close();
-  };
   // When the device is turned, the button is elsewhere. The keyboard of a phone only changes the height.
   const widthThen = window.innerWidth;
   const onResize = () => {
     if (window.innerWidth !== widthThen) close();
   };
   window.addEventListener('resize', onResize);
-  window.addEventListener('keydown', onKey, true);
-  document.addEventListener('pointerdown', onPress, true);
-  const releaseBack = pushOverlayHistory(close);
   return { element: arc, items, close };
 }
 

@@ -1,4 +1,5 @@
 import { isUndoKey } from '#foundation/ui/fields.ts';
+import { isWindowOpen } from '#foundation/ui/windows.ts';
 import { openFindPalette } from './find/find-palette.ts';
 import { openNewItem } from './new-items.ts';
 import type { CreateKind } from './openers.ts';
@@ -28,29 +29,6 @@ function letterKeyTarget(event: KeyboardEvent): LetterTarget | undefined {
     return undefined;
   const letter = event.key.toLowerCase();
   return Object.hasOwn(letterTargets, letter) ? letterTargets[letter] : undefined;
-}
-
-// The selectors of everything that covers the page.
-const overlaySelectors = [
-  '[aria-modal="true"]',
-  '.overlay',
-  '.key-sheet-back',
-  '.newitem-back',
-  '.tw-scrim',
-  '.sw-scrim',
-  '.panel-scrim',
-  '.share-scrim',
-  '.pbar-scrim',
-  '.play-pop-scrim',
-  '.note-backdrop',
-  '.qa-back',
-  '.pv-back',
-  '.glyph-pop',
-].join(',');
-
-/** Whether a window covers the page. Keys then belong to that window. */
-export function overlayOpen(): boolean {
-  return document.querySelector(overlaySelectors) !== null;
 }
 
 function openByLetter(shell: ShellCore, target: LetterTarget): void {
@@ -87,7 +65,7 @@ function actionOf(shell: ShellCore, event: KeyboardEvent): (() => void) | undefi
     return () => undoNewest(shell);
   }
   const target = letterKeyTarget(event);
-  if ((!target && event.key !== 'Escape') || overlayOpen()) return undefined;
+  if ((!target && event.key !== 'Escape') || isWindowOpen()) return undefined;
   if (!target) return letGoOnEscape() ? () => {} : undefined;
   return () => openByLetter(shell, target);
 }
@@ -128,8 +106,7 @@ export function listenToKeys(shell: ShellCore): void {
     if (isField(event.target) && !(isUndoKey(event) && hasNoWords(event.target))) return;
     const isPlain = !event.metaKey && !event.ctrlKey && !event.altKey;
     if (isPlain && mayStillType()) return;
-    // Searching for open windows is expensive, so this comes after the cheap checks.
-    if (isPlain && event.key.length === 1 && !overlayOpen() && openNextLine(event)) return;
+    if (isPlain && event.key.length === 1 && !isWindowOpen() && openNextLine(event)) return;
     const act = actionOf(shell, event);
     if (!act) return;
     event.preventDefault();

@@ -257,12 +257,10 @@ test('Escape first leaves the field, which saves it, and then closes the side wi
     draw: () => ({ name: 'Home', panes: [pane('g', { body: [field] })] }),
   });
   field.focus();
-  await userEvent.keyboard('x');
-  const sheet = makeDiv('key-sheet-back');
-  document.body.append(sheet);
+  openSheet({ kind: 'ask-back', head: 'Sure?', body: null });
   keyDown('Escape');
-  expect([onSave.mock.calls, isSideWindowOpen('a')]).toEqual([[], true]);
-  sheet.remove();
+  expect([document.activeElement, isSideWindowOpen('a')]).toEqual([field, true]);
+  await userEvent.keyboard('x');
   keyDown('Escape');
   expect([onSave.mock.calls, isSideWindowOpen('a')]).toEqual([[['x']], true]);
   keyDown('Escape');

@@ -1,8 +1,6 @@
 import './sheet.css';
 import { buildElement, type Child, makeButton, makeDiv } from './element.ts';
-import { giveFocusBack, holdTab, noteOpener } from './focus.ts';
-import { pushOverlayHistory } from './overlay-history.ts';
-import { onPressBeside } from './pointer-press.ts';
+import { closeWindows, openWindow, removeWindows, type WindowOptions } from './windows.ts';
 
 export interface SheetOptions {
   /** The class of its backdrop. Only one sheet of each kind can be open: a new one replaces the old. */
@@ -22,65 +20,25 @@ export interface SheetOptions {
 
 const backdropClass = 'key-sheet-back';
 let count = 0;
-const closers = new Set<() => void>();
-/** For each open backdrop, the function that releases the browser's Back button. */
-const backReleases = new WeakMap<Element, () => void>();
 
-/** For each open backdrop, the control that the sheet was opened from. */
-const openers = new WeakMap<Element, ReturnType<typeof noteOpener>>();
+const isSheet = ({ backdrop }: WindowOptions) => backdrop?.classList.contains(backdropClass) ?? false;
 
-/** Removes the sheets of a kind from the page without calling `onClose`. */
-export function removeSheets(kind = backdropClass): void {
-  for (const backdrop of document.querySelectorAll(`.${kind}`)) {
-    backReleases.get(backdrop)?.();
-    backdrop.remove();
-  }
+/** Removes all sheets, or those of a kind, without calling `onClose`. */
+export function removeSheets(kind?: string): void {
+  removeWindows((open) => isSheet(open) && (kind === undefined || open.kind === kind));
 }
 
 /** Closes all sheets, as if the person had closed them. */
 export function closeSheets(): void {
-  for (const close of [...closers]) close();
+  closeWindows(isSheet);
 }
 
-/** Whether an event is in a window that was opened from a sheet, and lies above it. */
-function isInWindowOver(backdrop: HTMLElement, { target }: Event): boolean {
-  const window = target instanceof Element ? target.closest('[role="dialog"]') : null;
-  if (!window || backdrop.contains(window)) return false;
-  return (backdrop.compareDocumentPosition(window) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
-}
-
-/** Opens a small modal window. The browser's Back button closes it, too. Returns the function that closes it. */
+/** Opens a small modal window. Returns the function that closes it. */
 export function openSheet(options: SheetOptions): () => void {
   const { kind, head, body, focus, onClose, isHeld, staysOpen } = options;
-  const replaced = document.querySelector(`.${kind}`);
-  removeSheets(kind);
-  const opener = (replaced && openers.get(replaced)) ?? noteOpener();
-
-  const stopListening = () => window.removeEventListener('keydown', onKey, true);
-  const close = () => {
-    closers.delete(close);
-    if (!backdrop.isConnected) return;
-    stopListening();
-    backdrop.remove();
-    giveFocusBack(opener);
-    backReleases.get(backdrop)?.();
-    onClose?.();
-  };
   const dismiss = () => {
-    if (!isHeld?.()) close();
+    if (!isHeld?.()) opened.close();
   };
-  const onKey = (event: KeyboardEvent) => {
-    if (!backdrop.isConnected) return stopListening();
-    if ([...document.querySelectorAll(`.${backdropClass}`)].at(-1) !== backdrop) return;
-    if (isInWindowOver(backdrop, event)) return;
-    holdTab(sheet, event);
-    if (event.key !== 'Escape' || event.isComposing) return;
-    // Otherwise the same key would also clear a selection or end a mode behind the sheet.
-    event.preventDefault();
-    event.stopImmediatePropagation();
-    dismiss();
-  };
-
   const closeButton = makeButton('icon-btn key-sheet-x', dismiss, '×');
   closeButton.ariaLabel = 'Close';
   const sheet = buildElement(
@@ -95,17 +53,15 @@ export function openSheet(options: SheetOptions): () => void {
     heading.id = `sheet-name-${count}`;
     sheet.setAttribute('aria-labelledby', heading.id);
   }
-
-  const backdrop = makeDiv(`${backdropClass} ${kind}`, sheet);
-  if (!staysOpen) onPressBeside(backdrop, dismiss);
-
-  openers.set(backdrop, opener);
-  document.body.append(backdrop);
-  closers.add(close);
-  backReleases.set(backdrop, pushOverlayHistory(close));
-  window.addEventListener('keydown', onKey, true);
-  // A sheet that is taller than the window starts at its top.
-  if (focus) focus.focus();
-  else sheet.focus({ preventScroll: true });
-  return close;
+  const opened = openWindow({
+    box: sheet,
+    backdrop: makeDiv(`${backdropClass} ${kind}`, sheet),
+    focus,
+    kind,
+    onLeave: (way) => {
+      if (way !== 'beside' || !staysOpen) dismiss();
+    },
+    onClose,
+  });
+  return opened.close;
 }

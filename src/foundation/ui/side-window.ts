@@ -1,10 +1,8 @@
 import './side-window.css';
 import { Remembered, RememberedMap } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan, setChildren } from './element.ts';
-import { giveFocusBack, holdTab, leaveFieldFor, noteOpener } from './focus.ts';
-import { pushOverlayHistory } from './overlay-history.ts';
 import { keepFilled } from './parts.ts';
-import { onPressBeside } from './pointer-press.ts';
+import { openWindow, removeWindows } from './windows.ts';
 
 /** A pane of a side window. It is only shown if it has content. */
 export interface SidePane {
@@ -38,95 +36,54 @@ export interface SideWindowOptions {
   draw: (close: () => void) => SideWindowLayout | null | undefined;
 }
 
-interface OpenSideWindow {
-  readonly key: string;
-  readonly scrim: HTMLElement;
-  /** Releases the browser's Back button. */
-  releaseBack(): void;
-}
-
-/** The open side window. There is never more than one. */
-const open = new Remembered<OpenSideWindow | undefined>(undefined);
+/** The key of the open side window. There is never more than one. */
+const openKey = new Remembered<string | undefined>(undefined);
+const kind = 'side-window';
 
 /** The pane that was last shown in each window, by the window's key. */
 export const sidePaneMemory = new RememberedMap<string, string>();
 
 /** Whether a side window is open. With a key, whether it is that one. */
 export function isSideWindowOpen(key?: string): boolean {
-  return open.value !== undefined && (key === undefined || open.value.key === key);
+  return openKey.value !== undefined && (key === undefined || openKey.value === key);
 }
 
-/** Removes the open side window at once, without calling `onClose`. */
+/** Removes the open side window at once, without returning the focus. */
 export function closeSideWindow(): void {
-  const closing = open.value;
-  if (!closing) return;
-  open.value = undefined;
-  closing.scrim.remove();
-  closing.releaseBack();
-  document.body.classList.remove('sw-open');
+  removeWindows((open) => open.kind === kind);
 }
 
 function blurFocused(): void {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
 }
 
-const coversWindow = '.key-sheet-back, .glyph-pop';
-const textField = [
-  'textarea',
-  'select',
-  'input:not([type="checkbox"], [type="radio"], [type="button"], [type="submit"], [type="range"])',
-].join(', ');
-
 /** Opens a side window. If one with the same key is open, it stays, and any other one is closed. */
-export function openSideWindow(options: SideWindowOptions): void {
-  const { key, pane, draw } = options;
+export function openSideWindow({ key, pane, draw }: SideWindowOptions): void {
   if (isSideWindowOpen(key)) return;
-  closeSideWindow();
   if (pane) sidePaneMemory.set(key, pane);
-
-  const opener = noteOpener();
   const box = buildElement('div', { role: 'dialog', 'aria-modal': 'true', tabIndex: -1 });
-  const scrim = makeDiv('sw-scrim', box);
-  const isOpen = () => open.value?.scrim === scrim;
-
-  const close = () => {
-    if (!isOpen()) return;
-    // Blurring saves the field that is being edited. This may already close the window.
-    blurFocused();
-    if (!isOpen()) return;
-    closeSideWindow();
-    giveFocusBack(opener);
-  };
-
-  onPressBeside(scrim, close);
-
-  const onKey = (event: KeyboardEvent) => {
-    if (!scrim.isConnected) {
-      document.removeEventListener('keydown', onKey);
-      return;
-    }
-    if (document.querySelector(coversWindow)) return;
-    holdTab(box, event);
-    if (event.key !== 'Escape') return;
-    const active = document.activeElement;
-    if (active && box.contains(active) && active.matches(textField)) leaveFieldFor(box);
-    else close();
-  };
-  document.addEventListener('keydown', onKey);
-
-  open.value = { key, scrim, releaseBack: pushOverlayHistory(close) };
-  document.body.append(scrim);
+  const backdrop = makeDiv('sw-scrim', box);
+  const opened = openWindow({
+    box,
+    backdrop,
+    kind,
+    staysOnEscapeInField: true,
+    onClosing: () => {
+      openKey.value = undefined;
+      document.body.classList.remove('sw-open');
+      // This saves the field that is being edited.
+      if (box.contains(document.activeElement)) blurFocused();
+    },
+  });
+  openKey.value = key;
   document.body.classList.add('sw-open');
   keepFilled(box, () => {
-    if (!isOpen()) return;
-    const layout = draw(close);
-    if (layout) renderSideWindow(box, key, layout, close);
-    else close();
+    if (!opened.isOpen) return;
+    const layout = draw(opened.close);
+    if (layout) renderSideWindow(box, key, layout, opened.close);
+    else opened.close();
   });
-  requestAnimationFrame(() => scrim.classList.add('in'));
-  setTimeout(() => {
-    if (isOpen() && !box.contains(document.activeElement)) box.focus();
-  }, 40);
+  requestAnimationFrame(() => backdrop.classList.add('in'));
 }
 
 /** Draws the content of a side window. */

@@ -88,7 +88,12 @@ function showToast(className: string, ms: number, ...children: Child[]): HTMLEle
   removeToasts();
   const toast = buildElement(
     'div',
-    { class: `toast ${className}`.trim(), role: 'region', 'aria-label': 'Message' },
+    {
+      class: `toast ${className}`.trim(),
+      role: 'region',
+      'aria-label': 'Message',
+      dataset: { aboveWindows: '' },
+    },
     children.map((child) => (child instanceof Node ? child : makeSpan('toast-text', child))),
   );
   document.body.append(toast);

@@ -2,21 +2,16 @@ import './attachment-viewer.css';
 import { loadImageUrl } from '#cloud/image-store.ts';
 import type { Attachment } from '#foundation/basic-types.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { giveFocusBack, holdTab, noteOpener } from '#foundation/ui/focus.ts';
-import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { onPressBeside } from '#foundation/ui/pointer-press.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { openWindow } from '#foundation/ui/windows.ts';
 import { pictureLoading } from '#notes/pictures/stored-image.ts';
 import { isPdf } from './attachments.ts';
 
-let closeOpen: (() => void) | undefined;
-
 /** Shows an attached picture or PDF file above everything else. */
 export function openAttachmentViewer(attachment: Attachment): void {
-  closeOpen?.();
   const { name, imageId } = attachment;
   const isDocument = isPdf(attachment);
-  const opener = noteOpener();
   const download = buildElement('a', { class: 'mini-btn', download: name }, 'Download');
   const apart = buildElement('a', { class: 'mini-btn', target: '_blank', rel: 'noopener' }, 'Open');
   // Phones can't show a PDF file within a page, so there it is only a link.
@@ -26,21 +21,7 @@ export function openAttachmentViewer(attachment: Attachment): void {
     : !isDocument && buildElement('img', { class: 'attachment-picture', alt: name });
   const isApart = isDocument && !inFrame;
 
-  const close = () => {
-    closeOpen = undefined;
-    window.removeEventListener('keydown', onKey, true);
-    releaseBack();
-    viewer.remove();
-    giveFocusBack(opener);
-  };
-  const onKey = (event: KeyboardEvent) => {
-    holdTab(viewer, event);
-    if (event.key !== 'Escape') return;
-    event.preventDefault();
-    event.stopImmediatePropagation();
-    close();
-  };
-  const closeButton = makeButton('icon-btn', close, '×');
+  const closeButton = makeButton('icon-btn', () => opened.close(), '×');
   closeButton.ariaLabel = 'Close';
   const loading = pictureLoading();
   const stage = makeDiv('attachment-stage', shown, isApart && apart, loading);
@@ -50,12 +31,8 @@ export function openAttachmentViewer(attachment: Attachment): void {
     makeDiv('attachment-head', makeDiv('attachment-name', name), inFrame && apart, download, closeButton),
     stage,
   );
-  onPressBeside(stage, close);
-  document.body.append(viewer);
-  window.addEventListener('keydown', onKey, true);
-  const releaseBack = pushOverlayHistory(close);
-  closeOpen = close;
-  viewer.focus();
+  const opened = openWindow({ box: viewer, backdrop: viewer, kind: 'attachment' });
+  onPressBeside(stage, opened.close);
 
   const say = (text: string) => stage.replaceChildren(makeDiv('attachment-missing', text));
   if (shown instanceof HTMLImageElement)

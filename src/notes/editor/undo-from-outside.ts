@@ -1,10 +1,5 @@
+import { isBehindWindow } from '#foundation/ui/windows.ts';
 import type { WrittenText } from './written-text.ts';
-
-/** Whether an element is behind a window that was opened later. */
-function isBehindWindow(element: HTMLElement): boolean {
-  const front = [...document.querySelectorAll('[aria-modal="true"]')].at(-1);
-  return front !== undefined && !front.contains(element);
-}
 
 /**
  * Undoes the last change of a text after the person has left it, and returns the focus to the text. Does nothing if the

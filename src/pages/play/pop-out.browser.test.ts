@@ -1,9 +1,10 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
+import { openWindow } from '#foundation/ui/windows.ts';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeGoal } from '#kit/plans.ts';
-import { button, press, pressKey } from '#kit/screen.ts';
+import { press, pressKey } from '#kit/screen.ts';
 import { registerPlayScenes } from '#pages/play/play-scenes.ts';
 import { renderMountainBlock } from './mountain/mountain.ts';
 import { playStates } from './play-states.ts';
@@ -32,17 +33,15 @@ test('only one scene can be enlarged at a time; it has a state of its own, and c
   press('Close');
   expect(dialogs()).toHaveLength(0);
   expect(playStates.has('two:pop')).toBe(false);
-  expect(document.activeElement).toBe(button('Open large', page));
+  expect(document.activeElement).toBe(page.querySelector('.play-pop-btn'));
 });
 
 test('Escape first closes a window that was opened from the scene', () => {
   const { page } = openTwoMountains();
   press('Open large', page);
-  const taskWindow = makeDiv('tw-scrim');
-  document.body.append(taskWindow);
+  openWindow({ box: makeDiv('') });
   pressKey('Escape');
   expect(dialogs()).toHaveLength(1);
-  taskWindow.remove();
   pressKey('Escape');
   expect(dialogs()).toHaveLength(0);
 });

@@ -1,9 +1,7 @@
 import './pop-out.css';
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
-import { giveFocusBack, holdTab, noteOpener } from '#foundation/ui/focus.ts';
-import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
-import { onPressBeside } from '#foundation/ui/pointer-press.ts';
+import { closeWindows, openWindow } from '#foundation/ui/windows.ts';
 import { blockDisplayName } from '#pages/engine/block-title.ts';
 import type { Block } from '#plan/document/layout-types.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
@@ -12,26 +10,21 @@ import { playTheme } from './play-colours.ts';
 import { playScene } from './play-scenes.ts';
 import { playStates } from './play-states.ts';
 
-/** Windows that can be open above the scene. While one is, it gets the keys. */
-const inFront = '.tw-scrim, .sw-scrim, .key-sheet-back, .floating';
-
-let closeOpened: (() => void) | undefined;
+const kind = 'play-pop';
 
 /** Closes the enlarged scene, if there is one. */
 export function closePlayPopOut(): void {
-  closeOpened?.();
+  closeWindows((open) => open.kind === kind);
 }
 
 onLeavePage(closePlayPopOut);
 
 /** Opens an enlarged scene of a play block over the page. */
 export function openPlayPopOut(store: PlanStore, block: Block): void {
-  closePlayPopOut();
   const render = playScene(block.kind);
   if (!render) return;
-
+  closePlayPopOut();
   const stateKey = `${block.id}:pop`;
-  const opener = noteOpener();
   const dialog = buildElement('div', {
     class: 'play-pop',
     role: 'dialog',
@@ -39,43 +32,20 @@ export function openPlayPopOut(store: PlanStore, block: Block): void {
     'aria-label': blockDisplayName(block),
     tabIndex: -1,
   });
-  const scrim = makeDiv('play-pop-scrim', dialog);
-
-  const draw = () => {
+  const backdrop = makeDiv('play-pop-scrim', dialog);
+  const { close } = openWindow({
+    box: dialog,
+    backdrop,
+    kind,
+    onClose: () => playStates.delete(stateKey),
+  });
+  keepFilled(dialog, () => {
     const scene = render(store, block, { stateKey, popped: true });
     const bar = scene.querySelector('.play-bar');
     const actions = bar?.querySelector('.play-acts') ?? makeDiv('play-acts');
     actions.append(makeButton(`play-btn is-${playTheme(block)}`, close, 'Close'));
     bar?.append(actions);
     setChildren(dialog, scene);
-  };
-  const listening = new AbortController();
-  const close = () => {
-    if (!scrim.isConnected) return;
-    closeOpened = undefined;
-    listening.abort();
-    scrim.remove();
-    playStates.delete(stateKey);
-    releaseBack();
-    giveFocusBack(opener);
-  };
-
-  onPressBeside(scrim, close);
-  dialog.addEventListener('keydown', (event) => holdTab(dialog, event));
-  document.addEventListener(
-    'keydown',
-    (event) => {
-      if (event.key !== 'Escape' || event.defaultPrevented || document.querySelector(inFront)) return;
-      event.preventDefault();
-      close();
-    },
-    { signal: listening.signal },
-  );
-
-  keepFilled(dialog, draw);
-  document.body.append(scrim);
-  closeOpened = close;
-  const releaseBack = pushOverlayHistory(close);
-  requestAnimationFrame(() => scrim.classList.add('in'));
-  dialog.focus({ preventScroll: true });
+  });
+  requestAnimationFrame(() => backdrop.classList.add('in'));
 }

@@ -9,12 +9,10 @@ import {
   makeSpan,
   setChildren,
 } from '#foundation/ui/element.ts';
-import { giveFocusBack, holdTab, noteOpener } from '#foundation/ui/focus.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
-import { onPressBeside } from '#foundation/ui/pointer-press.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
+import { type OpenWindow, openWindow } from '#foundation/ui/windows.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { currentSpace, spaceLabel } from '#plan/lists/current-space.ts';
 import {
@@ -54,6 +52,7 @@ function previewOf(filters: SearchFilters, text: string): Child {
 /** The search box above the page. */
 class FindPalette {
   readonly overlay: HTMLElement;
+  readonly box: HTMLElement;
   readonly #shell: PaletteShell;
   readonly #input = buildElement('input', {
     class: 'capture-input',
@@ -90,7 +89,7 @@ class FindPalette {
     this.#input.addEventListener('input', () => this.#onInput());
     const close = makeButton('icon-btn capture-x', closeFindPalette, buildIcon(iconPaths.x, 18));
     close.ariaLabel = 'Close';
-    const box = buildElement(
+    this.box = buildElement(
       'div',
       {
         class: 'capture',
@@ -102,10 +101,7 @@ class FindPalette {
           if (event.target !== this.#input) event.preventDefault();
         },
         onKeyDown: (event) => {
-          event.stopPropagation();
-          if (event.isComposing) return;
-          if (this.#onKey(event)) event.preventDefault();
-          else holdTab(box, event);
+          if (!event.isComposing && this.#onKey(event)) event.preventDefault();
         },
       },
       makeDiv('capture-field', buildIcon(iconPaths.search, 20), this.#input, close),
@@ -114,8 +110,7 @@ class FindPalette {
       this.#suggestions,
       this.#hint,
     );
-    this.overlay = makeDiv('overlay', box);
-    onPressBeside(this.overlay, closeFindPalette);
+    this.overlay = makeDiv('overlay', this.box);
     this.#refresh = keepFilled(this.#results, () => this.#look());
     if (!framePieces.findSettings) void this.#awaitSettings();
   }
@@ -127,6 +122,11 @@ class FindPalette {
     if (this.overlay.isConnected) this.#refresh();
   }
 
+  /** The text that was typed. */
+  get typed(): string {
+    return this.#input.value;
+  }
+
   focus(): void {
     this.#input.focus();
     if (this.#input.value) this.#input.select();
@@ -134,8 +134,7 @@ class FindPalette {
 
   #onKey({ key, ctrlKey, target }: KeyboardEvent): boolean {
     const last = this.#items.length - 1;
-    if (key === 'Escape') leavePalette(this.overlay);
-    else if (key === 'ArrowDown' || (ctrlKey && key === 'n')) {
+    if (key === 'ArrowDown' || (ctrlKey && key === 'n')) {
       this.#highlight(Math.min(this.#highlighted + 1, last));
     } else if (key === 'ArrowUp' || (ctrlKey && key === 'p')) {
       this.#highlight(Math.max(this.#highlighted - 1, -1));
@@ -305,49 +304,32 @@ class FindPalette {
   }
 
   #open(item: SearchResult | undefined): void {
-    if (!item) {
-      leavePalette(this.overlay);
-      return;
-    }
-    removePalette(this.overlay);
-    openResult(this.#shell, item);
+    opened?.close();
+    if (item) openResult(this.#shell, item);
   }
 }
 
-let opener: ReturnType<typeof noteOpener>;
-/** Removes the entry that the open palette has added to the browser's history. */
-let releaseBack: (() => void) | undefined;
+let opened: OpenWindow | undefined;
+let palette: FindPalette | undefined;
 /** The text when the palette was last closed without opening a result. */
 let draft = '';
 
-function removePalette(overlay: Element): void {
-  overlay.remove();
-  releaseBack?.();
-  releaseBack = undefined;
-}
-
-/** Closes the palette and returns the focus to where it was. */
-function leavePalette(overlay: Element): void {
-  removePalette(overlay);
-  giveFocusBack(opener);
-}
-
 /** Closes the palette and keeps the typed text for the next time. */
 export function closeFindPalette(): void {
-  const overlay = document.querySelector('.overlay');
-  if (!overlay) return;
-  draft = overlay.querySelector('input')?.value ?? '';
-  leavePalette(overlay);
+  if (!opened?.isOpen) return;
+  draft = palette?.typed ?? '';
+  opened.close();
 }
 
 /** Opens the palette, unless it is already open. */
 export function openFindPalette(shell: PaletteShell): void {
-  if (document.querySelector('.overlay')) return;
-  opener = noteOpener();
-  const palette = new FindPalette(shell, draft);
+  if (opened?.isOpen) return;
+  palette = new FindPalette(shell, draft);
   draft = '';
-  document.body.append(palette.overlay);
-  releaseBack = pushOverlayHistory(closeFindPalette);
+  const { box, overlay } = palette;
+  // Escape discards the text.
+  const onLeave = (way: string) => (way === 'escape' ? opened?.close() : closeFindPalette());
+  opened = openWindow({ box, backdrop: overlay, focus: null, onLeave });
   palette.focus();
 }
 

@@ -3,7 +3,6 @@ import { answer } from '#foundation/reads.ts';
 import { type Child, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { part, placeChildren, standingDiv } from '#foundation/ui/parts.ts';
-import { onPressBeside } from '#foundation/ui/pointer-press.ts';
 import { currentSpace, spaceLabel } from '#plan/lists/current-space.ts';
 import { openFindPalette } from '#shell/find/find-palette.ts';
 import { buildFace, personName } from '#shell/rail/account-button.ts';
@@ -13,13 +12,7 @@ import { phoneMenu } from './account-menu.ts';
 import { meSheet } from './account-sheet.ts';
 import { hasPageSheet, pageSheet } from './page-settings-sheet.ts';
 import { pagesSheet } from './pages-sheet.ts';
-import {
-  closePhoneSheet,
-  leavePhoneSheet,
-  openPhoneSheet,
-  type PhoneSheet,
-  showPhoneSheet,
-} from './phone-sheet.ts';
+import { closePhoneSheet, openPhoneSheet, type PhoneSheet, showPhoneSheet } from './phone-sheet.ts';
 import { phoneDate, phoneName } from './phone-title.ts';
 import { rowPressed } from './sheet-rows.ts';
 
@@ -71,8 +64,7 @@ function buildPhoneSheet(shell: ShellCore, sheet: PhoneSheet): HTMLElement {
   panel.tabIndex = -1;
   panel.ariaLabel = sheetNames[sheet];
   return standingDiv('pbar-scrim', [panel], (scrim) => {
-    onPressBeside(scrim, leavePhoneSheet);
-    scrim.addEventListener(rowPressed, leavePhoneSheet);
+    scrim.addEventListener(rowPressed, closePhoneSheet);
   });
 }
 
@@ -84,7 +76,7 @@ function buildPhoneTopBar(shell: ShellCore): HTMLElement {
     name: string | undefined,
     ...content: Child[]
   ) => {
-    const flip = () => (open === sheet ? leavePhoneSheet() : showPhoneSheet(sheet));
+    const flip = () => (open === sheet ? closePhoneSheet() : showPhoneSheet(sheet));
     const button = makeButton(className, flip, content);
     if (name) button.ariaLabel = name;
     button.dataset.sheet = sheet;

@@ -1,16 +1,13 @@
 import './item-window.css';
 import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { storeAsWritten } from '#foundation/ui/fields.ts';
-import { closeFloating } from '#foundation/ui/floating.ts';
-import { giveFocusBack, holdTab, leaveFieldFor, noteOpener } from '#foundation/ui/focus.ts';
-import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
+import { giveFocusBack } from '#foundation/ui/focus.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
-import { onPressBeside } from '#foundation/ui/pointer-press.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
+import { openWindow } from '#foundation/ui/windows.ts';
 import { removalsIn } from '#plan/changes/trash.ts';
 import { mergePlainTexts, mergeTitles } from '#plan/sync/merge-texts.ts';
-import { isField } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openOnDetails } from './item-tabs.ts';
 
@@ -66,38 +63,30 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     tabIndex: -1,
   });
   const scrim = makeDiv('tw-scrim', dialog);
-  const opener = noteOpener();
   // On a phone, the tabs take the whole window, so another one would hide what the item says.
   if (isPhoneWidth()) openOnDetails();
-  let isOpen = true;
-
-  /** Another window may have been opened from this one, and is above it. */
-  const isInFront = () => [...document.querySelectorAll('.tw-scrim')].at(-1) === scrim;
-  const onKey = (event: KeyboardEvent) => {
-    // Dialogs and pickers above the window have already handled their keys.
-    if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented || !isInFront()) return;
-    event.preventDefault();
-    if (isField(event.target) && dialog.contains(event.target)) leaveFieldFor(dialog);
-    else cancel();
-  };
-  const close = () => {
-    if (!isOpen) return;
-    isOpen = false;
-    releaseBack();
-    flush();
-    stopWatching.abort();
-    scrim.remove();
-    closeFloating();
-    document.body.classList.toggle('tw-open', document.querySelector('.tw-scrim') !== null);
+  const stopWatching = new AbortController();
+  const opened = openWindow({
+    box: dialog,
+    backdrop: scrim,
+    staysOnEscapeInField: true,
+    onLeave: (way) => (way === 'escape' ? cancel() : leave()),
+    onClosing: () => {
+      flush();
+      stopWatching.abort();
+    },
     // After the page has been redrawn.
-    queueMicrotask(() => {
-      if (document.activeElement !== document.body) return;
-      if (!opener && home) focusItem(home);
-      giveFocusBack(opener);
-    });
-  };
+    returnFocus: (opener) =>
+      queueMicrotask(() => {
+        if (document.activeElement !== document.body) return;
+        if (!opener && home) focusItem(home);
+        giveFocusBack(opener);
+      }),
+    onClose: () => document.body.classList.toggle('tw-open', document.querySelector('.tw-scrim') !== null),
+  });
+  const { close } = opened;
   const fill = () => {
-    if (!isOpen) return;
+    if (!opened.isOpen) return;
     const content = draw();
     if (!content) {
       close();
@@ -113,10 +102,6 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     });
   };
 
-  onPressBeside(scrim, leave);
-  dialog.addEventListener('keydown', (event) => holdTab(dialog, event));
-  const stopWatching = new AbortController();
-  document.addEventListener('keydown', onKey, { signal: stopWatching.signal });
   // Hiding the page doesn't blur a field. These listeners run before those of the shell, which saves the plan.
   const early = { signal: stopWatching.signal, capture: true };
   window.addEventListener('pagehide', flush, early);
@@ -126,16 +111,8 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
   window.addEventListener('visibilitychange', onHide, early);
 
   document.body.classList.add('tw-open');
-  document.body.append(scrim);
-  const goBack = () => {
-    leave();
-    // The window may have stayed open to ask a question. Then the next Back closes it.
-    if (isOpen) releaseBack = pushOverlayHistory(goBack);
-  };
-  let releaseBack = pushOverlayHistory(goBack);
   keepFilled(dialog, fill);
   requestAnimationFrame(() => scrim.classList.add('in'));
-  if (isOpen && !dialog.contains(document.activeElement)) dialog.focus({ preventScroll: true });
   return { element: dialog, close };
 }
 

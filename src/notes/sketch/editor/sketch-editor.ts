@@ -1,10 +1,9 @@
 import { onRefusedImage } from '#cloud/image-store.ts';
 import { recordById } from '#foundation/records.ts';
 import { askChoice } from '#foundation/ui/ask-choice.ts';
-import { giveFocusBack, holdTab, noteOpener } from '#foundation/ui/focus.ts';
-import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { actionToast } from '#foundation/ui/toasts.ts';
+import { openWindow } from '#foundation/ui/windows.ts';
 import { newSketchId } from '#notes/sketch/sketch-ids.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
 import { sketchPageSizes, snapSketchToPages } from '#plan/notes/sketch/pages.ts';
@@ -79,9 +78,14 @@ export function openSketchEditor(
   const note = recordById(store.data.notes, noteId);
   const starting = draft ? normalizeSketch(draft) : sketchesOf(note).find(({ id }) => id === sketchId);
 
-  const opener = noteOpener();
   const sheet = buildSketchSheet();
-  document.body.append(sheet.back);
+  const opened = openWindow({
+    box: sheet.panel,
+    backdrop: sheet.back,
+    onLeave: (way) => {
+      if (way !== 'beside') save();
+    },
+  });
   const desk = new SketchDesk(sheet, starting ? snapSketchToPages(starting) : newSketch(sheet));
   const inNote = keep ? undefined : new SketchInNote(store, noteId, starting, makeNote);
   const isOver = new AbortController();
@@ -92,9 +96,7 @@ export function openSketchEditor(
     closeOpen = undefined;
     closeToolPopover();
     desk.clear();
-    sheet.back.remove();
-    releaseBack();
-    giveFocusBack(opener);
+    opened.close();
   };
   const kept = (sketch: Sketch) => (isEmptySketch(sketch) ? undefined : finishedSketch(sketch));
   const storeDrawn = () => {
@@ -162,7 +164,6 @@ export function openSketchEditor(
   };
 
   closeOpen = save;
-  const releaseBack = pushOverlayHistory(save);
   const live = new LiveLayer(desk);
   const canvases = new SketchCanvases(desk);
   const input = new PointerInput(desk, live);
@@ -178,8 +179,7 @@ export function openSketchEditor(
 
   const { signal } = isOver;
   const onKey = (event: KeyboardEvent) => {
-    if (isAsking || !sheet.back.isConnected) return;
-    holdTab(sheet.panel, event);
+    if (isAsking || (event.key === 'Escape' && !opened.isInFront)) return;
     onSketchKey(desk, event, save);
   };
   window.addEventListener('keydown', onKey, { capture: true, signal });
@@ -203,5 +203,4 @@ export function openSketchEditor(
     'abort',
     onRefusedImage((imageId) => takeOutPicture(desk, imageId)),
   );
-  sheet.panel.focus({ preventScroll: true });
 }

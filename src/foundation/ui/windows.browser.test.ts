@@ -1,0 +1,77 @@
+import '#foundation/theme.css';
+import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { buildElement, makeButton, makeDiv, setChildren } from './element.ts';
+import { textInput } from './fields.ts';
+import { calledLate } from './late.ts';
+import { openSheet } from './sheet.ts';
+import { openSideWindow } from './side-window.ts';
+import { actionToast, removeToasts } from './toasts.ts';
+import { isWindowOpen, openWindow, removeWindows } from './windows.ts';
+
+afterEach(() => {
+  removeWindows();
+  removeToasts();
+  setChildren(document.body);
+});
+
+const back = async () => {
+  const isBack = new Promise((done) => window.addEventListener('popstate', done, { once: true }));
+  history.back();
+  await isBack;
+};
+
+function openCovering(name: string, onLeave?: () => void) {
+  const box = buildElement('div', { role: 'dialog', 'aria-label': name, tabIndex: -1 });
+  return openWindow({ box, backdrop: makeDiv('key-sheet-back', box), onLeave });
+}
+
+test('what a message opens is in front of the sheet in use, and the message can be pressed above both', async () => {
+  openSheet({ kind: 'a-sheet', head: buildElement('h2', null, 'New'), body: textInput('Title') });
+  const body = [makeButton('', null, 'Inside')];
+  const open = () =>
+    openSideWindow({ key: 'a', draw: () => ({ name: 'Home', panes: [{ id: 'g', label: 'g', body }] }) });
+  actionToast('Added', 'Open it', open);
+  await userEvent.click(document.querySelector('.toast-act') as Element);
+  await userEvent.click(body[0] as Element);
+  expect(document.querySelector('.sw')?.contains(document.activeElement)).toBe(true);
+  await userEvent.keyboard('{Escape}');
+  expect([document.querySelector('.sw'), document.querySelectorAll('.key-sheet').length]).toEqual([null, 1]);
+});
+
+test('the focus stays in the window, even if the page behind it asks for it', () => {
+  const behind = textInput('Behind');
+  document.body.append(behind);
+  const title = textInput('Title');
+  openSheet({ kind: 'a-sheet', head: buildElement('h2', null, 'New'), body: title, focus: title });
+  behind.focus();
+  expect(document.activeElement).toBe(title);
+  removeWindows();
+  behind.focus();
+  expect([document.activeElement, isWindowOpen()]).toEqual([behind, false]);
+});
+
+test('a window whose code comes late does not open over one that was opened since', async () => {
+  const opened = vi.fn();
+  const loads: (() => void)[] = [];
+  const load = () => new Promise<typeof opened>((resolve) => loads.push(() => resolve(opened)));
+  const open = calledLate(load);
+  open('first');
+  openCovering('Since').close();
+  loads.shift()?.();
+  await new Promise((done) => setTimeout(done, 20));
+  expect(opened).not.toHaveBeenCalled();
+  open('second');
+  expect(opened.mock.calls).toEqual([['second']]);
+});
+
+test('Back leaves the front window, also when one that was to be left has asked a question', async () => {
+  const names = () => [...document.querySelectorAll('[role="dialog"]')].map(({ ariaLabel }) => ariaLabel);
+  openCovering('Task', () => void openCovering('Discard?'));
+  await back();
+  expect(names()).toEqual(['Task', 'Discard?']);
+  await back();
+  expect(names()).toEqual(['Task']);
+  await back();
+  expect(names()).toEqual(['Task', 'Discard?']);
+});

@@ -1,0 +1,267 @@
+import './windows.css';
+import { giveFocusBack, holdTab, leaveFieldFor, noteOpener } from './focus.ts';
+import { type ControlIdentity, standInFor } from './focus-after-redraw.ts';
+import { pushOverlayHistory } from './overlay-history.ts';
+import { endPressHere, onPressBeside } from './pointer-press.ts';
+
+/*
+ * Everything that lies over the page is opened here: windows, sheets, menus and pickers. These rules hold for all:
+ *
+ * - What was opened last is in front. Only toasts and reminders are above it.
+ * - Escape belongs to the focused control, if it has a use for it, and then to the front window.
+ * - Back leaves the front window.
+ * - A window with a backdrop covers the page: the focus can't go behind it, and a press beside it leaves it. One without
+ *   a backdrop floats beside a control. It closes when the person presses elsewhere, when another one opens that isn't
+ *   opened from within it, and with the window that it was opened from.
+ * - A closed window returns the focus to the control that it was opened from.
+ */
+
+/** How the person leaves a window without pressing a button in it. */
+export type WayOut = 'escape' | 'back' | 'beside';
+
+/** What is opened, and how it differs from other windows. */
+export interface WindowOptions {
+  /** The window itself. It holds the focus. */
+  box: HTMLElement;
+  /** The element around the window that covers the page. It is the window itself if that has no margin. */
+  backdrop?: HTMLElement | undefined;
+  /** The control that the window is opened from. By default, this is the focused one. */
+  anchor?: HTMLElement | undefined;
+  /** What gets the focus at first. By default, this is the window. With `null`, the focus stays where it is. */
+  focus?: HTMLElement | null | undefined;
+  /** Only one window of a kind can be open. A new one replaces the old one, which is then removed without `onClose`. */
+  kind?: string | undefined;
+  /** Whether Escape only leaves a text field at first. */
+  staysOnEscapeInField?: boolean | undefined;
+  /** Called instead of closing when the person leaves the window. It may keep the window open. */
+  onLeave?: ((way: WayOut) => void) | undefined;
+  /** Called just before the window closes. Text in its fields can still be saved. */
+  onClosing?: (() => void) | undefined;
+  /** Called when a press elsewhere is about to close a window without a backdrop. */
+  onPressElsewhere?: ((press: Event) => void) | undefined;
+  /** Whether a press elsewhere has no other effect, even on a control. */
+  takesPressElsewhere?: boolean | undefined;
+  /** Returns the focus, instead of giving it to the control that the window was opened from. */
+  returnFocus?: ((opener: ControlIdentity | undefined) => void) | undefined;
+  /** Called after the window has closed. */
+  onClose?: (() => void) | undefined;
+}
+
+/** An open window. */
+export interface OpenWindow {
+  readonly isOpen: boolean;
+  readonly isInFront: boolean;
+  /** The anchor, or the control that has replaced it in a redraw. */
+  readonly anchorNow: HTMLElement | undefined;
+  readonly close: () => void;
+}
+
+interface Entry extends OpenWindow {
+  readonly options: WindowOptions;
+  /** What was added to the page: the backdrop, or the window itself. */
+  readonly layer: HTMLElement;
+  readonly opener: ControlIdentity | undefined;
+  /** The control in the window that had the focus last. */
+  focused: HTMLElement | undefined;
+  releaseBack: () => void;
+  remove(isReplaced: boolean): void;
+}
+
+/** The open windows. The front one is last. */
+const open: Entry[] = [];
+let openings = 0;
+
+/** Whether anything is open over the page. Keys then belong to it. */
+export function isWindowOpen(): boolean {
+  return open.length > 0;
+}
+
+/** Whether an element is behind a window that covers the page. */
+export function isBehindWindow(element: Element): boolean {
+  const cover = open.findLast(({ options }) => options.backdrop);
+  if (!cover || cover.layer.contains(element)) return false;
+  // Whatever is added to the page later is above the window.
+  const isBefore = cover.layer.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_PRECEDING;
+  return isBefore !== 0 && !element.closest('[data-above-windows]');
+}
+
+/** Returns a function that tells whether another window has been opened since. */
+export function noteWindows(): () => boolean {
+  const then = openings;
+  return () => openings !== then;
+}
+
+/** Closes the front window, and the next ones until one isn't to be closed. */
+function closeFront(isToClose: (front: Entry) => boolean): void {
+  for (let front = open.at(-1); front && isToClose(front); front = open.at(-1)) front.close();
+}
+
+/** Closes some of the windows, the front one first. */
+export function closeWindows(isToClose: (options: WindowOptions) => boolean = () => true): void {
+  for (const entry of open.filter(({ options }) => isToClose(options)).reverse()) entry.close();
+}
+
+/** Removes some of the windows, as if others had replaced them: without `onClose`, and without returning the focus. */
+export function removeWindows(isToGo: (options: WindowOptions) => boolean = () => true): void {
+  for (const entry of open.filter(({ options }) => isToGo(options)).reverse()) entry.remove(true);
+}
+
+function leave(entry: Entry, way: WayOut): void {
+  if (!entry.isOpen) return;
+  if (entry.options.onLeave) entry.options.onLeave(way);
+  else entry.close();
+  // A press beside it has taken the focus away.
+  if (entry.isOpen && document.activeElement === document.body) focusAgain(entry);
+}
+
+function focusAgain({ focused, options }: Entry): void {
+  (focused?.isConnected ? focused : options.box).focus({ preventScroll: true });
+}
+
+/** Adds an entry to the browser's history. Whichever window has added it, Back leaves the front one. */
+function holdBack(entry: Entry): void {
+  const release = pushOverlayHistory(() => {
+    const front = open.at(-1);
+    const owner = open.find(({ releaseBack }) => releaseBack === release);
+    if (!front || !owner) return;
+    owner.releaseBack = front.releaseBack;
+    front.releaseBack = () => {};
+    leave(front, 'back');
+    // It may have stayed open, for example to ask a question.
+    if (front.isOpen) holdBack(front);
+  });
+  entry.releaseBack = release;
+}
+
+/** Opens a window in front of everything that is open. */
+export function openWindow(options: WindowOptions): OpenWindow {
+  const { box, backdrop, anchor, focus = box, kind, onClosing, returnFocus, onClose } = options;
+  const layer = backdrop ?? box;
+  const replaced = kind === undefined ? undefined : open.find((other) => other.options.kind === kind);
+  const opener = replaced?.opener ?? noteOpener(anchor);
+  if (replaced) removeWindows((other) => other.kind === kind);
+  if (!backdrop) {
+    closeFront(({ options: { backdrop, box } }) => !backdrop && !(anchor && box.contains(anchor)));
+  }
+
+  const remove = (isReplaced: boolean) => {
+    const at = open.indexOf(entry);
+    if (at < 0) return;
+    // What floats beside a control in this window closes with it.
+    const next = open.findIndex((other, index) => index > at && other.options.backdrop);
+    for (const inner of open.slice(at + 1, next < 0 ? undefined : next).reverse()) inner.close();
+    open.splice(at, 1);
+    entry.releaseBack();
+    const { activeElement, body } = document;
+    const hadFocus = layer.contains(activeElement) || (backdrop && activeElement === body);
+    onClosing?.();
+    layer.remove();
+    if (isReplaced) return;
+    if (hadFocus) (returnFocus ?? giveFocusBack)(opener);
+    onClose?.();
+  };
+  const entry: Entry = {
+    options,
+    layer,
+    opener,
+    focused: undefined,
+    releaseBack: () => {},
+    get isOpen() {
+      return open.includes(entry);
+    },
+    get isInFront() {
+      return open.at(-1) === entry;
+    },
+    get anchorNow() {
+      return (opener && standInFor(opener)) ?? anchor;
+    },
+    close: () => remove(false),
+    remove,
+  };
+
+  openings += 1;
+  open.push(entry);
+  // The page has drawn some windows itself, in their place.
+  if (!layer.isConnected) {
+    layer.classList.add('over-page');
+    document.body.append(layer);
+  }
+  holdBack(entry);
+  if (backdrop) onPressBeside(backdrop, () => leave(entry, 'beside'));
+  // A window that is taller than the page starts at its top.
+  if (focus && !box.contains(document.activeElement)) focus.focus({ preventScroll: focus === box });
+  return entry;
+}
+
+const escapeUses = new WeakMap<EventTarget, () => boolean>();
+
+/**
+ * Lets a control handle the Escape key before something around it closes. The handler returns whether it did something.
+ */
+export function takeEscape(element: HTMLElement, handler: () => boolean): void {
+  escapeUses.set(element, handler);
+}
+
+const writtenIn =
+  'textarea, select, [contenteditable="true"], input:not([type="checkbox"], [type="radio"], [type="button"], [type="submit"], [type="range"])';
+
+function leaveByKey(front: Entry, event: KeyboardEvent): void {
+  // Otherwise the same key would also clear a selection or end a mode behind the window.
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  const { box, staysOnEscapeInField } = front.options;
+  const { activeElement } = document;
+  if (staysOnEscapeInField && box.contains(activeElement) && activeElement?.matches(writtenIn)) {
+    leaveFieldFor(box);
+  } else leave(front, 'escape');
+}
+
+const isEscape = ({ key, isComposing }: KeyboardEvent) => key === 'Escape' && !isComposing;
+
+/** Before any control gets the key. */
+function onKeyFirst(event: KeyboardEvent): void {
+  if (!isEscape(event)) return;
+  const front = open.at(-1);
+  if (event.composedPath().some((target) => escapeUses.get(target)?.())) {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  } else if (front && !event.composedPath().includes(front.layer)) leaveByKey(front, event);
+}
+
+/** After the controls in the window have had the key. */
+function onKey(event: KeyboardEvent): void {
+  const front = open.at(-1);
+  if (!front) return;
+  if (!event.defaultPrevented && isEscape(event)) leaveByKey(front, event);
+  holdTab(front.options.box, event);
+  // In a window that covers the page, Ctrl+Z still undoes what was changed there.
+  if (!front.options.backdrop && front.layer.contains(event.target as Node)) event.stopImmediatePropagation();
+}
+
+/** Closes the windows without a backdrop that a press is outside of, starting with the front one. */
+function onPress(event: Event): void {
+  const path = event.composedPath();
+  closeFront(({ options, anchorNow }) => {
+    const { box, backdrop, takesPressElsewhere, onPressElsewhere } = options;
+    if (backdrop || path.includes(box) || (anchorNow && path.includes(anchorNow))) return false;
+    endPressHere(event, takesPressElsewhere);
+    onPressElsewhere?.(event);
+    return true;
+  });
+}
+
+/** Keeps the focus out of what is behind a window, whoever has moved it there. */
+function onFocus({ target }: FocusEvent): void {
+  if (!(target instanceof HTMLElement)) return;
+  const around = open.findLast(({ layer }) => layer.contains(target));
+  if (around) around.focused = target;
+  const cover = isBehindWindow(target) && open.findLast(({ options }) => options.backdrop);
+  if (cover) focusAgain(cover);
+}
+
+if (typeof document !== 'undefined') {
+  window.addEventListener('keydown', onKeyFirst, true);
+  document.addEventListener('keydown', onKey);
+  document.addEventListener('pointerdown', onPress, true);
+  document.addEventListener('focusin', onFocus, true);
+}
