@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { growthOf } from '#kit/growth.ts';
 import { buildElement } from './element.ts';
 import { watchTips } from './tooltips.ts';
 
@@ -28,4 +29,18 @@ test('the description follows the tooltip, but never replaces one that was set s
   fold.title = 'Show it';
   await expect.poll(() => fold.ariaDescription).toBe('Show it');
   expect(written.ariaDescription).toBe('Mon done');
+});
+
+test.each([
+  ['words', (length: number) => Array.from({ length }, (_, index) => `word${index}`).join(' '), 1_000],
+  ['blanks', (length: number) => `a${' '.repeat(length)}b`, 3_000],
+])('a name of very many %s does not stop the page', async (_, nameOf, length) => {
+  const show = async (name: string) => {
+    const button = buildElement('button', { title: `${name} · Open` }, name);
+    document.body.replaceChildren(button);
+    // The observer is told right after this.
+    await Promise.resolve();
+    expect(button.ariaDescription).toBe('Open');
+  };
+  expect(await growthOf(show, nameOf, length)).toBeLessThan(20);
 });

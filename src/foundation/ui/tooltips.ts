@@ -16,9 +16,9 @@ const isForMouse = (part: string): boolean =>
  * without mouse actions.
  */
 function told(tip: string, name: string): string {
-  const parts = tip.split(/\s+[·—]\s+|\.(?:\s+|$)/).filter(Boolean);
-  const known = wordsOf(name);
-  const isKnown = (part: string) => wordsOf(part).every((word) => known.includes(word));
+  const parts = tip.split(/(?<=\s)[·—](?=\s)|\.(?=\s|$)/).flatMap((part) => part.trim() || []);
+  const known = new Set(wordsOf(name));
+  const isKnown = (part: string) => wordsOf(part).every((word) => known.has(word));
   const worth = parts.filter((part) => !isKnown(part) && !isForMouse(part));
   return worth.length === parts.length ? tip : worth.join('. ');
 }

@@ -35,7 +35,8 @@ function nameField(title: string, onChange: (title: string, before: string) => v
   const field = buildElement('textarea', { class: 'cmp-input', rows: 1, value: title, 'aria-label': 'Name' });
   let known = title;
   field.addEventListener('blur', () => {
-    const typed = field.value.trim().replace(/\s*\n\s*/g, ' ');
+    const lines = field.value.split('\n').map((line) => line.trim());
+    const typed = lines.filter(Boolean).join(' ');
     if (typed && typed !== known) {
       onChange(typed, known);
       known = typed;
