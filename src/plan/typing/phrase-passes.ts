@@ -1,42 +1,26 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import {
   addDays,
-  addMonths,
   clockRange,
   clockText,
+  dateRangeLabel,
   durationLabel,
-  monthEnd,
   padClock,
-  shortDateLabel,
-  thisWeekendDay,
-  yearIfFar,
 } from '#foundation/dates.ts';
+import type { HabitRecurrence } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { describeRepeatRule, parseRepeatRule } from '#plan/tasks/repeat-words.ts';
+import { readDay, readDayRange, readMonthDay } from './day-phrases.ts';
+import { dayWordGuards, partsOfDay, weekdayOfWord } from './phrase-words.ts';
 import {
-  dateFillers,
-  dayWordGuards,
-  monthWords,
-  ordinalWords,
-  partsOfDay,
-  timeFillers,
-  weekdayWords,
-} from './phrase-words.ts';
-import {
-  lastWorkDayOfWeek,
-  monthDayDate,
-  nextDayOfMonth,
-  nthWeekdayOfMonth,
-  readClockTime,
+  readClockPhrase,
   readDayWord,
-  readEndOfPhrase,
+  readDuration,
   readHours,
   readRelativePhrase,
   readRepeatPhrase,
-  readThisNextPhrase,
+  readTimesPerPeriod,
   type TypedClock,
   type TypedRepeat,
-  unitMinutes,
 } from './phrases.ts';
 import { possibleDay } from './possible-days.ts';
 
@@ -52,129 +36,160 @@ export interface PhraseReading {
   readonly today: DayKey;
   /** The present time in minutes after midnight; null when the line is read for another day than today. */
   readonly nowMin: number | null;
+  /** What the line names. Only events last several days, and only habits are done so many times a week. */
+  readonly kind: 'task' | 'event' | 'habit';
   /** Texts that the person wants to keep as words, in lower case. */
   readonly kept: ReadonlySet<string>;
   /** In the order of the line. */
   pieces: UnderstoodPiece[];
   day: DayKey | null;
+  /** The words that named the day. */
+  dayText: string;
+  /** The last day of an event of several days. */
+  lastDay: DayKey | null;
+  allDay: boolean;
   start: ClockTime | null;
   estimateMin: number | null;
   repeat: TypedRepeat | null;
+  /** The day from which something repeats. */
+  from: DayKey | null;
+  until: DayKey | null;
+  /** For how many days something goes on. */
+  span: number | null;
+  timesPerPeriod: HabitRecurrence | null;
+  /** The words that say how often. */
+  often: string;
   /** The half of the day that other words of the line suggest, such as "tonight". */
   half: 'am' | 'pm' | null;
   /** A clock time that may still turn out to be in the other half of the day. */
   clock: (TypedClock & { piece: UnderstoodPiece }) | null;
-  /** A part of the day, with whether it is today's: "this morning". */
-  part: { time: ClockTime; isToday: boolean; piece: UnderstoodPiece } | null;
+  /** A part of the day, with what the line says of its days: "today" for "this morning". */
+  part: { time: ClockTime; days: string; piece: UnderstoodPiece } | null;
 }
 
-/** The end of the line as one pass sees it; `last`, `second` and `third` are counted from the end. */
-interface LineEnd {
-  /** In lower case, and without a trailing period or comma. */
+/** The last words of the line as a pass sees them, without the punctuation after them. */
+export interface LineEnd {
+  /** In lower case, and with small numbers as digits. */
   words: readonly string[];
   typed: readonly string[];
-  last: string;
-  second: string;
-  third: string;
 }
 
 /** What a pass read: the last `n` words. */
-interface FoundPhrase {
+export interface FoundPhrase {
   n: number;
-  label: string;
+  /** The text of the chip; the typed words unless given. */
+  label?: string;
   take: (piece: UnderstoodPiece) => void;
-  /** Lists of filler words. One word of each list is removed as well if it stands directly before the phrase. */
-  fillers?: readonly (readonly string[])[];
+  /** What can introduce the phrase, and is removed with it. */
+  openers?: RegExp;
 }
 
 type PhrasePass = (end: LineEnd, reading: PhraseReading) => FoundPhrase | null;
 
-const dayNumberPattern = /^(\d{1,2})(st|nd|rd|th)?$/;
-const amountPattern = /^\d*\.?\d+$/;
+const dateOpeners = /(?:^| )(?:due )?(?:on|by|due|for|before|at|no later than)$/;
+const timeOpeners = /(?:^| )(?:at|@|by|around|before|from)$/;
+const lengthOpeners = /(?:^| )for$/;
+
+/** Reads the longest ending that means something. There is always a word in front of it. */
+export function readLongest<T>(
+  words: readonly string[],
+  read: (text: string) => T | null,
+): { n: number; text: string; found: T } | null {
+  for (let n = words.length - 1; n > 0; n -= 1) {
+    const text = words.slice(-n).join(' ');
+    const found = read(text);
+    if (found !== null) return { n, text, found };
+  }
+  return null;
+}
 
 /** Whether the word at a place names a day, and not a part of a longer name such as "my friday". */
 function isDayWord(words: readonly string[], at: number, today: DayKey): boolean {
   return readDayWord(words.at(at) ?? '', today) !== null && !dayWordGuards.has(words.at(at - 1) ?? '');
 }
 
-function dayPhrase(
-  reading: PhraseReading,
-  n: number,
-  date: DayKey | null,
-  label?: string,
-  fillers: readonly string[] = dateFillers,
-): FoundPhrase | null {
-  if (!date || !possibleDay(date)) return null;
-  const take = () => {
-    reading.day = date;
+// "daily", "every 2 weeks", "mon and wed", "on the last day of every month"
+const repeating: PhrasePass = ({ words, typed }, reading) => {
+  const phrase = reading.repeat ? null : readRepeatPhrase(typed, reading.today);
+  if (!phrase || (phrase.n === 1 && dayWordGuards.has(words.at(-2) ?? ''))) return null;
+  const { n, label, repeat } = phrase;
+  const take = ({ from }: UnderstoodPiece) => {
+    Object.assign(reading, { repeat, often: from });
   };
-  return {
-    n,
-    label: label ?? shortDateLabel(date) + yearIfFar(date, reading.today),
-    take,
-    fillers: [fillers],
-  };
-}
-
-// "2nd tue", "the last friday", "every 2nd tue"
-const ordinalWeekday: PhrasePass = ({ typed, last, second, third }, reading) => {
-  const weekday = weekdayWords.get(last);
-  const ordinal = ordinalWords.get(second);
-  const every = third === 'every';
-  if (weekday === undefined || !ordinal || (second === 'last' && !every && third !== 'the')) return null;
-  const date = nthWeekdayOfMonth(reading.today, weekday, ordinal);
-  const repeat: TypedRepeat | null =
-    every && !reading.repeat ? { unit: 'month', n: 1, monthMode: 'weekday', weekOfMonth: ordinal } : null;
-  return {
-    n: every ? 3 : 2,
-    label: repeat ? `every ${typed.slice(-2).join(' ')}` : shortDateLabel(date),
-    take: () => {
-      reading.day ??= date;
-      reading.repeat ??= repeat;
-    },
-    fillers: every ? [] : [['the'], dateFillers],
-  };
+  return { n, label, take };
 };
 
-/** The longest ending that the reader of whole rules knows. */
-function readWholeRule(words: readonly string[], today: DayKey) {
-  for (let n = Math.min(words.length - 1, 9); n >= 1; n -= 1) {
-    const phrase = words
-      .slice(-n)
-      .join(' ')
-      .replace(/^(?:on|at) /, '');
-    if (!/\b(?:every|each)\b|[a-z]{3}days\b/.test(phrase) || /^(?:and|&|of) /.test(phrase)) continue;
-    const other = /^(?:every|each) other (.+)$/.exec(phrase)?.[1];
-    const rule =
-      parseRepeatRule(phrase, today) ?? (other ? parseRepeatRule(`every 2 weeks on ${other}`, today) : null);
-    if (rule) return { repeat: rule as TypedRepeat, n, label: describeRepeatRule(rule).replace(/^E/, 'e') };
-  }
-  return null;
-}
-
-// "daily", "every 2 weeks", "mon and wed"
-const repeating: PhrasePass = ({ words }, reading) => {
-  const short = reading.repeat ? null : readRepeatPhrase(words, reading.today);
-  const whole = reading.repeat ? null : readWholeRule(words, reading.today);
-  const phrase = whole && whole.n > (short?.n ?? 0) ? whole : short;
+// "every june 5"
+const yearly: PhrasePass = ({ words }, reading) => {
+  if (reading.repeat || reading.day) return null;
+  const phrase = readLongest(words, (text) =>
+    text.startsWith('every ') ? readMonthDay(text.slice('every '.length), reading) : null,
+  );
   if (!phrase) return null;
   const take = () => {
-    reading.repeat = phrase.repeat;
+    Object.assign(reading, { day: phrase.found, repeat: { unit: 'year', n: 1 } });
   };
-  return { n: phrase.n, label: phrase.label, take };
+  return { n: phrase.n, take };
 };
 
-// "in 2h", "in 3 weeks"
-const relative: PhrasePass = ({ words }, reading) => {
+// "3 times a week"
+const timesPerPeriod: PhrasePass = ({ words }, reading) => {
+  const phrase = reading.kind === 'habit' ? readLongest(words, readTimesPerPeriod) : null;
+  if (!phrase) return null;
+  const take = ({ from }: UnderstoodPiece) => {
+    Object.assign(reading, { timesPerPeriod: phrase.found, often: from });
+  };
+  return { n: phrase.n, take };
+};
+
+const repeatWords =
+  /\b(?:every|each|alternate|(?:dai|(?:bi)?week|fortnight|month|quarter|year|annual)ly|\w+days|weekends)\b/;
+
+// "until 24 dec", "starting next monday", "for 10 days": how long a repeat goes on, which stands before it
+const limit: PhrasePass = ({ words }, reading) => {
+  const isRepeated = repeatWords.test(words.join(' '));
+  const phrase = readLongest(words, (text) => {
+    const [, opener, rest = ''] =
+      /^(until|till|til|starting|beginning|from|for) (?:on |from )?(.+)$/.exec(text) ?? [];
+    if (opener === 'for') {
+      const [, amount = '', unit = ''] = /^(an?|\d{1,2}) (day|week)s?$/.exec(rest) ?? [];
+      const span = (Number(amount) || 1) * (unit === 'week' ? 7 : 1);
+      return unit && (isRepeated || reading.kind === 'event') ? { span } : null;
+    }
+    const date = isRepeated && opener ? readDay(rest, reading)?.date : undefined;
+    if (!date) return null;
+    return /^unti?l|^til/.test(opener ?? '') ? { until: date } : { from: date };
+  });
+  return phrase && { n: phrase.n, take: () => Object.assign(reading, phrase.found) };
+};
+
+// "20-22 oct", "from friday to sunday"
+const dayRange: PhrasePass = ({ words }, reading) => {
+  if (reading.kind !== 'event' || reading.day) return null;
+  const phrase = readLongest(words, (text) => readDayRange(text, reading));
+  // "Mon-fri 9:15" comes every week.
+  if (!phrase || (reading.start && readRepeatPhrase(words, reading.today))) return null;
+  const { first, last } = phrase.found;
+  const take = () => {
+    Object.assign(reading, { day: first, lastDay: last, dayText: phrase.text });
+  };
+  return { n: phrase.n, label: dateRangeLabel(first, last), take, openers: dateOpeners };
+};
+
+// "all day"
+const allDay: PhrasePass = ({ words }, reading) => {
+  const [, phrase] = /(?:^| )(all[ -]day)$/.exec(words.slice(-2).join(' ')) ?? [];
+  if (!phrase || reading.kind !== 'event') return null;
+  const take = () => {
+    reading.allDay = true;
+  };
+  return { n: phrase.split(' ').length, take };
+};
+
+// "in 2h"
+const inSomeTime: PhrasePass = ({ words }, reading) => {
   const phrase = readRelativePhrase(words);
-  if (!phrase) return null;
-  if (!('minutes' in phrase)) {
-    if (reading.day) return null;
-    const date =
-      'days' in phrase ? addDays(reading.today, phrase.days) : addMonths(reading.today, phrase.months);
-    return dayPhrase(reading, phrase.n, date, phrase.label, []);
-  }
-  if (reading.nowMin === null || reading.start) return null;
+  if (!phrase || !('minutes' in phrase) || reading.nowMin === null || reading.start) return null;
   const total = reading.nowMin + phrase.minutes;
   const date = possibleDay(addDays(reading.today, Math.floor(total / 1440)));
   if (!date) return null;
@@ -186,61 +201,40 @@ const relative: PhrasePass = ({ words }, reading) => {
   return { n: phrase.n, label: `at ${clockText(start)}`, take };
 };
 
-// "tomorrow morning", "this evening"
-const partOfDay: PhrasePass = ({ words, last, second }, reading) => {
-  const part = partsOfDay.get(last);
-  const isToday = second === 'this';
-  if (!part || reading.day || reading.kept.has(second)) return null;
-  if (!isToday && !isDayWord(words, -2, reading.today)) return null;
+// "tomorrow morning", "this evening", "every night", "at 7 in the morning"
+const partOfDay: PhrasePass = ({ words }, reading) => {
+  const part = partsOfDay.get(words.at(-1) ?? '');
+  if (!part || reading.day || reading.part) return null;
+  const [, opener = ''] = /(?:^| )(this|every|each|in the) \w+$/.exec(words.slice(-3).join(' ')) ?? [];
+  const n = opener ? opener.split(' ').length + 1 : 1;
+  const before = words.at(-n - 1) ?? '';
+  const isToday = opener === 'this';
+  const isDaily = opener === 'every' || opener === 'each';
+  if (isDaily && reading.repeat) return null;
+  if (!isToday && !isDaily) {
+    const followsDay =
+      isDayWord(words, -n - 1, reading.today) || weekdayOfWord(before) !== undefined || before === 'weekday';
+    const followsTime = opener !== '' && readClockPhrase(words.slice(0, -n), true) !== null;
+    if (reading.kept.has(before) || !(followsDay || followsTime)) return null;
+  }
   const take = (piece: UnderstoodPiece) => {
     if (isToday) reading.day = reading.today;
+    if (isDaily) Object.assign(reading, { repeat: { unit: 'day', n: 1 }, often: piece.from });
     reading.half ??= part.half;
-    reading.part = { time: part.time, isToday, piece };
+    reading.part = { time: part.time, days: isToday ? 'today' : isDaily ? 'every day' : '', piece };
   };
-  return { n: isToday ? 2 : 1, label: last, take };
+  return { n, label: words.at(-1) ?? '', take };
 };
-
-// "may 5th", "5 may"
-const monthAndDay: PhrasePass = ({ last, second }, reading) => {
-  const month = monthWords.get(second) ?? monthWords.get(last);
-  const day = dayNumberPattern.exec(monthWords.has(second) ? last : second)?.[1];
-  if (reading.day || !month || !day) return null;
-  return dayPhrase(reading, 2, monthDayDate(month, Number(day), reading.today));
-};
-
-// "5/3", "5/3/27"
-const numericDate: PhrasePass = ({ last }, reading) => {
-  const [, month, day, year] = /^(\d{1,2})\/(\d{1,2})(?:\/(\d{2,4}))?$/.exec(last) ?? [];
-  if (reading.day || !month) return null;
-  const fullYear = year ? Number(year) + (year.length === 2 ? 2000 : 0) : undefined;
-  return dayPhrase(reading, 1, monthDayDate(Number(month), Number(day), reading.today, fullYear));
-};
-
-function readClockEnd(
-  { words, last, second }: LineEnd,
-  today: DayKey,
-): { n: number; clock: TypedClock } | null {
-  if (last === 'noon' || last === 'midnight') {
-    return { n: 1, clock: { hh: last === 'noon' ? 12 : 0, mm: 0, ambiguous: false } };
-  }
-  if (words.length > 2 && /^[ap]\.?m\.?$/.test(last)) {
-    const clock = readClockTime(second + last.replaceAll('.', ''), true);
-    return clock && { n: 2, clock };
-  }
-  const loose =
-    second === 'at' ||
-    second === '@' ||
-    last.startsWith('@') ||
-    (/^\d{1,2}$/.test(last) && isDayWord(words, -2, today));
-  const clock = readClockTime(last.replace(/^@/, ''), loose);
-  return clock && { n: 1, clock };
-}
 
 // "2-4pm", "from 10 pm to 2 am"
 const hours: PhrasePass = ({ words }, reading) => {
-  const found = reading.start ? null : readHours(words);
+  if (reading.start) return null;
+  const isClear = readHours(words);
+  const found = isClear ?? readHours(words, true);
   if (!found) return null;
   const { n, minutes, ...clock } = found;
+  // "3-5" can be anything, but after a day it is a time.
+  if (!isClear && reading.kind !== 'event' && !isDayWord(words, -n - 1, reading.today)) return null;
   const from = clock.hh * 60 + clock.mm;
   const take = (piece: UnderstoodPiece) => {
     reading.start = padClock(from);
@@ -250,178 +244,68 @@ const hours: PhrasePass = ({ words }, reading) => {
   return { n, label: clockRange(padClock(from), padClock((from + minutes) % 1440)), take };
 };
 
-// "at 7pm", "5 p.m.", "noon"
-const clockTime: PhrasePass = (end, reading) => {
-  const found = reading.start ? null : readClockEnd(end, reading.today);
+// "at 7pm", "5 p.m.", "noon", "quarter past 5"
+const clockTime: PhrasePass = ({ words }, reading) => {
+  const isLoose = /^\d{1,2}$/.test(words.at(-1) ?? '') && isDayWord(words, -2, reading.today);
+  const found = reading.start ? null : readClockPhrase(words, isLoose);
   if (!found) return null;
-  const { hh, mm, ambiguous } = found.clock;
+  const { n, hh, mm, ambiguous } = found;
   const start = padClock(hh * 60 + mm);
   const take = (piece: UnderstoodPiece) => {
     reading.start = start;
     if (ambiguous) reading.clock = { hh, mm, ambiguous, piece };
   };
-  return { n: found.n, label: `at ${clockText(start)}`, take, fillers: [timeFillers] };
+  return { n, label: `at ${clockText(start)}`, take, openers: timeOpeners };
 };
 
-// "by the end of the week"
-const endOfPeriod: PhrasePass = ({ words }, reading) => {
-  const phrase = reading.day ? null : readEndOfPhrase(words);
+// "tomorrow", "next friday", "may 5th", "in 3 weeks"
+const day: PhrasePass = ({ words }, reading) => {
+  const phrase = readLongest(words, (text) => readDay(text, reading));
   if (!phrase) return null;
-  const date =
-    phrase.unit === 'month' ? monthEnd(reading.today) : lastWorkDayOfWeek(reading.plan, reading.today);
-  return dayPhrase(reading, phrase.n, date, `end of ${phrase.unit}`, [...dateFillers, 'at', 'before']);
-};
-
-// "on the 1st"
-const numberOfMonth: PhrasePass = ({ last, second }, reading) => {
-  const [, day, ending] = dayNumberPattern.exec(last) ?? [];
-  if (reading.day || second !== 'the' || !ending) return null;
-  return dayPhrase(reading, 2, nextDayOfMonth(Number(day), reading.today));
-};
-
-// "next friday"; this is more specific than a day word or date after it, and replaces that
-const thisOrNext: PhrasePass = ({ last, second }, reading) => {
-  const found = readThisNextPhrase(`${second} ${last}`, reading.today);
-  return found && dayPhrase(reading, 2, found.date, found.label);
-};
-
-const weekendOpeners: ReadonlySet<string> = new Set(['on', 'over', 'at', 'during', 'by', 'for']);
-
-// "weekend", "over the weekend"
-const weekend: PhrasePass = ({ last, second, third }, reading) => {
-  if (reading.day || last !== 'weekend') return null;
-  const date = thisWeekendDay(reading.today);
-  if (second === 'the' && weekendOpeners.has(third)) return dayPhrase(reading, 3, date, 'this weekend', []);
-  return dayWordGuards.has(second) ? null : dayPhrase(reading, 1, date, 'this weekend');
-};
-
-/** Whether the last word ends a list of weekdays, and so does not stand for a single day. */
-function endsWeekdayList({ last, second, third }: LineEnd): boolean {
-  if (!weekdayWords.has(last)) return false;
-  return weekdayWords.has(second) || (['and', '&'].includes(second) && weekdayWords.has(third));
-}
-
-// "tomorrow", "tonight", "fri"
-const dayWord: PhrasePass = (end, reading) => {
-  const { words, last } = end;
-  if (reading.day || !isDayWord(words, -1, reading.today) || endsWeekdayList(end)) return null;
-  const found = readDayWord(last, reading.today);
-  const phrase = found && dayPhrase(reading, 1, found.date, found.label);
-  if (!phrase || last !== 'tonight') return phrase;
-  const take = (piece: UnderstoodPiece) => {
-    phrase.take(piece);
-    reading.half ??= 'pm';
-  };
-  return { ...phrase, take };
-};
-
-function durationPhrase(reading: PhraseReading, n: number, amount: string, unit: string): FoundPhrase | null {
-  const minutes = unitMinutes(Number(amount), unit);
-  if (!Number.isSafeInteger(minutes)) return null;
+  const { n, text, found } = phrase;
+  if (dayWordGuards.has(words.at(-n - 1) ?? '') && !text.startsWith('the ')) return null;
+  // "Next friday" is more specific than a day after it, and replaces that.
+  if (reading.day && !/^(?:this|next) /.test(text)) return null;
   const take = () => {
-    reading.estimateMin = minutes;
+    Object.assign(reading, { day: found.date, dayText: text });
+    if (text === 'tonight') reading.half ??= 'pm';
   };
-  return { n, label: durationLabel(minutes), take, fillers: [['for']] };
-}
-
-// "for 30m"
-const duration: PhrasePass = ({ last, second }, reading) => {
-  const [, amount = '', unit = ''] = /^(\d*\.?\d+)(h|hrs?|hours?|m|mins?|minutes?)$/.exec(last) ?? [];
-  if (reading.estimateMin !== null || second === 'in' || !unit) return null;
-  return durationPhrase(reading, 1, amount, unit);
+  return { n, label: found.label, take, ...(!text.startsWith('in ') && { openers: dateOpeners }) };
 };
 
-// "for 2 hours"
-const durationInWords: PhrasePass = ({ last, second, third }, reading) => {
-  if (reading.estimateMin !== null || third === 'in' || !amountPattern.test(second)) return null;
-  return /^(mins?|minutes?|hrs?|hours?)$/.test(last) ? durationPhrase(reading, 2, second, last) : null;
+// "for 30m", "2 hours", "1h 30m"
+const duration: PhrasePass = ({ words }, reading) => {
+  if (reading.estimateMin !== null) return null;
+  const phrase = readLongest(words, readDuration);
+  if (!phrase || words.at(-phrase.n - 1) === 'in') return null;
+  const { n, found } = phrase;
+  const take = () => {
+    reading.estimateMin = found;
+  };
+  return { n, label: durationLabel(found), take, openers: lengthOpeners };
 };
 
-// "for 2h 30m", "1 hour 30 minutes"
-const hoursAndMinutes: PhrasePass = ({ words }, reading) => {
-  const pattern = /(?:^| )(\d+) ?(?:h|hrs?|hours?) ?(\d\d?) ?(?:m|mins?|minutes?)$/;
-  const [phrase = '', hourCount = '', minuteCount = ''] = pattern.exec(words.slice(-5).join(' ')) ?? [];
-  const n = phrase.trim().split(' ').length;
-  if (reading.estimateMin !== null || !phrase || words.at(-n - 1) === 'in') return null;
-  return durationPhrase(reading, n, String(Number(hourCount) * 60 + Number(minuteCount)), 'm');
-};
-
-// The first pass that reads something wins, so that "2nd tue" is read before "tue".
+// The first pass that reads something wins, so that "every 2nd tue" is read before "tue".
 const passes: readonly PhrasePass[] = [
-  ordinalWeekday,
+  dayRange,
+  limit,
   repeating,
-  relative,
+  yearly,
+  timesPerPeriod,
+  inSomeTime,
   partOfDay,
-  monthAndDay,
-  numericDate,
   hours,
   clockTime,
-  endOfPeriod,
-  numberOfMonth,
-  thisOrNext,
-  weekend,
-  dayWord,
-  hoursAndMinutes,
+  allDay,
+  day,
   duration,
-  durationInWords,
 ];
 
-/** Words that need what follows them: a phrase after one of them is only half of what was meant. */
-const joining: ReadonlySet<string> = new Set(
-  (
-    'every each other alternate of and & or to until till through from after since starting than except between not ' +
-    'about vs all'
-  ).split(' '),
-);
-
-const withoutStop = (text: string) => text.toLowerCase().replace(/[.,;]$/, '');
-
-/** Whether the line ends in words that the person wants to keep. Then everything up to there stays as text. */
-function endsInKept(typed: readonly string[], kept: ReadonlySet<string>): boolean {
-  if (!kept.size) return false;
-  const line = ` ${typed.join(' ').toLowerCase()}`;
-  return [...kept].some((text) => line.endsWith(` ${text}`) || withoutStop(line).endsWith(` ${text}`));
-}
-
-function findPhrase(typed: readonly string[], reading: PhraseReading): FoundPhrase | undefined {
-  const words = typed.map(withoutStop);
-  const [last = '', second = '', third = ''] = words.slice(-3).reverse();
-  const end = { words, typed, last, second, third };
+/** The first phrase at the end of a line that is understood. */
+export function findPhrase(end: LineEnd, reading: PhraseReading): FoundPhrase | undefined {
   for (const pass of passes) {
     const found = pass(end, reading);
-    if (found && found.n < typed.length) return found;
+    if (found) return found;
   }
   return undefined;
-}
-
-/**
- * Reads phrases from the end of a line into `reading`, and returns the words that are left. There is always at least
- * one.
- */
-export function readPhrases(line: readonly string[], reading: PhraseReading): string[] {
-  const typed = [...line];
-  while (typed.length > 1 && !endsInKept(typed, reading.kept)) {
-    const found = findPhrase(typed, reading);
-    if (!found) break;
-    const before = typed.slice(0, -found.n);
-    for (const fillers of found.fillers ?? []) {
-      if (before.length > 1 && fillers.includes(before.at(-1)?.toLowerCase() ?? '')) before.pop();
-    }
-    const [last = '', second = ''] = before
-      .slice(-2)
-      .map((word) => word.toLowerCase())
-      .reverse();
-    const isRange = /^[-–—]$/.test(last) && (weekdayWords.has(second) || /\d/.test(second));
-    if (joining.has(last) || isRange) break;
-    const piece = { label: found.label, from: typed.splice(-found.n).join(' ') };
-    reading.pieces.unshift(piece);
-    found.take(piece);
-    for (const fillers of found.fillers ?? []) {
-      if (typed.length > 1 && fillers.includes(typed.at(-1)?.toLowerCase() ?? '')) typed.pop();
-    }
-    // What only set the phrase off from the title goes with it.
-    if (typed.length > 1 && /^[-–—]$/.test(typed.at(-1) ?? '')) typed.pop();
-    typed.push((typed.pop() ?? '').replace(/(?<=.)[,;:]$/, ''));
-  }
-  return typed;
 }

@@ -42,6 +42,21 @@ export const weekdayWords: ReadonlyMap<string, Weekday> = numbered(
   0,
 );
 
+/** The weekday that a word names, also in the plural: "tuesdays". */
+export function weekdayOfWord(word: string): Weekday | undefined {
+  return weekdayWords.get(word) ?? weekdayWords.get(word.replace(/s$/, ''));
+}
+
+const smallNumbers = numbered(
+  'two three four five six seven eight nine ten eleven twelve'.split(' ').map((word) => [word]),
+  2,
+);
+
+/** A word as digits if it is a small number, else the word itself. */
+export function withDigits(word: string): string {
+  return String(smallNumbers.get(word) ?? word);
+}
+
 /** The week of the month that an ordinal stands for, as in "first Monday"; 5 is the last. */
 export const ordinalWords: ReadonlyMap<string, number> = new Map([
   ...numbered(
@@ -57,17 +72,12 @@ export const ordinalWords: ReadonlyMap<string, number> = new Map([
   ['last', 5],
 ]);
 
-/** Words that turn a day word after them into plain text: "plan my weekend", "the last friday". */
+/** Words that turn a day word after them into plain text: "plan my weekend", "sales on black friday". */
 export const dayWordGuards: ReadonlySet<string> = new Set([
   ...['the', 'a', 'an', 'last', 'each', 'per', 'or'],
   ...['my', 'our', 'your', 'their', 'long', 'whole'],
+  ...['black', 'cyber', 'good', 'easter', 'palm', 'ash', 'shrove', 'pancake'],
 ]);
-
-/** Words that can introduce a date. */
-export const dateFillers: readonly string[] = ['on', 'by', 'due', 'for', 'before'];
-
-/** Words that can introduce a clock time. */
-export const timeFillers: readonly string[] = ['at', '@', 'by', 'around', 'before'];
 
 /** Parts of the day, with the time they stand for, and whether an hour next to them is am or pm. */
 export const partsOfDay: ReadonlyMap<string, { time: ClockTime; half: 'am' | 'pm' }> = new Map([

@@ -4,6 +4,7 @@ import {
   addMonths,
   dayNumber,
   daysInMonth,
+  everyWeekday,
   monthEnd,
   monthStart,
   shortDayNames,
@@ -13,17 +14,19 @@ import {
   weekStart,
   weekStartDay,
 } from '#foundation/dates.ts';
+import type { HabitRecurrence } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
-import { nextRepeatDate, weekdayInMonth, workWeek } from '#plan/tasks/repeat-rules.ts';
+import { weekdayInMonth, workWeek } from '#plan/tasks/repeat-rules.ts';
+import { describeRepeatRule, parseRepeatRule, singleRepeatWords } from '#plan/tasks/repeat-words.ts';
 import { weekdayWords } from './phrase-words.ts';
 import { possibleDay } from './possible-days.ts';
 
 // The functions here read the end of a list of words, which are in lower case and without a trailing period or comma.
 // They return in `n` how many words they have read.
 
-/** The part of a repeat rule that a line can say. */
-export type TypedRepeat = Pick<RepeatRule, 'unit' | 'n' | 'days' | 'monthMode' | 'weekOfMonth'>;
+/** A repeat rule as a line can say it. */
+export type TypedRepeat = Omit<RepeatRule, 'from'>;
 
 /** A repeat read from the end of a line. */
 export interface RepeatPhrase {
@@ -52,80 +55,40 @@ export interface TypedClock {
   ambiguous: boolean;
 }
 
-const repeatUnits: ReadonlyMap<string, RepeatRule['unit']> = new Map([
-  ['day', 'day'],
-  ['week', 'week'],
-  ['month', 'month'],
-  ['year', 'year'],
-]);
+// A rule can be read from single words such as "monday", too, which in a line mean a single day.
+const saysRepeat = /\b(?:every|each|alternate|once)\b|^(?:on )?\w+days\b/;
+const mostRepeatWords = 10;
 
-const singleRepeatWords: ReadonlyMap<string, { repeat: TypedRepeat; label: string }> = new Map([
-  ['daily', { repeat: { unit: 'day', n: 1 }, label: 'every day' }],
-  ['weekly', { repeat: { unit: 'week', n: 1 }, label: 'every week' }],
-  ['monthly', { repeat: { unit: 'month', n: 1 }, label: 'every month' }],
-  ['yearly', { repeat: { unit: 'year', n: 1 }, label: 'every year' }],
-  ['annually', { repeat: { unit: 'year', n: 1 }, label: 'every year' }],
-  ['weekdays', { repeat: { unit: 'week', n: 1, days: [...workWeek] }, label: 'every weekday' }],
-  ['biweekly', { repeat: { unit: 'week', n: 2 }, label: 'every 2 weeks' }],
-  ['fortnightly', { repeat: { unit: 'week', n: 2 }, label: 'every 2 weeks' }],
-]);
+/** What the chip of a repeat says: weekdays by their short names, and the words that were typed if they are clear. */
+function repeatLabel(rule: TypedRepeat, typed: string): string {
+  const plain = singleRepeatWords.get(typed.toLowerCase().replace(/^on /, '')) ?? typed;
+  const { n, days = [] } = rule;
+  if (n === 1 && days.length > 1 && !/week(?:day|end)$/.test(plain) && days.join() !== workWeek.join()) {
+    return `every ${days.map((day) => shortDayNames[day]).join(', ')}`;
+  }
+  return /^every /i.test(plain) ? plain.replace(/^E/, 'e') : describeRepeatRule(rule).replace(/^E/, 'e');
+}
+
+/** A repeat such as "daily", "every 2 weeks", "mon and wed" or "the last day of every month". */
+export function readRepeatPhrase(words: readonly string[], today: DayKey = todayKey()): RepeatPhrase | null {
+  for (let n = Math.min(words.length, mostRepeatWords); n > 0; n -= 1) {
+    const typed = words.slice(-n).join(' ');
+    const text = typed.toLowerCase();
+    const rule = parseRepeatRule(text, today);
+    if (!rule) continue;
+    const { from, ...repeat } = rule;
+    const { days = [] } = repeat;
+    // "Fri-sun" is once, "mon-fri" always.
+    const isList = days.length > 1 && (!/[-–]| to /.test(text) || days.join() === workWeek.join());
+    if (!isList && !saysRepeat.test(text) && !singleRepeatWords.has(text)) return null;
+    if (words.at(-n - 1)?.toLowerCase() === 'every') return null;
+    return { repeat, n, label: repeatLabel(repeat, typed) };
+  }
+  return null;
+}
 
 function lastWords(words: readonly string[]): [last: string, second: string, third: string] {
   return [words.at(-1) ?? '', words.at(-2) ?? '', words.at(-3) ?? ''];
-}
-
-/** The rule that a word stands for after "every". */
-function ruleAfterEvery(word: string): TypedRepeat | null {
-  const unit = repeatUnits.get(word);
-  if (unit) return { unit, n: 1 };
-  if (word === 'weekday') return { unit: 'week', n: 1, days: [...workWeek] };
-  if (word === 'weekend') return { unit: 'week', n: 1, days: [0, 6] };
-  const weekday = weekdayWords.get(word);
-  return weekday === undefined ? null : { unit: 'week', n: 1, days: [weekday] };
-}
-
-/** "mon, wed and fri", with "every" or "on" in front of it. */
-function readWeekdayList(words: readonly string[]): RepeatPhrase | null {
-  const found = new Set<Weekday>();
-  let start = words.length;
-  for (let at = words.length - 1; at >= 0; at -= 1) {
-    const joined = start < words.length && ['and', '&'].includes(words[at] ?? '');
-    if (joined) at -= 1;
-    const weekday = weekdayWords.get(words[at] ?? '');
-    if (weekday === undefined) break;
-    found.add(weekday);
-    start = at;
-  }
-  if (found.size < 2) return null;
-  const days = [...found].sort((a, b) => a - b);
-  const introduced = ['every', 'on'].includes(words[start - 1] ?? '');
-  return {
-    repeat: { unit: 'week', n: 1, days },
-    n: words.length - start + (introduced ? 1 : 0),
-    label: `every ${days.map((day) => shortDayNames[day]).join(', ')}`,
-  };
-}
-
-/** A repeat such as "daily", "every 2 weeks" or "mon and wed". */
-export function readRepeatPhrase(words: readonly string[], today: DayKey = todayKey()): RepeatPhrase | null {
-  const [last, second, third] = lastWords(words);
-  const single = singleRepeatWords.get(last);
-  if (single && second !== 'every') return { ...single, n: 1 };
-
-  if (second === 'every') {
-    const repeat = ruleAfterEvery(last);
-    if (repeat) return { repeat, n: 2, label: `every ${last}` };
-  }
-  if (third === 'every') {
-    const other = second === 'other';
-    const unit = repeatUnits.get(other ? last : last.replace(/s$/, ''));
-    if (unit && (other || /^\d+$/.test(second))) {
-      const repeat: TypedRepeat = { unit, n: other ? 2 : Math.max(1, Number(second)) };
-      const label = `every ${second} ${last}`;
-      return nextRepeatDate(repeat, today) ? { repeat, n: 3, label } : null;
-    }
-  }
-  return readWeekdayList(words);
 }
 
 const relativeUnits: ReadonlyMap<string, ['minutes' | 'days' | 'months', number]> = new Map([
@@ -158,8 +121,11 @@ export function readRelativePhrase(words: readonly string[]): RelativePhrase | n
   return measure === 'days' ? { ...phrase, days: amount * size } : { ...phrase, months: amount * size };
 }
 
-/** A clock time such as 5pm, 5.30p or 17:00; a bare "5" or "1730" only when read loosely. */
+/** A clock time such as 5pm, 5.30p, 17:00 or 17h; a bare "5" or "1730" only when read loosely. */
 export function readClockTime(word: string, loose: boolean): TypedClock | null {
+  // Up to 12h, it is a length.
+  const [, hours, hourMinutes = 0] = /^(1[3-9]|2[0-3])h([0-5]\d)?$/i.exec(word) ?? [];
+  if (hours) return { hh: Number(hours), mm: Number(hourMinutes), ambiguous: false };
   const text = word
     .toLowerCase()
     .replace(/\.(?=m\.?$)/, '')
@@ -178,6 +144,33 @@ export function readClockTime(word: string, loose: boolean): TypedClock | null {
   return { hh: hour, mm, ambiguous: hour >= 1 && hour <= 11 && !hourText.startsWith('0') };
 }
 
+/** A clock time at the end of a line, such as "at 7pm", "5 p.m.", "half past 6" or "noon". */
+export function readClockPhrase(
+  words: readonly string[],
+  loose = false,
+): (TypedClock & { n: number }) | null {
+  const [last, second, third] = lastWords(words);
+  if (last === 'noon' || last === 'midday') return { n: 1, hh: 12, mm: 0, ambiguous: false };
+  if (last === 'midnight') return { n: 1, hh: 0, mm: 0, ambiguous: false };
+  if (/^(?:[ap]\.?m|o['’]?clock)$/.test(last)) {
+    const clock = readClockTime(second + last.replace(/\.|^o.*/g, ''), true);
+    return clock && { n: 2, ...clock };
+  }
+  const shift = new Map([
+    ['half past', 30],
+    ['quarter past', 15],
+    ['quarter to', -15],
+  ]).get(`${third} ${second}`);
+  if (shift) {
+    const clock = readClockTime(last, true);
+    const minutes = clock && (clock.hh * 60 + clock.mm + shift + 1440) % 1440;
+    return clock && { ...clock, n: 3, hh: Math.floor((minutes ?? 0) / 60), mm: (minutes ?? 0) % 60 };
+  }
+  if (second === 'for') return null;
+  const clock = readClockTime(last.replace(/^@/, ''), loose || second === 'at' || /^@/.test(second + last));
+  return clock && { n: 1, ...clock };
+}
+
 /** Hours read from the end of a line. They are ambiguous if both ends could be in either half of the day. */
 export interface TypedHours extends TypedClock {
   n: number;
@@ -190,11 +183,14 @@ const hoursPattern = new RegExp(
 );
 const mostHoursWords = 6;
 
-/** A range of hours such as "2-4pm", "14:00 - 16:00" or "from 10 pm to 2 am". */
-export function readHours(words: readonly string[]): TypedHours | null {
+/** A range of hours such as "2-4pm", "14:00 - 16:00" or "from 10 pm to 2 am"; "9-5" only when read loosely. */
+export function readHours(words: readonly string[], loose = false): TypedHours | null {
   const [, phrase = '', ...ends] = hoursPattern.exec(words.slice(-mostHoursWords).join(' ')) ?? [];
   const [from, to] = ends.map((end, at) =>
-    readClockTime(end.replace('noon', '12:00').replace('midnight', '0:00').replaceAll(' ', ''), at === 0),
+    readClockTime(
+      end.replace('noon', '12:00').replace('midnight', '0:00').replaceAll(' ', ''),
+      loose || at === 0,
+    ),
   );
   if (!from || !to) return null;
   // If only one end says am or pm, it decides for both: the range is the shortest one possible.
@@ -220,12 +216,11 @@ export function readThisNextPhrase(phrase: string, today: DayKey = todayKey()): 
   if (phrase === 'next week') return { date: nextWeek, label: phrase };
   if (phrase === 'next month') return { date: addDays(monthEnd(today), 1), label: phrase };
 
-  const [which, word = ''] = phrase.split(' ');
+  const [, which, word = ''] = /^(this|next) (\S+)$/.exec(phrase) ?? [];
   const weekday = phrase === 'next weekend' ? 6 : weekdayWords.get(word);
   if (weekday === undefined) return null;
   const soonest = nextWeekday(weekday, today);
   if (which === 'this') return { date: weekdayOf(today) === weekday ? today : soonest, label: phrase };
-  if (which !== 'next') return null;
   return { date: soonest < nextWeek ? addDays(soonest, 7) : soonest, label: phrase };
 }
 
@@ -289,6 +284,34 @@ export function monthDayDate(
   const thisYear = Number(today.slice(0, 4));
   const date = inYear(thisYear);
   return date && date < today ? inYear(thisYear + 1) : date;
+}
+
+const mostShortMinutes = 240;
+
+/** How many minutes a text such as "45m", "1.5 hours", "1h 30m" or "half an hour" stands for. */
+export function readDuration(text: string): number | null {
+  if (text === 'half an hour') return 30;
+  if (text === 'for an hour') return 60;
+  const [, hours, minutes] = /^(\d+) ?(?:h|hrs?|hours?) ?(\d\d?) ?(?:m|mins?|minutes?)$/.exec(text) ?? [];
+  if (hours) return Number(hours) * 60 + Number(minutes);
+  const [, amount = '', unit = ''] =
+    /^(\d*[.,]?\d+)(h|m)$/.exec(text) ?? /^(\d*[.,]?\d+) ?(hrs?|hours?|mins?|minutes?)$/.exec(text) ?? [];
+  const length = unit && unitMinutes(Number(amount.replace(',', '.')), unit);
+  // Nobody plans 500 minutes: "swim 500m" means metres.
+  if (!length || !Number.isSafeInteger(length) || (unit === 'm' && length > mostShortMinutes)) return null;
+  return length;
+}
+
+const perPeriod =
+  /^(?:(\d\d?)(?: ?x| ?×| times)|(once|twice))(?: ?\/ ?| an? | per | every | each | )(day|week|month|daily|weekly|monthly)$/;
+
+/** How often a habit is to be done, such as "3 times a week" or "twice a day". */
+export function readTimesPerPeriod(text: string): HabitRecurrence | null {
+  const [, digits, word, period = ''] = perPeriod.exec(text) ?? [];
+  const times = digits ? Number(digits) : word === 'twice' ? 2 : 1;
+  if (!period || !times) return null;
+  if (/^da/.test(period)) return { kind: 'fixed', days: [...everyWeekday], timesPerDay: times };
+  return { kind: 'quota', times, per: period.startsWith('week') ? 'week' : 'month' };
 }
 
 /** An amount of hours or minutes in whole minutes. A unit that starts with "h" means hours. */

@@ -1,16 +1,16 @@
 import type { ClockTime, DayKey, Impact } from '#foundation/basic-types.ts';
-import { clockText, durationLabel, minutesNow, padClock, todayKey, weekdayOf } from '#foundation/dates.ts';
+import { durationLabel, minutesNow, todayKey } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { firstRepeatDayFrom } from '#plan/tasks/repeat-rules.ts';
 import {
   exactDestinationRun,
   fileByKeyword,
   type ItemDestination,
   matchDestination,
 } from './destinations.ts';
-import { type PhraseReading, readPhrases, type UnderstoodPiece } from './phrase-passes.ts';
+import type { UnderstoodPiece } from './phrase-passes.ts';
 import { reminderPrefix } from './phrase-words.ts';
-import { nextWeekday, type TypedRepeat, unitMinutes } from './phrases.ts';
+import { type TypedRepeat, unitMinutes } from './phrases.ts';
+import { readPhrases } from './read-phrases.ts';
 
 /** What a typed line says about a new task. */
 export interface SmartAddResult {
@@ -26,6 +26,10 @@ export interface SmartAddResult {
   unknownTag: string | null;
   impact: Impact | null;
   repeat: TypedRepeat | null;
+  /** The last day of an event of several days. */
+  lastDay: DayKey | null;
+  /** Whether an event is meant to fill its days. */
+  allDay: boolean;
   /** Whether the line itself names a day. A repeat then keeps to that day. */
   saysDay: boolean;
   remind: boolean;
@@ -38,8 +42,11 @@ export interface TypedLineOptions {
   nowMin?: number;
   /** Read no dates, times and repeats. */
   noDates?: boolean;
-  /** Leave words with "#" or "!" in the title. What is written before them is still read. */
-  plainSigns?: boolean;
+  /**
+   * The line names an event. It can last several days. Words with "#" or "!" stay in its title, and what is written
+   * before them is still read.
+   */
+  forEvent?: boolean;
   /** The day from which something repeats if no day was typed; today unless given. */
   repeatsFrom?: DayKey | undefined;
 }
@@ -91,7 +98,7 @@ function readSigns(
   line: string,
   kept: ReadonlySet<string>,
   result: SmartAddResult,
-  plainSigns = false,
+  forEvent = false,
 ): WordPass {
   const typed = line.split(/\s+/);
   const words: string[] = [];
@@ -102,7 +109,7 @@ function readSigns(
     const understood = (label: string, from = word) => pieces.push({ label, from });
     const impact = readImpact(word);
     const estimate = readEstimate(word);
-    if (plainSigns && /^[#!]/.test(word)) {
+    if (forEvent && /^[#!]/.test(word)) {
       const length = exactDestinationRun(plan, typed, at)?.words ?? 1;
       aside.push({ word: typed.slice(at, at + length).join(' '), at: words.length });
       at += length - 1;
@@ -139,47 +146,15 @@ function readSigns(
   return { words, pieces, aside };
 }
 
-/** The first day of a repeat for which no day was typed. */
-function firstDayOf(repeat: TypedRepeat, from: DayKey): DayKey {
-  const { days } = repeat;
-  if ((repeat as { fixed?: boolean }).fixed) return firstRepeatDayFrom(repeat as never, from) ?? from;
-  if (!days || days.includes(weekdayOf(from))) return from;
-  return days.map((day) => nextWeekday(day, from)).sort()[0] ?? from;
-}
-
-/** Whether a clock time without am or pm is meant for the afternoon. */
-function isAfternoon(reading: PhraseReading, hour: number, minutes: number): boolean {
-  if (reading.half) return reading.half === 'pm';
-  const forToday = (reading.day ?? reading.today) === reading.today;
-  if (forToday && reading.nowMin !== null && !reading.repeat) return minutes <= reading.nowMin;
-  return hour <= 6;
-}
-
-/** Decides what depends on the whole line: the day of a repeat, and the time that was meant. */
-function settleDayAndTime(reading: PhraseReading, repeatsFrom: DayKey): void {
-  if (reading.repeat) reading.day ??= firstDayOf(reading.repeat, repeatsFrom);
-
-  if (reading.clock) {
-    const { hh, mm, piece } = reading.clock;
-    const minutes = hh * 60 + mm;
-    reading.start = padClock(isAfternoon(reading, hh, minutes) ? minutes + 720 : minutes);
-    piece.label = `at ${clockText(reading.start)}`;
-  }
-  if (reading.part) {
-    const { time, isToday, piece } = reading.part;
-    if (!reading.start) {
-      reading.start = time;
-      piece.label = `at ${clockText(time)}`;
-    }
-    if (isToday) piece.label = `today ${piece.label}`;
-  }
-}
-
 /** Puts what stays in the title back where it was. */
 function titleOf(words: readonly string[], aside: WordPass['aside']): string {
-  const title = [...words];
-  for (const { word, at } of aside.toReversed()) title.splice(Math.min(at, words.length), 0, word);
-  return title.join(' ');
+  let from = 0;
+  const parts = aside.flatMap(({ word, at }) => {
+    const before = words.slice(from, at);
+    from = Math.max(from, at);
+    return [...before, word];
+  });
+  return [...parts, ...words.slice(from)].join(' ');
 }
 
 /**
@@ -206,6 +181,8 @@ export function parseTypedLine(
     unknownTag: null,
     impact: null,
     repeat: null,
+    lastDay: null,
+    allDay: false,
     saysDay: false,
     remind: false,
   };
@@ -218,24 +195,22 @@ export function parseTypedLine(
   }
   if (!result.title) return result;
 
-  const signs = readSigns(plan, result.title, kept, result, options.plainSigns);
-  const reading: PhraseReading = {
-    plan,
-    today,
-    nowMin: options.nowMin ?? (today === todayKey() ? minutesNow() : null),
-    kept,
-    pieces: [],
-    day: null,
-    start: null,
-    estimateMin: result.estimateMin,
-    repeat: null,
-    half: null,
-    clock: null,
-    part: null,
-  };
-  const left = prefs.dates && !options.noDates ? readPhrases(signs.words, reading) : signs.words;
-  result.title = titleOf(prefs.keepDateWords ? signs.words : left, signs.aside) || result.title;
-  result.understood = [...reading.pieces, ...result.understood, ...signs.pieces];
+  const signs = readSigns(plan, result.title, kept, result, options.forEvent);
+  const readsDates = prefs.dates && !options.noDates;
+  const phrases = readsDates
+    ? readPhrases(signs.words, {
+        plan,
+        today,
+        kept,
+        nowMin: options.nowMin ?? (today === todayKey() ? minutesNow() : null),
+        kind: options.forEvent ? 'event' : 'task',
+        estimateMin: result.estimateMin,
+        repeatsFrom: options.repeatsFrom ?? today,
+      })
+    : null;
+  const left = prefs.keepDateWords || !phrases ? signs.words : phrases.left;
+  result.title = titleOf(left, signs.aside) || result.title;
+  result.understood = [...(phrases?.pieces ?? []), ...result.understood, ...signs.pieces];
 
   const filed = prefs.keywords && !result.destination ? fileByKeyword(plan, result.title, kept) : null;
   if (filed) {
@@ -243,18 +218,17 @@ export function parseTypedLine(
     result.understood.push({ label: filed.dest.name, from: filed.word });
   }
 
-  const saysDay = reading.day !== null;
-  settleDayAndTime(reading, options.repeatsFrom ?? today);
-  if (reading.start && !reading.day) {
-    reading.day = today;
-    result.understood.push({ label: 'today', from: '' });
-  }
+  if (!phrases) return result;
+  const { start, day, lastDay, allDay, estimateMin, repeat, saysDay } = phrases;
+  if (start && !day) result.understood.push({ label: 'today', from: '' });
   return {
     ...result,
-    scheduledFor: reading.day,
-    scheduledStart: reading.start,
-    estimateMin: reading.estimateMin,
-    repeat: reading.repeat,
+    scheduledFor: day ?? (start && today),
+    scheduledStart: start,
+    estimateMin,
+    repeat,
+    lastDay,
+    allDay,
     saysDay,
   };
 }

@@ -213,7 +213,7 @@ export function readTitle({ store, kind, typed, keptWords, task, options }: NewI
   return readLineOf(store, title, titleAt, {
     keep: keptWords,
     // Events have no list or impact.
-    plainSigns: kind === 'event',
+    forEvent: kind === 'event',
     // If the person has chosen a day, a date in the title must mean something else.
     noDates: kind === 'task' && task.day !== undefined,
     repeatsFrom: options.slot?.date ?? options.day ?? undefined,

@@ -1,0 +1,197 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import {
+  addDays,
+  addMonths,
+  daysBetween,
+  monthEnd,
+  shortDateLabel,
+  thisWeekendDay,
+  weekdayOf,
+  weekStart,
+  yearIfFar,
+} from '#foundation/dates.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { monthWords, ordinalWords, weekdayWords } from './phrase-words.ts';
+import {
+  type LabelledDay,
+  lastWorkDayOfWeek,
+  monthDayDate,
+  nextDayOfMonth,
+  nthWeekdayOfMonth,
+  readDayWord,
+  readEndOfPhrase,
+  readRelativePhrase,
+  readThisNextPhrase,
+} from './phrases.ts';
+import { possibleDay } from './possible-days.ts';
+
+// The functions here read a whole text, not its end. It is in lower case and has no periods and commas between words.
+
+/** What a day is counted from, and the plan whose work days make up a week. */
+export interface DayContext {
+  readonly plan: PlanDocument;
+  readonly today: DayKey;
+}
+
+type DayReader = (text: string, context: DayContext) => LabelledDay | DayKey | null;
+
+const number = String.raw`(\d{1,2})(?:st|nd|rd|th)?`;
+const month = `(${[...monthWords.keys()].join('|')})`;
+const year = String.raw`(?: (20\d\d))?`;
+const dayThenMonth = new RegExp(`^(?:the )?${number} (?:of )?${month}${year}$`);
+const monthThenDay = new RegExp(`^${month} (?:the )?${number}${year}$`);
+
+/** A day such as "5 may", "may 5th" or "the 5th of may 2027". */
+export function readMonthDay(text: string, { today }: DayContext): DayKey | null {
+  const [, firstDay, firstMonth = '', firstYear] = dayThenMonth.exec(text) ?? [];
+  const [, laterMonth = '', laterDay, laterYear] = monthThenDay.exec(text) ?? [];
+  const typedYear = firstYear ?? laterYear;
+  const typedMonth = monthWords.get(firstMonth || laterMonth);
+  if (!typedMonth) return null;
+  const date = monthDayDate(
+    typedMonth,
+    Number(firstDay ?? laterDay),
+    today,
+    typedYear ? Number(typedYear) : undefined,
+  );
+  // Papers have dates that are over: "find the receipt of 5 may 2024".
+  return date && date >= today ? date : null;
+}
+
+// "5/3", "5/3/27", "24/12", "24.12.2026", "2026-12-24"
+const numericDate: DayReader = (text, { today }) => {
+  // Around the clock
+  if (text === '24/7') return null;
+  const [, first, second, typedYear] =
+    /^(\d{1,2})\/(\d{1,2})(?:\/(\d{2,4}))?$/.exec(text) ?? /^(\d{1,2})\.(\d{1,2})\.(\d{4})$/.exec(text) ?? [];
+  const [, isoYear, isoMonth, isoDay] = /^(\d{4})-(\d\d)-(\d\d)$/.exec(text) ?? [];
+  if (isoYear) return monthDayDate(Number(isoMonth), Number(isoDay), today, Number(isoYear));
+  if (!first) return null;
+  const fullYear = typedYear ? Number(typedYear) + (typedYear.length === 2 ? 2000 : 0) : undefined;
+  const isDayFirst = text.includes('.') || Number(first) > 12;
+  const [typedMonth, day] = isDayFirst ? [second, first] : [first, second];
+  return monthDayDate(Number(typedMonth), Number(day), today, fullYear);
+};
+
+// "the 1st", "the 15th of next month"
+const numberOfMonth: DayReader = (text, { today }) => {
+  const [, day, which] = /^the (\d{1,2})(?:st|nd|rd|th)(?: of (the|this|next) month)?$/.exec(text) ?? [];
+  if (!day) return null;
+  return nextDayOfMonth(Number(day), which === 'next' ? addDays(monthEnd(today), 1) : today);
+};
+
+const dateReaders: readonly DayReader[] = [readMonthDay, numericDate, numberOfMonth];
+
+function readDate(text: string, context: DayContext): DayKey | null {
+  for (const read of dateReaders) {
+    const date = read(text, context);
+    if (typeof date === 'string') return date;
+  }
+  return null;
+}
+
+// "fri 16 oct", "friday the 16th"
+const weekdayAndDate: DayReader = (text, context) => {
+  const [, name = '', rest = ''] = /^(\S+) (.+)$/.exec(text) ?? [];
+  const weekday = weekdayWords.get(name);
+  const date = weekday === undefined ? null : (readDate(rest, context) ?? readDate(`the ${rest}`, context));
+  return date && weekdayOf(date) === weekday ? date : null;
+};
+
+// "2nd tue", "the last friday", "the first monday of the month"
+const ordinalWeekday: DayReader = (text, { today }) => {
+  const [, the, nth = '', name = ''] =
+    /^(the )?(\S+) (\S+)(?: (?:of|in) (?:the|this) month)?$/.exec(text) ?? [];
+  const weekday = weekdayWords.get(name);
+  const ordinal = ordinalWords.get(nth);
+  if (weekday === undefined || !ordinal || (nth === 'last' && !the)) return null;
+  return nthWeekdayOfMonth(today, weekday, ordinal);
+};
+
+// "friday next week", "next week on friday", "friday in 2 weeks"
+const weekdayInWeek: DayReader = (text, { today }) => {
+  const [, name = '', which = ''] = /^(\S+) (?:of )?((?:next|this) week|in .+ weeks?)$/.exec(text) ?? [];
+  const [, whichFirst = '', nameLast = ''] =
+    /^((?:next|this) week|in .+ weeks?) (?:on )?(\S+)$/.exec(text) ?? [];
+  const weekday = weekdayWords.get(name || nameLast);
+  if (weekday === undefined) return null;
+  const week = which || whichFirst;
+  const relative = readRelativePhrase(week.replace('next week', 'in a week').split(' '));
+  if (week !== 'this week' && !(relative && 'days' in relative)) return null;
+  const first = weekStart(addDays(today, relative && 'days' in relative ? relative.days : 0));
+  const date = addDays(first, (weekday - weekdayOf(first) + 7) % 7);
+  return date < today ? null : { date, label: text };
+};
+
+// "in 3 weeks", "a week from friday", "the day after tomorrow", "2 days before the 20th"
+const relativeDay: DayReader = (text, context) => {
+  const fromNow = text.replace(/^(.+) from (?:now|today)$/, 'in $1');
+  const phrase = readRelativePhrase(fromNow.split(' '));
+  if (phrase?.n === fromNow.split(' ').length) {
+    if ('minutes' in phrase) return null;
+    const { today } = context;
+    const date = 'days' in phrase ? addDays(today, phrase.days) : addMonths(today, phrase.months);
+    return { date, label: text };
+  }
+  const [, amount = '', unit = '', side, rest = ''] =
+    /^(?:(the|an?|\d{1,3}) )?(day|week)s? (after|from|before) (.+)$/.exec(text) ?? [];
+  const base = rest && readDay(rest, context)?.date;
+  if (!base) return null;
+  const days = (Number(amount) || 1) * (unit === 'week' ? 7 : 1);
+  const date = addDays(base, side === 'before' ? -days : days);
+  return date < context.today ? null : { date, label: shortDateLabel(date) };
+};
+
+// "the end of the week"
+const endOfPeriod: DayReader = (text, { plan, today }) => {
+  const words = text.split(' ');
+  const phrase = readEndOfPhrase(words);
+  if (phrase?.n !== words.length) return null;
+  const date = phrase.unit === 'month' ? monthEnd(today) : lastWorkDayOfWeek(plan, today);
+  return { date, label: `end of ${phrase.unit}` };
+};
+
+// "weekend", "over the weekend"
+const weekend: DayReader = (text, { today }) =>
+  /^(?:(?:on|over|at|during|by|for) the )?weekend$/.test(text)
+    ? { date: thisWeekendDay(today), label: 'this weekend' }
+    : null;
+
+const dayReaders: readonly DayReader[] = [
+  (text, { today }) => readDayWord(text, today),
+  (text, { today }) => readThisNextPhrase(text, today),
+  readDate,
+  weekdayAndDate,
+  ordinalWeekday,
+  weekdayInWeek,
+  relativeDay,
+  endOfPeriod,
+  weekend,
+];
+
+/** The day that a text names, if it names one and says nothing else. */
+export function readDay(text: string, context: DayContext): LabelledDay | null {
+  for (const read of dayReaders) {
+    const found = read(text, context);
+    const { date, label } = typeof found === 'string' ? { date: found, label: undefined } : (found ?? {});
+    if (date && possibleDay(date)) {
+      return { date, label: label ?? shortDateLabel(date) + yearIfFar(date, context.today) };
+    }
+  }
+  return null;
+}
+
+const mostRangeDays = 92;
+
+/** The first and the last day of a text such as "20-22 oct", "oct 20 to oct 22" or "from friday to sunday". */
+export function readDayRange(text: string, context: DayContext): { first: DayKey; last: DayKey } | null {
+  const [, from = '', to = ''] =
+    /^(?:from )?(.+?)(?: ?[-–—] ?| (?:to|until|till|through|thru) )(.+)$/.exec(text) ?? [];
+  // The month often stands only once.
+  const number = /\d{1,2}(?:st|nd|rd|th)?/;
+  const first = to && (readDay(from, context) ?? readDay(to.replace(number, from), context))?.date;
+  if (!first) return null;
+  const fromFirst = { ...context, today: first };
+  const last = (readDay(to, fromFirst) ?? readDay(from.replace(number, to), fromFirst))?.date;
+  return last && last > first && daysBetween(first, last) <= mostRangeDays ? { first, last } : null;
+}

@@ -1,0 +1,170 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, clockText, minutesOf, padClock } from '#foundation/dates.ts';
+import { firstRepeatDayFrom, isRepeatDay, upcomingRepeatDates } from '#plan/tasks/repeat-rules.ts';
+import { readDayRange } from './day-phrases.ts';
+import { findPhrase, type PhraseReading, readLongest } from './phrase-passes.ts';
+import { dayWordGuards, weekdayWords, withDigits } from './phrase-words.ts';
+
+/** What is known before a line is read. */
+export type PhraseContext = Pick<
+  PhraseReading,
+  'plan' | 'today' | 'nowMin' | 'kind' | 'kept' | 'estimateMin'
+> & {
+  /** The day from which something repeats if no day was typed. */
+  repeatsFrom: DayKey;
+};
+
+/** The phrases at the end of a line, and the words before them. */
+export interface ReadLine extends PhraseReading {
+  left: string[];
+  /** Whether the line itself names a day. */
+  saysDay: boolean;
+}
+
+// No phrase and what introduces it has more words. Only the end is looked at, however long a pasted line is.
+const mostWords = 12;
+
+/** Words that need what follows them: a phrase after one of them is only half of what was meant. */
+const joining: ReadonlySet<string> = new Set(
+  (
+    'every each other alternate of and & or to until till through from after since starting than except between not ' +
+    'about vs all'
+  ).split(' '),
+);
+
+const withoutStop = (word: string) => word.replace(/[.,;:!?]+$/, '');
+
+/** Whether the line ends in words that the person wants to keep. Then everything up to there stays as text. */
+function endsInKept(typed: readonly string[], kept: ReadonlySet<string>): boolean {
+  if (!kept.size) return false;
+  const line = ` ${typed.slice(-mostWords).join(' ').toLowerCase()}`;
+  return [...kept].some((text) => line.endsWith(` ${text}`) || withoutStop(line).endsWith(` ${text}`));
+}
+
+/** Removes what introduced a phrase from the end of the words before it. One word always stays. */
+function dropOpeners(typed: string[], openers: RegExp | undefined): void {
+  const [opener] = openers?.exec(typed.slice(1).slice(-3).join(' ').toLowerCase()) ?? [];
+  if (opener) typed.splice(-opener.trim().split(' ').length);
+}
+
+const timeNouns =
+  '(?:hour|minute|day|week|month|year|quarter|morning|afternoon|evening|night|weekday|weekend|spring|summer|autumn|fall|winter)s?';
+const unreadRepeat = new RegExp(`\\b(?:every|each|per|once|twice|times)\\b(?: \\S+){0,2} ${timeNouns}$`);
+
+/** Whether words that stay in the title say when, too, so that the phrases after them are only a part of it. */
+function saysMore(left: readonly string[], reading: PhraseReading): boolean {
+  const words = left.slice(-7).map((word) => withoutStop(word.toLowerCase()));
+  if (unreadRepeat.test(words.join(' ')) || joining.has(words.at(-1) ?? '')) return true;
+  if (readLongest(words, (text) => readDayRange(text, reading))) return true;
+  const namesWeekday = weekdayWords.has(words.at(-1) ?? '') && !dayWordGuards.has(words.at(-2) ?? '');
+  return namesWeekday && reading.dayText.includes(' ');
+}
+
+/** Whether a clock time without am or pm is meant for the afternoon. */
+function isAfternoon(reading: PhraseReading, hour: number, minutes: number): boolean {
+  if (reading.half) return reading.half === 'pm';
+  const forToday = (reading.day ?? reading.today) === reading.today;
+  if (forToday && reading.nowMin !== null && !reading.repeat) return minutes <= reading.nowMin;
+  return hour <= 6;
+}
+
+function settleTime(reading: PhraseReading): void {
+  if (reading.clock) {
+    const { hh, mm, piece } = reading.clock;
+    const minutes = hh * 60 + mm;
+    reading.start = padClock(isAfternoon(reading, hh, minutes) ? minutes + 720 : minutes);
+    piece.label = `at ${clockText(reading.start)}`;
+  }
+  if (reading.part) {
+    const { time, days, piece } = reading.part;
+    if (!reading.start) {
+      reading.start = time;
+      piece.label = `at ${clockText(time)}`;
+    }
+    if (days) piece.label = `${days} ${piece.label}`;
+  }
+}
+
+/** Settles on which days a repeat falls. False if the line says something that it can't do. */
+function settleRepeat(reading: PhraseReading, repeatsFrom: DayKey): boolean {
+  const { repeat, from, until, span, dayText } = reading;
+  if (!repeat) return !from && !until;
+  // "Every day next week" ends with that week.
+  if (/ (?:week|month|weekend)$/.test(dayText) && !dayText.startsWith('in ')) return false;
+  if (reading.day && !isRepeatDay(repeat, reading.day)) return false;
+  // Every second Tuesday begins with the next Tuesday.
+  const first = reading.day ?? firstRepeatDayFrom({ ...repeat, n: 1 }, from ?? repeatsFrom);
+  if (!first || (until && until < first)) return false;
+  reading.day = first;
+  if (until) repeat.until = until;
+  if (span) {
+    const end = addDays(first, span);
+    repeat.count = 1 + upcomingRepeatDates(repeat, first, span).filter((date) => date < end).length;
+  }
+  return true;
+}
+
+/** Settles the last day of an event. False if the calendar can't hold such an event. */
+function settleEvent(reading: PhraseReading): boolean {
+  const { day, span, start, estimateMin, repeat } = reading;
+  if (span && !repeat) {
+    if (!day) return false;
+    if (span > 1) reading.lastDay = addDays(day, span - 1);
+  }
+  if (reading.lastDay) reading.allDay = true;
+  if (reading.allDay && start) return false;
+  return !start || minutesOf(start) + (estimateMin ?? 0) <= 1440;
+}
+
+/**
+ * Reads the phrases at the end of a line, such as "tomorrow at 7pm". At least one word is left.
+ *
+ * Null if something was only half understood. The whole line is then meant as text.
+ */
+export function readPhrases(line: readonly string[], context: PhraseContext): ReadLine | null {
+  const reading: PhraseReading = {
+    ...context,
+    pieces: [],
+    day: null,
+    dayText: '',
+    lastDay: null,
+    allDay: false,
+    start: null,
+    repeat: null,
+    from: null,
+    until: null,
+    span: null,
+    timesPerPeriod: null,
+    often: '',
+    half: null,
+    clock: null,
+    part: null,
+  };
+  const left = [...line];
+  while (left.length > 1 && !endsInKept(left, reading.kept)) {
+    const typed = left.slice(-mostWords).map(withoutStop);
+    const words = typed.map((word) => withDigits(word.toLowerCase()));
+    const found = findPhrase({ words, typed }, reading);
+    if (!found || found.n >= left.length) {
+      if (reading.pieces.length && saysMore(left, reading)) return null;
+      break;
+    }
+    const from = left.splice(-found.n).join(' ');
+    dropOpeners(left, found.openers);
+    const [before = '', last = ''] = left.slice(-2).map((word) => word.toLowerCase());
+    if (joining.has(left.length > 1 ? last : before)) return null;
+    const isDash = left.length > 1 && /^[-–—]$/.test(last);
+    if (isDash && (weekdayWords.has(before) || /\d/.test(before))) return null;
+    // What only set the phrase off from the title goes with it.
+    if (isDash) left.pop();
+    left.push((left.pop() ?? '').replace(/(?<=.)[,;:]$/, ''));
+    const piece = { label: found.label ?? withoutStop(from), from };
+    reading.pieces.unshift(piece);
+    found.take(piece);
+  }
+  const saysDay = reading.day !== null || reading.from !== null;
+  settleTime(reading);
+  const isWhole =
+    settleRepeat(reading, context.repeatsFrom) && (reading.kind !== 'event' || settleEvent(reading));
+  return isWhole ? { ...reading, left, saysDay } : null;
+}
