@@ -92,10 +92,21 @@ test('reading is given up when a calendar would take forever', () => {
   expect(() => readPublishedCalendar(endless, march)).toThrow(/timed out/);
 });
 
+test('of very long texts, only the beginning is read', () => {
+  const long = 'word '.repeat(300_000);
+  const texts = ['SUMMARY', 'LOCATION', 'DESCRIPTION'].map((name) => `${name}:${long}`);
+  const [found] = readPublishedCalendar(
+    calendarOf(...event('UID:x', 'DTSTART:20260304T080000Z', ...texts)),
+    march,
+  );
+  const { summary, location, description } = found ?? {};
+  expect([summary, location, description].map((text) => text?.length)).toEqual([1_000, 1_000, 10_000]);
+});
+
 test('a calendar that repeats a long text on each day of a series is too large', () => {
   const series = [
     'UID:x',
-    `DESCRIPTION:${'x'.repeat(1_000_000)}`,
+    `URL:https://example.org/${'x'.repeat(1_000_000)}`,
     'DTSTART:20260301T080000Z',
     'RRULE:FREQ=DAILY',
   ];

@@ -3,6 +3,7 @@ import ICAL from 'ical.js';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays } from '#foundation/dates.ts';
 import { groupBy } from '#foundation/grouping.ts';
+import { shortEventText } from '#plan/calendar/event-texts.ts';
 import type { GoogleAttendee, GoogleEvent, GoogleEventTime } from '#plan/calendar/google-event.ts';
 import { calendarTooLarge, roomForCalendar } from '#plan/calendar/subscribed-calendars.ts';
 import { Refusal } from '../exchange.ts';
@@ -169,9 +170,9 @@ function detailsOf(event: ICAL.Event): GoogleEvent {
   );
   const organizer = event.component.getFirstProperty('organizer');
   return {
-    ...(summary && { summary }),
-    ...(description && { description }),
-    ...(location && { location }),
+    ...(summary && { summary: shortEventText('title', summary) }),
+    ...(description && { description: shortEventText('description', description) }),
+    ...(location && { location: shortEventText('location', location) }),
     ...(url && { htmlLink: url }),
     ...(textOf(event, 'transp').toUpperCase() === 'TRANSPARENT' && { transparency: 'transparent' }),
     ...(organizer && { organizer: personOf(organizer) }),

@@ -6,6 +6,7 @@ import { makeEvent } from '#kit/plans.ts';
 import { toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { validateChange } from '#plan/assistant/read-change.ts';
+import { importGoogleEvent } from '#plan/calendar/google-import.ts';
 import { applyChange } from './apply-change.ts';
 import { isChangeMade, takeChangeBack } from './change-event.ts';
 
@@ -47,4 +48,24 @@ test('an event shows its change at once, and the old values again if its calenda
   await takeChangeBack(store, change);
   expect(store.events).toMatchObject([{ title: 'Lunch', start: '09:00', end: '10:00' }]);
   expect(google.events.get('ev-lunch')).toMatchObject(lunch);
+});
+
+test('a calendar gets a long title back whole, even if the page is closed before it was sent', async () => {
+  setClock('2026-03-04T10:00:00Z');
+  const summary = `Lunch${' and tea'.repeat(200)}`;
+  const at = (clock: string) => ({ dateTime: `2026-03-04T${clock}:00Z` });
+  const google = standInForGoogle({ id: 'ev-lunch', summary, start: at('09:00'), end: at('10:00') });
+  const calendar = { connectedAs: null, sources: [workCalendar], lastSyncedAt: null, lastError: null };
+  const events = importGoogleEvent(google.events.get('ev-lunch') ?? {}, 'work', '');
+  const store = makeStore({ calendar, events });
+  const change = validateChange(store, { kind: 'event', id: 'ev-lunch', set: { title: 'Tea' } });
+  if (!change) throw new Error('Nothing is offered.');
+  vi.spyOn(googleClient(), 'updateEvent').mockResolvedValue({ id: 'ev-lunch' });
+  store.batch('Made the change', () => applyChange(store, change));
+  await expect.poll(() => store.events[0]?.title).toBe('Tea');
+
+  vi.spyOn(googleClient(), 'saveRaw').mockReturnValue(new Promise(() => {}));
+  void takeChangeBack(store, change);
+  const isLeft = () => Object.values(localStorage).join().includes(`"changes":{"title":"${summary}"}`);
+  await expect.poll(isLeft).toBe(true);
 });

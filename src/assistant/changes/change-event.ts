@@ -72,9 +72,18 @@ function changeAtGoogle(store: PlanStore, event: CalendarEvent, patch: Patch): v
   });
 }
 
-/** The values that an event had in the fields that a change affects. */
-const formerValues = (event: CalendarEvent, patch: Patch): EventChanges =>
-  Object.fromEntries(Object.entries(changeable(event)).filter(([name]) => name in patch));
+/**
+ * The values that an event had in the fields that a change affects. Its texts are those of its calendar, because the
+ * plan may only keep their beginning.
+ */
+const formerValues = (
+  event: CalendarEvent,
+  { summary: title = '', location }: GoogleEvent,
+  patch: Patch,
+): EventChanges => {
+  const before = { ...changeable(event), title, location: location || null };
+  return Object.fromEntries(Object.entries(before).filter(([name]) => name in patch));
+};
 
 /** Undoes a change in Google Calendar. Changes to other records are undone by the plan's own Undo. */
 export async function takeChangeBack(store: PlanStore, { patch }: ChangeProposal): Promise<void> {
@@ -97,7 +106,7 @@ export async function takeChangeBack(store: PlanStore, { patch }: ChangeProposal
     calendarId,
     // Another page could only give an event a time again, but not a whole day.
     write: () =>
-      after && !event.allDay ? sendChanges(after, formerValues(event, patch), restore) : restore(),
+      after && !event.allDay ? sendChanges(after, formerValues(event, stored, patch), restore) : restore(),
     failure: 'Assistant event change not taken back',
     problem: `“${title}” is still changed in your calendar. Please change it there.`,
     takeBack: () => after && store.patchEvent(id, changeable(after)),

@@ -11,6 +11,7 @@ import {
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, daysBetween } from '#foundation/dates.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
+import { withShortTexts } from '#plan/calendar/event-texts.ts';
 import {
   EventGoneError,
   googleErrorText,
@@ -68,7 +69,9 @@ const hasFields = (event: CalendarEvent, given: EventChanges, changes = given): 
   });
 
 async function standingOf(unsent: UnsentEvent): Promise<Standing> {
-  const { event, firstDay, time, scope, fields, changes } = unsent;
+  const { event, firstDay, time, scope, fields } = unsent;
+  // Compared with what the plan would keep of the event.
+  const changes = unsent.changes && withShortTexts(unsent.changes);
   const { sourceId, seriesId } = event;
   const client = googleClient();
   const stored = await storedEvent(sourceId, calendarEventId(event));

@@ -9,6 +9,7 @@ import {
   zoneOffsetMinutes,
 } from '#foundation/dates.ts';
 import { safeLink } from '#foundation/safe-link.ts';
+import { cutText } from '#foundation/text.ts';
 import type { Attendee, CalendarEvent } from '#plan/document/calendar-types.ts';
 
 /** Keys under which an event in a Google calendar carries its links to the plan. */
@@ -104,12 +105,14 @@ export interface GooglePerson {
   self?: boolean;
 }
 
+const longestName = 320;
+
 /** A person on an event, or none when neither a name nor an address is known. */
 export function attendeeOf(person: GooglePerson | null | undefined): Attendee | null {
   if (!person?.email && !person?.displayName) return null;
   return {
-    name: person.displayName || null,
-    email: person.email || null,
+    name: cutText(person.displayName ?? '', longestName) || null,
+    email: cutText(person.email ?? '', longestName) || null,
     response: person.responseStatus,
     ...(person.organizer && { organizer: true }),
     ...(person.self && { self: true }),

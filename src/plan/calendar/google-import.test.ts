@@ -62,3 +62,12 @@ test('an event brings its people, links and place along, but no rooms', () => {
   expect(event?.attendees?.[0]?.email).toBe('2@example.org');
   expect(event).not.toHaveProperty('boardId');
 });
+
+test('of very long texts from elsewhere, only the beginning is kept', () => {
+  const long = `${'a'.repeat(998)}🥖${'b '.repeat(300_000)}`;
+  const [event] = read({ start: { date: '2026-03-02' }, summary: long, location: long, description: long });
+  expect(event).toMatchObject({ title: `${'a'.repeat(998)}…`, location: `${'a'.repeat(998)}…` });
+  expect(event?.description).toHaveLength(10_000);
+  const [short] = read({ start: { date: '2026-03-02' }, summary: 'b'.repeat(1_000) });
+  expect(short?.title).toBe('b'.repeat(1_000));
+});

@@ -1,5 +1,6 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import { withShortTexts } from './event-texts.ts';
 import type { GoogleEvent } from './google-event.ts';
 import {
   allDayDates,
@@ -21,7 +22,7 @@ function sharedFields(event: GoogleEvent, sourceId: string, syncedAt: IsoTime): 
   const guests = (event.attendees ?? []).filter((guest) => !guest.resource);
   const props = migratePropKeys(event.extendedProperties?.private);
   const boardId = props?.[boardPropKey];
-  return {
+  return withShortTexts({
     sourceId,
     title: (event.summary ?? '(no title)').trim(),
     free: event.transparency === 'transparent',
@@ -39,7 +40,7 @@ function sharedFields(event: GoogleEvent, sourceId: string, syncedAt: IsoTime): 
     ...pillarFromProp(props?.[pillarPropKey]),
     ...pillarsAndTagsOf(props),
     syncedAt,
-  };
+  });
 }
 
 /**

@@ -1,3 +1,5 @@
+import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { withShortTexts } from '#plan/calendar/event-texts.ts';
 import type {
   Attendee,
   CalendarEvent,
@@ -14,6 +16,7 @@ import {
   type FieldsAtTimes,
   flag,
   id,
+  type Kind,
   listOf,
   mapOf,
   moment,
@@ -76,7 +79,7 @@ const sharedEventFields: FieldsAtTimes<
   spaceId: text,
 };
 
-export const event = record<CalendarEvent>(
+const anyEvent = record<CalendarEvent>(
   { id, sourceId: text, title: words, date: vital(day) },
   {
     ...sharedEventFields,
@@ -89,6 +92,15 @@ export const event = record<CalendarEvent>(
     syncedAt: moment,
   },
 );
+
+/** An event. The person's own ones stay whole, however long their texts are. */
+export const event: Kind<CalendarEvent> = {
+  ...anyEvent,
+  read(value) {
+    const read = anyEvent.read(value);
+    return read && !isLocalCalendarId(read.sourceId) ? withShortTexts(read) : read;
+  },
+};
 
 export const series = record<LocalSeries>(
   { id, recurrence: listOf(text), date: vital(day), title: words, createdAt: moment },

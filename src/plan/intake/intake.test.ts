@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
-import { makeGoal, makeList, makePlan, makeTask } from '#kit/plans.ts';
+import { makeEvent, makeGoal, makeList, makePlan, makeTask } from '#kit/plans.ts';
 import { planWithAll } from '#kit/random-operations.ts';
+import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { NewerPlanError, upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { areSound, mendPlan } from './plan-fields.ts';
@@ -71,6 +72,15 @@ test('records without an id get the same one on every device, and measures keep 
   expect(one.tasks.map(({ id }) => id)).toEqual(other.tasks.map(({ id }) => id));
   expect(new Set(one.tasks.map(({ id }) => id)).size).toBe(2);
   expect(one.goals[0]?.measure).toMatchObject({ kind: 'state', current: 0 });
+});
+
+test('very long texts of events that were stored from other calendars are cut, and own ones stay whole', () => {
+  const title = 'word '.repeat(300_000);
+  const events = ['work', localCalendarId].map((sourceId) => makeEvent(title, '2026-03-04', { sourceId }));
+  const plan = makePlan({ events });
+  expect(mendPlan(plan)).toBe(true);
+  expect(plan.events.map((event) => event.title.length)).toEqual([1_000, title.length]);
+  expect(mendPlan(plan)).toBe(false);
 });
 
 test('a plan of a newer version is refused and not changed', () => {
