@@ -2,7 +2,7 @@ import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { loadPatiently } from '#foundation/load-patiently.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement } from './element.ts';
-import { noteWindows } from './windows.ts';
+import { noteAttention } from './windows.ts';
 
 interface LateOptions {
   /** Whether few people need it. It is then loaded only when it is first used, not in the background. */
@@ -55,8 +55,8 @@ export function drawnLate<Given extends unknown[], Drawn>(
 }
 
 /**
- * Makes a function that opens a window callable from the start, although it is loaded in the background. Once it is loaded, calls run immediately,
- * within the same press: phones only let a field get the focus during a press.
+ * Makes a function that opens a window callable from the start, although it is loaded in the background. Once it is
+ * loaded, calls run immediately, within the same press: phones only let a field get the focus during a press.
  */
 export function calledLate<Given extends unknown[]>(
   load: () => Promise<(...given: Given) => void>,
@@ -75,10 +75,10 @@ export function calledLate<Given extends unknown[]>(
     }
     const isFirst = !asked;
     asked = given;
-    isOvertaken = noteWindows();
+    isOvertaken = noteAttention();
     if (!isFirst) return;
     // If the person has pressed something else while the code was loading, only the last call is carried out, and none
-    // if another window has been opened since.
+    // if they are busy with something else by now.
     void begin().then((loaded) => {
       if (!isOvertaken()) loaded(...(asked ?? given));
     });

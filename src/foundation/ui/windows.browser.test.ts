@@ -39,30 +39,48 @@ test('what a message opens is in front of the sheet in use, and the message can 
   expect([document.querySelector('.sw'), document.querySelectorAll('.key-sheet').length]).toEqual([null, 1]);
 });
 
-test('the focus stays in the window, even if the page behind it asks for it', () => {
+test('the focus stays in the window, even if the page behind it asks for it, and no edit is ended by that', () => {
   const behind = textInput('Behind');
   document.body.append(behind);
   const title = textInput('Title');
+  const moved = vi.fn();
+  for (const type of ['blur', 'focusout']) {
+    title.addEventListener(type, moved);
+    behind.addEventListener(type, moved);
+  }
   openSheet({ kind: 'a-sheet', head: buildElement('h2', null, 'New'), body: title, focus: title });
   behind.focus();
-  expect(document.activeElement).toBe(title);
+  expect([document.activeElement, moved.mock.calls]).toEqual([title, []]);
   removeWindows();
   behind.focus();
   expect([document.activeElement, isWindowOpen()]).toEqual([behind, false]);
 });
 
-test('a window whose code comes late does not open over one that was opened since', async () => {
-  const opened = vi.fn();
-  const loads: (() => void)[] = [];
-  const load = () => new Promise<typeof opened>((resolve) => loads.push(() => resolve(opened)));
-  const open = calledLate(load);
-  open('first');
-  openCovering('Since').close();
-  loads.shift()?.();
-  await new Promise((done) => setTimeout(done, 20));
-  expect(opened).not.toHaveBeenCalled();
-  open('second');
-  expect(opened.mock.calls).toEqual([['second']]);
+test('a window whose code comes late opens only if the person is not busy with something newer', async () => {
+  const field = textInput('On the page');
+  document.body.append(field);
+  const menu = () => openWindow({ box: buildElement('div', { tabIndex: -1 }) });
+  const since: Record<string, () => void> = {
+    'a window was opened and closed': () => openCovering('Since').close(),
+    'a menu is open': menu,
+    'a field is written in': () => field.focus(),
+    'a menu was opened and closed': () => menu().close(),
+  };
+  const openedAfter: string[] = [];
+  for (const [what, happens] of Object.entries(since)) {
+    let arrive = () => {};
+    const load = () =>
+      new Promise<(name: string) => void>((resolve) => {
+        arrive = () => resolve((name) => void openedAfter.push(name));
+      });
+    calledLate(load)(what);
+    happens();
+    arrive();
+    await new Promise((done) => setTimeout(done, 20));
+    removeWindows();
+    field.blur();
+  }
+  expect(openedAfter).toEqual(['a menu was opened and closed']);
 });
 
 test('Back leaves the front window, also when one that was to be left has asked a question', async () => {

@@ -69,26 +69,37 @@ interface Entry extends OpenWindow {
 
 /** The open windows. The front one is last. */
 const open: Entry[] = [];
-let openings = 0;
+/** How many windows with a backdrop have been opened so far. */
+let covers = 0;
 
 /** Whether anything is open over the page. Keys then belong to it. */
 export function isWindowOpen(): boolean {
   return open.length > 0;
 }
 
+const isCovering = ({ options }: Entry) => options.backdrop !== undefined;
+
 /** Whether an element is behind a window that covers the page. */
 export function isBehindWindow(element: Element): boolean {
-  const cover = open.findLast(({ options }) => options.backdrop);
-  if (!cover || cover.layer.contains(element)) return false;
-  // Whatever is added to the page later is above the window.
-  const isBefore = cover.layer.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_PRECEDING;
-  return isBefore !== 0 && !element.closest('[data-above-windows]');
+  const cover = open.findLastIndex(isCovering);
+  if (cover < 0 || element.closest('[data-above-windows]')) return false;
+  return !open.slice(cover).some(({ layer }) => layer.contains(element));
 }
 
-/** Returns a function that tells whether another window has been opened since. */
-export function noteWindows(): () => boolean {
-  const then = openings;
-  return () => openings !== then;
+const writtenIn =
+  'textarea, select, [contenteditable="true"], input:not([type="checkbox"], [type="radio"], [type="button"], [type="submit"], [type="range"])';
+
+/**
+ * Returns a function that tells whether the person has turned to something else since: to another window, or to a menu
+ * or a field that they are using now. What they had asked for before would only disturb them.
+ */
+export function noteAttention(): () => boolean {
+  const [coversThen, frontThen, focusedThen] = [covers, open.at(-1), document.activeElement];
+  return () => {
+    const [front, { activeElement }] = [open.at(-1), document];
+    const isWriting = activeElement !== focusedThen && activeElement?.matches(writtenIn);
+    return covers !== coversThen || (front !== undefined && front !== frontThen) || Boolean(isWriting);
+  };
 }
 
 /** Closes the front window, and the next ones until one isn't to be closed. */
@@ -179,7 +190,7 @@ export function openWindow(options: WindowOptions): OpenWindow {
     remove,
   };
 
-  openings += 1;
+  if (backdrop) covers += 1;
   open.push(entry);
   // The page has drawn some windows itself, in their place.
   if (!layer.isConnected) {
@@ -201,9 +212,6 @@ const escapeUses = new WeakMap<EventTarget, () => boolean>();
 export function takeEscape(element: HTMLElement, handler: () => boolean): void {
   escapeUses.set(element, handler);
 }
-
-const writtenIn =
-  'textarea, select, [contenteditable="true"], input:not([type="checkbox"], [type="radio"], [type="button"], [type="submit"], [type="range"])';
 
 function leaveByKey(front: Entry, event: KeyboardEvent): void {
   // Otherwise the same key would also clear a selection or end a mode behind the window.
@@ -250,18 +258,37 @@ function onPress(event: Event): void {
   });
 }
 
-/** Keeps the focus out of what is behind a window, whoever has moved it there. */
-function onFocus({ target }: FocusEvent): void {
-  if (!(target instanceof HTMLElement)) return;
-  const around = open.findLast(({ layer }) => layer.contains(target));
-  if (around) around.focused = target;
-  const cover = isBehindWindow(target) && open.findLast(({ options }) => options.backdrop);
-  if (cover) focusAgain(cover);
+let isSendingBack = false;
+
+/**
+ * Keeps the focus out of what is behind a window, whoever has moved it there. Neither side notices, because a field that
+ * is left might end its edit.
+ */
+function onFocusMove(event: FocusEvent): void {
+  const { type, target, relatedTarget } = event;
+  const isLeaving = type === 'blur' || type === 'focusout';
+  const next = isLeaving ? relatedTarget : target;
+  if (isSendingBack) event.stopImmediatePropagation();
+  if (isSendingBack || !(next instanceof HTMLElement)) return;
+  if (!isBehindWindow(next)) {
+    const around = isLeaving ? undefined : open.findLast(({ layer }) => layer.contains(next));
+    if (around) around.focused = next;
+    return;
+  }
+  event.stopImmediatePropagation();
+  const cover = type === 'focusin' && open.findLast(isCovering);
+  if (!cover) return;
+  isSendingBack = true;
+  if (relatedTarget instanceof HTMLElement && !isBehindWindow(relatedTarget)) relatedTarget.focus();
+  else focusAgain(cover);
+  isSendingBack = false;
 }
 
 if (typeof document !== 'undefined') {
   window.addEventListener('keydown', onKeyFirst, true);
   document.addEventListener('keydown', onKey);
   document.addEventListener('pointerdown', onPress, true);
-  document.addEventListener('focusin', onFocus, true);
+  for (const type of ['blur', 'focusout', 'focus', 'focusin'] as const) {
+    window.addEventListener(type, onFocusMove, true);
+  }
 }

@@ -43,10 +43,15 @@ const field = () => document.querySelector<HTMLInputElement>('.overlay input');
 const titles = () => [...document.querySelectorAll('.capture-title')].map((title) => title.textContent);
 const hint = () => document.querySelector('.capture-hint')?.textContent;
 
-test('an empty palette offers the available places, and Enter alone opens none of them', async () => {
+test('an empty palette offers the available places, Enter alone opens none of them, and Ctrl+Z undoes nothing', async () => {
   const lists = [makeList('Inbox', { isInbox: true, isDefault: true }), makeList('Home')];
   const { went, reopen } = open(makeStore({ lists }));
   expect(titles()).toEqual(['Today', 'All tasks', 'Home', 'Global Settings']);
+  const onPage = vi.fn<(event: KeyboardEvent) => void>();
+  document.addEventListener('keydown', onPage);
+  await userEvent.keyboard('{Control>}z{/Control}');
+  document.removeEventListener('keydown', onPage);
+  expect(onPage.mock.calls.filter(([{ key }]) => key === 'z')).toEqual([]);
   await userEvent.keyboard('{Enter}');
   expect([overlays(), went]).toEqual([0, []]);
 

@@ -9,6 +9,7 @@ import {
   makeSpan,
   setChildren,
 } from '#foundation/ui/element.ts';
+import { isUndoKey } from '#foundation/ui/fields.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
@@ -101,6 +102,8 @@ class FindPalette {
           if (event.target !== this.#input) event.preventDefault();
         },
         onKeyDown: (event) => {
+          // From an empty search, nothing is undone in the plan.
+          if (isUndoKey(event)) event.stopPropagation();
           if (!event.isComposing && this.#onKey(event)) event.preventDefault();
         },
       },
