@@ -24,7 +24,7 @@ import { importGoogleEvent } from '#plan/calendar/google-import.ts';
 import { type EventTime, isShownInPart } from '#plan/calendar/moved-event-times.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { clearCaptureDraft, readCaptureDraft } from '#tasks/capture/drafts.ts';
+import { dropCaptureDrafts } from '#tasks/capture/drafts.ts';
 import { afterWrite } from './calendar-sync.ts';
 import { sendDeletion } from './delete-event.ts';
 import { sendNewEvent } from './make-event.ts';
@@ -100,7 +100,7 @@ async function standingOf(unsent: UnsentEvent): Promise<Standing> {
 
 /** Shows an event that has been created, and deletes the draft that it was created from. */
 async function endNew(store: PlanStore, { id, sourceId }: CalendarEvent): Promise<void> {
-  if (readCaptureDraft()?.newId === id) clearCaptureDraft();
+  dropCaptureDrafts(({ newId }) => newId === id);
   await afterWrite(store, sourceId);
 }
 

@@ -48,9 +48,9 @@ export function openNewSharedTask(
   laneId: string | null,
   board: string | undefined,
   flags: SharedBoardFlags,
-  begun: BegunTask = draftOf(shareId) ?? {},
+  begun?: BegunTask,
 ): void {
-  const { title: begunTitle = '', ...typed } = begun;
+  const { title: begunTitle = '', ...typed } = begun ?? draftOf(shareId) ?? {};
   let isSaved = false;
   const name = textInput('Task name', begunTitle);
   name.ariaLabel = 'Name';
@@ -104,6 +104,8 @@ export function openNewSharedTask(
     focus: name,
     onClose: closed,
   });
+  // What is left from last time gives way to the first letter.
+  if (!begun) name.select();
   addEventListener('pagehide', leave);
   if (hasContent()) keep();
 }

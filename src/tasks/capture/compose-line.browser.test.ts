@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
-import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeList } from '#kit/plans.ts';
@@ -14,7 +13,7 @@ import { leaveFieldWithPage } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type ComposeLineOptions, renderTaskComposeLine } from './compose-line.ts';
 import { closeCreateSheet } from './create-frame.ts';
-import { readCaptureDraft, saveCaptureDraft } from './drafts.ts';
+import { readCaptureDrafts, saveCaptureDrafts } from './drafts.ts';
 
 // Events and notes can only be created if there are pages for them.
 registerPages({ calendar: () => document.body, notes: () => document.body });
@@ -110,10 +109,10 @@ test('Switching to another window or tab adds no half line, unless the page is c
   const look = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
   leaveFieldWithPage();
   await turn();
-  expect([titles(store), readCaptureDraft()?.title]).toEqual([[], 'Call']);
+  expect([titles(store), readCaptureDrafts()[0]?.title]).toEqual([[], 'Call']);
   look.mockRestore();
   document.dispatchEvent(new Event('visibilitychange'));
-  expect([document.activeElement, line().value, readCaptureDraft()]).toEqual([line(), 'Call', undefined]);
+  expect([document.activeElement, line().value, readCaptureDrafts()[0]]).toEqual([line(), 'Call', undefined]);
   await userEvent.keyboard(' Ann{Enter}');
   expect(titles(store)).toEqual(['Call Ann']);
 
@@ -123,7 +122,7 @@ test('Switching to another window or tab adds no half line, unless the page is c
   dispatchEvent(new Event('pagehide'));
   vi.restoreAllMocks();
   dispatchEvent(new Event('pageshow'));
-  expect([titles(store), readCaptureDraft()]).toEqual([['Sweep', 'Call Ann'], undefined]);
+  expect([titles(store), readCaptureDrafts()[0]]).toEqual([['Sweep', 'Call Ann'], undefined]);
 });
 
 test('A line that was left for the night still means the same day', async () => {
@@ -139,15 +138,15 @@ test('A line that was left for the night still means the same day', async () => 
 test('Switching to another tab adds no half line either while there is an older draft', async () => {
   const store = makeStore();
   showLine(store);
-  saveCaptureDraft({ kind: 'task', title: 'Older', noteHtml: '', noteText: '', description: '' });
+  saveCaptureDrafts([{ kind: 'task', title: 'Older', noteHtml: '', noteText: '', description: '' }]);
   await userEvent.keyboard('Call');
   const look = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
   leaveFieldWithPage();
   // The browser may end the page without another event.
-  expect(titles(store)).toEqual(['Call']);
+  expect([titles(store), readCaptureDrafts().map(({ title }) => title)]).toEqual([[], ['Call', 'Older']]);
   look.mockRestore();
   document.dispatchEvent(new Event('visibilitychange'));
-  expect([titles(store), line().value, readCaptureDraft()?.title]).toEqual([[], 'Call', 'Older']);
+  expect([titles(store), line().value, readCaptureDrafts()[0]?.title]).toEqual([[], 'Call', 'Older']);
 });
 
 test('The Create sheet takes over the line for more details or for another kind', async () => {
@@ -169,17 +168,13 @@ test('The Create sheet takes over the line for more details or for another kind'
   expect(titles(store)).toEqual(['Sweep']);
 });
 
-test('If the sheet keeps an older draft, a line that was not added returns to its field', async () => {
+test('A line that was handed to the sheet but not added is a draft, beside an older one', async () => {
   const store = makeStore();
   localStorage.setItem('orvane.capture.draft', JSON.stringify({ kind: 'task', title: 'Call Ann' }));
   showLine(store);
   await userEvent.keyboard('Sweep');
   press('Add with more details', line().parentElement ?? main);
   pressKey('Escape');
-  expect(line().value).toBe('Sweep');
-  expect(localStorage.getItem('orvane.capture.draft')).toContain('Call Ann');
-  // Another change redraws the page.
-  store.addTask('Iron');
-  drawNow();
-  expect([main.textContent?.endsWith('1 tasks'), line().value]).toEqual([true, 'Sweep']);
+  expect([titles(store), line().value]).toEqual([[], '']);
+  expect(readCaptureDrafts().map(({ title }) => title)).toEqual(['Sweep', 'Call Ann']);
 });

@@ -5,8 +5,6 @@ import { offerWordsBack, onFieldLeft } from '#foundation/ui/fields.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { ownState } from '#foundation/ui/parts.ts';
-import { drawNow } from '#foundation/ui/redraw.ts';
-import { removeToasts } from '#foundation/ui/toasts.ts';
 import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import { readTypePrefix } from '#plan/typing/type-letters.ts';
 import { isKindOffered } from '#shell/offered-kinds.ts';
@@ -16,7 +14,13 @@ import { registerPagePieces } from '#shell/page-builders.ts';
 import { afterFocusMoved } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openNew } from './create-sheet.ts';
-import { clearCaptureDraft, isPageClosing, readCaptureDraft, saveCaptureDraft } from './drafts.ts';
+import {
+  type CaptureDraft,
+  dropCaptureDrafts,
+  isPageClosing,
+  readCaptureDrafts,
+  saveCaptureDrafts,
+} from './drafts.ts';
 import { bindEnterAction } from './enter-key.ts';
 import { addPlainTask, addTypedTask, taskAddedText } from './typed-task.ts';
 
@@ -36,8 +40,6 @@ const lineClass = 'compose-line';
 export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOptions): HTMLElement {
   const { board, key, toast, after, quiet } = options;
   const listId = board && listIdOfBoard(store.data, board);
-  // Text that the Create sheet has returned. It is kept through redraws until the person continues with it.
-  const givenBack = ownState('given back', { text: '' }).value;
   // The words for days in a line that was left for the night mean those of the evening.
   const lastTyped = ownState('last typed', { at: Date.now() }).value;
 
@@ -49,10 +51,6 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
     autocomplete: 'off',
     spellcheck: true,
     enterKeyHint: 'done',
-    value: givenBack.text,
-    onFocus: () => {
-      givenBack.text = '';
-    },
     onInput: () => {
       lastTyped.at = Date.now();
     },
@@ -69,27 +67,15 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
     return text;
   };
 
-  const openSheet = (text: string, sheet: Pick<NewItemOptions, 'kind' | 'title' | 'make'>) => {
-    const giveBack = (hasAdded: boolean) => {
-      // The sheet stores unfinished text as a draft. If it keeps an older draft instead, the text returns to this
-      // field.
-      if (!hasAdded && text.trim() && readCaptureDraft()?.title !== sheet.title)
-        givenBack.text = fieldNow().value = text;
-    };
+  const openSheet = (sheet: Pick<NewItemOptions, 'kind' | 'title' | 'make'>) => {
     field.blur();
-    openNew(store, {
-      ...sheet,
-      order: [sheet.kind],
-      board,
-      toast,
-      onClose: giveBack,
-    });
+    openNew(store, { ...sheet, order: [sheet.kind], board, toast });
   };
   const openDetails = () => {
     const title = take();
     // Only a plain task is created here, because the sheet has already interpreted the line.
     const make = (name: string) => after?.(addPlainTask(store, name, listId));
-    openSheet(title, { kind: 'task', title, ...(after && { make }) });
+    openSheet({ kind: 'task', title, ...(after && { make }) });
   };
 
   const add = () => {
@@ -98,7 +84,7 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
     const read = readTypePrefix(store.data, typed);
     const prefix = read && isKindOffered(read.kind) ? read : undefined;
     if (prefix && prefix.kind !== 'task') {
-      openSheet(typed, { kind: prefix.kind, title: prefix.rest });
+      openSheet({ kind: prefix.kind, title: prefix.rest });
       return;
     }
     const text = (prefix?.rest ?? typed).trim();
@@ -130,21 +116,6 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
     document.addEventListener('visibilitychange', look, back);
     return back;
   };
-  /** Adds the text while the page is hidden, and takes that back when the person returns, who may have half a line. */
-  const addForNow = () => {
-    const title = field.value;
-    const before = store.lastUndo;
-    add();
-    const step = store.lastUndo;
-    if (step === before) return;
-    onReturn((line) => {
-      if (line.value || store.undoThis(step) === undefined) return;
-      removeToasts();
-      drawNow();
-      fieldNow().value = title;
-      fieldNow().focus({ preventScroll: true });
-    });
-  };
   /**
    * Stores the text as a draft while the page is hidden, because it may be half a line that the person goes on with. It
    * is added when the page is closed.
@@ -156,28 +127,18 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
       add();
       return;
     }
-    // There is only one draft, and an older one must not be lost.
-    if (readCaptureDraft()) {
-      addForNow();
-      return;
-    }
-    saveCaptureDraft({
-      kind: 'task',
-      title,
-      titleAt: lastTyped.at,
-      noteHtml: '',
-      noteText: '',
-      description: '',
-      isOpen: true,
-    });
+    const draft = { title, titleAt: lastTyped.at, noteHtml: '', noteText: '', description: '' };
+    saveCaptureDrafts([{ kind: 'task', ...draft }, ...readCaptureDrafts()], true);
+    const isThis = ({ titleAt }: CaptureDraft) => titleAt === draft.titleAt;
     const back = onReturn((line) => {
-      if (readCaptureDraft()?.title !== title) return;
-      line.value ||= title;
-      clearCaptureDraft();
+      // Another tab may have added it since.
+      if (!['', title].includes(line.value) || !readCaptureDrafts().some(isThis)) return;
+      line.value = title;
+      dropCaptureDrafts(isThis);
     });
     const addAfterAll = () => {
       back.abort();
-      if (readCaptureDraft()?.title === title) clearCaptureDraft();
+      dropCaptureDrafts(isThis);
       add();
     };
     // This comes before the listener that saves the plan.

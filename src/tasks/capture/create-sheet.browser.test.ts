@@ -15,7 +15,7 @@ import { closeTaskWindow, openTaskWindow } from '#tasks/window/task-window.ts';
 import { captureParts, registerCaptureParts } from './capture-parts.ts';
 import { closeCreateSheet } from './create-frame.ts';
 import { openNew } from './create-sheet.ts';
-import { readCaptureDraft } from './drafts.ts';
+import { readCaptureDrafts } from './drafts.ts';
 
 registerOpeners({ openTaskWindow });
 
@@ -181,7 +181,51 @@ describe('a draft', () => {
     press('Start over');
     expect(title()).toBe('');
     pressKey('Escape');
-    expect(readCaptureDraft()).toBeUndefined();
+    expect(readCaptureDrafts()[0]).toBeUndefined();
+  });
+
+  test('gives way whole to the first letter, also after a press on the field, and can be brought back', async () => {
+    const store = makeStore();
+    open(store);
+    await type('Weekly thing');
+    await userEvent.type(field('Task description or details'), 'About the roof');
+    pressKey('Escape');
+    open(store);
+    await userEvent.click(field('Title'));
+    await type('Buy milk{Enter}');
+    await vi.waitFor(() => expect(store.data.tasks).toMatchObject([{ title: 'Buy milk' }]));
+    expect(store.data.tasks[0]?.note ?? '').toBe('');
+
+    open(store);
+    await type('Bread');
+    press('Bring back');
+    expect(title()).toBe('Weekly thing');
+    await type('s{Enter}');
+    await vi.waitFor(() => expect(store.data.tasks).toHaveLength(2));
+    expect(store.data.tasks).toContainEqual(
+      expect.objectContaining({ title: 'Weekly things', note: 'About the roof' }),
+    );
+    // What it has replaced is a draft now.
+    open(store);
+    expect(title()).toBe('Bread');
+    await type('{Backspace}');
+    pressKey('Escape');
+    expect(readCaptureDrafts()).toEqual([]);
+  });
+
+  test('can be continued with the arrow keys or a second press', async () => {
+    const store = makeStore();
+    open(store);
+    await type('Call');
+    pressKey('Escape');
+    open(store);
+    await type('{End} Ann');
+    pressKey('Escape');
+    open(store);
+    await userEvent.click(field('Title'));
+    await userEvent.click(field('Title'));
+    await type('{End}a{Enter}');
+    await vi.waitFor(() => expect(store.data.tasks).toMatchObject([{ title: 'Call Anna' }]));
   });
 
   test('is deleted with the chosen reminder when the person starts over', async () => {
@@ -226,7 +270,7 @@ describe('a draft', () => {
     await type('Call Ann');
     history.back();
     await vi.waitFor(() => expect(isOpen()).toBe(false));
-    expect(readCaptureDraft()?.title).toBe('Call Ann');
+    expect(readCaptureDrafts()[0]?.title).toBe('Call Ann');
   });
 
   test('is kept by a sheet that did not offer it', async () => {
@@ -237,15 +281,15 @@ describe('a draft', () => {
     const slot = { date: '2026-03-05', start: '10:00' };
     open(store, { slot });
     pressKey('Escape');
-    expect(readCaptureDraft()?.title).toBe('Call Ann');
+    expect(readCaptureDrafts()[0]?.title).toBe('Call Ann');
     open(store, { slot });
     await type('Walk');
     press('Save');
-    expect(readCaptureDraft()?.title).toBe('Call Ann');
+    expect(readCaptureDrafts()[0]?.title).toBe('Call Ann');
     open(store, { slot });
     await type('Swim');
     pressKey('Escape');
-    expect(readCaptureDraft()?.title).toBe('Swim');
+    expect(readCaptureDrafts()[0]?.title).toBe('Swim');
   });
 
   test('of a note is still there after something else was added', async () => {
@@ -259,7 +303,7 @@ describe('a draft', () => {
     expect(field('Note').value).toBe('Two pages of thoughts');
     press('Save');
     expect(store.data.notes).toEqual([expect.objectContaining({ body: 'Two pages of thoughts' })]);
-    expect(readCaptureDraft()).toBeUndefined();
+    expect(readCaptureDrafts()[0]).toBeUndefined();
   });
 
   test('of a note includes its sketch, however the sheet is closed, until the note is added', async () => {
@@ -281,7 +325,7 @@ describe('a draft', () => {
     expect(openSketchEditor.mock.lastCall?.[1]).toEqual(sketch);
     press('Save');
     expect(store.data.notes).toMatchObject([{ sketches: [sketch] }]);
-    expect(readCaptureDraft()).toBeUndefined();
+    expect(readCaptureDrafts()[0]).toBeUndefined();
   });
 
   test('is stored while it is written, and an older draft returns after it was added', async () => {
@@ -291,21 +335,21 @@ describe('a draft', () => {
     pressKey('Escape');
     open(store, { slot: { date: '2026-03-05', start: '10:00' } });
     await type('Walk');
-    await vi.waitFor(() => expect(readCaptureDraft()?.title).toBe('Walk'), 5_000);
+    await vi.waitFor(() => expect(readCaptureDrafts()[0]?.title).toBe('Walk'), 5_000);
     press('Save');
-    expect(readCaptureDraft()?.title).toBe('Call Ann');
+    expect(readCaptureDrafts()[0]?.title).toBe('Call Ann');
   });
 
   test('is only offered by another tab when it is no longer being written', async () => {
     const store = makeStore();
     open(store);
     await type('Call Ann');
-    await vi.waitFor(() => expect(readCaptureDraft()?.title).toBe('Call Ann'), 5_000);
+    await vi.waitFor(() => expect(readCaptureDrafts()[0]?.title).toBe('Call Ann'), 5_000);
     // As the other tabs see it.
     const key = 'orvane.capture.draft';
     const offered = () => {
       dispatchEvent(new StorageEvent('storage', { key }));
-      return readCaptureDraft()?.title;
+      return readCaptureDrafts()[0]?.title;
     };
     expect(offered()).toBeUndefined();
     dispatchEvent(new Event('pagehide'));
@@ -336,9 +380,9 @@ describe('a draft', () => {
     vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
     document.dispatchEvent(new Event('visibilitychange'));
     vi.restoreAllMocks();
-    expect(readCaptureDraft()?.title).toBe('Call Ann');
+    expect(readCaptureDrafts()[0]?.title).toBe('Call Ann');
     press('Save');
-    expect(readCaptureDraft()).toBeUndefined();
+    expect(readCaptureDrafts()[0]).toBeUndefined();
   });
 
   test('of a line that was left together with the page is stored, and an older draft returns with the page', async () => {
@@ -348,11 +392,11 @@ describe('a draft', () => {
     pressKey('Escape');
     const look = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
     open(store, { kind: 'note', title: 'Gift ideas' });
-    expect(readCaptureDraft()).toMatchObject({ kind: 'note', title: 'Gift ideas' });
+    expect(readCaptureDrafts()[0]).toMatchObject({ kind: 'note', title: 'Gift ideas' });
     look.mockRestore();
     document.dispatchEvent(new Event('visibilitychange'));
     press('Save');
-    expect(readCaptureDraft()?.title).toBe('Call Ann');
+    expect(readCaptureDrafts()[0]?.title).toBe('Call Ann');
   });
 });
 

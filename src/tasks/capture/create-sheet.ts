@@ -14,12 +14,12 @@ import { createFields } from './create-fields.ts';
 import { anchorSheetNear, type CreateFrame, closeCreateSheet, openCreateFrame } from './create-frame.ts';
 import { createKindLabels, createTitlePlaceholders, NEW_LABEL } from './create-kinds.ts';
 import { canSave, saveNewItem } from './create-save.ts';
+import { DraftBar } from './draft-bar.ts';
 import { DraftKeeper } from './draft-keeper.ts';
-import { clearCaptureDraft, readCaptureDraft } from './drafts.ts';
 import { bindEnterAction } from './enter-key.ts';
 import { usualCalendarId } from './event-calendars.ts';
 import { openKindMenu } from './kind-menu.ts';
-import { type NewItem, newEventTime, newItem, readTitle, usualNotice } from './new-item.ts';
+import { type NewItem, newEventTime, newItem, readTitle } from './new-item.ts';
 import type { SavingSheet } from './saving-sheet.ts';
 import { readKinds, ShownLine } from './shown-line.ts';
 import { showUnderstood } from './understood-chips.ts';
@@ -81,11 +81,6 @@ class CreateSheet implements SavingSheet {
     'aria-label': 'Title',
   });
   readonly #chips = makeDiv('newitem-chips');
-  readonly #oldDraft = makeDiv(
-    'newitem-draft',
-    makeSpan('', 'From last time'),
-    makeButton('newitem-adder', () => this.#startOver(), 'Start over'),
-  );
   readonly #fields = makeDiv('newitem-fields');
   readonly #message = makeDiv('newitem-message');
   readonly #more = makeButton('newitem-more', () => this.#save(true), 'More options');
@@ -94,24 +89,8 @@ class CreateSheet implements SavingSheet {
   constructor(store: PlanStore, options: NewItemOptions) {
     this.#options = options;
     this.item = newItem(store, options, usualCalendarId(store.data));
-    const stored = options.fromNote ? undefined : readCaptureDraft();
-    const isOffered =
-      stored !== undefined &&
-      !options.title &&
-      !options.slot &&
-      (options.anyKind === true || stored.kind === options.kind);
-    if (stored) {
-      const { noteHtml: html, noteText: text, sketch, showsSketch = false } = stored;
-      Object.assign(this.item.typed, { html, text });
-      Object.assign(this.item.note, { sketch, showsSketch });
-    }
-    if (isOffered) {
-      this.item.kind = stored.kind;
-      const { title, titleAt = Date.now(), description } = stored;
-      Object.assign(this.item.typed, { title, titleAt, description });
-      Object.assign(this.item.event, stored.time, stored.newId && { newId: stored.newId });
-    }
-    this.#draft = new DraftKeeper(this.item, stored, isOffered);
+    this.#draft = new DraftKeeper(this.item);
+    const draftBar = new DraftBar(this.item, this.#title, this.#draft);
     this.#line = new ShownLine(this.item);
 
     this.#kind.title = 'Change the type';
@@ -129,7 +108,7 @@ class CreateSheet implements SavingSheet {
       body: [
         this.#title,
         this.#chips,
-        isOffered && this.#oldDraft,
+        draftBar.element,
         this.#fields,
         makeDiv('newitem-foot', this.#message, this.#more, this.#add),
       ],
@@ -137,9 +116,11 @@ class CreateSheet implements SavingSheet {
       onClose: () => this.#onClose(),
     });
     this.#frame.sheet.addEventListener('input', this.#keepSoon);
+    draftBar.offer();
     keepFilled(this.#kind, () => this.#drawKind());
     keepFilled(this.#pin, () => this.#drawPin());
     keepFilled(this.#chips, () => this.#drawChips());
+    keepFilled(draftBar.element, () => draftBar.draw());
     keepFilled(this.#fields, () => this.#drawFields());
     keepFilled(this.#add, () => this.#drawAdd());
     // The title of a note was not typed in this line, so it can't have a prefix.
@@ -152,8 +133,7 @@ class CreateSheet implements SavingSheet {
 
   // The device may close the application while it is in the background.
   #keepWhenHidden = () => {
-    if (document.visibilityState !== 'hidden') this.#draft.comeBack();
-    else if (!this.#hasAdded) this.#draft.keep(true);
+    if (document.visibilityState === 'hidden' && !this.#hasAdded) this.#draft.keep(true);
   };
 
   // The application may also be closed without any event, so drafts are stored during each pause.
@@ -296,24 +276,6 @@ class CreateSheet implements SavingSheet {
     this.#setTitle(waitingTitle);
     this.#switchKind('goal');
     return true;
-  }
-
-  #startOver(): void {
-    this.#title.value = '';
-    this.item.typed = { title: '', titleAt: Date.now(), description: '', html: '', text: '' };
-    Object.assign(this.item.note, { sketch: undefined, showsSketch: false });
-    const untouched = { day: undefined, repeat: undefined };
-    const noTimes = { start: undefined, minutes: undefined, earlyEnd: undefined, allDay: undefined };
-    Object.assign(this.item.event, untouched, noTimes, { notice: usualNotice });
-    const noDeadline = { deadline: null, deadlineTime: null };
-    Object.assign(this.item.task, untouched, noDeadline, {
-      time: undefined,
-      clearedTime: undefined,
-      reminder: undefined,
-    });
-    clearCaptureDraft();
-    this.#oldDraft.remove();
-    this.#title.focus();
   }
 
   async #save(thenOpen: boolean): Promise<void> {

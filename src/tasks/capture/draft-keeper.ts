@@ -1,96 +1,79 @@
-import type { CreateKind } from '#shell/openers.ts';
-import { type CaptureDraft, clearCaptureDraft, draftOwner, saveCaptureDraft } from './drafts.ts';
+import { type CaptureDraft, draftOwner, readCaptureDrafts, saveCaptureDrafts } from './drafts.ts';
 import { chosenEventTime, type NewItem } from './new-item.ts';
 
-/**
- * Stores the unfinished content of a Create sheet as a draft for the next one. If there was already a draft that this
- * sheet didn't offer, it is only replaced if the person has typed something else and not added it.
- */
+/** What was typed and drawn in a Create sheet, if there is anything. */
+function draftOf(item: NewItem): CaptureDraft | undefined {
+  const { typed, note, goal, event } = item;
+  const { title, titleAt, description, html: noteHtml, text: noteText } = typed;
+  const { sketch, showsSketch } = note;
+  const { waitingTitle } = goal;
+  if (!sketch && ![title, waitingTitle, description, noteText].some((each) => each?.trim())) return undefined;
+  const kind = waitingTitle ? 'goal' : item.kind;
+  return {
+    kind,
+    title: waitingTitle || title,
+    titleAt,
+    noteHtml,
+    noteText,
+    description,
+    time: kind === 'event' ? chosenEventTime(item) : undefined,
+    ...(kind === 'event' && event.newId && { newId: event.newId }),
+    ...(sketch && { sketch, showsSketch }),
+  };
+}
+
+/** Stores the unfinished content of a Create sheet as a draft, in front of the older ones. */
 export class DraftKeeper {
   readonly #owner = draftOwner();
   readonly #item: NewItem;
-  readonly #stored: CaptureDraft | undefined;
-  /** Whether the stored draft belongs to this sheet: either the sheet has offered it, or it has stored it itself. */
-  #isOwn: boolean;
-  /** Whether the content of this sheet currently replaces an older draft in the storage. */
-  #isInPlaceOfOlder = false;
+  /** The drafts that are not in the sheet. */
+  #others: readonly CaptureDraft[];
+  /** Whether the content of the sheet is stored among the drafts. */
+  #isStored = false;
 
-  constructor(item: NewItem, stored: CaptureDraft | undefined, isOffered: boolean) {
+  constructor(item: NewItem) {
     this.#item = item;
-    this.#stored = stored;
-    this.#isOwn = isOffered;
+    this.#others = item.options.fromNote ? [] : readCaptureDrafts();
   }
 
-  #write(kind: CreateKind, title: string, description = '', isOpen = false): void {
-    const { typed, note, event } = this.#item;
-    const time = kind === 'event' ? chosenEventTime(this.#item) : undefined;
-    const { sketch, showsSketch } = note;
-    const drawn = sketch && { sketch, showsSketch };
-    saveCaptureDraft({
-      kind,
-      title,
-      titleAt: typed.titleAt,
-      noteHtml: typed.html,
-      noteText: typed.text,
-      description,
-      time,
-      ...(kind === 'event' && event.newId && { newId: event.newId }),
-      ...drawn,
-      ...(isOpen && { isOpen }),
-    });
-    this.#isOwn = true;
+  /** The newest of the drafts that are not in the sheet. */
+  get newest(): CaptureDraft | undefined {
+    return this.#others[0];
   }
 
-  /**
-   * Stores what was typed and drawn but not added. While the sheet is open, this also includes text that was typed
-   * elsewhere and has opened the sheet. In that case an older draft is only replaced until the sheet closes.
-   */
+  /** Called when the sheet is about to show a draft. What it has shown until then is returned, and becomes a draft. */
+  take(draft: CaptureDraft): CaptureDraft | undefined {
+    const before = this.setAside(true);
+    this.#others = this.#others.filter((each) => each !== draft);
+    this.#isStored = true;
+    return before;
+  }
+
+  /** Called when something else is about to be typed in the sheet. Returns its content, which can stay a draft. */
+  setAside(staysDraft: boolean): CaptureDraft | undefined {
+    const draft = draftOf(this.#item);
+    if (draft && staysDraft) this.#others = [draft, ...this.#others];
+    return draft;
+  }
+
+  #store(draft: CaptureDraft | undefined, isOpen = false): void {
+    // After another person has signed in, the drafts are theirs.
+    if (this.#item.options.fromNote || draftOwner() !== this.#owner) return;
+    if (!draft && !this.#isStored) return;
+    this.#isStored = draft !== undefined;
+    saveCaptureDrafts(draft ? [draft, ...this.#others] : this.#others, isOpen && this.#isStored);
+  }
+
+  /** Stores what was typed and drawn but not added. `isOpen` says that the person still goes on with it. */
   keep(isOpen = false): void {
-    const { typed, note, goal, options } = this.#item;
-    if (options.fromNote || draftOwner() !== this.#owner) return;
-    if (!isOpen) this.comeBack();
-    const { waitingTitle } = goal;
-    const kind = waitingTitle ? 'goal' : this.#item.kind;
-    const title = waitingTitle || typed.title;
-    const { description, text } = typed;
-    const isTouched =
-      title !== (options.title ?? '') ||
-      text !== (this.#stored?.noteText ?? '') ||
-      description !== '' ||
-      note.sketch !== this.#stored?.sketch;
-    if (!note.sketch && ![title, text, description].some((each) => each.trim())) {
-      if (this.#isOwn) clearCaptureDraft();
-      else this.comeBack();
-    } else if (this.#isOwn || isTouched || !this.#stored || (isOpen && title.trim())) {
-      const hasOlder = !this.#isOwn && this.#stored !== undefined;
-      this.#write(kind, title, description, isOpen);
-      if (isOpen && hasOlder) {
-        this.#isOwn = false;
-        this.#isInPlaceOfOlder = true;
-      }
-    }
+    this.#store(draftOf(this.#item), isOpen);
   }
 
-  /** Restores an older draft that was replaced while the sheet was open. */
-  comeBack(): void {
-    if (this.#isInPlaceOfOlder && this.#stored && draftOwner() === this.#owner)
-      saveCaptureDraft(this.#stored);
-    this.#isInPlaceOfOlder = false;
-  }
-
-  /**
-   * Removes the draft after its content was added to the plan. If something else than a note was added, an unfinished
-   * note stays.
-   */
+  /** Removes what was added to the plan. If that was something else than a note, an unfinished note stays. */
   settle(): void {
-    const { kind, typed, note, options } = this.#item;
-    if (options.fromNote) return;
-    this.comeBack();
-    const others = this.#isOwn ? undefined : this.#stored;
-    const isNote = kind === 'note';
-    const hasText = typed.text.trim() && typed.text !== others?.noteText;
-    const hasSketch = note.sketch && note.sketch !== others?.sketch;
-    if (!isNote && (hasText || hasSketch)) this.#write('note', others?.title ?? '');
-    else if (this.#isOwn || (isNote && (others?.noteText.trim() || others?.sketch))) clearCaptureDraft();
+    const { kind, typed, note } = this.#item;
+    const isUnfinishedNote = kind !== 'note' && (typed.text.trim() || note.sketch);
+    const draft = isUnfinishedNote ? draftOf(this.#item) : undefined;
+    this.#store(draft && { ...draft, kind: 'note', title: '', description: '', time: undefined });
   }
 }

@@ -29,9 +29,17 @@ export interface CaptureDraft {
   /** The sketch of a note, and whether it was shown instead of the text. */
   sketch?: Sketch | undefined;
   showsSketch?: boolean;
-  /** Whether the draft is still being written, in a sheet that is open. */
+}
+
+/** How the drafts are stored: the newest one, and with it those that it came after. */
+interface StoredDrafts extends CaptureDraft {
+  older?: readonly CaptureDraft[];
+  /** Whether the newest one is still being written, in a sheet that is open. */
   isOpen?: boolean;
 }
+
+/** The number of drafts that are kept. */
+const mostDrafts = 10;
 
 /** The unfinished content of the small dialog for quick adding. */
 export interface QuickAddDraft {
@@ -43,7 +51,7 @@ export interface QuickAddDraft {
 /** Identifies the person whose plan is on this device. A draft is never offered to another person. */
 export const draftOwner = (): string | undefined => readSyncMeta().planId;
 
-const captureDraft = new DraftOfTabs<CaptureDraft>('orvane.capture.draft');
+const captureDraft = new DraftOfTabs<StoredDrafts>('orvane.capture.draft');
 
 let isClosing = false;
 
@@ -83,11 +91,8 @@ function readDraftTime(time: Partial<DraftTime> | null | undefined): DraftTime |
   return { day, start, minutes, allDay: allDay === true };
 }
 
-/** The draft of the Create sheet, if it has any content and isn't being written in another tab. */
-export function readCaptureDraft(): CaptureDraft | undefined {
-  if (captureDraft.isWrittenElsewhere) return undefined;
+function readDraft(stored: Partial<CaptureDraft>): CaptureDraft | undefined {
   const telling = ['title', 'noteText', 'description'] as const;
-  const stored = captureDraft.read() ?? {};
   const { sketch: drawn, showsSketch, newId, titleAt } = stored;
   const sketch = normalizeSketch(drawn);
   const draft = readTexts({ ...stored }, ['noteHtml', ...telling], telling, sketch !== undefined);
@@ -104,14 +109,33 @@ export function readCaptureDraft(): CaptureDraft | undefined {
   );
 }
 
-export function saveCaptureDraft({ isOpen, ...draft }: CaptureDraft): void {
-  const stored = { ...draft, ...(isOpen && !isClosing && { isOpen }) };
+/**
+ * What was typed in the Create sheet but not added, the newest first. None while another tab is writing there.
+ */
+export function readCaptureDrafts(): CaptureDraft[] {
+  const stored = captureDraft.read();
+  if (!stored || captureDraft.isWrittenElsewhere) return [];
+  const older = Array.isArray(stored.older) ? stored.older : [];
+  return [stored, ...older].map((each) => readDraft({ ...each })).filter((draft) => draft !== undefined);
+}
+
+/** Stores all drafts, the newest first. `isOpen` says that it is still being written. */
+export function saveCaptureDrafts(drafts: readonly CaptureDraft[], isOpen = false): void {
+  const [newest, ...older] = drafts.slice(0, mostDrafts);
+  if (!newest) {
+    captureDraft.clear();
+    return;
+  }
+  const stored = { ...newest, ...(older.length && { older }), ...(isOpen && !isClosing && { isOpen }) };
   // The storage may have room for the text, but not for a large sketch.
   if (!captureDraft.write(stored)) captureDraft.write({ ...stored, sketch: undefined });
 }
 
-export function clearCaptureDraft(): void {
-  captureDraft.clear();
+/** Deletes drafts that were added or continued elsewhere. */
+export function dropCaptureDrafts(isGone: (draft: CaptureDraft) => boolean): void {
+  const drafts = readCaptureDrafts();
+  const left = drafts.filter((draft) => !isGone(draft));
+  if (left.length < drafts.length) saveCaptureDrafts(left);
 }
 
 /** The draft of the quick-add dialog for a kind, if it has any content. */

@@ -137,6 +137,8 @@ class QuickAddDialog {
         onClose();
       },
     });
+    // A draft gives way to the first letter.
+    this.#title.select();
     if (this.#kind === 'note') return;
     keepFilled(this.#chips, () => this.#drawChips());
     keepFilled(this.#rows, () => {
