@@ -133,13 +133,16 @@ export class ArchiveTooLargeError extends Error {
   }
 }
 
+/** A piece can expand to a thousand times its size, all at once. */
+const pieceLength = 4096;
+
 /** Decompresses a file. Stops with an error as soon as there are more than `most` bytes. */
 async function inflate(data: Uint8Array<ArrayBuffer>, most: number): Promise<Uint8Array<ArrayBuffer>> {
   let at = 0;
   const packed = new ReadableStream<Uint8Array<ArrayBuffer>>({
     pull(pieces) {
-      pieces.enqueue(data.subarray(at, at + 4096));
-      at += 4096;
+      pieces.enqueue(data.subarray(at, at + pieceLength));
+      at += pieceLength;
       if (at >= data.length) pieces.close();
     },
   });

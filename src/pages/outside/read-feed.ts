@@ -23,6 +23,12 @@ const formats = /<\/?(?:b|em|i|strong|su[bp])>/gi;
 
 const textOf = (element: Element | null | undefined) => element?.textContent?.trim() ?? '';
 
+/** The beginning of a summary. Only as much is read as it can take, since some feeds contain whole articles. */
+function shorten(text: string): string {
+  const start = cutText(text.trimStart(), 50 * longestSummary);
+  return cutText(foldSpaces(readReferences(start)), longestSummary);
+}
+
 /** The link to the story itself. In some feeds, links to its comments or files come first. */
 function storyLink(item: Element): string {
   const links = [...item.querySelectorAll('link')];
@@ -35,8 +41,10 @@ export function parseFeed(text: string): NewsItem[] {
   const feed = new DOMParser().parseFromString(text.trim(), 'text/xml');
   if (feed.querySelector('parsererror') || !feed.querySelector('channel, feed')) throw new Error(unreadable);
   const source = readReferences(textOf(feed.querySelector('channel > title, feed > title')));
-  return [...feed.querySelectorAll('item, entry')].flatMap((item) => {
-    if (item.parentElement?.closest('item, entry')) return [];
+  const items = [...feed.querySelectorAll('item, entry')];
+  // The text of an item inside another one would be read again with each of the outer ones.
+  const stories = items.filter((item) => !item.parentElement?.closest('item, entry'));
+  return stories.flatMap((item) => {
     // Many feeds escape these texts twice.
     const title = readReferences(textOf(item.querySelector('title')))
       .replace(formats, '')
@@ -49,7 +57,7 @@ export function parseFeed(text: string): NewsItem[] {
       link,
       at: Date.parse(textOf(item.querySelector('pubDate, published, updated, date'))) || 0,
       source,
-      summary: cutText(foldSpaces(readReferences(markup.replace(/<[^<>]*>/g, ' '))), longestSummary),
+      summary: shorten(markup.replace(/<[^<>]*>/g, ' ')),
     };
   });
 }
