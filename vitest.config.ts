@@ -75,6 +75,7 @@ export default defineConfig({
             ...patience.setupFiles,
             'tests/kit/fresh-device.ts',
             'tests/kit/way-back.ts',
+            'tests/kit/own-presses.ts',
             'tests/kit/drawn-after-events.ts',
           ],
           include: ['src/**/*.browser.test.ts'],

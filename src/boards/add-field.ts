@@ -2,26 +2,17 @@ import { buildElement } from '#foundation/ui/element.ts';
 import { onFieldLeft } from '#foundation/ui/fields.ts';
 import { takeEscape } from '#foundation/ui/floating.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
-import { afterFocusMoved } from '#shell/typing.ts';
-
-type TextField = HTMLInputElement | HTMLTextAreaElement;
-
-const isTextField = (element: Element | null) =>
-  element?.matches('input, textarea, select, [contenteditable="true"]') ?? false;
+import { afterFocusMoved, isField } from '#shell/typing.ts';
 
 /**
- * Focuses a field that was just drawn, with the caret at its end. This is repeated for a moment, because the redraw
- * around the field can take the focus away again. It stops if the person starts writing somewhere else.
+ * Focuses a field as soon as it is on the page, with the caret at its end, unless the person is writing somewhere else.
  */
-export function focusDrawnField(field: TextField): void {
-  const take = () => {
-    if (!field.isConnected || isTextField(document.activeElement)) return;
+export function focusDrawnField(field: HTMLInputElement | HTMLTextAreaElement): void {
+  queueMicrotask(() => {
+    if (isField(document.activeElement)) return;
     field.focus({ preventScroll: true });
     field.setSelectionRange(field.value.length, field.value.length);
-  };
-  queueMicrotask(take);
-  requestAnimationFrame(take);
-  for (const wait of [0, 30, 120, 300]) setTimeout(take, wait);
+  });
 }
 
 /** Runs an action when the person has left a field, but not when a redraw has removed the field. */

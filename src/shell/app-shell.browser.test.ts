@@ -130,11 +130,8 @@ test('letters work as shortcuts, except while the person types or a window is op
 
   await userEvent.fill(page.getByLabelText('First'), 'd');
   await userEvent.keyboard('d');
-  document.querySelector('input')?.blur();
-  await userEvent.keyboard('d');
   expect(shell.current).toBe('notes');
-  const now = Date.now();
-  vi.spyOn(Date, 'now').mockReturnValue(now + 3_000);
+  document.querySelector('input')?.blur();
   await userEvent.keyboard('d');
   expect(shell.current).toBe('today');
 });

@@ -1,6 +1,5 @@
 import './shell.css';
 import './print.css';
-import '#foundation/ui/impatient-tap.ts';
 import { localNotices } from '#device/notices.ts';
 import { loadAhead } from '#foundation/ahead-of-use.ts';
 import { todayKey } from '#foundation/dates.ts';
@@ -13,6 +12,7 @@ import { Screen } from '#foundation/ui/parts.ts';
 import { followChanges } from '#foundation/ui/redraw.ts';
 import { isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
+import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
 import { removeSheets } from '#foundation/ui/sheet.ts';
 import { removeToasts } from '#foundation/ui/toasts.ts';
 import { isWindowOpen } from '#foundation/ui/windows.ts';
@@ -383,6 +383,7 @@ export class AppShell extends ShellCore {
 
     // The remembered state belongs to the parts of the previous page.
     if (isArriving) this.#beginPage();
+    if (isArriving && this.#pressed instanceof Node && main.contains(this.#pressed)) ignoreSecondPress();
     const screen = this.#page.draw(() => buildScreen(this));
     setChildren(main, screen);
     this.drawnRoute = route;

@@ -5,7 +5,7 @@ import { openNewItem } from './new-items.ts';
 import type { CreateKind } from './openers.ts';
 import type { ShellCore } from './shell-core.ts';
 import { letGoOnEscape } from './shell-state.ts';
-import { afterTypingMs, isField, openNextLine } from './typing.ts';
+import { isField, openNextLine } from './typing.ts';
 import { undoNewest } from './undo.ts';
 
 /** What a letter opens: the Create sheet, the search, a mode, or the planner. */
@@ -76,20 +76,6 @@ function isEmptyLine(field: EventTarget | null): boolean {
 
 /** Handles the shortcuts and Ctrl+Z, unless a text field has the focus or a gate covers the plan. */
 export function listenToKeys(shell: ShellCore): void {
-  let last = { at: 0, key: '', field: document.documentElement };
-  /**
-   * Whether the person may still be typing, although the field has lost the focus. Escape ends typing, and so does
-   * Enter if it has closed the field.
-   */
-  const mayStillType = () =>
-    Date.now() - last.at < afterTypingMs &&
-    last.key !== 'Escape' &&
-    (last.key !== 'Enter' || last.field.isConnected);
-  // This listener comes first, because the field or its window may stop the event.
-  const note = ({ target, key }: KeyboardEvent) => {
-    if (isField(target)) last = { at: Date.now(), key, field: target };
-  };
-  window.addEventListener('keydown', note, { capture: true });
   let edited: { field: EventTarget | null; isEmpty: boolean } | undefined;
   const noteEdit = ({ target }: Event) => {
     edited = { field: target, isEmpty: isEmptyLine(target) };
@@ -105,7 +91,6 @@ export function listenToKeys(shell: ShellCore): void {
     if (document.documentElement.classList.contains('is-gated')) return;
     if (isField(event.target) && !(isUndoKey(event) && hasNoWords(event.target))) return;
     const isPlain = !event.metaKey && !event.ctrlKey && !event.altKey;
-    if (isPlain && mayStillType()) return;
     if (isPlain && event.key.length === 1 && !isWindowOpen() && openNextLine(event)) return;
     const act = actionOf(shell, event);
     if (!act) return;

@@ -175,7 +175,7 @@ test('holding the button opens an arc, and a short press works as usual', async 
   Object.assign(button.style, { position: 'fixed', left: '200px', top: '300px' });
   attachCaptureArc(button, (pick) => picks.push(pick));
   document.body.append(button);
-  const pointer = (type: string, at = new DOMRect()) =>
+  const pointer = (type: string, at = button.getBoundingClientRect()) =>
     button.dispatchEvent(
       new PointerEvent(type, { clientX: at.x + 2, clientY: at.y + 2, bubbles: true, pointerId: 1 }),
     );

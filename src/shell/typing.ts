@@ -23,7 +23,7 @@ export function typingInProgress(): boolean {
 }
 
 // For this long after the last key, a person may still be typing, even if the field is gone.
-export const afterTypingMs = 2_000;
+const afterTypingMs = 2_000;
 
 let nextLine: { open: () => void; offeredAt: number } | undefined;
 

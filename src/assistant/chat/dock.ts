@@ -17,8 +17,6 @@ import { beginAtEnd, keepThread } from './thread.ts';
 import { typeOnIn } from './type-on.ts';
 
 const stateKey = 'orvane.coach.dock';
-/** The panel has slid in after this time. */
-const focusAfterMs = 120;
 /** A question from just before midnight is shown together with its answer. */
 const beforeTodayMs = 60_000;
 
@@ -76,7 +74,7 @@ export function openDock(open: boolean): void {
   const hadFocus = element.contains(document.activeElement);
   if (open && !hadFocus) dock.opener = noteOpener();
   show(dock, open);
-  if (open) setTimeout(() => element.querySelector<HTMLElement>('.coach-input')?.focus(), focusAfterMs);
+  if (open) element.querySelector<HTMLElement>('.coach-input')?.focus();
   else if (hadFocus) {
     // A hidden element can keep the focus for a moment, so the focus is removed explicitly.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();

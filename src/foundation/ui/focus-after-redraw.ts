@@ -13,6 +13,11 @@ export interface ControlIdentity {
    * Empty if the person uses a pointer: the next key would press something that they haven't looked at.
    */
   readonly nextRecords: readonly string[];
+  /**
+   * What the innermost record asks about, if it is a card that goes through several things, marked by `dataset: {
+   * subject: 't-1' }`. Undefined if the person uses the keyboard: the focus then stays on the same answer.
+   */
+  readonly subject: string | undefined;
   readonly name: string;
   /** The position among the controls with the same name there, and their number. */
   readonly amongNamesakes: Place;
@@ -83,12 +88,14 @@ function placeIn(controls: readonly HTMLElement[], control: HTMLElement): Place 
 export function identify(control: HTMLElement, root: HTMLElement): ControlIdentity {
   const record = recordOf(control);
   const name = nameOf(control);
+  const isByKey = control.matches(':focus-visible');
   const peers = peersOf(control, control.closest(recordSelector) ?? root, record);
   return {
     control,
     root,
     records: recordsAround(control, root),
-    nextRecords: control.matches(':focus-visible') ? recordsBeside(control, root) : [],
+    nextRecords: isByKey ? recordsBeside(control, root) : [],
+    subject: isByKey ? undefined : control.closest<HTMLElement>(recordSelector)?.dataset.subject,
     name,
     amongNamesakes: placeIn(
       peers.filter((peer) => nameOf(peer) === name),
@@ -133,11 +140,13 @@ export function standInFor(identity: ControlIdentity): HTMLElement | undefined {
  * is disabled, such as an arrow button at the end of a list, its parent comes next, so that Tab continues beside it.
  */
 export function* successorsOf(identity: ControlIdentity): Generator<HTMLElement> {
-  const { control, root, records, nextRecords } = identity;
+  const { control, root, records, nextRecords, subject } = identity;
   if (root.contains(control)) yield control;
   const own = recordElement(records, 0, root);
   const around = recordElement(records, 1, root);
-  const places = own ? [own] : nextRecords.map((record) => around?.querySelector(selectorOf(record)));
+  const isNext = subject !== undefined && own instanceof HTMLElement && own.dataset.subject !== subject;
+  const places =
+    own && !isNext ? [own] : nextRecords.map((record) => around?.querySelector(selectorOf(record)));
   for (const place of places) {
     const next = place && controlIn(place, identity);
     if (next) yield next;

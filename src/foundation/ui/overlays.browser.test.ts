@@ -1,6 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import './impatient-tap.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { makeDraggable } from './drag.ts';
 import { bindDropTarget } from './drop-targets.ts';
@@ -159,53 +158,6 @@ test('a redraw that would remove a dragged element waits until the drop', async 
   await vi.waitFor(() => expect(seen).toEqual(['dropped a', 'drawn anew']));
   afterPointerUp(redraw);
   expect(seen).toHaveLength(3);
-});
-
-test('the second click of a double click presses nothing that the first has opened, but a press elsewhere counts', () => {
-  const pressed: string[] = [];
-  const layer = (name: string) => {
-    const control = makeButton('', () => pressed.push(name), name);
-    document.body.append(buildElement('div', { className: name }, control));
-    return (detail: number, clientX: number) =>
-      control.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail, clientX }));
-  };
-  const page = layer('page');
-  const window = layer('window');
-  page(1, 10);
-  window(2, 12);
-  window(2, 200);
-  window(1, 12);
-  expect(pressed).toEqual(['page', 'window', 'window']);
-});
-
-test('a second tap does not press what the first has just opened in its place', async () => {
-  const pressed: string[] = [];
-  const layer = (name: string, then = () => {}) => {
-    const press = () => {
-      pressed.push(name);
-      then();
-    };
-    const control = makeButton('', press, name);
-    document.body.append(buildElement('div', { className: name }, control));
-    return control;
-  };
-  const tap = (control: HTMLElement | undefined) => {
-    const at = { bubbles: true, cancelable: true, detail: 1, clientX: 40, clientY: 40 };
-    control?.dispatchEvent(new PointerEvent('pointerdown', { ...at, pointerType: 'touch' }));
-    control?.dispatchEvent(new PointerEvent('pointerup', { ...at, pointerType: 'touch' }));
-    control?.dispatchEvent(new MouseEvent('click', at));
-  };
-  let opened: HTMLElement | undefined;
-  tap(
-    layer('page', () => {
-      opened = layer('window');
-    }),
-  );
-  tap(opened);
-  expect(pressed).toEqual(['page']);
-  await new Promise((resolve) => setTimeout(resolve, 600));
-  tap(opened);
-  expect(pressed).toEqual(['page', 'window']);
 });
 
 const pane = (id: string, more: Partial<SidePane> = {}): SidePane => ({

@@ -1,4 +1,4 @@
-/** For how long after something has moved or appeared people still press what was there before, in milliseconds. */
+/** For how long after something has moved people still press what was there before, in milliseconds. */
 export const reactionMs = 400;
 
 let isPointerDown = false;
@@ -161,68 +161,4 @@ export function endPressHere({ target }: Event, evenOnControls = false): void {
   // On a busy page, the next press may start before a waiting action runs.
   window.addEventListener('pointerdown', () => isOver.abort(), listening);
   afterPointerUp(() => isOver.abort());
-}
-
-const doubleClickMs = 300;
-
-function takeNoNotice(event: Event): void {
-  event.preventDefault();
-  event.stopImmediatePropagation();
-}
-
-/**
- * Ignores the rest of a press that has already had its effect: the second click of a double click, or the repeats of a
- * held key. They could hit something new that the person hasn't seen yet.
- */
-export function answerOnce(): void {
-  const clicks = new AbortController();
-  const onClick = (event: MouseEvent) => {
-    if (event.detail > 1) takeNoNotice(event);
-  };
-  window.addEventListener('click', onClick, { capture: true, signal: clicks.signal });
-  setTimeout(() => clicks.abort(), doubleClickMs);
-
-  const keys = new AbortController();
-  const onKey = (event: KeyboardEvent) => {
-    if (event.repeat) takeNoNotice(event);
-    else keys.abort();
-  };
-  window.addEventListener('keydown', onKey, { capture: true, signal: keys.signal });
-}
-
-/** The child of the body that contains a target: the page itself, or a window above it. */
-function layerOf(target: EventTarget | null): Element | undefined {
-  const { body } = document;
-  for (let part = target instanceof Element ? target : null; part; part = part.parentElement) {
-    if (part.parentElement === body) return part;
-  }
-  return undefined;
-}
-
-/** Where the current series of quick clicks started. */
-let firstClick: { layer: Element | undefined; x: number; y: number } | undefined;
-
-/** The greatest distance between the clicks of a double click, in pixels. */
-const seriesPx = 40;
-
-/**
- * Some people double-click everything. If the first click has opened or closed a window, the second one is ignored, and
- * the focus stays. If the window was only redrawn, the second click counts.
- */
-function onPartOfSeries(event: MouseEvent): void {
-  const layer = layerOf(event.target);
-  const { detail, clientX: x, clientY: y } = event;
-  if (detail === 1) firstClick = { layer, x, y };
-  // Browsers also count a first touch that didn't become a click. What was clicked before was then somewhere else.
-  if (detail < 2 || !firstClick || Math.hypot(x - firstClick.x, y - firstClick.y) > seriesPx) return;
-  const first = firstClick.layer;
-  if (!layer || !first || layer === first || layer.classList[0] === first.classList[0]) return;
-  if (event.type === 'mousedown') event.preventDefault();
-  else takeNoNotice(event);
-}
-
-if (typeof document !== 'undefined') {
-  for (const type of ['mousedown', 'click', 'dblclick'] as const) {
-    window.addEventListener(type, onPartOfSeries, true);
-  }
 }

@@ -3,6 +3,7 @@ import { giveFocusBack, holdTab, leaveFieldFor, noteOpener } from './focus.ts';
 import { type ControlIdentity, standInFor } from './focus-after-redraw.ts';
 import { pushOverlayHistory } from './overlay-history.ts';
 import { endPressHere, onPressBeside } from './pointer-press.ts';
+import { forgetPress, ignoreSecondPress } from './second-press.ts';
 
 /*
  * Everything that lies over the page is opened here: windows, sheets, menus and pickers. These rules hold for all:
@@ -138,6 +139,7 @@ function holdBack(entry: Entry): void {
     owner.releaseBack = front.releaseBack;
     front.releaseBack = () => {};
     leave(front, 'back');
+    forgetPress();
     // It may have stayed open, for example to ask a question.
     if (front.isOpen) holdBack(front);
   });
@@ -168,6 +170,7 @@ export function openWindow(options: WindowOptions): OpenWindow {
     onClosing?.();
     layer.remove();
     if (isReplaced) return;
+    ignoreSecondPress();
     if (hadFocus) (returnFocus ?? giveFocusBack)(opener);
     onClose?.();
   };
@@ -192,6 +195,7 @@ export function openWindow(options: WindowOptions): OpenWindow {
 
   if (backdrop) covers += 1;
   open.push(entry);
+  if (!replaced) ignoreSecondPress();
   // The page has drawn some windows itself, in their place.
   if (!layer.isConnected) {
     layer.classList.add('over-page');

@@ -3,9 +3,9 @@ import type { ScreenKind } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { answerOnce } from '#foundation/ui/pointer-press.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
+import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { flushAllRichSaves } from '#notes/editor/drafts.ts';
 import { pageState, registerPageTools, stopArranging } from '#pages/page-state.ts';
@@ -43,8 +43,8 @@ function keepInSnapshot(store: PlanStore, { dashboards }: PlanDocument): void {
 
 /** Starts arranging a layout. */
 export function openArrange(store: PlanStore, layoutId: string): void {
-  // The buttons that end arranging appear where this one was pressed, so the second click of a double click is ignored.
-  answerOnce();
+  // The buttons that end arranging appear where this one was pressed.
+  ignoreSecondPress();
   // Text typed before arranging is saved now, so that it is part of the snapshot that Discard restores.
   flushAllRichSaves();
   const layout = recordById(store.dashboards, layoutId);
@@ -98,7 +98,7 @@ function screenButtons(): HTMLElement {
 
 function endButton(label: string, title: string, keep: boolean): HTMLButtonElement {
   const end = () => {
-    answerOnce();
+    ignoreSecondPress();
     closeArrange(keep);
   };
   const button = makeButton(keep ? 'mini-btn is-main' : 'mini-btn', end, label);

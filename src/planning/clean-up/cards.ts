@@ -20,8 +20,9 @@ const looks: Readonly<Record<CleanupKind, string>> = {
 };
 
 /** A card of the clean-up. All cards count as one record, so that the focus moves on to the next card. */
-export function walkCard(...children: Child[]): HTMLElement {
-  return buildElement('section', { class: 'clean-up-card', dataset: { record: 'clean-up:card' } }, children);
+export function walkCard(subject: string, ...children: Child[]): HTMLElement {
+  const dataset = { record: 'clean-up:card', subject };
+  return buildElement('section', { class: 'clean-up-card', dataset }, children);
 }
 
 function staleQuestion({ fresh, task }: CleanupCandidate): string {
@@ -57,6 +58,7 @@ export function renderTaskCard(
     isStale && scheduledFor && `now set for ${shortDayOrYear(scheduledFor)}`,
   ].filter(Boolean);
   return walkCard(
+    id,
     makeSpan(`chip clean-up-why ${looks[kind]}`.trim(), cleanupReason(candidate)),
     buildElement(
       'h2',
@@ -94,6 +96,7 @@ export function renderOldOnesCard(store: PlanStore, ids: readonly string[], walk
   const remove = answerAll('Deleted old tasks', `Deleted ${count}`, (id) => store.deleteTask(id));
   const goThrough = () => unfoldOldOnes(walk, ids);
   return walkCard(
+    oldOnes,
     buildElement('h2', null, `${plural(count, 'task')} older than a month`),
     makeDiv(
       'decision-answers is-big',

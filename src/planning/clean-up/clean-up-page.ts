@@ -70,6 +70,7 @@ function renderWalk(store: PlanStore, { go }: Hooks): Child {
   if (candidate) return [renderProgress(walk), renderTaskCard(store, candidate, walk)];
   const startOver = () => dropWalk();
   return walkCard(
+    'end',
     buildElement('h2', null, 'Nothing to clean up'),
     makeDiv(
       'decisions',

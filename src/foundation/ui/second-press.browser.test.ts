@@ -1,0 +1,90 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { makeButton, makeDiv } from './element.ts';
+import { textInput } from './fields.ts';
+import { closeWindows, openWindow } from './windows.ts';
+
+afterEach(() => {
+  closeWindows();
+  document.body.replaceChildren();
+});
+
+const place = { x: 40, y: 40 };
+
+/** Presses what is at a place, with all events that the browser fires. */
+function press(pointerType: string, { x, y } = place): void {
+  const at = {
+    bubbles: true,
+    cancelable: true,
+    composed: true,
+    clientX: x,
+    clientY: y,
+    detail: 1,
+    pointerType,
+  };
+  const target = document.elementFromPoint(x, y);
+  const mouse = ['mousedown', 'mouseup', 'click'];
+  const types =
+    pointerType === 'mouse'
+      ? ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click']
+      : ['pointerdown', 'pointerup', ...mouse];
+  for (const type of types) {
+    target?.dispatchEvent(mouse.includes(type) ? new MouseEvent(type, at) : new PointerEvent(type, at));
+  }
+}
+
+/** Covers the page with a button, or a window above it. */
+function cover(name: string, onPress: () => void): HTMLElement {
+  const button = makeButton('', onPress, name);
+  button.style.cssText = 'position: fixed; inset: 0';
+  return button;
+}
+
+test.each([
+  { pointer: 'mouse', near: 4, beside: 12 },
+  { pointer: 'pen', near: 16, beside: 30 },
+  { pointer: 'touch', near: 16, beside: 30 },
+])(
+  'a second press by $pointer does not press what the first has just opened',
+  async ({ pointer, near, beside }) => {
+    const pressed: string[] = [];
+    const open = () => {
+      pressed.push('page');
+      openWindow({
+        box: makeDiv(
+          '',
+          cover('Window', () => pressed.push('window')),
+        ),
+      });
+    };
+    document.body.append(cover('Page', open));
+    press(pointer);
+    press(pointer);
+    press(pointer, { x: 40 + near, y: 40 });
+    expect(pressed).toEqual(['page']);
+    press(pointer, { x: 40 + beside, y: 40 });
+    expect(pressed).toEqual(['page', 'window']);
+    await vi.waitFor(() => {
+      press(pointer);
+      expect(pressed).toEqual(['page', 'window', 'window']);
+    });
+  },
+);
+
+test('presses count that open nothing, and those that follow a key', async () => {
+  const steps = vi.fn();
+  const field = textInput('Name');
+  const add = () => {
+    field.value = '';
+    field.focus();
+  };
+  document.body.append(makeButton('', steps, 'Next day'), makeButton('', add, 'Add'), field);
+  await userEvent.tripleClick(page.getByText('Next day'));
+  expect(steps).toHaveBeenCalledTimes(3);
+  for (const name of ['Milk', 'Bread']) {
+    await userEvent.click(page.getByText('Add'));
+    expect(field.value).toBe('');
+    await userEvent.keyboard(name);
+    expect(field.value).toBe(name);
+  }
+});
