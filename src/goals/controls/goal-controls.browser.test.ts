@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
@@ -131,6 +131,23 @@ test('automatic milestones become the goal’s own with the first change, and ca
   expect(goal().milestones?.at(-1)).toMatchObject({ title: 'New milestone', done: true });
   press('Use automatic');
   expect([goal().milestones, text()]).toEqual([undefined, expect.not.stringContaining('None')]);
+});
+
+test('Enter ends the name of a milestone and begins the next one, which goes if it is left as it is', async () => {
+  const { goal, store } = show(milestones, {});
+  press('+ Milestone');
+  await userEvent.keyboard('6 by March{Enter}12 by June{Enter}');
+  const titles = () => goal().milestones?.map(({ title }) => title);
+  expect(titles()).toEqual(['6 by March', '12 by June', 'New milestone']);
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(titles()).toEqual(['6 by March', '12 by June']));
+  press('+ Milestone');
+  await userEvent.keyboard('{Backspace}{Tab}');
+  expect(titles()).toHaveLength(3);
+  await userEvent.click(document.body);
+  await vi.waitFor(() => expect(titles()).toHaveLength(2));
+  // Nothing of those that went has to be undone.
+  expect(store.undo()).toBe('Changed a milestone');
 });
 
 test('a new milestone is sorted in by its value', () => {

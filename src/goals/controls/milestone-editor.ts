@@ -2,6 +2,7 @@ import './milestone-editor.css';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import type { Goal, GoalMilestone } from '#plan/document/goal-types.ts';
 import {
   copyMilestonesOf,
@@ -10,6 +11,7 @@ import {
   placeOnTheWay,
 } from '#plan/goals/milestones.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { bindEnterAction } from '#tasks/capture/enter-key.ts';
 import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
 import { settledField } from '#tasks/settled-field.ts';
 import { typeOverNewest } from './type-over.ts';
@@ -54,15 +56,47 @@ function tick(row: MilestoneRow): HTMLElement {
   return button;
 }
 
+const newName = 'New milestone';
+/** The milestone that was added last, and the step that has added it. */
+let lastAdded: { id: string; step: PlanStore['lastUndo'] } | undefined;
+
+function addMilestone(store: PlanStore, goal: Goal): void {
+  const id = `ms-${Date.now().toString(36)}`;
+  const milestone = { id, title: newName, date: null, value: null, done: false };
+  edit({ store, goal }, 'Added a milestone', (all) => [...all, milestone]);
+  lastAdded = { id, step: store.lastUndo };
+  typeOverNewest('.ms-name');
+}
+
+/** Removes a new milestone if the person has left it without a name or anything else. */
+function dropUntouched(row: MilestoneRow): void {
+  const { store, goal, milestone } = row;
+  const { id } = milestone;
+  const focused = document.activeElement?.closest<HTMLElement>('.ms-row');
+  const current = recordById(store.data.goals, goal.id);
+  const left = current && milestonesOf(current).find((each) => each.id === id);
+  if (document.hidden || focused?.dataset.record === `milestone:${id}` || left?.title !== newName) return;
+  if (left.date || left.value !== null || left.done || left.pinned) return;
+  // If nothing else was done since, nothing is left to undo.
+  const { lastUndo } = store;
+  if (lastAdded?.id === id && lastAdded.step === lastUndo) store.undoThis(lastUndo);
+  else edit(row, 'Deleted a milestone', (all) => all.filter((each) => each.id !== id));
+}
+
 function nameField(row: MilestoneRow): HTMLInputElement {
   const { title } = row.milestone;
   const field = textInput('Milestone', title);
   field.classList.add('ms-name');
   field.ariaLabel = 'Milestone name';
   field.addEventListener('change', () => {
-    const typed = field.value.trim() || 'Milestone';
+    const typed = field.value.trim() || (title === newName ? newName : 'Milestone');
     if (typed !== title) change(row, { title: typed });
     else field.value = title;
+  });
+  // Enter ends the name and begins the next milestone, until one is left as it is.
+  bindEnterAction(field, () => {
+    field.blur();
+    if (field.value !== newName) addMilestone(row.store, row.goal);
   });
   return field;
 }
@@ -101,7 +135,11 @@ function milestoneRow(row: MilestoneRow): HTMLElement {
   remove.ariaLabel = `Delete milestone ${title}`;
   return buildElement(
     'div',
-    { class: reached ? 'ms-row is-reached' : 'ms-row', dataset: { record: `milestone:${id}` } },
+    {
+      class: reached ? 'ms-row is-reached' : 'ms-row',
+      dataset: { record: `milestone:${id}` },
+      onFocusOut: () => setTimeout(() => afterPointerUp(() => dropUntouched(row))),
+    },
     tick(row),
     nameField(row),
     makeDiv('ms-when', goal.measure.kind === 'quantity' && valueField(row, goal.measure.unit), date),
@@ -115,17 +153,6 @@ export function renderMilestoneEditor(store: PlanStore, goalId: string): HTMLEle
   const goal = recordById(store.data.goals, goalId);
   if (!goal) return makeDiv('ms');
   const milestones = milestonesOf(goal);
-  const add = () => {
-    const milestone = {
-      id: `ms-${Date.now().toString(36)}`,
-      title: 'New milestone',
-      date: null,
-      value: null,
-      done: false,
-    };
-    edit({ store, goal }, 'Added a milestone', (all) => [...all, milestone]);
-    typeOverNewest('.ms-name');
-  };
   const useAutomatic = () => store.setGoalMilestones(goalId, null, 'Milestones back to automatic');
   return makeDiv(
     'ms',
@@ -134,7 +161,7 @@ export function renderMilestoneEditor(store: PlanStore, goalId: string): HTMLEle
       : makeDiv('ms-none', 'None'),
     makeDiv(
       'ms-foot',
-      makeButton('goal-add', add, '+ Milestone'),
+      makeButton('goal-add', () => addMilestone(store, goal), '+ Milestone'),
       goal.measure.kind === 'quantity' &&
         goal.milestones &&
         makeButton('goal-add', useAutomatic, 'Use automatic'),
