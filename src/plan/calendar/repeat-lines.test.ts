@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
+import type { RepeatRule } from '#plan/document/task-types.ts';
 import {
   buildRepeatLines,
   defaultRepeatForm,
@@ -106,6 +107,7 @@ test.each([
     'Every 2 weeks on Monday, Thursday, until Friday Mar 6th',
   ],
   ['FREQ=MONTHLY', secondTuesday, 'Monthly on day 10'],
+  ['FREQ=MONTHLY;BYMONTHDAY=-1', '2026-03-31', 'Monthly on the last day'],
   ['FREQ=MONTHLY;INTERVAL=3;BYDAY=2TU', monday, 'Every 3 months on the second Tuesday'],
   ['FREQ=MONTHLY;BYDAY=-1FR', monday, 'Monthly on the last Friday'],
   ['FREQ=MONTHLY;BYDAY=-2FR', monday, 'Monthly on the second to last Friday'],
@@ -140,11 +142,26 @@ test('a series is ended before a day, whatever ended it until then', () => {
   ]);
 });
 
-test('a task that repeats can become an event that does', () => {
-  expect(repeatRuleToRrule({ unit: 'week', n: 2, days: [1, 0], from: 'scheduled' })).toEqual([
-    'RRULE:FREQ=WEEKLY;INTERVAL=2;BYDAY=MO,SU',
-  ]);
-  expect(repeatRuleToRrule({ unit: 'month', n: 1, monthMode: 'lastDay', from: 'completed' })).toEqual([
-    'RRULE:FREQ=MONTHLY',
-  ]);
+test.each<[string, Partial<RepeatRule>]>([
+  ['FREQ=WEEKLY;INTERVAL=2;BYDAY=MO,SU', { unit: 'week', n: 2, days: [1, 0] }],
+  ['FREQ=MONTHLY', { unit: 'month', monthMode: 'weekday', weekOfMonth: 2 }],
+  ['FREQ=MONTHLY;BYMONTHDAY=-1', { unit: 'month', fixed: true, monthMode: 'lastDay' }],
+  ['FREQ=MONTHLY;BYMONTHDAY=15', { unit: 'month', fixed: true, monthMode: 'date', dayOfMonth: 15 }],
+  [
+    'FREQ=MONTHLY;BYDAY=1TH',
+    { unit: 'month', fixed: true, monthMode: 'weekday', weekOfMonth: 1, weekday: 4 },
+  ],
+  [
+    'FREQ=MONTHLY;BYDAY=-1FR',
+    { unit: 'month', fixed: true, monthMode: 'weekday', weekOfMonth: 5, weekday: 5 },
+  ],
+  ['FREQ=DAILY;COUNT=10', { unit: 'day', count: 10 }],
+  ['FREQ=WEEKLY;UNTIL=20261212T235959Z', { unit: 'week', until: '2026-12-12' }],
+])('a repeating task can become an event with the rule %s', (line, rule) => {
+  expect(repeatRuleToRrule({ unit: 'day', n: 1, from: 'scheduled', ...rule })).toEqual([`RRULE:${line}`]);
+});
+
+test('the rule of an event on whole days ends without a time', () => {
+  const rule = { unit: 'day', n: 1, from: 'scheduled', until: '2026-12-12' } as const;
+  expect(repeatRuleToRrule(rule, true)).toEqual(['RRULE:FREQ=DAILY;UNTIL=20261212']);
 });

@@ -260,7 +260,8 @@ function ordinalWord(ordinal: number): string {
 function placeInMonth(rule: ReadonlyMap<string, string>, day: DayKey): string {
   const [entry = ''] = rule.get('BYDAY')?.split(',') ?? [];
   const [, ordinal, code] = /^(-?\d)?([A-Z]{2})$/.exec(entry) ?? [];
-  if (!code) return `on day ${rule.get('BYMONTHDAY') ?? dayNumber(day)}`;
+  const monthDay = rule.get('BYMONTHDAY') ?? dayNumber(day);
+  if (!code) return monthDay === '-1' ? 'on the last day' : `on day ${monthDay}`;
   return `on the ${ordinalWord(ordinal ? Number(ordinal) : weekOfMonth(day))} ${weekdayName(code)}`;
 }
 
@@ -341,14 +342,31 @@ const unitsOfRules: Readonly<Record<RepeatRule['unit'], RepeatUnit>> = {
   year: 'YEARLY',
 };
 
-/** The repeat rule of a task as the lines of an event. The event itself determines where it begins and ends. */
-export function repeatRuleToRrule(rule: RepeatRule): string[] {
+/** On which days of its unit a rule falls, if it names them itself. */
+function rulePlace({
+  unit,
+  days,
+  fixed,
+  monthMode,
+  weekOfMonth = 1,
+  weekday = 0,
+  dayOfMonth,
+}: RepeatRule): RulePart[] {
+  if (unit === 'week' && days?.length) return [['BYDAY', days.map((day) => rruleDays[day]).join()]];
+  if (unit !== 'month' || !fixed) return [];
+  if (monthMode === 'weekday')
+    return [['BYDAY', `${weekOfMonth < 5 ? weekOfMonth : -1}${rruleDays[weekday]}`]];
+  return [['BYMONTHDAY', String(monthMode === 'lastDay' ? -1 : (dayOfMonth ?? 1))]];
+}
+
+/** The repeat rule of a task as the lines of an event. The event itself determines where it begins. */
+export function repeatRuleToRrule(rule: RepeatRule, allDay = false): string[] {
   const unit: RepeatUnit | undefined = unitsOfRules[rule.unit];
   if (!unit) return [];
   const parts: RulePart[] = [['FREQ', unit]];
   if (rule.n > 1) parts.push(['INTERVAL', String(rule.n)]);
-  if (unit === 'WEEKLY' && rule.days?.length) {
-    parts.push(['BYDAY', rule.days.map((weekday) => rruleDays[weekday]).join()]);
-  }
+  parts.push(...rulePlace(rule));
+  if (rule.until) parts.push(['UNTIL', writeUntil(rule.until, allDay)]);
+  else if (rule.count) parts.push(['COUNT', String(rule.count)]);
   return [writeRule(parts)];
 }

@@ -55,8 +55,10 @@ function weekdaysInMonth(month: DayKey, { weekday, nth }: DayCode): DayKey[] {
 
 const sameMonth = (one: DayKey, other: DayKey): boolean => one.slice(0, 7) === other.slice(0, 7);
 
+/** The day of a month with a number, which counts from its end when it is negative; none if the month doesn't have it. */
 function dayInMonth(month: DayKey, day: number): DayKey[] {
-  return day >= 1 && day <= daysInMonth(month) ? [addDays(month, day - 1)] : [];
+  const number = day < 0 ? daysInMonth(month) + 1 + day : day;
+  return number >= 1 && number <= daysInMonth(month) ? [addDays(month, number - 1)] : [];
 }
 
 /**

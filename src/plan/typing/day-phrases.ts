@@ -4,6 +4,7 @@ import {
   addMonths,
   daysBetween,
   monthEnd,
+  monthStart,
   shortDateLabel,
   thisWeekendDay,
   weekdayOf,
@@ -63,7 +64,9 @@ const numericDate: DayReader = (text, { today }) => {
   // Around the clock
   if (text === '24/7') return null;
   const [, first, second, typedYear] =
-    /^(\d{1,2})\/(\d{1,2})(?:\/(\d{2,4}))?$/.exec(text) ?? /^(\d{1,2})\.(\d{1,2})\.(\d{4})$/.exec(text) ?? [];
+    /^(\d{1,2})\/(\d{1,2})(?:\/(\d{2,4}))?$/.exec(text) ??
+    /^(\d{1,2})\.(\d{1,2})\.(\d{4})?$/.exec(text) ??
+    [];
   const [, isoYear, isoMonth, isoDay] = /^(\d{4})-(\d\d)-(\d\d)$/.exec(text) ?? [];
   if (isoYear) return monthDayDate(Number(isoMonth), Number(isoDay), today, Number(isoYear));
   if (!first) return null;
@@ -142,8 +145,11 @@ const relativeDay: DayReader = (text, context) => {
   return date < context.today ? null : { date, label: shortDateLabel(date) };
 };
 
-// "the end of the week"
+// "the end of the week", "end of november"
 const endOfPeriod: DayReader = (text, { plan, today }) => {
+  const named = monthWords.get(/^(?:the )?end of (\S+)$/.exec(text)?.[1] ?? '');
+  const first = named && monthDayDate(named, 1, monthStart(today));
+  if (first) return monthEnd(first);
   const words = text.split(' ');
   const phrase = readEndOfPhrase(words);
   if (phrase?.n !== words.length) return null;
@@ -183,15 +189,24 @@ export function readDay(text: string, context: DayContext): LabelledDay | null {
 
 const mostRangeDays = 92;
 
+/** The same date with another number: the month of "20-22 oct" stands only once. Empty if there is no number. */
+function withNumber(date: string, day: string): string {
+  return /^\d{1,2}(?:st|nd|rd|th)?$/.test(day) ? date.replace(/\d{1,2}(?:st|nd|rd|th)?/, day) : '';
+}
+
 /** The first and the last day of a text such as "20-22 oct", "oct 20 to oct 22" or "from friday to sunday". */
 export function readDayRange(text: string, context: DayContext): { first: DayKey; last: DayKey } | null {
-  const [, from = '', to = ''] =
-    /^(?:from )?(.+?)(?: ?[-–—] ?| (?:to|until|till|through|thru) )(.+)$/.exec(text) ?? [];
-  // The month often stands only once.
-  const number = /\d{1,2}(?:st|nd|rd|th)?/;
-  const first = to && (readDay(from, context) ?? readDay(to.replace(number, from), context))?.date;
-  if (!first) return null;
-  const fromFirst = { ...context, today: first };
-  const last = (readDay(to, fromFirst) ?? readDay(from.replace(number, to), fromFirst))?.date;
-  return last && last > first && daysBetween(first, last) <= mostRangeDays ? { first, last } : null;
+  const [, from = '', to = '', year = ''] =
+    /^(?:from |starting )?(.+?)(?: ?[-–—] ?| (?:to|until|till|through|thru) )(.+?)( 20\d\d)?$/.exec(text) ??
+    [];
+  const dayOf = (day: string, other: string, today: DayKey, inYear = '') =>
+    [day, withNumber(other, day)]
+      .map((date) => date && readDay(date + inYear, { ...context, today })?.date)
+      .find((date) => date);
+  if (!to) return null;
+  // A year belongs to the last day: "dec 28 - jan 3 2027".
+  const end = year && dayOf(to, from, context.today, year);
+  const first = dayOf(from, to, end ? addDays(end, -mostRangeDays) : context.today);
+  const last = end || (first && dayOf(to, from, first));
+  return first && last && last > first && daysBetween(first, last) <= mostRangeDays ? { first, last } : null;
 }

@@ -43,7 +43,8 @@ export const typedDestinations = derived((plan: PlanDocument) => {
   for (const { lowered, destination } of candidates) {
     if (!byName.has(lowered)) byName.set(lowered, destination);
   }
-  return { candidates, byName };
+  const mostWords = Math.max(0, ...candidates.map(({ lowered }) => lowered.split(' ').length));
+  return { candidates, byName, mostWords };
 });
 
 /** The pillar, goal or list that matches a typed name best. */
@@ -65,8 +66,8 @@ export function exactDestinationRun(
   index: number,
 ): { dest: ItemDestination; text: string; words: number } | null {
   if (!/^#./u.test(words[index] ?? '')) return null;
-  const { byName } = typedDestinations(plan);
-  for (let count = Math.min(words.length - index, 30); count >= 2; count -= 1) {
+  const { byName, mostWords } = typedDestinations(plan);
+  for (let count = Math.min(words.length - index, mostWords); count >= 2; count -= 1) {
     const text = words
       .slice(index, index + count)
       .join(' ')

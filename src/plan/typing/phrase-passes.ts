@@ -6,14 +6,14 @@ import {
   dateRangeLabel,
   durationLabel,
   padClock,
+  yearIfFar,
 } from '#foundation/dates.ts';
 import type { HabitRecurrence } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { readDay, readDayRange, readMonthDay } from './day-phrases.ts';
-import { dayWordGuards, partsOfDay, weekdayOfWord } from './phrase-words.ts';
+import { dayWordGuards, monthWords, partsOfDay, weekdayOfWord, weekdayWords } from './phrase-words.ts';
 import {
   readClockPhrase,
-  readDayWord,
   readDuration,
   readHours,
   readRelativePhrase,
@@ -87,7 +87,7 @@ export interface FoundPhrase {
 type PhrasePass = (end: LineEnd, reading: PhraseReading) => FoundPhrase | null;
 
 const dateOpeners = /(?:^| )(?:due )?(?:on|by|due|for|before|at|no later than)$/;
-const timeOpeners = /(?:^| )(?:at|@|by|around|before|from)$/;
+const timeOpeners = /(?:^| )(?:at|@|by|for|around|before|after|from)$/;
 const lengthOpeners = /(?:^| )for$/;
 
 /** Reads the longest ending that means something. There is always a word in front of it. */
@@ -103,20 +103,26 @@ export function readLongest<T>(
   return null;
 }
 
-/** Whether the word at a place names a day, and not a part of a longer name such as "my friday". */
-function isDayWord(words: readonly string[], at: number, today: DayKey): boolean {
-  return readDayWord(words.at(at) ?? '', today) !== null && !dayWordGuards.has(words.at(at - 1) ?? '');
+/** Whether a phrase of `n` words follows a day, such as "tomorrow", "mondays" or "24 oct". */
+function followsDay(words: readonly string[], n: number, reading: PhraseReading): boolean {
+  const before = words.slice(0, -n);
+  const word = before.at(-1) ?? '';
+  if (dayWordGuards.has(before.at(-2) ?? '')) return false;
+  return (
+    weekdayOfWord(word) !== undefined ||
+    readLongest(['', ...before], (text) => readDay(text, reading)) !== null
+  );
 }
 
 // "daily", "every 2 weeks", "mon and wed", "on the last day of every month"
 const repeating: PhrasePass = ({ words, typed }, reading) => {
-  const phrase = reading.repeat ? null : readRepeatPhrase(typed, reading.today);
+  const phrase = reading.repeat ? null : readRepeatPhrase(typed, reading.today, reading.kind === 'habit');
   if (!phrase || (phrase.n === 1 && dayWordGuards.has(words.at(-2) ?? ''))) return null;
   const { n, label, repeat } = phrase;
   const take = ({ from }: UnderstoodPiece) => {
     Object.assign(reading, { repeat, often: from });
   };
-  return { n, label, take };
+  return { n, label, take, openers: dateOpeners };
 };
 
 // "every june 5"
@@ -163,17 +169,29 @@ const limit: PhrasePass = ({ words }, reading) => {
   return phrase && { n: phrase.n, take: () => Object.assign(reading, phrase.found) };
 };
 
-// "20-22 oct", "from friday to sunday"
+// "20-22 oct", "from friday to sunday", and after a repeat "from 4 nov until 16 dec"
 const dayRange: PhrasePass = ({ words }, reading) => {
-  if (reading.kind !== 'event' || reading.day) return null;
+  if (reading.day || reading.kind === 'habit') return null;
   const phrase = readLongest(words, (text) => readDayRange(text, reading));
-  // "Mon-fri 9:15" comes every week.
-  if (!phrase || (reading.start && readRepeatPhrase(words, reading.today))) return null;
+  if (!phrase) return null;
+  const before = words.slice(0, -phrase.n);
+  // "Mon-fri" comes every week, unless it is an event without a time.
+  const hasTime = Boolean(reading.start ?? readClockPhrase(before) ?? readHours(before));
+  if ((hasTime || reading.kind !== 'event') && readRepeatPhrase(words, reading.today)) return null;
   const { first, last } = phrase.found;
+  const isRepeated = repeatWords.test(before.join(' '));
   const take = () => {
-    Object.assign(reading, { day: first, lastDay: last, dayText: phrase.text });
+    Object.assign(
+      reading,
+      isRepeated ? { from: first, until: last } : { day: first, lastDay: last, dayText: phrase.text },
+    );
   };
-  return { n: phrase.n, label: dateRangeLabel(first, last), take, openers: dateOpeners };
+  return {
+    n: phrase.n,
+    label: dateRangeLabel(first, last) + yearIfFar(last, reading.today),
+    take,
+    openers: dateOpeners,
+  };
 };
 
 // "all day"
@@ -190,6 +208,8 @@ const allDay: PhrasePass = ({ words }, reading) => {
 const inSomeTime: PhrasePass = ({ words }, reading) => {
   const phrase = readRelativePhrase(words);
   if (!phrase || !('minutes' in phrase) || reading.nowMin === null || reading.start) return null;
+  // "Run 5k in 25 min" says how fast.
+  if (/^\d|^(?:km|miles?|laps|pages)$/.test(words.at(-phrase.n - 1) ?? '')) return null;
   const total = reading.nowMin + phrase.minutes;
   const date = possibleDay(addDays(reading.today, Math.floor(total / 1440)));
   if (!date) return null;
@@ -212,10 +232,8 @@ const partOfDay: PhrasePass = ({ words }, reading) => {
   const isDaily = opener === 'every' || opener === 'each';
   if (isDaily && reading.repeat) return null;
   if (!isToday && !isDaily) {
-    const followsDay =
-      isDayWord(words, -n - 1, reading.today) || weekdayOfWord(before) !== undefined || before === 'weekday';
     const followsTime = opener !== '' && readClockPhrase(words.slice(0, -n), true) !== null;
-    if (reading.kept.has(before) || !(followsDay || followsTime)) return null;
+    if (reading.kept.has(before) || !(followsTime || followsDay(words, n, reading))) return null;
   }
   const take = (piece: UnderstoodPiece) => {
     if (isToday) reading.day = reading.today;
@@ -229,12 +247,13 @@ const partOfDay: PhrasePass = ({ words }, reading) => {
 // "2-4pm", "from 10 pm to 2 am"
 const hours: PhrasePass = ({ words }, reading) => {
   if (reading.start) return null;
-  const isClear = readHours(words);
-  const found = isClear ?? readHours(words, true);
+  const clear = readHours(words);
+  const found = clear ?? readHours(words, true);
   if (!found) return null;
   const { n, minutes, ...clock } = found;
-  // "3-5" can be anything, but after a day it is a time.
-  if (!isClear && reading.kind !== 'event' && !isDayWord(words, -n - 1, reading.today)) return null;
+  // "3-5" can be anything, but next to a day it is a time.
+  const isBeforeDay = reading.day !== null && words.at(-n) === 'from';
+  if (!clear && reading.kind !== 'event' && !isBeforeDay && !followsDay(words, n, reading)) return null;
   const from = clock.hh * 60 + clock.mm;
   const take = (piece: UnderstoodPiece) => {
     reading.start = padClock(from);
@@ -246,8 +265,9 @@ const hours: PhrasePass = ({ words }, reading) => {
 
 // "at 7pm", "5 p.m.", "noon", "quarter past 5"
 const clockTime: PhrasePass = ({ words }, reading) => {
-  const isLoose = /^\d{1,2}$/.test(words.at(-1) ?? '') && isDayWord(words, -2, reading.today);
-  const found = reading.start ? null : readClockPhrase(words, isLoose);
+  if (reading.start) return null;
+  const isLoose = /^\d{1,2}(?:\.\d\d)?$/.test(words.at(-1) ?? '') && followsDay(words, 1, reading);
+  const found = readClockPhrase(words, isLoose);
   if (!found) return null;
   const { n, hh, mm, ambiguous } = found;
   const start = padClock(hh * 60 + mm);
@@ -264,8 +284,11 @@ const day: PhrasePass = ({ words }, reading) => {
   if (!phrase) return null;
   const { n, text, found } = phrase;
   if (dayWordGuards.has(words.at(-n - 1) ?? '') && !text.startsWith('the ')) return null;
+  // "Plan tomorrow" is not meant for tomorrow.
+  if (words.length === n + 1 && words[0] === 'plan') return null;
   // "Next friday" is more specific than a day after it, and replaces that.
-  if (reading.day && !/^(?:this|next) /.test(text)) return null;
+  const isSpecific = /^(?:this|next) /;
+  if (reading.day && (!isSpecific.test(text) || isSpecific.test(reading.dayText))) return null;
   const take = () => {
     Object.assign(reading, { day: found.date, dayText: text });
     if (text === 'tonight') reading.half ??= 'pm';
@@ -301,8 +324,15 @@ const passes: readonly PhrasePass[] = [
   duration,
 ];
 
+// How the words begin that can end a phrase. Most lines end in others, and are read at every keystroke.
+const phraseEnds = new RegExp(
+  `\\d|^(?:${[...weekdayWords.keys(), ...monthWords.keys(), ...partsOfDay.keys()].join('|')}|to|tm|noon|mid|[ap]\\.?m|` +
+    'o.?clock|now|eo|da|week|biweek|fortnight|month|quarter|year|annual|h|min)',
+);
+
 /** The first phrase at the end of a line that is understood. */
 export function findPhrase(end: LineEnd, reading: PhraseReading): FoundPhrase | undefined {
+  if (!phraseEnds.test(end.words.at(-1) ?? '')) return undefined;
   for (const pass of passes) {
     const found = pass(end, reading);
     if (found) return found;

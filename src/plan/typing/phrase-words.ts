@@ -74,7 +74,7 @@ export const ordinalWords: ReadonlyMap<string, number> = new Map([
 
 /** Words that turn a day word after them into plain text: "plan my weekend", "sales on black friday". */
 export const dayWordGuards: ReadonlySet<string> = new Set([
-  ...['the', 'a', 'an', 'last', 'each', 'per', 'or'],
+  ...['the', 'a', 'an', 'some', 'any', 'last', 'each', 'per', 'or'],
   ...['my', 'our', 'your', 'their', 'long', 'whole'],
   ...['black', 'cyber', 'good', 'easter', 'palm', 'ash', 'shrove', 'pancake'],
 ]);

@@ -58,6 +58,8 @@ export interface TypedClock {
 // A rule can be read from single words such as "monday", too, which in a line mean a single day.
 const saysRepeat = /\b(?:every|each|alternate|once)\b|^(?:on )?\w+days\b/;
 const mostRepeatWords = 10;
+// Most lines have nothing of the kind, and are read at every keystroke.
+const hintsRepeat = /every|each|alternate|once|ly\b|week|sun|mon|tue|wed|thu|fri|sat/i;
 
 /** What the chip of a repeat says: weekdays by their short names, and the words that were typed if they are clear. */
 function repeatLabel(rule: TypedRepeat, typed: string): string {
@@ -69,8 +71,16 @@ function repeatLabel(rule: TypedRepeat, typed: string): string {
   return /^every /i.test(plain) ? plain.replace(/^E/, 'e') : describeRepeatRule(rule).replace(/^E/, 'e');
 }
 
-/** A repeat such as "daily", "every 2 weeks", "mon and wed" or "the last day of every month". */
-export function readRepeatPhrase(words: readonly string[], today: DayKey = todayKey()): RepeatPhrase | null {
+/**
+ * A repeat such as "daily", "every 2 weeks", "mon and wed" or "the last day of every month". For a habit, "saturday" is
+ * one, too.
+ */
+export function readRepeatPhrase(
+  words: readonly string[],
+  today: DayKey = todayKey(),
+  forHabit = false,
+): RepeatPhrase | null {
+  if (!hintsRepeat.test(words.slice(-mostRepeatWords).join(' '))) return null;
   for (let n = Math.min(words.length, mostRepeatWords); n > 0; n -= 1) {
     const typed = words.slice(-n).join(' ');
     const text = typed.toLowerCase();
@@ -80,7 +90,8 @@ export function readRepeatPhrase(words: readonly string[], today: DayKey = today
     const { days = [] } = repeat;
     // "Fri-sun" is once, "mon-fri" always.
     const isList = days.length > 1 && (!/[-–]| to /.test(text) || days.join() === workWeek.join());
-    if (!isList && !saysRepeat.test(text) && !singleRepeatWords.has(text)) return null;
+    const isClear = isList || (forHabit && days.length > 0);
+    if (!isClear && !saysRepeat.test(text) && !singleRepeatWords.has(text)) return null;
     if (words.at(-n - 1)?.toLowerCase() === 'every') return null;
     return { repeat, n, label: repeatLabel(repeat, typed) };
   }
@@ -105,6 +116,8 @@ const relativeUnits: ReadonlyMap<string, ['minutes' | 'days' | 'months', number]
 /** A distance from now such as "in 2h", "in an hour" or "in 3 weeks". */
 export function readRelativePhrase(words: readonly string[]): RelativePhrase | null {
   const [last, second, third] = lastWords(words);
+  const halfHour = 'in half an hour';
+  if (words.slice(-4).join(' ') === halfHour) return { n: 4, minutes: 30, label: halfHour };
   if (second === 'in') {
     const parts = /^(\d*\.?\d+)(h|hrs?|m|mins?)$/.exec(last);
     if (!parts) return null;
@@ -166,7 +179,8 @@ export function readClockPhrase(
     const minutes = clock && (clock.hh * 60 + clock.mm + shift + 1440) % 1440;
     return clock && { ...clock, n: 3, hh: Math.floor((minutes ?? 0) / 60), mm: (minutes ?? 0) % 60 };
   }
-  if (second === 'for') return null;
+  // "For 16h" says how long.
+  if (second === 'for' && last.endsWith('h')) return null;
   const clock = readClockTime(last.replace(/^@/, ''), loose || second === 'at' || /^@/.test(second + last));
   return clock && { n: 1, ...clock };
 }
@@ -177,7 +191,7 @@ export interface TypedHours extends TypedClock {
   minutes: number;
 }
 
-const clockPattern = String.raw`(\d{1,2}(?:[:.]?\d{2})?(?: ?[ap]\.?m?\.?)?|noon|midnight)`;
+const clockPattern = String.raw`(\d{1,2}(?:[:.]?\d{2})?(?: ?[ap]\.?m?\.?|h)?|noon|midnight)`;
 const hoursPattern = new RegExp(
   `(?:^| )((?:from )?${clockPattern}(?: ?[-–] ?| (?:to|until|till) )${clockPattern})$`,
 );
@@ -303,7 +317,7 @@ export function readDuration(text: string): number | null {
 }
 
 const perPeriod =
-  /^(?:(\d\d?)(?: ?x| ?×| times)|(once|twice))(?: ?\/ ?| an? | per | every | each | )(day|week|month|daily|weekly|monthly)$/;
+  /^(?:(\d\d?)(?: ?x| ?×| times| days| nights)|(once|twice))(?: ?\/ ?| an? | per | every | each | )(day|week|month|daily|weekly|monthly)$/;
 
 /** How often a habit is to be done, such as "3 times a week" or "twice a day". */
 export function readTimesPerPeriod(text: string): HabitRecurrence | null {

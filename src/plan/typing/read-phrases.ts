@@ -1,15 +1,11 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, clockText, minutesOf, padClock } from '#foundation/dates.ts';
 import { firstRepeatDayFrom, isRepeatDay, upcomingRepeatDates } from '#plan/tasks/repeat-rules.ts';
-import { readDayRange } from './day-phrases.ts';
-import { findPhrase, type PhraseReading, readLongest } from './phrase-passes.ts';
+import { findPhrase, type PhraseReading } from './phrase-passes.ts';
 import { dayWordGuards, weekdayWords, withDigits } from './phrase-words.ts';
 
 /** What is known before a line is read. */
-export type PhraseContext = Pick<
-  PhraseReading,
-  'plan' | 'today' | 'nowMin' | 'kind' | 'kept' | 'estimateMin'
-> & {
+export type PhraseContext = Pick<PhraseReading, 'plan' | 'today' | 'nowMin' | 'kind' | 'kept'> & {
   /** The day from which something repeats if no day was typed. */
   repeatsFrom: DayKey;
 };
@@ -32,18 +28,38 @@ const joining: ReadonlySet<string> = new Set(
   ).split(' '),
 );
 
-const withoutStop = (word: string) => word.replace(/[.,;:!?]+$/, '');
+// "Watch The Day After Tomorrow", "learn Manic Monday"
+const titledWork = /^(?:watch|read|listen to|learn|play|sing|stream)\b/i;
+
+const isCapitalised = (text = '') => /^\p{Lu}.*\p{Ll}/u.test(text);
+
+const longestWord = 30;
+
+/** A word as it is read, without the punctuation after it. In "23.10." the last period belongs to the date. */
+function withoutStop(word: string): string {
+  // What is longer was pasted, and is no word of a phrase.
+  return word.length > longestWord ? '' : word.replace(/(?<!^\d\d?\.\d\d?)[.,;:!?]+$/, '');
+}
 
 /** Whether the line ends in words that the person wants to keep. Then everything up to there stays as text. */
 function endsInKept(typed: readonly string[], kept: ReadonlySet<string>): boolean {
-  if (!kept.size) return false;
-  const line = ` ${typed.slice(-mostWords).join(' ').toLowerCase()}`;
-  return [...kept].some((text) => line.endsWith(` ${text}`) || withoutStop(line).endsWith(` ${text}`));
+  const before = typed.slice(-mostWords, -1).join(' ');
+  const last = typed.at(-1) ?? '';
+  const endings = kept.size
+    ? [last, withoutStop(last)].map((word) => ` ${before} ${word}`.toLowerCase())
+    : [];
+  return endings.some((line) => [...kept].some((text) => line.endsWith(` ${text}`)));
 }
 
 /** Removes what introduced a phrase from the end of the words before it. One word always stays. */
 function dropOpeners(typed: string[], openers: RegExp | undefined): void {
-  const [opener] = openers?.exec(typed.slice(1).slice(-3).join(' ').toLowerCase()) ?? [];
+  const [opener] =
+    openers?.exec(
+      typed
+        .slice(Math.max(1, typed.length - 3))
+        .join(' ')
+        .toLowerCase(),
+    ) ?? [];
   if (opener) typed.splice(-opener.trim().split(' ').length);
 }
 
@@ -53,26 +69,37 @@ const unreadRepeat = new RegExp(`\\b(?:every|each|per|once|twice|times)\\b(?: \\
 
 /** Whether words that stay in the title say when, too, so that the phrases after them are only a part of it. */
 function saysMore(left: readonly string[], reading: PhraseReading): boolean {
-  const words = left.slice(-7).map((word) => withoutStop(word.toLowerCase()));
+  const words = left.slice(-4).map((word) => withoutStop(word.toLowerCase()));
   if (unreadRepeat.test(words.join(' ')) || joining.has(words.at(-1) ?? '')) return true;
-  if (readLongest(words, (text) => readDayRange(text, reading))) return true;
   const namesWeekday = weekdayWords.has(words.at(-1) ?? '') && !dayWordGuards.has(words.at(-2) ?? '');
   return namesWeekday && reading.dayText.includes(' ');
 }
 
+/** The latest hour that means the afternoon for what a title names: "dinner at 8" is later than "breakfast at 8". */
+function latestAfternoonHour(title: readonly string[]): number {
+  const words = title.slice(0, mostWords).join(' ');
+  if (/\b(?:dinner|supper|evening|night|party)\b/i.test(words)) return 9;
+  return /\b(?:breakfast|morning)\b/i.test(words) ? 0 : 6;
+}
+
 /** Whether a clock time without am or pm is meant for the afternoon. */
-function isAfternoon(reading: PhraseReading, hour: number, minutes: number): boolean {
+function isAfternoon(
+  reading: PhraseReading,
+  hour: number,
+  minutes: number,
+  title: readonly string[],
+): boolean {
   if (reading.half) return reading.half === 'pm';
   const forToday = (reading.day ?? reading.today) === reading.today;
   if (forToday && reading.nowMin !== null && !reading.repeat) return minutes <= reading.nowMin;
-  return hour <= 6;
+  return hour <= latestAfternoonHour(title);
 }
 
-function settleTime(reading: PhraseReading): void {
+function settleTime(reading: PhraseReading, title: readonly string[]): void {
   if (reading.clock) {
     const { hh, mm, piece } = reading.clock;
     const minutes = hh * 60 + mm;
-    reading.start = padClock(isAfternoon(reading, hh, minutes) ? minutes + 720 : minutes);
+    reading.start = padClock(isAfternoon(reading, hh, minutes, title) ? minutes + 720 : minutes);
     piece.label = `at ${clockText(reading.start)}`;
   }
   if (reading.part) {
@@ -121,9 +148,14 @@ function settleEvent(reading: PhraseReading): boolean {
  *
  * Null if something was only half understood. The whole line is then meant as text.
  */
-export function readPhrases(line: readonly string[], context: PhraseContext): ReadLine | null {
+export function readPhrases(
+  line: readonly string[],
+  context: PhraseContext,
+  estimateMin: number | null = null,
+): ReadLine | null {
   const reading: PhraseReading = {
     ...context,
+    estimateMin,
     pieces: [],
     day: null,
     dayText: '',
@@ -141,6 +173,7 @@ export function readPhrases(line: readonly string[], context: PhraseContext): Re
     part: null,
   };
   const left = [...line];
+  const namesWork = titledWork.test(line.slice(0, 2).join(' '));
   while (left.length > 1 && !endsInKept(left, reading.kept)) {
     const typed = left.slice(-mostWords).map(withoutStop);
     const words = typed.map((word) => withDigits(word.toLowerCase()));
@@ -149,22 +182,23 @@ export function readPhrases(line: readonly string[], context: PhraseContext): Re
       if (reading.pieces.length && saysMore(left, reading)) return null;
       break;
     }
-    const from = left.splice(-found.n).join(' ');
+    const from = left.slice(-found.n).join(' ');
+    // "Watch Friday" alone can be either.
+    if (namesWork && left.length > 2 && isCapitalised(from) && isCapitalised(left.at(-found.n - 1))) break;
+    left.splice(-found.n);
     dropOpeners(left, found.openers);
-    const [before = '', last = ''] = left.slice(-2).map((word) => word.toLowerCase());
-    if (joining.has(left.length > 1 ? last : before)) return null;
-    const isDash = left.length > 1 && /^[-–—]$/.test(last);
-    if (isDash && (weekdayWords.has(before) || /\d/.test(before))) return null;
+    if (joining.has(left.at(-1)?.toLowerCase() ?? '')) return null;
     // What only set the phrase off from the title goes with it.
-    if (isDash) left.pop();
+    if (left.length > 1 && /^[-–—]$/.test(left.at(-1) ?? '')) left.pop();
     left.push((left.pop() ?? '').replace(/(?<=.)[,;:]$/, ''));
     const piece = { label: found.label ?? withoutStop(from), from };
     reading.pieces.unshift(piece);
     found.take(piece);
   }
   const saysDay = reading.day !== null || reading.from !== null;
-  settleTime(reading);
+  settleTime(reading, left);
   const isWhole =
-    settleRepeat(reading, context.repeatsFrom) && (reading.kind !== 'event' || settleEvent(reading));
+    settleRepeat(reading, context.repeatsFrom) &&
+    (reading.kind === 'event' ? settleEvent(reading) : !reading.lastDay);
   return isWhole ? { ...reading, left, saysDay } : null;
 }

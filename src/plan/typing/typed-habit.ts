@@ -1,6 +1,7 @@
 import { everyWeekday, todayKey } from '#foundation/dates.ts';
 import type { HabitRecurrence } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { parseRepeatRule } from '#plan/tasks/repeat-words.ts';
 import type { TypedRepeat } from './phrases.ts';
 import { readPhrases } from './read-phrases.ts';
 import { readSmartAddPrefs } from './typed-line.ts';
@@ -27,6 +28,19 @@ function habitRuleOf({ unit, n, days, fixed, until, count }: TypedRepeat): Habit
   return { kind: 'after', everyDays: unit === 'day' ? n : 7 * n };
 }
 
+/** How often a habit is due whose name begins with that, such as "weekly review". The name stays whole. */
+function readNameStart(words: readonly string[], kept: ReadonlySet<string>): TypedHabit | null {
+  for (let n = Math.min(words.length - 1, 6); n > 0; n -= 1) {
+    const from = words.slice(0, n).join(' ');
+    // "Sun" and "mon" begin other names, too.
+    const isClear = from.length > 4 && !kept.has(from.toLowerCase());
+    const repeat = isClear ? parseRepeatRule(from) : null;
+    const rule = repeat && habitRuleOf(repeat);
+    if (rule) return { title: words.join(' '), rule, from };
+  }
+  return null;
+}
+
 /**
  * Reads how often a habit is due from its typed name, such as "yoga every tue and thu" or "run 3 times a week". Days
  * and times stay in the name. Null if it doesn't say how often, or says more than a habit can keep to.
@@ -41,19 +55,20 @@ export function readTypedHabit(
   if (!readSmartAddPrefs(plan).dates) return null;
   const words = name.trim().split(/\s+/);
   const today = todayKey();
+  const kept = new Set(keep.map((text) => text.toLowerCase()));
   const reading = readPhrases(words, {
     plan,
     today,
     repeatsFrom: today,
     nowMin: null,
     kind: 'habit',
-    kept: new Set(keep.map((text) => text.toLowerCase())),
-    estimateMin: null,
+    kept,
   });
-  const rule = reading?.timesPerPeriod ?? (reading?.repeat && habitRuleOf(reading.repeat));
-  const from = reading?.often;
-  if (!rule || !from) return null;
+  if (!reading) return null;
+  const rule = reading.timesPerPeriod ?? (reading.repeat && habitRuleOf(reading.repeat));
   const line = words.join(' ');
+  if (!rule) return reading.repeat ? null : readNameStart(words, kept);
+  const from = reading.often;
   // "Every morning" says more than "every day".
   if (reading.part) return { title: line, rule, from };
   const at = line.lastIndexOf(from);

@@ -10,7 +10,7 @@ import {
 import type { UnderstoodPiece } from './phrase-passes.ts';
 import { reminderPrefix } from './phrase-words.ts';
 import { type TypedRepeat, unitMinutes } from './phrases.ts';
-import { readPhrases } from './read-phrases.ts';
+import { type PhraseContext, readPhrases } from './read-phrases.ts';
 
 /** What a typed line says about a new task. */
 export interface SmartAddResult {
@@ -79,7 +79,7 @@ function readImpact(word: string): Impact | null {
 }
 
 function readEstimate(word: string): number | null {
-  const parts = /^~(\d*\.?\d+)(h|hrs?|hours?|m|mins?|minutes?)?$/i.exec(word);
+  const parts = /^~(\d+(?:\.\d+)?|\.\d+)(h|hrs?|hours?|m|mins?|minutes?)?$/i.exec(word);
   const minutes = parts && unitMinutes(Number(parts[1]), parts[2] ?? '');
   return Number.isSafeInteger(minutes) ? minutes : null;
 }
@@ -92,6 +92,9 @@ interface WordPass {
   aside: { word: string; at: number }[];
 }
 
+// A line with more of them was pasted, and means no places.
+const mostDestinations = 20;
+
 /** Takes the signs "!", "#" and "~" with their words out of a line, wherever they stand. */
 function readSigns(
   plan: PlanDocument,
@@ -101,6 +104,7 @@ function readSigns(
   forEvent = false,
 ): WordPass {
   const typed = line.split(/\s+/);
+  const keepsSigns = forEvent || typed.filter((word) => word.startsWith('#')).length > mostDestinations;
   const words: string[] = [];
   const pieces: UnderstoodPiece[] = [];
   const aside: WordPass['aside'] = [];
@@ -109,7 +113,7 @@ function readSigns(
     const understood = (label: string, from = word) => pieces.push({ label, from });
     const impact = readImpact(word);
     const estimate = readEstimate(word);
-    if (forEvent && /^[#!]/.test(word)) {
+    if (keepsSigns && /^[#!]/.test(word)) {
       const length = exactDestinationRun(plan, typed, at)?.words ?? 1;
       aside.push({ word: typed.slice(at, at + length).join(' '), at: words.length });
       at += length - 1;
@@ -157,6 +161,13 @@ function titleOf(words: readonly string[], aside: WordPass['aside']): string {
   return [...parts, ...words.slice(from)].join(' ');
 }
 
+/** What is to be reminded of, with the time at its end: "tomorrow at 9 to call Jo" as "call Jo tomorrow at 9". */
+function withTimeLast(line: string, context: PhraseContext): string {
+  const [, time = '', rest = ''] = /^(.{1,80}?) to (.+)$/s.exec(line) ?? [];
+  const isTime = time !== '' && readPhrases(['', ...time.split(/\s+/)], context)?.left.length === 1;
+  return isTime ? `${rest} ${time}` : line;
+}
+
 /**
  * Reads a line that a person typed for a new task, such as "call the plumber tomorrow at 7pm !high #Home".
  *
@@ -195,19 +206,18 @@ export function parseTypedLine(
   }
   if (!result.title) return result;
 
-  const signs = readSigns(plan, result.title, kept, result, options.forEvent);
+  const context: PhraseContext = {
+    plan,
+    today,
+    kept,
+    nowMin: options.nowMin ?? (today === todayKey() ? minutesNow() : null),
+    kind: options.forEvent ? 'event' : 'task',
+    repeatsFrom: options.repeatsFrom ?? today,
+  };
   const readsDates = prefs.dates && !options.noDates;
-  const phrases = readsDates
-    ? readPhrases(signs.words, {
-        plan,
-        today,
-        kept,
-        nowMin: options.nowMin ?? (today === todayKey() ? minutesNow() : null),
-        kind: options.forEvent ? 'event' : 'task',
-        estimateMin: result.estimateMin,
-        repeatsFrom: options.repeatsFrom ?? today,
-      })
-    : null;
+  if (result.remind && readsDates) result.title = withTimeLast(result.title, context);
+  const signs = readSigns(plan, result.title, kept, result, options.forEvent);
+  const phrases = readsDates ? readPhrases(signs.words, context, result.estimateMin) : null;
   const left = prefs.keepDateWords || !phrases ? signs.words : phrases.left;
   result.title = titleOf(left, signs.aside) || result.title;
   result.understood = [...(phrases?.pieces ?? []), ...result.understood, ...signs.pieces];
