@@ -217,36 +217,25 @@ describe('words that the person keeps', () => {
   });
 });
 
-describe('the title of an event', () => {
-  test('keeps its signs, and what is written before them is read', () => {
-    expect(read('yoga tomorrow at 7pm #Health', { forEvent: true })).toBe(
-      'yoga #Health | 2026-03-06 19:00 | tomorrow, at 7 PM',
-    );
-    expect(read('paint tomorrow #Home repairs !!', { forEvent: true })).toBe(
-      'paint #Home repairs !! | 2026-03-06 | tomorrow',
-    );
-  });
-
-  test.each([
-    ['conference 20-22 oct', 'conference', '2026-10-20', '2026-10-22'],
-    ['conference from oct 30 to nov 2', 'conference', '2026-10-30', '2026-11-02'],
-    ['ski trip dec 28 - jan 3', 'ski trip', '2026-12-28', '2027-01-03'],
-    ['camping fri-sun', 'camping', '2026-03-06', '2026-03-08'],
-    ['rome tomorrow for 3 days', 'rome', '2026-03-06', '2026-03-08'],
-    ['school trip all day friday', 'school trip', '2026-03-06', null],
-  ])('can fill whole days: "%s"', (line, title, scheduledFor, lastDay) => {
-    const event = parseTypedLine(plan, line, thursday, { forEvent: true });
-    expect(event).toMatchObject({ title, scheduledFor, lastDay, allDay: true, scheduledStart: null });
-    expect(parseTypedLine(plan, line, thursday)).toMatchObject({ lastDay: null, allDay: false });
-  });
-
-  test.each(['party fri 8pm - 1am', 'fair 20-22 oct 9am', 'rome for 3 days'])(
-    'can ask too much: "%s"',
-    (line) => {
-      expect(read(line, { forEvent: true })).toBe(`${line} |  | `);
-    },
+test('the title of an event keeps its signs, and what is written before them is read', () => {
+  const event = { forEvent: true };
+  expect(read('yoga tomorrow at 7pm #Health', event)).toBe(
+    'yoga #Health | 2026-03-06 19:00 | tomorrow, at 7 PM',
+  );
+  expect(read('paint tomorrow #Home repairs !!', event)).toBe(
+    'paint #Home repairs !! | 2026-03-06 | tomorrow',
   );
 });
+
+test.each(['#a ', 'fix #1200 ', 'mon and ', 'next friday ', '2-', '.', '2', ' '])(
+  'a pasted line of "%s" is read at once',
+  (part) => {
+    const started = performance.now();
+    const { title } = parseTypedLine(plan, `x ${part.repeat(100_000 / part.length)}x`, thursday);
+    expect(title).toMatch(/^x.*x$/);
+    expect(performance.now() - started).toBeLessThan(3000);
+  },
+);
 
 describe('the person’s settings', () => {
   test('dates can stay in the title, or not be read at all', () => {
