@@ -38,7 +38,7 @@ export function undoNewest(shell: Pick<ShellCore, 'store' | 'current' | 'query' 
   const stepAt = store.lastUndo?.at ?? 0;
   if (ownUndo && ownUndo.at > Math.max(stepAt, shared?.at ?? 0) && ownUndo.takeBack()) return;
   if (sharing && shared && shared.at > stepAt) {
-    toast(sayUndone(sharing.undoThis(shared)));
+    void sharing.undoThis(shared).then((undone) => undone && toast(sayUndone(undone)));
     return;
   }
   const hadRecord = showsRecord(shell);

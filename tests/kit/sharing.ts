@@ -2,6 +2,7 @@ import { onTestFinished, vi } from 'vitest';
 import { setShareEngine } from '#cloud/sharing/current-share-engine.ts';
 import { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { forgetShares } from '#cloud/sharing/share-storage.ts';
+import { showPlainToast } from '#foundation/ui/toasts.ts';
 import type { Share, SharedRecord, ShareMember } from '#plan/sharing/share-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -125,6 +126,7 @@ export async function startSharing(
     rest,
     markDirty() {},
   });
+  engine.say = showPlainToast;
   onTestFinished(async () => {
     setShareEngine(undefined);
     // The last changes are stored one turn later.

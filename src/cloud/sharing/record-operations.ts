@@ -6,7 +6,9 @@ import { changesSince } from '#plan/sharing/merge-shared-fields.ts';
 import type { LaneSummary, SharedRecord, SharedTask } from '#plan/sharing/share-state.ts';
 import { memberRecordId, type SharedNoteData, type SharedTaskData } from '#plan/sharing/shared-data.ts';
 import { RecentDatabase } from '#store/recent-changes.ts';
+import { holdsSoFar } from './next-try.ts';
 import type { SharedRecordChange } from './record-writes.ts';
+import { refusalText } from './refusal-words.ts';
 import { type SharedStep, SharedSteps } from './shared-steps.ts';
 import { SharesOnDevice } from './shares-on-device.ts';
 import { holds, type UnsentChange, UnsentChanges, untilAnswered } from './unsent-changes.ts';
@@ -108,9 +110,8 @@ export abstract class RecordOperations extends SharesOnDevice {
     const takeBack = () => {
       const task = this.#task(shareId, recordId);
       const back = data && task && changesSince(data, before, { ...task.data });
-      if (data && !back) return false;
-      void this.#change(shareId, recordId, back ? { data: back } : { deletedAt: null });
-      return true;
+      if (data && !back) return undefined;
+      return this.#change(shareId, recordId, back ? { data: back } : { deletedAt: null });
     };
     const step = this.steps.add({ label, userId: this.me, takeBack });
     const isWritten = await this.#change(shareId, recordId, change, before);
@@ -123,14 +124,25 @@ export abstract class RecordOperations extends SharesOnDevice {
     return this.steps.lastOf(this.me);
   }
 
-  /** Undoes a step and returns its label. Undefined if others have changed the same fields since. */
-  undoThis(step: SharedStep | undefined): string | undefined {
-    return step && this.steps.drop(step) && step.takeBack() ? step.label : undefined;
+  /** Undoes a step. Resolves to its label, or to undefined if the person was told that this isn't possible. */
+  async undoThis(step: SharedStep | undefined): Promise<string | undefined> {
+    if (!step || !this.steps.drop(step)) return undefined;
+    const undone = step.takeBack();
+    if (!undone) this.say?.('Others have changed this since, so it can’t be undone.');
+    return undone && (await holdsSoFar(undone)) ? step.label : undefined;
   }
 
-  /** Returns text to the person if it can't be saved, or can no longer be. */
-  #refuse(shareId: string, recordId: string, data: Record<string, unknown>): void {
-    this.onRefused?.({ userId: this.me, shareId, recordId, change: { data }, over: {} });
+  /** Tells the person that a change can't be made, and returns false. */
+  #refuse(shareId: string, recordId: string, change: SharedRecordChange): boolean {
+    this.#giveBack({ userId: this.me, shareId, recordId, change, over: {} });
+    return false;
+  }
+
+  /** Tells the person that a change was reverted, or returns their words to them. */
+  #giveBack(unsent: UnsentChange, failure?: unknown): void {
+    this.onRefused?.(unsent);
+    const says = refusalText(this, unsent, failure);
+    if (says) this.say?.(says);
   }
 
   /** Sends changes that earlier pages of the person couldn't send. */
@@ -152,14 +164,16 @@ export abstract class RecordOperations extends SharesOnDevice {
       ? this.writes.add(added, write)
       : this.writes.change({ share_id: shareId, record_id: recordId }, change, write);
     this.emit();
+    let failure: unknown;
     const isWritten = await written.catch((error) => {
+      failure = error;
       this.noteFailure(error);
       this.schedule(failedPassMs);
       return false;
     });
     // If the session has expired, the change is kept and sent with the next one.
     this.#unsent.end(id, isMine());
-    if (isMine() && !isWritten) this.onRefused?.(unsent);
+    if (isMine() && !isWritten) this.#giveBack(unsent, failure);
     this.emit();
     return isWritten;
   }
@@ -222,14 +236,14 @@ export abstract class RecordOperations extends SharesOnDevice {
    * failed.
    */
   async setDone(shareId: string, recordId: string, done: boolean): Promise<boolean> {
+    const status = done ? { status: 'done', doneAt: now() } : { status: 'open', doneAt: null };
     const task = this.#task(shareId, recordId);
-    if (!task || !this.can(shareId, 'complete')) return false;
+    if (!task || !this.can(shareId, 'complete')) return this.#refuse(shareId, recordId, { data: status });
     const lanes = sortedLanes(this.share(shareId)?.meta?.lanes);
     const doneLane = lanes.find((lane) => lane.done);
     let { laneId } = task.data;
     if (doneLane && done) laneId = doneLane.id;
     else if (doneLane && laneId === doneLane.id) laneId = lanes.find((lane) => !lane.done)?.id ?? null;
-    const status = done ? { status: 'done', doneAt: now() } : { status: 'open', doneAt: null };
     const label = done ? 'Marked done' : 'Marked not done';
     // A column that stays is left out, because others may be moving the task.
     const moved = laneId !== task.data.laneId && { laneId };
@@ -284,15 +298,14 @@ export abstract class RecordOperations extends SharesOnDevice {
     laneId: string | null,
     board?: string,
     fields: NewSharedTask = {},
-  ): Promise<void> {
+  ): Promise<boolean> {
     const named = title.trim();
     const { meta } = this.share(shareId) ?? {};
-    if (!named) return;
+    if (!named) return false;
     if (meta?.gone || !this.can(shareId, 'create')) {
-      this.#refuse(shareId, '', { ...fields, title: named });
-      return;
+      return this.#refuse(shareId, '', { data: { ...fields, title: named } });
     }
-    await this.#add(shareId, 'task', {
+    return this.#add(shareId, 'task', {
       status: 'open',
       doneAt: null,
       laneId,
@@ -314,10 +327,10 @@ export abstract class RecordOperations extends SharesOnDevice {
     if (!named) return;
     if (this.can(shareId, 'create')) {
       await this.#add(shareId, 'note', { title: named, body: '', laneId: sectionId, order: Date.now() });
-    } else this.#refuse(shareId, '', { title: named });
+    } else this.#refuse(shareId, '', { data: { title: named } });
   }
 
-  async #add(shareId: string, kind: SharedRecord['kind'], data: SharedRecord['data']): Promise<void> {
+  #add(shareId: string, kind: SharedRecord['kind'], data: SharedRecord['data']): Promise<boolean> {
     const recordId = memberRecordId();
     const added = {
       share_id: shareId,
@@ -332,11 +345,10 @@ export abstract class RecordOperations extends SharesOnDevice {
     const { me: userId } = this;
     const takeBack = () => {
       const canGo = kind === 'task' && this.can(shareId, 'delete');
-      if (canGo) void this.#change(shareId, recordId, { deletedAt: now() });
-      return canGo;
+      return canGo ? this.#change(shareId, recordId, { deletedAt: now() }) : undefined;
     };
     this.steps.add({ label: `Added the ${kind}`, userId, takeBack });
-    await this.#send({ userId, shareId, recordId, change: {}, over: {}, added });
+    return this.#send({ userId, shareId, recordId, change: {}, over: {}, added });
   }
 
   /**
@@ -350,8 +362,7 @@ export abstract class RecordOperations extends SharesOnDevice {
     seen?: DataChanges<SharedTaskData>,
   ): Promise<boolean> {
     if (!this.#task(shareId, recordId) || !this.can(shareId, 'edit')) {
-      this.#refuse(shareId, recordId, changes);
-      return false;
+      return this.#refuse(shareId, recordId, { data: changes });
     }
     // Comments can't be undone like other changes, because they have their own button for deleting.
     const isWritten = await (changes.comments
@@ -370,14 +381,17 @@ export abstract class RecordOperations extends SharesOnDevice {
     changes: DataChanges<Pick<SharedNoteData, 'title' | 'body' | 'html'>>,
   ): Promise<void> {
     if (this.#record(shareId, recordId)?.kind !== 'note' || !this.can(shareId, 'edit')) {
-      this.#refuse(shareId, recordId, changes);
+      this.#refuse(shareId, recordId, { data: changes });
       return;
     }
     await this.patchRecord(shareId, recordId, changes);
   }
 
-  async deleteTask(shareId: string, recordId: string): Promise<void> {
-    if (!this.#task(shareId, recordId) || !this.can(shareId, 'delete')) return;
-    await this.#step('Deleted the task', shareId, recordId, { deletedAt: now() });
+  /** Deletes a task. Returns false if that has failed. */
+  async deleteTask(shareId: string, recordId: string): Promise<boolean> {
+    const change = { deletedAt: now() };
+    const isAllowed = this.#task(shareId, recordId) && this.can(shareId, 'delete');
+    if (!isAllowed) return this.#refuse(shareId, recordId, change);
+    return this.#step('Deleted the task', shareId, recordId, change);
   }
 }

@@ -1,3 +1,4 @@
+import { SupabaseError } from '#cloud/backend-error.ts';
 import { recordById } from '#foundation/records.ts';
 import { cutText } from '#foundation/text.ts';
 import type { CustomAssignee } from '#plan/document/settings-types.ts';
@@ -15,6 +16,7 @@ import {
 } from '#plan/sharing/share-state.ts';
 import { stableHash } from '#plan/sharing/stable-hash.ts';
 import { RecordOperations, sortedLanes } from './record-operations.ts';
+import { reasonOf } from './refusal-words.ts';
 import { unassignOffList, unassignOthers } from './unassign.ts';
 import { untilAnswered } from './unsent-changes.ts';
 
@@ -207,11 +209,10 @@ export abstract class ShareOperations extends RecordOperations {
     const { lanes, look = {} } = changes;
     const takeBack = () => {
       const now = this.share(shareId)?.meta?.lanes;
-      if (lanes && stableHash(now) !== stableHash(lanes)) return false;
+      if (lanes && stableHash(now) !== stableHash(lanes)) return undefined;
       const fields = Object.keys(look) as (keyof SharedLook)[];
       const back = Object.fromEntries(fields.map((field) => [field, lookBefore[field] ?? plainLook[field]]));
-      void this.#setLook(shareId, { ...(lanes && { lanes: before }), look: back });
-      return true;
+      return this.#setLook(shareId, { ...(lanes && { lanes: before }), look: back });
     };
     const label = lanes ? 'Changed the columns' : 'Changed how it is shown';
     const step = this.steps.add({ label, userId: this.me, takeBack });
@@ -225,7 +226,7 @@ export abstract class ShareOperations extends RecordOperations {
     { lanes, look }: { lanes?: LaneSummary[]; look?: SharedLook },
   ): Promise<boolean> {
     const share = this.share(shareId);
-    if (!share || !this.manages(shareId)) return false;
+    if (!share) return false;
     const { me } = this;
     const by = me && share.owner_id !== me ? { by: me } : {};
     return this.#setMeta(share, {
@@ -237,24 +238,31 @@ export abstract class ShareOperations extends RecordOperations {
   /** Sets the custom assignees of a share. Returns false if the person may not do this, or if it fails. */
   async setAssignees(shareId: string, assignees: ShareAssignee[]): Promise<boolean> {
     const share = this.share(shareId);
-    if (!share || !this.manages(shareId) || !(await this.#setMeta(share, { assignees }))) return false;
+    if (!share || !(await this.#setMeta(share, { assignees }))) return false;
     if (share.owner_id === this.me) unassignOffList(this, shareId);
     return true;
   }
 
-  async #setMeta({ id, meta: before }: Share, changes: ShareMeta): Promise<boolean> {
-    if (before?.gone) return false;
+  /** Tells the person that a share stays arranged as it was, and returns false. */
+  #keepMeta({ name }: Share, failure?: unknown): false {
+    this.say?.(`“${name}” stays as it was. ${reasonOf(failure)}`);
+    return false;
+  }
+
+  async #setMeta(share: Share, changes: ShareMeta): Promise<boolean> {
+    const { id, meta: before } = share;
+    if (before?.gone || !this.manages(id)) return this.#keepMeta(share);
     this.changeShare(id, { meta: { ...before, ...changes } });
     // Changes are written one after the other, each based on the result of the previous one.
     const written = this.#lastMeta.then(async () => {
       for (let tries = 0; tries < mostArrangeTries; tries++) {
-        const [share] = ((await this.sync.rest('GET', sharePath(id))) ?? []) as Share[];
-        if (!share) break;
-        const meta = withOthers(share.meta, before, changes);
-        const [row] = await this.#rows<Share>('PATCH', sharePathSince(share), { meta });
+        const [current] = ((await this.sync.rest('GET', sharePath(id))) ?? []) as Share[];
+        if (!current) break;
+        const meta = withOthers(current.meta, before, changes);
+        const [row] = await this.#rows<Share>('PATCH', sharePathSince(current), { meta });
         if (row) return { meta, rev: row.rev };
       }
-      throw new Error('This share could not be arranged.');
+      throw new SupabaseError('This share could not be arranged.', 403);
     });
     const last = written.catch(() => {});
     this.#lastMeta = last;
@@ -265,7 +273,7 @@ export abstract class ShareOperations extends RecordOperations {
     } catch (error) {
       this.noteFailure(error);
       this.changeShare(id, { meta: before });
-      return false;
+      return this.#keepMeta(share, error);
     }
   }
 

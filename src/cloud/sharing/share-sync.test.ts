@@ -142,7 +142,7 @@ test('a member can undo a change even after the owner’s plan has taken it in',
   const made = await share('coowner');
   const { engine } = bob;
   const undo = async () => {
-    const label = engine.undoThis(engine.lastUndo);
+    const label = await engine.undoThis(engine.lastUndo);
     await passes(ann, bob);
     return [label, taskOf(ann, 't-tickets')?.status, seenBy(bob, made)['t-tickets']?.laneId];
   };
@@ -455,7 +455,7 @@ test('columns that the owner has added stay when a co-owner who didn’t know th
   expect(names()).toEqual(['Done', 'Waiting']);
   await bob.engine.setLook(id, { look: { sort: 'title' } });
   await passes(ann, bob);
-  expect(bob.engine.undoThis(bob.engine.lastUndo)).toBe('Changed how it is shown');
+  expect(await bob.engine.undoThis(bob.engine.lastUndo)).toBe('Changed how it is shown');
   await passes(ann, bob);
   expect(bob.engine.share(id)?.meta.look?.sort).toBe('manual');
 });

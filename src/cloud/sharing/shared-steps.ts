@@ -4,8 +4,10 @@ export interface SharedStep {
   /** When the change was made, in milliseconds since the page was opened. */
   readonly at: number;
   readonly userId: string | null;
-  /** Undoes the change. Returns false if others have changed the same fields since. */
-  readonly takeBack: () => boolean;
+  /**
+   * Undoes the change. Resolves to whether that has succeeded. Undefined if others have changed the same fields since.
+   */
+  readonly takeBack: () => Promise<boolean> | undefined;
 }
 
 const limit = 12;

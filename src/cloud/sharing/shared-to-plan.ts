@@ -14,6 +14,7 @@ import {
   sharedTaskData,
 } from '#plan/sharing/shared-data.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { overruledText } from './refusal-words.ts';
 import type { SharesOnDevice } from './shares-on-device.ts';
 
 type Base = SharedRecord['data'] | undefined;
@@ -115,6 +116,17 @@ function mergeTask(
   if (Object.keys(changes).length > 0) store.updateTask(task.id, changes);
 }
 
+/** Tells the owner if they have chosen something else for a task than somebody whose choice the plan now takes over. */
+function tellOverruled(book: SharesOnDevice, row: SharedTask, task: Task, base: Base): void {
+  const { share_id: shareId, record_id: id } = row;
+  const { rev = 0 } = book.st.pushed[shareId]?.[id] ?? {};
+  const known = Math.max(task.sharedSeen?.[shareId] ?? 0, task.sharedTexts?.[shareId]?.rev ?? 0);
+  // If another device of the owner has gone on since `base`, the difference may be a change by others.
+  if (!base || known > rev) return;
+  const says = overruledText(book, row, sharedTaskData(task), base);
+  if (says) book.say?.(says);
+}
+
 /** When a record was written, in the format of the plan. */
 export const writtenAt = ({ updated_at: at }: SharedRecord): IsoTime => new Date(at).toISOString();
 
@@ -131,8 +143,10 @@ export function applyToPlan(
   const { record_id: id, data } = row;
   const takeIn = () => {
     const task = recordById(store.data.tasks, id);
-    if (task) mergeTask(store, task, data, base, isNews, texts);
-    else adoptTask(book, share, id, data);
+    if (task) {
+      tellOverruled(book, row, task, base);
+      mergeTask(store, task, data, base, isNews, texts);
+    } else adoptTask(book, share, id, data);
     const taken = recordById(store.data.tasks, id);
     if (!taken) return;
     const { comments, history } = taken;

@@ -72,6 +72,8 @@ export class SharesOnDevice {
   planReady = false;
   /** Whether a sync is running. */
   isRunning = false;
+  /** Tells the person something about a shared item, such as that a change was refused. */
+  say: ((text: string) => void) | undefined;
   /** The reason for the last failure. Empty after a successful sync. */
   lastError = '';
   /** Whether the account doesn't support sharing. */

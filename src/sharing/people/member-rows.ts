@@ -10,7 +10,7 @@ import {
 } from '#plan/sharing/rights.ts';
 import type { MemberStatus, ShareMember } from '#plan/sharing/share-state.ts';
 import { memberRoles, notInvited, sayInvited } from './invite-form.ts';
-import { showWhatHolds } from './refusals.ts';
+import { sayRefused } from './refusals.ts';
 
 /** The rights that can be switched for a member, with short labels. */
 export const memberRightChips: readonly (readonly [right: ShareRight, word: string])[] = [
@@ -41,7 +41,7 @@ function changeMember(
     const member = recordById([...engine.membersOf(shareId), ...engine.formerOf(shareId)], id);
     if (member) await change(member);
   };
-  lastChange = lastChange.then(changeNow).catch(showWhatHolds);
+  lastChange = lastChange.then(changeNow).catch(sayRefused);
 }
 
 function removeButton(engine: ShareEngine, member: ShareMember, title: string): HTMLElement {

@@ -1,4 +1,6 @@
+import { reasonOf } from '#cloud/sharing/refusal-words.ts';
 import { ChangeSignal, noteRead } from '#foundation/reads.ts';
+import { showPlainToast } from '#foundation/ui/toasts.ts';
 
 // A select menu shows the new choice at once. If the server refuses the change, the data stays the same and nothing
 // would redraw the menu. This signal does.
@@ -9,3 +11,9 @@ export const noteRefusals = (): void => noteRead(refusals);
 
 /** Redraws these controls, so that they show the stored state again. */
 export const showWhatHolds = (): void => refusals.note();
+
+/** Shows the stored state again, and why a change was refused. */
+export function sayRefused(failure: unknown): void {
+  showWhatHolds();
+  showPlainToast(reasonOf(failure));
+}

@@ -70,6 +70,7 @@ test('the rights of a member are changed one by one, and a failed change is show
   const role = 'Role for ben@example.org';
   choose(role, 'Viewer');
   await vi.waitFor(() => expect(field(role).value).toBe('participant'));
+  expect(toastText()).toBe('down');
   choose(role, 'Co-owner');
   await vi.waitFor(() => expect(says()).toContain('Everything, and manage people'));
   expect(perms()).toEqual({});

@@ -12,7 +12,7 @@ import { roleLabels } from '#plan/sharing/rights.ts';
 import type { Share, SharedKind } from '#plan/sharing/share-state.ts';
 import { type InviteTarget, inviteForm } from './invite-form.ts';
 import { fixedRow, formerMemberRow, memberRow } from './member-rows.ts';
-import { noteRefusals, showWhatHolds } from './refusals.ts';
+import { noteRefusals, sayRefused } from './refusals.ts';
 import { shareAssigneeSection } from './share-assignees.ts';
 
 /** An item of the person's own plan that can be shared. */
@@ -83,7 +83,7 @@ function peoplePanel(options: PanelOptions, ...more: HTMLElement[]): HTMLElement
 
 function notifyRow(engine: ShareEngine, { id, notify_completed: on }: Share): HTMLElement {
   const label = 'Tell me when someone marks a task done';
-  const flip = () => void engine.setNotifyCompleted(id, !on).catch(showWhatHolds);
+  const flip = () => void engine.setNotifyCompleted(id, !on).catch(sayRefused);
   return settingsRow(label, buildSwitchSelect({ label, on, flip }));
 }
 
@@ -96,7 +96,7 @@ function stopButton(engine: ShareEngine, { id }: Share, noun: string): HTMLEleme
     ending.set(id, true);
     void engine
       .unshare(id)
-      .catch(showWhatHolds)
+      .catch(sayRefused)
       .finally(() => ending.delete(id));
   };
   return confirmButton({

@@ -5,8 +5,8 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { smallCheckbox } from '#foundation/ui/fields.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
+import { sayWithUndo } from './say-with-undo.ts';
 
 interface AssignedOptions {
   /** The most tasks to show. */
@@ -22,10 +22,8 @@ function assignedRow(engine: ShareEngine, { share, rec }: TaskForMe, go: ShellHo
   const tick = smallCheckbox(false, `Done: ${title}`);
   tick.disabled = !engine.can(share.id, 'complete');
   tick.addEventListener('change', () => {
-    const before = engine.lastUndo;
-    void engine.setDone(share.id, rec.record_id, tick.checked);
     // The task disappears from here at once.
-    if (tick.checked && engine.lastUndo !== before) undoToast(engine, 'Marked done');
+    void sayWithUndo(engine, 'Marked done', () => engine.setDone(share.id, rec.record_id, true));
   });
   const day = deadline ? ` · Due ${deadline}` : scheduledFor && ` · ${scheduledFor}`;
   return buildElement(

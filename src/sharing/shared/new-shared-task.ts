@@ -1,3 +1,4 @@
+import { holdsSoFar } from '#cloud/sharing/next-try.ts';
 import type { NewSharedTask } from '#cloud/sharing/record-operations.ts';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { todayKey } from '#foundation/dates.ts';
@@ -64,9 +65,8 @@ export function openNewSharedTask(
     }
     isSaved = true;
     close();
-    // If the task can't be added, an error message replaces this one.
-    if (engine.can(shareId, 'create')) showLightToast('Task added', addedMs);
-    void engine.addTask(shareId, title, laneId, board, detailsToSend(typed));
+    const added = engine.addTask(shareId, title, laneId, board, detailsToSend(typed));
+    void holdsSoFar(added).then((isAdded) => isAdded && showLightToast('Task added', addedMs));
   };
   const hasContent = () => Boolean(name.value.trim() || typed.note?.trim());
   const keep = (isOpen = true) => draft.write({ ...typed, title: name.value, shareId, isOpen });

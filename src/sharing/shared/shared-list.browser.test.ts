@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page as browser } from 'vitest/browser';
+import { SupabaseError } from '#cloud/backend-error.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
+import { removeToasts } from '#foundation/ui/toasts.ts';
 import { drag } from '#kit/drag.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, choose, field, press, toastText, write } from '#kit/screen.ts';
@@ -137,6 +139,7 @@ test('a task that was deleted by mistake is restored by the toast, and a moved o
   const isThere = () => column('To buy').textContent?.includes('Tent');
   press('Delete: Tent');
   await expect.poll(isThere).toBe(false);
+  await expect.poll(() => buttonsNamed('Undo')).toHaveLength(1);
   press('Undo');
   await expect.poll(isThere).toBe(true);
 
@@ -145,7 +148,35 @@ test('a task that was deleted by mistake is restored by the toast, and a moved o
   const toast = vi.fn();
   undoNewest({ store, current: 'shared', query: 's', go: vi.fn(), toast });
   await expect.poll(isThere).toBe(true);
-  expect(toast).toHaveBeenCalledWith('Undone — marked done.');
+  await expect.poll(() => toast.mock.calls).toEqual([['Undone — marked done.']]);
+});
+
+test('if a change is refused, the person reads that the task stays as it was, and not that the change was made', async () => {
+  const { rest } = await openList({ perms: { delete: true, edit: true } }, [
+    makeRecord('s', 'Tent', { laneId: 'buy' }),
+  ]);
+  const said = 'You can’t do that here any more.';
+  // The owner has just taken the rights away, and this device doesn't know yet.
+  const answer = rest.getMockImplementation();
+  rest.mockImplementation(async (method, ...request) => {
+    if (method === 'PATCH') throw new SupabaseError('You may not do this here.', 403);
+    return answer?.(method, ...request);
+  });
+  const refuses = async (act: () => void) => {
+    act();
+    await expect.poll(toastText).toBe(`“Tent” stays as it was. ${said}`);
+    expect([column('To buy').textContent?.includes('Tent'), buttonsNamed('Undo')]).toEqual([true, []]);
+    removeToasts();
+  };
+  await refuses(() => press('Delete: Tent'));
+  await refuses(() => drag(row('Tent'), column('Done')));
+  await settled();
+  press('Tent');
+  press('Details');
+  await refuses(() => choose('Impact', 'High'));
+  expect(field('Impact').value).toBe('low');
+  await refuses(() => field('Done').click());
+  expect(field('Done')).toHaveProperty('checked', false);
 });
 
 test('a notice opens its task, also if it has arrived before the task', async () => {
@@ -169,7 +200,7 @@ test('a window whose task was moved to another list in the meantime closes and s
   );
   field('Done').click();
   await expect.poll(isOpen).toBe(false);
-  expect([find('Tent'), toastText()]).toEqual([undefined, 'This task is no longer here.']);
+  expect([find('Tent'), toastText()]).toEqual([undefined, '“Tent” is no longer here.']);
 });
 
 test('a task is moved by keys, and skips columns for which the person lacks the right', async () => {

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { setShareInvites } from '#device/notices.ts';
 import { showShareInvitations } from '#device/share-invitations.ts';
 import { openRoomPage } from '#kit/room-page.ts';
-import { button, field, press, write } from '#kit/screen.ts';
+import { button, buttonsNamed, field, press, write } from '#kit/screen.ts';
 import { ben, makeMember, makeRecord, makeShare, me, startSharing } from '#kit/sharing.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Share, SharedRecord, ShareMember } from '#plan/sharing/share-state.ts';
@@ -153,6 +153,7 @@ test('the list of assigned tasks shows those that are due, and how many others t
 
   field('Done: Now', due ?? document).click();
   await expect.poll(() => list({})?.textContent).not.toContain('Now');
+  await expect.poll(() => buttonsNamed('Undo')).toHaveLength(1);
   press('Undo');
   await expect.poll(() => list({})?.textContent).toContain('Now');
 });

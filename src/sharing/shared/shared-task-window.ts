@@ -1,14 +1,17 @@
 import './shared-task.css';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
+import { answer } from '#foundation/reads.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
 import { smallCheckbox } from '#foundation/ui/fields.ts';
+import { followedDiv, keepFilled } from '#foundation/ui/parts.ts';
 import { configNote } from '#foundation/ui/setting-rows.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
-import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
 import type { SharedTask } from '#plan/sharing/share-state.ts';
+import { noteRefusals, showWhatHolds } from '#sharing/people/refusals.ts';
 import { renderThreadTabs } from '#tasks/window/item-tabs.ts';
 import type { SharedBoardFlags } from './board-flags.ts';
+import { sayWithUndo } from './say-with-undo.ts';
 import { sharedMentionNames, sharedTaskThread } from './shared-comments.ts';
 import { sharedTaskDetails } from './shared-task-fields.ts';
 
@@ -31,9 +34,15 @@ export function openSharedTaskSheet({ label, head, ...options }: SharedTaskSheet
 }
 
 /** The name of a task. It can take several lines, but a line break is not part of it. */
-function nameField(title: string, onChange: (title: string, before: string) => void): HTMLTextAreaElement {
-  const field = buildElement('textarea', { class: 'cmp-input', rows: 1, value: title, 'aria-label': 'Name' });
-  let known = title;
+function nameField(
+  titleNow: () => string,
+  onChange: (title: string, before: string) => void,
+): HTMLTextAreaElement {
+  const field = buildElement('textarea', { class: 'cmp-input', rows: 1, 'aria-label': 'Name' });
+  let known = '';
+  keepFilled(field, () => {
+    field.value = known = titleNow();
+  });
   field.addEventListener('blur', () => {
     const lines = field.value.split('\n').map((line) => line.trim());
     const typed = lines.filter(Boolean).join(' ');
@@ -53,12 +62,10 @@ function nameField(title: string, onChange: (title: string, before: string) => v
 
 /** Deletes a shared task, and shows a toast with Undo. */
 export function deleteSharedTask(engine: ShareEngine, shareId: string, recordId: string): void {
-  const before = engine.lastUndo;
-  void engine.deleteTask(shareId, recordId);
-  if (engine.lastUndo !== before) undoToast(engine, 'Deleted');
+  void sayWithUndo(engine, 'Deleted', () => engine.deleteTask(shareId, recordId));
 }
 
-/** Opens the window of a shared task. Changes by others are shown when it is opened the next time. */
+/** Opens the window of a shared task. It shows what holds, also after changes by others. */
 export function openSharedTaskWindow(
   engine: ShareEngine,
   shareId: string,
@@ -71,36 +78,40 @@ export function openSharedTaskWindow(
       .find((record): record is SharedTask => record.record_id === recordId && record.kind === 'task');
   const task = find();
   if (!task) return;
-  const { data } = task;
+  const dataNow = () => {
+    noteRefusals();
+    return answer(() => find()?.data) ?? task.data;
+  };
 
-  const done = smallCheckbox(data.status === 'done', 'Done');
-  /** Shows when a change couldn't be saved, for example because the task was moved to another list. */
+  /** Shows the task as it is if a change was refused, or closes the window if the task is gone. */
   const follow = async (change: Promise<boolean>) => {
     if ((await change) || !done.isConnected) return;
-    const now = find();
-    if (now) done.checked = now.data.status === 'done';
-    else {
-      close();
-      showPlainToast('This task is no longer here.');
-    }
+    if (find()) showWhatHolds();
+    else close();
   };
+  const done = smallCheckbox(false, 'Done');
+  keepFilled(done, () => {
+    done.checked = dataNow().status === 'done';
+  });
   done.disabled = !canDone;
   done.addEventListener('change', () => void follow(engine.setDone(shareId, recordId, done.checked)));
   const name = nameField(
-    data.title,
+    () => dataNow().title,
     (title, before) => void follow(engine.editTask(shareId, recordId, { title }, { title: before })),
   );
   name.disabled = !canEdit;
 
-  const details = sharedTaskDetails(engine, shareId, {
-    data,
-    readOnly: !canEdit,
-    showsAssignee: true,
-    set: (changes, seen) => void follow(engine.editTask(shareId, recordId, changes, seen)),
-  });
+  const details = followedDiv('', () => [
+    sharedTaskDetails(engine, shareId, {
+      data: dataNow(),
+      readOnly: !canEdit,
+      showsAssignee: true,
+      set: (changes, seen) => void follow(engine.editTask(shareId, recordId, changes, seen)),
+    }),
+  ]);
   const tabs = renderThreadTabs(
     [details],
-    () => sharedTaskThread(engine, shareId, recordId, () => find()?.data ?? data),
+    () => sharedTaskThread(engine, shareId, recordId, () => find()?.data ?? task.data),
     { cls: 'shared-task-tabs', names: sharedMentionNames(engine, shareId), readOnly: !canEdit },
   );
   const remove = confirmButton({
@@ -114,7 +125,7 @@ export function openSharedTaskWindow(
     },
   });
   const close = openSharedTaskSheet({
-    label: data.title,
+    label: task.data.title,
     head: [done, name],
     body: [
       tabs,

@@ -2,7 +2,8 @@ import { getShareEngine, setShareEngine } from '#cloud/sharing/current-share-eng
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import type { SyncEngine } from '#cloud/sync-engine.ts';
 import { showShareInvitations } from '#device/share-invitations.ts';
-import { afterToasts } from '#foundation/ui/toasts.ts';
+import { toastLifetime } from '#foundation/ui/timings.ts';
+import { afterToasts, showPlainToast } from '#foundation/ui/toasts.ts';
 import { setPersonNameResolver } from '#plan/changes/history.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { offerRefusedWords, showRefusedWords } from './unsaved-text.ts';
@@ -21,6 +22,7 @@ export async function openSharing(store: PlanStore, sync: SyncEngine): Promise<S
   const known = getShareEngine();
   if (known) return known;
   engine.onRefused = offerRefusedWords;
+  engine.say = (text) => afterToasts(() => showPlainToast(text, toastLifetime));
   afterToasts(showRefusedWords);
   // Looks for mentions in comments by others. They arrive with the sync, without any notice of their own.
   engine.onChange(watchMentions(store));

@@ -1,16 +1,11 @@
 import { refusedWordsKey } from '#cloud/sharing/share-storage.ts';
 import type { UnsentChange } from '#cloud/sharing/unsent-changes.ts';
+import { wordsIn } from '#cloud/sharing/written-words.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import { cutText } from '#foundation/text.ts';
 import { afterNextToast, afterToasts, choicesToast } from '#foundation/ui/toasts.ts';
 
 const shownLength = 60;
-
-/** The text that the person has typed in a change to a shared task or note. */
-function wordsOf({ change, added }: UnsentChange): string {
-  const { title, note, body }: Record<string, unknown> = { ...added?.data, ...change.data };
-  return [title, note, body].filter((text) => typeof text === 'string' && text.trim()).join('\n');
-}
 
 const keptWords = (): string[] => readStoredJson<string[]>(refusedWordsKey) ?? [];
 
@@ -89,7 +84,7 @@ const refusedLast = new Map<string, string>();
  * Returns the text of a change that a share has refused, because others were faster or the person has lost the right.
  */
 export function offerRefusedWords(unsent: UnsentChange): void {
-  const words = wordsOf(unsent);
+  const words = wordsIn(unsent);
   if (!words) return;
   const { shareId, recordId, change } = unsent;
   const field = JSON.stringify([shareId, recordId, Object.keys(change.data ?? {})]);

@@ -1,0 +1,94 @@
+import { failureMessage, outOfReach, wordFailure } from '#cloud/failure-words.ts';
+import { clockText, shortDayOrYear } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { cutText } from '#foundation/text.ts';
+import { customAssigneeRef } from '#plan/document/assignees.ts';
+import type { Share, SharedRecord, SharedTask } from '#plan/sharing/share-state.ts';
+import type { SharedTaskData } from '#plan/sharing/shared-data.ts';
+import type { SharesOnDevice } from './shares-on-device.ts';
+import { holds, type UnsentChange } from './unsent-changes.ts';
+import { wordsIn } from './written-words.ts';
+
+const titleLength = 40;
+
+const nameOf = ({ data }: SharedRecord): string => `“${cutText(data.title, titleLength)}”`;
+
+function assigneeName(book: SharesOnDevice, shareId: string, ref: string): string {
+  if (ref === book.me) return 'you';
+  const custom = book.assigneesOf(shareId).find(({ id }) => customAssigneeRef(id) === ref);
+  return custom?.name ?? book.personName(ref) ?? 'somebody else';
+}
+
+/** What a task is like, by field, in words that follow "It’s now". */
+function stateOf(book: SharesOnDevice, { share_id: shareId, data }: SharedTask) {
+  const { status, laneId, assignee, scheduledFor, scheduledStart, deadline, impact, starred } = data;
+  return {
+    status: status === 'done' ? 'done' : 'not done',
+    laneId: `in ${recordById(book.lanesFor(shareId), laneId)?.name ?? 'another column'}`,
+    assignee: `assigned to ${assignee ? assigneeName(book, shareId, assignee) : 'nobody'}`,
+    scheduledFor: scheduledFor ? `planned for ${shortDayOrYear(scheduledFor)}` : 'without a day',
+    scheduledStart: scheduledStart ? `at ${clockText(scheduledStart)}` : 'without a time',
+    deadline: deadline ? `due ${shortDayOrYear(deadline)}` : 'without a deadline',
+    impact: `of ${impact ?? 'low'} impact`,
+    starred: starred ? 'pinned' : 'not pinned',
+  } satisfies { [Field in keyof SharedTaskData]?: string };
+}
+
+/** The person who has last changed a field. Undefined if that isn't known. */
+function writerOf({ owner_id: owner }: Share, row: SharedRecord, field: string): string | null | undefined {
+  const { member_revs: revs, member_id: member, updated_by: last } = row;
+  if (!revs) return last;
+  const rev = revs[field];
+  if (rev === undefined) return owner;
+  return rev === Math.max(...Object.values(revs)) ? member : undefined;
+}
+
+/**
+ * Says what holds if somebody else has chosen something else for the same task at the same time. `over` has the values
+ * from before. Undefined if nobody has, and empty if it was the person on another device.
+ */
+export function overruledText(
+  book: SharesOnDevice,
+  row: SharedRecord,
+  chosen: object,
+  over: object,
+): string | undefined {
+  const share = book.share(row.share_id);
+  if (!share || row.kind !== 'task') return undefined;
+  const valueIn = (data: object, field: string) => ({ [field]: Reflect.get(data, field) });
+  const isChosen = (field: string) => field in chosen && !holds(over, valueIn(chosen, field));
+  const isOverruled = ([field]: [string, string]) => {
+    // A task that is marked done changes its column by itself.
+    if (!isChosen(field) || (field === 'laneId' && isChosen('status'))) return false;
+    const now = valueIn(row.data, field);
+    return !holds(chosen, now) && !holds(over, now);
+  };
+  const changed = Object.entries(stateOf(book, row)).filter(isOverruled);
+  const [first] = changed;
+  if (!first) return undefined;
+  const writer = writerOf(share, row, first[0]);
+  if (writer === book.me) return '';
+  const who = (writer && book.personName(writer)) || 'Somebody';
+  return `${who} has changed ${nameOf(row)} too. It’s now ${changed.map(([, says]) => says).join(' and ')}.`;
+}
+
+/** Why the account has refused something. Without an error, the person's role has changed. */
+export function reasonOf(failure: unknown): string {
+  const isForbidden = failure instanceof Error && 'status' in failure && failure.status === 403;
+  if (isForbidden || !failureMessage(failure)) return 'You can’t do that here any more.';
+  return wordFailure(failure, [outOfReach]);
+}
+
+/**
+ * Says why a change of a shared task or note was reverted, and what holds instead. Empty if the person gets their words
+ * back.
+ */
+export function refusalText(book: SharesOnDevice, unsent: UnsentChange, failure: unknown): string {
+  const { shareId, recordId, change, over } = unsent;
+  if (wordsIn(unsent) || change.data?.comments) return '';
+  const row = book.st.records[shareId]?.find((record) => record.record_id === recordId);
+  if (!row) return 'This is no longer here.';
+  if (row.deleted_at && change.deletedAt !== null) return `${nameOf(row)} is no longer here.`;
+  const overruled = change.data && overruledText(book, row, change.data, over);
+  return overruled ?? `${nameOf(row)} stays as it was. ${reasonOf(failure)}`;
+}
