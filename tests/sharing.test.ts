@@ -11,6 +11,9 @@ async function deviceOf(email: string, path: string, plan = makePlan()): Promise
   return visit(path, { stored });
 }
 
+/** What somebody does with a task. */
+type Act = (page: Page, task: string) => Promise<void>;
+
 const bell = (page: Page) => page.getByRole('button', { name: /^Notifications — / });
 
 /** Returns to the page, as people do, until a text is there, or until it has disappeared. */
@@ -92,3 +95,92 @@ test('two people share a list and see each other’s changes, until one of them 
   await pressOn(ben, 'Everything shared with you');
   await waitToSee(ben, 'Nothing has been shared with you yet.');
 });
+
+const rowOf = (page: Page, task: string) => page.locator('.task', { hasText: task });
+
+/** Drags a task to a column. */
+const moveTo =
+  (column: string): Act =>
+  (page, task) =>
+    rowOf(page, task).dragTo(page.getByRole('region', { name: column, exact: true }));
+
+/** Changes a task in its window. */
+const inWindow =
+  (change: (page: Page) => Promise<void>): Act =>
+  async (page, task) => {
+    await pressOn(page, task);
+    await change(page);
+    await page.keyboard.press('Escape');
+  };
+
+const dateOn = (day: string) => inWindow((page) => page.getByLabel('Scheduled').fill(day));
+const assignTo = (email: string) =>
+  inWindow(async (page) => {
+    await pressOn(page, 'Assigned to: Nobody');
+    await page.getByRole('button', { name: new RegExp(`^${email}`) }).click();
+  });
+const tick: Act = (page, task) => rowOf(page, task).getByRole('button', { name: 'Mark done' }).click();
+
+/** What Ben does with a task, what Cleo does in the same moment, and what she reads if that can't hold. */
+const atOnce: [task: string, ben: Act, cleo: Act, says?: string][] = [
+  ['Milk', moveTo('Doing'), moveTo('Waiting'), 'It’s now in Doing.'],
+  ['Bread', dateOn('2030-05-01'), dateOn('2030-05-02'), 'It’s now planned for Wed May 1 2030.'],
+  ['Eggs', assignTo('ann@'), assignTo('ben@'), 'It’s now assigned to ann.'],
+  ['Salt', moveTo('Doing'), tick],
+];
+
+test.each(['online', 'offline'])(
+  'what two people choose for a task at the same time holds for everybody, or they read what holds instead (one of them %s)',
+  async (way) => {
+    const names = ['To do', 'Doing', 'Waiting', 'Done'];
+    const lanes = names.map((name, order) => ({
+      id: `ln-${order}`,
+      name,
+      order,
+      ...(order === 3 && { done: true as const }),
+    }));
+    const home = makeList('Home', { lanes });
+    const tasks = atOnce.map(([title], order) => makeTask(title, { listId: home.id, laneId: 'ln-0', order }));
+    const plan = makePlan({ tasks });
+    plan.lists.push(home);
+    const address = (name: string) => `${name}@${way}.example`;
+    const ann = await deviceOf(address('ann'), `/#list?q=${home.id}`, plan);
+    const members = [await deviceOf(address('ben'), '/#shared'), await deviceOf(address('cleo'), '/#shared')];
+    const [ben, cleo] = members as [Page, Page];
+    await pressOn(ann, 'Home Settings');
+    await pressOn(ann, 'Sharing');
+    for (const name of ['ben', 'cleo']) {
+      await ann.getByLabel('Email', { exact: true }).fill(address(name));
+      await ann.getByLabel('Role', { exact: true }).selectOption('coowner');
+      await pressOn(ann, 'Invite');
+      await waitForToast(ann, `Invite sent to ${address(name)}`);
+    }
+    await ann.keyboard.press('Escape');
+    for (const page of members) {
+      await waitToSee(page, `${address('ann')} wants to share “Home” with you`);
+      await pressOn(page, 'Accept');
+      await page.locator('.shared-link').click();
+      await waitToSee(page, 'Salt');
+    }
+
+    for (const [task, one, other, says] of atOnce) {
+      const isOffline = way === 'offline';
+      await cleo.context().setOffline(isOffline);
+      if (isOffline) await other(cleo, task);
+      await one(ben, task);
+      // Cleo's page hasn't heard of that yet.
+      if (isOffline) await cleo.context().setOffline(false);
+      else await other(cleo, task);
+      if (says) await waitForToast(cleo, `ben has changed “${task}” too. ${says}`);
+    }
+    const columns = async (page: Page) => {
+      await page.evaluate(() => dispatchEvent(new Event('focus')));
+      return Promise.all(
+        ['Milk', 'Salt'].map((task) => rowOf(page, task).evaluate((row) => row.closest('.bcol')?.ariaLabel)),
+      );
+    };
+    for (const page of [ann, ben, cleo]) {
+      await expect.poll(() => columns(page), { interval: 1_000 }).toEqual(['Doing', 'Done']);
+    }
+  },
+);
