@@ -7,6 +7,7 @@ import type { LaneSummary, SharedRecord, SharedTask } from '#plan/sharing/share-
 import { memberRecordId, type SharedNoteData, type SharedTaskData } from '#plan/sharing/shared-data.ts';
 import { RecentDatabase } from '#store/recent-changes.ts';
 import { holdsSoFar } from './next-try.ts';
+import { noteWritten } from './recent-words.ts';
 import type { SharedRecordChange } from './record-writes.ts';
 import { refusalText } from './refusal-words.ts';
 import { type SharedStep, SharedSteps } from './shared-steps.ts';
@@ -173,6 +174,7 @@ export abstract class RecordOperations extends SharesOnDevice {
     });
     // If the session has expired, the change is kept and sent with the next one.
     this.#unsent.end(id, isMine());
+    if (isMine()) noteWritten(this, unsent, isWritten);
     if (isMine() && !isWritten) this.#giveBack(unsent, failure);
     this.emit();
     return isWritten;

@@ -13,6 +13,7 @@ import {
 } from '#plan/sharing/share-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { tryAgainNow } from './next-try.ts';
+import { takeLostWords } from './recent-words.ts';
 import type { ShareEmail } from './record-operations.ts';
 import { ShareOperations, sharePath } from './share-operations.ts';
 import { KnownShares, sharesMarkKey } from './share-storage.ts';
@@ -114,6 +115,7 @@ export class ShareEngine extends ShareOperations {
       if (this.takeRows(id, rows)) this.emit();
       moveCursor(this, id, rows);
     }
+    for (const text of takeLostWords(this)) this.returnWords?.(text);
     await this.#readPrefs(ask);
     const isNews = this.missing || !this.reached;
     this.missing = false;

@@ -14,6 +14,7 @@ import {
 } from '#plan/sharing/share-state.ts';
 import { stableHash } from '#plan/sharing/stable-hash.ts';
 import type { LocalRecord, LocalRecords } from './plan-records.ts';
+import { unreadDeletion } from './recent-words.ts';
 import { recordPath } from './record-operations.ts';
 import { type ShareOperations, sharePathSince } from './share-operations.ts';
 import { applyToPlan, noteToPlan, sharedTexts, writtenAt } from './shared-to-plan.ts';
@@ -134,6 +135,8 @@ export class ShareSync {
   readonly #base: Record<string, SharedRecord['data']>;
   /** Records that another device of the owner has changed, and whose change hasn't arrived with the plan yet. */
   readonly #onItsWay = new Set<string>();
+  /** Records that others have changed when the owner had already deleted them. */
+  readonly #unread = new Set<string>();
   /** Whether something is left for the next sync. */
   hasLeft = false;
 
@@ -245,7 +248,10 @@ export class ShareSync {
         if (this.#takeRecord(share, shared ?? row, shared !== undefined)) {
           hasTaken = true;
           delete next.missed;
-        } else if (!shared && !deleted_at) next.missed = by;
+        } else if (!shared && !deleted_at) {
+          next.missed = by;
+          if (row.writes) this.#unread.add(id);
+        }
       }
       this.#pushed[id] = next;
       if (next.missed !== undefined) continue;
@@ -455,7 +461,11 @@ export class ShareSync {
         return;
       }
       const path = `${recordPath(this.#id, id)}&rev=eq.${known.rev}`;
-      const answer = await this.#ask('PATCH', path, { deleted_at: new Date().toISOString() }, wantsRows);
+      const deletion = {
+        deleted_at: new Date().toISOString(),
+        ...(this.#unread.has(id) && { writes: [unreadDeletion] }),
+      };
+      const answer = await this.#ask('PATCH', path, deletion, wantsRows);
       const [row] = (answer ?? []) as SharedRecord[];
       // If somebody has just changed it, the next sync takes that in first, because the owner may want to keep it.
       if (row) this.#pushed[id] = { ...known, fp: deletedMark, rev: row.rev };

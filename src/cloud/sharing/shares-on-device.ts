@@ -74,6 +74,8 @@ export class SharesOnDevice {
   isRunning = false;
   /** Tells the person something about a shared item, such as that a change was refused. */
   say: ((text: string) => void) | undefined;
+  /** Gives the person a text of theirs to keep, because somebody has deleted it together with what it was in. */
+  returnWords: ((text: string) => void) | undefined;
   /** The reason for the last failure. Empty after a successful sync. */
   lastError = '';
   /** Whether the account doesn't support sharing. */

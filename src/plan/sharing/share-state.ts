@@ -158,6 +158,16 @@ export interface PushedRecord {
   seen?: number;
 }
 
+/** What the person has lately written in a task or note that somebody else shares. */
+export interface WrittenWords {
+  shareId: string;
+  recordId: string;
+  /** When the account has taken the latest of it. */
+  at: IsoTime;
+  /** The texts by field. Those of comments stand under their ids. */
+  texts: Record<string, string>;
+}
+
 /**
  * What this device knows of the person's shares. The keys of the maps are ids of shares; in `pushed` and `base`, there
  * is a map by record for each share.
@@ -178,6 +188,7 @@ export interface ShareState {
   lanesBase?: Record<string, LaneSummary[]>;
   /** The ids of a share's custom assignees as they were last seen. */
   assigneesBase?: Record<string, string[]>;
+  written?: WrittenWords[];
   prefs?: EmailPrefs;
   /** Whether the person gets news about the product by e-mail; null when the account can't tell. */
   updates?: boolean | null;

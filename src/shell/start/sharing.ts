@@ -6,7 +6,7 @@ import { toastLifetime } from '#foundation/ui/timings.ts';
 import { afterToasts, showPlainToast } from '#foundation/ui/toasts.ts';
 import { setPersonNameResolver } from '#plan/changes/history.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { offerRefusedWords, showRefusedWords } from './unsaved-text.ts';
+import { offerRefusedWords, offerUnsavedText, showRefusedWords } from './unsaved-text.ts';
 
 /**
  * Creates the engine for sharing, if the build has accounts. Screens then show what the device already knows about
@@ -22,6 +22,7 @@ export async function openSharing(store: PlanStore, sync: SyncEngine): Promise<S
   const known = getShareEngine();
   if (known) return known;
   engine.onRefused = offerRefusedWords;
+  engine.returnWords = offerUnsavedText;
   engine.say = (text) => afterToasts(() => showPlainToast(text, toastLifetime));
   afterToasts(showRefusedWords);
   // Looks for mentions in comments by others. They arrive with the sync, without any notice of their own.

@@ -66,12 +66,12 @@ export function showRefusedWords(): void {
 
 /**
  * Tells the person that a text couldn't be saved. It is kept on the device until they have copied or discarded it, in
- * place of an earlier version of it.
+ * place of an earlier version of it. Several tabs can offer the same text.
  */
 export function offerUnsavedText(words: string, earlier?: string): void {
   const kept = keptWords();
   const at = earlier === undefined ? -1 : kept.indexOf(earlier);
-  writeStoredJson(refusedWordsKey, at < 0 ? [...kept, words] : kept.with(at, words));
+  writeStoredJson(refusedWordsKey, at < 0 ? [...new Set([...kept, words])] : kept.with(at, words));
   if (earlier !== undefined) laterVersions.set(earlier, words);
   laterVersions.delete(words);
   afterToasts(showRefusedWords);

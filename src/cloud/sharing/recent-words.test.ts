@@ -1,0 +1,66 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { makeList, makeTask } from '#kit/plans.ts';
+import { newSharer, type Sharer } from '#kit/sharers.ts';
+import { standIn } from '#kit/stand-in.ts';
+import { makeStore } from '#kit/stores.ts';
+
+let ann: Sharer;
+let bob: Sharer;
+let id = '';
+let returned: string[];
+
+async function passes(...people: Sharer[]): Promise<void> {
+  for (const { engine } of people) {
+    await vi.waitFor(async () => {
+      await engine.run();
+      expect(engine.isRunning).toBe(false);
+    });
+  }
+}
+
+beforeEach(async () => {
+  const store = makeStore({
+    lists: [makeList('Inbox', { isInbox: true }), makeList('Trip')],
+    tasks: [makeTask('Tickets', { listId: 'l-trip' })],
+  });
+  [ann, bob] = await Promise.all([newSharer(standIn, 'ann', store), newSharer(standIn, 'bob')]);
+  id = (await ann.engine.shareBoard('list', 'l-trip', 'Trip'))?.id ?? '';
+  await ann.engine.invite(id, bob.visitor.email, 'coowner');
+  await passes(ann, bob);
+  await bob.engine.respond(id, true);
+  await passes(ann, bob);
+  returned = [];
+  bob.engine.returnWords = (words) => returned.push(words);
+});
+
+test('who writes in a task while its owner deletes it gets all words back, once', async () => {
+  await bob.engine.editTask(id, 't-tickets', { note: 'Two' });
+  await bob.engine.editTask(id, 't-tickets', { note: 'Two seats' });
+  const comment = {
+    id: 'cm-1',
+    at: '2026-01-05T09:00:00Z',
+    by: { uid: bob.visitor.id, email: bob.visitor.email, name: bob.visitor.email.split('@')[0] ?? '' },
+    text: 'By the window?',
+  };
+  await bob.engine.editTask(id, 't-tickets', { comments: [comment] });
+  ann.store.deleteTask('t-tickets');
+  await passes(ann, bob, bob);
+  expect(returned).toEqual(['Two seats\nBy the window?']);
+});
+
+const deleteTask = () => ann.store.deleteTask('t-tickets');
+
+test.each<[whose: string, hoursAgo: number, remove: () => unknown, expected: string[]]>([
+  ['that its owner had deleted earlier without a network', 3, deleteTask, ['Two seats']],
+  ['whose owner had them long before deleting it', 3, () => passes(ann).then(deleteTask), []],
+  ['whose whole list is deleted', 0, () => ann.store.deleteList('l-trip'), ['Two seats']],
+  ['that Bob has deleted himself', 0, () => bob.engine.deleteTask(id, 't-tickets'), []],
+])('of words in a task %s, nothing is lost, and nothing is returned needlessly', async (...row) => {
+  const [, hoursAgo, remove, expected] = row;
+  await bob.engine.editTask(id, 't-tickets', { note: 'Two seats' });
+  const at = new Date(Date.now() - hoursAgo * 3_600_000).toISOString();
+  for (const one of bob.engine.st.written ?? []) one.at = at;
+  await remove();
+  await passes(ann, bob);
+  expect(returned).toEqual(expected);
+});

@@ -1,0 +1,66 @@
+import type { Comment } from '#plan/document/history-types.ts';
+import type { SharedRecord, WrittenWords } from '#plan/sharing/share-state.ts';
+import type { SharesOnDevice } from './shares-on-device.ts';
+import type { UnsentChange } from './unsent-changes.ts';
+
+/** Whoever deletes something so soon after somebody else has written in it has hardly read that. */
+const hardlyReadMs = 2 * 60_000;
+/** How long a deletion that was made without a network can take to arrive. */
+const keptMs = 24 * 60 * 60_000;
+
+/** What a deletion is called if the owner's plan never had what others have written there last. */
+export const unreadDeletion = 'unread';
+
+/** What the person has written in a change, by field. Each comment counts as a field. */
+function textsIn({ change, over }: UnsentChange): Record<string, string> {
+  const { title, note, body, comments = [] } = change.data ?? {};
+  const before = (over.comments ?? []) as readonly Comment[];
+  const isNew = ({ id, text }: Comment) => !before.some((known) => known.id === id && known.text === text);
+  return Object.fromEntries([
+    ...Object.entries({ title, note, body }).filter(([, text]) => typeof text === 'string'),
+    ...(comments as readonly Comment[]).filter(isNew).map(({ id, text }) => [id, text]),
+  ]);
+}
+
+function rowOf({ st }: SharesOnDevice, { shareId, recordId }: Pick<WrittenWords, 'shareId' | 'recordId'>) {
+  return st.records[shareId]?.find((record: SharedRecord) => record.record_id === recordId);
+}
+
+/** Remembers what the person has written on a share. If it was refused, they have it back already. */
+export function noteWritten(book: SharesOnDevice, unsent: UnsentChange, isWritten: boolean): void {
+  const texts = textsIn(unsent);
+  if (Object.keys(texts).length === 0) return;
+  const { shareId, recordId } = unsent;
+  const { written = [] } = book.st;
+  const isSame = (one: WrittenWords) => one.shareId === shareId && one.recordId === recordId;
+  const isRecent = ({ at }: WrittenWords) => Date.now() - Date.parse(at) < keptMs;
+  const others = Object.entries(written.find(isSame)?.texts ?? {}).filter(([field]) => !(field in texts));
+  const at = rowOf(book, unsent)?.updated_at ?? new Date().toISOString();
+  book.st.written = [
+    ...written.filter((one) => !isSame(one) && isRecent(one)),
+    { shareId, recordId, at, texts: { ...Object.fromEntries(others), ...(isWritten && texts) } },
+  ];
+}
+
+/**
+ * Returns what the person has written in things that somebody else has deleted without having read it, each text only
+ * once.
+ */
+export function takeLostWords(book: SharesOnDevice): string[] {
+  const { written = [] } = book.st;
+  const lost: string[] = [];
+  const isStillThere = (one: WrittenWords) => {
+    const row = rowOf(book, one);
+    const isListGone = book.share(one.shareId)?.meta?.gone;
+    const deletedAt = isListGone ? new Date().toISOString() : row?.deleted_at;
+    if (!deletedAt) return true;
+    const isUnread =
+      row?.writes?.[0] === unreadDeletion || Date.parse(deletedAt) - Date.parse(one.at) < hardlyReadMs;
+    const words = Object.values(one.texts).filter((text) => text.trim());
+    if (isUnread && words.length > 0 && (isListGone || row?.updated_by !== book.me))
+      lost.push(words.join('\n'));
+    return false;
+  };
+  book.st.written = written.filter(isStillThere);
+  return lost;
+}
