@@ -173,14 +173,21 @@ test.each(['online', 'offline'])(
       else await other(cleo, task);
       if (says) await waitForToast(cleo, `ben has changed “${task}” too. ${says}`);
     }
-    const columns = async (page: Page) => {
+    const openTasks = async (page: Page) => {
       await page.evaluate(() => dispatchEvent(new Event('focus')));
-      return Promise.all(
-        ['Milk', 'Salt'].map((task) => rowOf(page, task).evaluate((row) => row.closest('.bcol')?.ariaLabel)),
-      );
+      return page
+        .locator('.task:not(.done)')
+        .evaluateAll((rows) =>
+          rows.map((row) => [row.closest('.bcol')?.ariaLabel, row.querySelector('.title')?.textContent]),
+        );
     };
+    const expected = [
+      ['To do', 'Bread'],
+      ['To do', 'Eggs'],
+      ['Doing', 'Milk'],
+    ];
     for (const page of [ann, ben, cleo]) {
-      await expect.poll(() => columns(page), { interval: 1_000 }).toEqual(['Doing', 'Done']);
+      await expect.poll(() => openTasks(page), { interval: 1_000 }).toEqual(expected);
     }
   },
 );

@@ -129,13 +129,14 @@ export abstract class RecordOperations extends SharesOnDevice {
   async undoThis(step: SharedStep | undefined): Promise<string | undefined> {
     if (!step || !this.steps.drop(step)) return undefined;
     const undone = step.takeBack();
-    if (!undone) this.say?.('Others have changed this since, so it can’t be undone.');
+    if (!undone) this.say?.('This can’t be undone any more.');
     return undone && (await holdsSoFar(undone)) ? step.label : undefined;
   }
 
   /** Tells the person that a change can't be made, and returns false. */
   #refuse(shareId: string, recordId: string, change: SharedRecordChange): boolean {
-    this.#giveBack({ userId: this.me, shareId, recordId, change, over: {} });
+    const over = this.#fieldsOf(shareId, recordId, change);
+    this.#giveBack({ userId: this.me, shareId, recordId, change, over });
     return false;
   }
 

@@ -8,6 +8,12 @@ import { setPersonNameResolver } from '#plan/changes/history.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { offerRefusedWords, offerUnsavedText, showRefusedWords } from './unsaved-text.ts';
 
+/** Shows a message once the person looks at the page. They may learn of something that happened while they were away. */
+function sayInSight(text: string): void {
+  if (document.hidden) document.addEventListener('visibilitychange', () => sayInSight(text), { once: true });
+  else afterToasts(() => showPlainToast(text, toastLifetime));
+}
+
 /**
  * Creates the engine for sharing, if the build has accounts. Screens then show what the device already knows about
  * shares.
@@ -23,7 +29,7 @@ export async function openSharing(store: PlanStore, sync: SyncEngine): Promise<S
   if (known) return known;
   engine.onRefused = offerRefusedWords;
   engine.returnWords = offerUnsavedText;
-  engine.say = (text) => afterToasts(() => showPlainToast(text, toastLifetime));
+  engine.say = sayInSight;
   afterToasts(showRefusedWords);
   // Looks for mentions in comments by others. They arrive with the sync, without any notice of their own.
   engine.onChange(watchMentions(store));
