@@ -26,7 +26,7 @@ export const typedTasks: readonly Read[] = [
   // times and lengths
   ['Pick up kids at quarter to 5', 'Pick up kids | 10-14 16:45'],
   ['Train at 15h30', 'Train | 10-14 15:30'],
-  ['Set alarm for 6:45 tomorrow', 'Set alarm | 10-15 18:45'],
+  ['Set alarm for 6:45 tomorrow', 'Set alarm | 10-15 06:45'],
   ['Dinner friday at 8', 'Dinner | 10-16 20:00'],
   ['Breakfast friday at 6', 'Breakfast | 10-16 06:00'],
   ['Study from 9 to 12 tomorrow', 'Study | 10-15 09:00 180m'],

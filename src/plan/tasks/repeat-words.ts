@@ -113,7 +113,11 @@ function plainRepeat(typed: string): string {
     .join(' ')
     .trim()
     .replace(/^on /, '');
-  return (singleRepeatWords.get(text) ?? text)
+  // "The 10th monthly"
+  const often = / (\w+ly)$/.exec(text)?.[1] ?? '';
+  const spelled = singleRepeatWords.get(often);
+  const inFull = spelled ? text.slice(0, -often.length) + spelled : (singleRepeatWords.get(text) ?? text);
+  return inFull
     .replace(/\beach\b/g, 'every')
     .replace(/\b(?:every )?alternate\b/, 'every other')
     .replace(/^once (?:a|per|every)\b/, 'every')

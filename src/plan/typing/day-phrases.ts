@@ -72,8 +72,11 @@ const numericDate: DayReader = (text, { today }) => {
   if (!first) return null;
   const fullYear = typedYear ? Number(typedYear) + (typedYear.length === 2 ? 2000 : 0) : undefined;
   const isDayFirst = text.includes('.') || Number(first) > 12;
-  const [typedMonth, day] = isDayFirst ? [second, first] : [first, second];
-  return monthDayDate(Number(typedMonth), Number(day), today, fullYear);
+  const monthFirst = monthDayDate(Number(first), Number(second), today, fullYear);
+  const dayFirst = monthDayDate(Number(second), Number(first), today, fullYear);
+  // Nobody plans for "4/11/2026" in October and means April.
+  const isOver = monthFirst !== null && monthFirst < today && dayFirst !== null && dayFirst >= today;
+  return isDayFirst || isOver ? dayFirst : monthFirst;
 };
 
 // "the 1st", "the 15th of next month"

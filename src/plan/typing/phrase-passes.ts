@@ -63,7 +63,7 @@ export interface PhraseReading {
   half: 'am' | 'pm' | null;
   /** A clock time that may still turn out to be in the other half of the day. */
   clock: (TypedClock & { piece: UnderstoodPiece }) | null;
-  /** A part of the day, with what the line says of its days: "today" for "this morning". */
+  /** A part of the day, and of which days: "today" for "this morning", "every" for every day. */
   part: { time: ClockTime; days: string; piece: UnderstoodPiece } | null;
 }
 
@@ -224,22 +224,23 @@ const inSomeTime: PhrasePass = ({ words }, reading) => {
 // "tomorrow morning", "this evening", "every night", "at 7 in the morning"
 const partOfDay: PhrasePass = ({ words }, reading) => {
   const part = partsOfDay.get(words.at(-1) ?? '');
-  if (!part || reading.day || reading.part) return null;
   const [, opener = ''] = /(?:^| )(this|every|each|in the) \w+$/.exec(words.slice(-3).join(' ')) ?? [];
+  const isAnyDay = opener === 'in the';
+  if (!part || reading.part || (reading.day && !isAnyDay)) return null;
   const n = opener ? opener.split(' ').length + 1 : 1;
   const before = words.at(-n - 1) ?? '';
   const isToday = opener === 'this';
   const isDaily = opener === 'every' || opener === 'each';
   if (isDaily && reading.repeat) return null;
   if (!isToday && !isDaily) {
-    const followsTime = opener !== '' && readClockPhrase(words.slice(0, -n), true) !== null;
-    if (reading.kept.has(before) || !(followsTime || followsDay(words, n, reading))) return null;
+    const isClear = isAnyDay && (reading.day !== null || readClockPhrase(words.slice(0, -n), true) !== null);
+    if (reading.kept.has(before) || !(isClear || followsDay(words, n, reading))) return null;
   }
   const take = (piece: UnderstoodPiece) => {
     if (isToday) reading.day = reading.today;
     if (isDaily) Object.assign(reading, { repeat: { unit: 'day', n: 1 }, often: piece.from });
     reading.half ??= part.half;
-    reading.part = { time: part.time, days: isToday ? 'today' : isDaily ? 'every day' : '', piece };
+    reading.part = { time: part.time, days: isToday ? 'today' : isDaily ? 'every' : '', piece };
   };
   return { n, label: words.at(-1) ?? '', take };
 };
@@ -268,7 +269,8 @@ const clockTime: PhrasePass = ({ words }, reading) => {
   if (reading.start) return null;
   const isLoose = /^\d{1,2}(?:\.\d\d)?$/.test(words.at(-1) ?? '') && followsDay(words, 1, reading);
   const found = readClockPhrase(words, isLoose);
-  if (!found) return null;
+  // "Catch the 8:52"
+  if (!found || words.at(-found.n - 1) === 'the') return null;
   const { n, hh, mm, ambiguous } = found;
   const start = padClock(hh * 60 + mm);
   const take = (piece: UnderstoodPiece) => {

@@ -56,7 +56,7 @@ export interface TypedClock {
 }
 
 // A rule can be read from single words such as "monday", too, which in a line mean a single day.
-const saysRepeat = /\b(?:every|each|alternate|once)\b|^(?:on )?\w+days\b/;
+const saysRepeat = /\b(?:every|each|alternate|once)\b|ly$|^(?:on )?\w+days\b|weekends$/;
 const mostRepeatWords = 10;
 // Most lines have nothing of the kind, and are read at every keystroke.
 const hintsRepeat = /every|each|alternate|once|ly\b|week|sun|mon|tue|wed|thu|fri|sat/i;
@@ -85,13 +85,14 @@ export function readRepeatPhrase(
     const typed = words.slice(-n).join(' ');
     const text = typed.toLowerCase();
     const rule = parseRepeatRule(text, today);
-    if (!rule) continue;
+    // "Netflix 12 every month" names a price.
+    if (!rule || (rule.dayOfMonth && !/\d(?:st|nd|rd|th)/.test(text))) continue;
     const { from, ...repeat } = rule;
     const { days = [] } = repeat;
     // "Fri-sun" is once, "mon-fri" always.
     const isList = days.length > 1 && (!/[-–]| to /.test(text) || days.join() === workWeek.join());
     const isClear = isList || (forHabit && days.length > 0);
-    if (!isClear && !saysRepeat.test(text) && !singleRepeatWords.has(text)) return null;
+    if (!isClear && !saysRepeat.test(text)) return null;
     if (words.at(-n - 1)?.toLowerCase() === 'every') return null;
     return { repeat, n, label: repeatLabel(repeat, typed) };
   }
@@ -109,6 +110,7 @@ const relativeUnits: ReadonlyMap<string, ['minutes' | 'days' | 'months', number]
   ['hr', ['minutes', 60]],
   ['day', ['days', 1]],
   ['week', ['days', 7]],
+  ['fortnight', ['days', 14]],
   ['month', ['months', 1]],
   ['year', ['months', 12]],
 ]);
@@ -207,12 +209,14 @@ export function readHours(words: readonly string[], loose = false): TypedHours |
     ),
   );
   if (!from || !to) return null;
-  // If only one end says am or pm, it decides for both: the range is the shortest one possible.
-  const cycle = from.ambiguous || to.ambiguous ? 720 : 1440;
+  // If only one end says am or pm, it decides for both: the range is the shortest one possible. "7:30-20:00" is clear.
+  const is24h = /^(?:1[3-9]|2\d)/.test(ends[1] ?? '');
+  const cycle = !is24h && (from.ambiguous || to.ambiguous) ? 720 : 1440;
   const end = to.hh * 60 + to.mm;
   const minutes = (((end - from.hh * 60 - from.mm) % cycle) + cycle) % cycle;
   if (!minutes) return null;
   const n = phrase.split(' ').length;
+  if (is24h) return { ...from, ambiguous: false, n, minutes };
   if (!from.ambiguous || to.ambiguous) return { ...from, n, minutes };
   const start = (end - minutes + 1440) % 1440;
   return { hh: Math.floor(start / 60), mm: start % 60, ambiguous: false, n, minutes };

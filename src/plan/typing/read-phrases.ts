@@ -51,20 +51,17 @@ function endsInKept(typed: readonly string[], kept: ReadonlySet<string>): boolea
   return endings.some((line) => [...kept].some((text) => line.endsWith(` ${text}`)));
 }
 
-/** Removes what introduced a phrase from the end of the words before it. One word always stays. */
-function dropOpeners(typed: string[], openers: RegExp | undefined): void {
-  const [opener] =
-    openers?.exec(
-      typed
-        .slice(Math.max(1, typed.length - 3))
-        .join(' ')
-        .toLowerCase(),
-    ) ?? [];
-  if (opener) typed.splice(-opener.trim().split(' ').length);
+/** Removes what introduced a phrase from the end of the words before it, and returns it. One word always stays. */
+function dropOpener(typed: string[], openers: RegExp | undefined): string {
+  const before = typed.slice(Math.max(1, typed.length - 3)).join(' ');
+  const opener = openers?.exec(before.toLowerCase())?.[0].trim() ?? '';
+  if (opener) typed.splice(-opener.split(' ').length);
+  return opener;
 }
 
 const timeNouns =
   '(?:hour|minute|day|week|month|year|quarter|morning|afternoon|evening|night|weekday|weekend|spring|summer|autumn|fall|winter)s?';
+const endsInTime = new RegExp(`\\b${timeNouns}$`, 'i');
 const unreadRepeat = new RegExp(`\\b(?:every|each|per|once|twice|times)\\b(?: \\S+){0,2} ${timeNouns}$`);
 
 /** Whether words that stay in the title say when, too, so that the phrases after them are only a part of it. */
@@ -79,7 +76,7 @@ function saysMore(left: readonly string[], reading: PhraseReading): boolean {
 function latestAfternoonHour(title: readonly string[]): number {
   const words = title.slice(0, mostWords).join(' ');
   if (/\b(?:dinner|supper|evening|night|party)\b/i.test(words)) return 9;
-  return /\b(?:breakfast|morning)\b/i.test(words) ? 0 : 6;
+  return /\b(?:breakfast|morning|wake|alarm)\b/i.test(words) ? 0 : 6;
 }
 
 /** Whether a clock time without am or pm is meant for the afternoon. */
@@ -104,11 +101,11 @@ function settleTime(reading: PhraseReading, title: readonly string[]): void {
   }
   if (reading.part) {
     const { time, days, piece } = reading.part;
+    if (days) piece.label = `${days} ${piece.label}`;
     if (!reading.start) {
       reading.start = time;
-      piece.label = `at ${clockText(time)}`;
+      piece.label = `${days === 'every' ? 'every day' : days} at ${clockText(time)}`.trim();
     }
-    if (days) piece.label = `${days} ${piece.label}`;
   }
 }
 
@@ -186,8 +183,11 @@ export function readPhrases(
     // "Watch Friday" alone can be either.
     if (namesWork && left.length > 2 && isCapitalised(from) && isCapitalised(left.at(-found.n - 1))) break;
     left.splice(-found.n);
-    dropOpeners(left, found.openers);
-    if (joining.has(left.at(-1)?.toLowerCase() ?? '')) return null;
+    const opener = dropOpener(left, found.openers);
+    const last = left.at(-1) ?? '';
+    // "The night before 3 nov", "2 months after friday"
+    if (joining.has(last.toLowerCase()) || (/before|after/.test(opener) && endsInTime.test(last)))
+      return null;
     // What only set the phrase off from the title goes with it.
     if (left.length > 1 && /^[-–—]$/.test(left.at(-1) ?? '')) left.pop();
     left.push((left.pop() ?? '').replace(/(?<=.)[,;:]$/, ''));
