@@ -8,7 +8,7 @@ import {
   weekdayOf,
 } from '#foundation/dates.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
-import { weekdayOfWord, withDigits } from '#plan/typing/phrase-words.ts';
+import { plainWord, weekdayOfWord } from '#plan/typing/phrase-words.ts';
 import { monthWeeks } from './repeat-choices.ts';
 import {
   anchoredDayOfMonth,
@@ -107,9 +107,8 @@ function readRule(text: string): RepeatRuleDraft | null {
 /** A typed repeat in the few words that `readRule` knows. */
 function plainRepeat(typed: string): string {
   const text = typed
-    .toLowerCase()
     .split(/[\s.,]+/)
-    .map(withDigits)
+    .map(plainWord)
     .join(' ')
     .trim()
     .replace(/^on /, '');

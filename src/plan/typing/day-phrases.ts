@@ -106,11 +106,11 @@ const weekdayAndDate: DayReader = (text, context) => {
 
 // "2nd tue", "the last friday", "the first monday of the month"
 const ordinalWeekday: DayReader = (text, { today }) => {
-  const [, the, nth = '', name = ''] =
-    /^(the )?(\S+) (\S+)(?: (?:of|in) (?:the|this) month)?$/.exec(text) ?? [];
+  const [, the, nth = '', name = '', month] =
+    /^(the )?(\S+) (\S+)( (?:of|in) (?:the|this) month)?$/.exec(text) ?? [];
   const weekday = weekdayWords.get(name);
   const ordinal = ordinalWords.get(nth);
-  if (weekday === undefined || !ordinal || (nth === 'last' && !the)) return null;
+  if (weekday === undefined || !ordinal || (nth === 'last' && !the && !month)) return null;
   return nthWeekdayOfMonth(today, weekday, ordinal);
 };
 
@@ -153,6 +153,7 @@ const endOfPeriod: DayReader = (text, { plan, today }) => {
   const named = monthWords.get(/^(?:the )?end of (\S+)$/.exec(text)?.[1] ?? '');
   const first = named && monthDayDate(named, 1, monthStart(today));
   if (first) return monthEnd(first);
+  if (/^(?:the )?last day of (?:(?:the|this) )?month$/.test(text)) return monthEnd(today);
   const words = text.split(' ');
   const phrase = readEndOfPhrase(words);
   if (phrase?.n !== words.length) return null;

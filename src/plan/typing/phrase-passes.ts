@@ -87,7 +87,7 @@ export interface FoundPhrase {
 type PhrasePass = (end: LineEnd, reading: PhraseReading) => FoundPhrase | null;
 
 const dateOpeners = /(?:^| )(?:due )?(?:on|by|due|for|before|at|no later than)$/;
-const timeOpeners = /(?:^| )(?:at|@|by|for|around|before|after|from)$/;
+const timeOpeners = /(?:^| )(?:due|(?:due )?(?:at|@|by|for|around|before|after|from))$/;
 const lengthOpeners = /(?:^| )for$/;
 
 /** Reads the longest ending that means something. There is always a word in front of it. */
@@ -267,7 +267,11 @@ const hours: PhrasePass = ({ words }, reading) => {
 // "at 7pm", "5 p.m.", "noon", "quarter past 5"
 const clockTime: PhrasePass = ({ words }, reading) => {
   if (reading.start) return null;
-  const isLoose = /^\d{1,2}(?:\.\d\d)?$/.test(words.at(-1) ?? '') && followsDay(words, 1, reading);
+  // "Tomorrow 5", "tomorrow after 5", "by 5 tomorrow"
+  const isNumber = /^\d{1,2}(?:\.\d\d)?$/.test(words.at(-1) ?? '');
+  const isOpened = /^(?:by|around|before|after)$/.test(words.at(-2) ?? '');
+  const isLoose =
+    isNumber && ((isOpened && reading.day !== null) || followsDay(words, isOpened ? 2 : 1, reading));
   const found = readClockPhrase(words, isLoose);
   // "Catch the 8:52"
   if (!found || words.at(-found.n - 1) === 'the') return null;
@@ -329,7 +333,7 @@ const passes: readonly PhrasePass[] = [
 // How the words begin that can end a phrase. Most lines end in others, and are read at every keystroke.
 const phraseEnds = new RegExp(
   `\\d|^(?:${[...weekdayWords.keys(), ...monthWords.keys(), ...partsOfDay.keys()].join('|')}|to|tm|noon|mid|[ap]\\.?m|` +
-    'o.?clock|now|eo|da|week|biweek|fortnight|month|quarter|year|annual|h|min)',
+    'o.?clock|now|all|eo|da|week|biweek|fortnight|month|quarter|year|annual|h|min)',
 );
 
 /** The first phrase at the end of a line that is understood. */

@@ -47,14 +47,23 @@ export function weekdayOfWord(word: string): Weekday | undefined {
   return weekdayWords.get(word) ?? weekdayWords.get(word.replace(/s$/, ''));
 }
 
-const smallNumbers = numbered(
-  'two three four five six seven eight nine ten eleven twelve'.split(' ').map((word) => [word]),
-  2,
-);
+// Small numbers, and weekdays by their first letters.
+const spellings: ReadonlyMap<string, string> = new Map([
+  ...'two three four five six seven eight nine ten eleven twelve'
+    .split(' ')
+    .map((word, index) => [word, String(index + 2)] as const),
+  ['m-f', 'mon-fri'],
+  ['mwf', 'mon/wed/fri'],
+  ['m/w/f', 'mon/wed/fri'],
+  ['tth', 'tue/thu'],
+  ['t/th', 'tue/thu'],
+  ['tu/th', 'tue/thu'],
+]);
 
-/** A word as digits if it is a small number, else the word itself. */
-export function withDigits(word: string): string {
-  return String(smallNumbers.get(word) ?? word);
+/** A word in lower case as phrases are read: "2" for "two", "mon/wed/fri" for "mwf". */
+export function plainWord(word: string): string {
+  const lowered = word.toLowerCase();
+  return spellings.get(lowered) ?? lowered;
 }
 
 /** The week of the month that an ordinal stands for, as in "first Monday"; 5 is the last. */

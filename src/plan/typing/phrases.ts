@@ -19,7 +19,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
 import { weekdayInMonth, workWeek } from '#plan/tasks/repeat-rules.ts';
 import { describeRepeatRule, parseRepeatRule, singleRepeatWords } from '#plan/tasks/repeat-words.ts';
-import { weekdayWords } from './phrase-words.ts';
+import { plainWord, weekdayWords } from './phrase-words.ts';
 import { possibleDay } from './possible-days.ts';
 
 // The functions here read the end of a list of words, which are in lower case and without a trailing period or comma.
@@ -59,7 +59,7 @@ export interface TypedClock {
 const saysRepeat = /\b(?:every|each|alternate|once)\b|ly$|^(?:on )?\w+days\b|weekends$/;
 const mostRepeatWords = 10;
 // Most lines have nothing of the kind, and are read at every keystroke.
-const hintsRepeat = /every|each|alternate|once|ly\b|week|sun|mon|tue|wed|thu|fri|sat/i;
+const hintsRepeat = /every|each|alternate|once|ly\b|week|sun|mon|tue|wed|thu|fri|sat/;
 
 /** What the chip of a repeat says: weekdays by their short names, and the words that were typed if they are clear. */
 function repeatLabel(rule: TypedRepeat, typed: string): string {
@@ -80,7 +80,7 @@ export function readRepeatPhrase(
   today: DayKey = todayKey(),
   forHabit = false,
 ): RepeatPhrase | null {
-  if (!hintsRepeat.test(words.slice(-mostRepeatWords).join(' '))) return null;
+  if (!hintsRepeat.test(words.slice(-mostRepeatWords).map(plainWord).join(' '))) return null;
   for (let n = Math.min(words.length, mostRepeatWords); n > 0; n -= 1) {
     const typed = words.slice(-n).join(' ');
     const text = typed.toLowerCase();
@@ -178,8 +178,9 @@ export function readClockPhrase(
   ]).get(`${third} ${second}`);
   if (shift) {
     const clock = readClockTime(last, true);
-    const minutes = clock && (clock.hh * 60 + clock.mm + shift + 1440) % 1440;
-    return clock && { ...clock, n: 3, hh: Math.floor((minutes ?? 0) / 60), mm: (minutes ?? 0) % 60 };
+    if (!clock) return null;
+    const minutes = (clock.hh * 60 + clock.mm + shift + 1440) % 1440;
+    return { ...clock, n: 3, hh: Math.floor(minutes / 60), mm: minutes % 60 };
   }
   // "For 16h" says how long.
   if (second === 'for' && last.endsWith('h')) return null;

@@ -2,7 +2,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, clockText, minutesOf, padClock } from '#foundation/dates.ts';
 import { firstRepeatDayFrom, isRepeatDay, upcomingRepeatDates } from '#plan/tasks/repeat-rules.ts';
 import { findPhrase, type PhraseReading } from './phrase-passes.ts';
-import { dayWordGuards, weekdayWords, withDigits } from './phrase-words.ts';
+import { dayWordGuards, plainWord, weekdayWords } from './phrase-words.ts';
 
 /** What is known before a line is read. */
 export type PhraseContext = Pick<PhraseReading, 'plan' | 'today' | 'nowMin' | 'kind' | 'kept'> & {
@@ -173,7 +173,7 @@ export function readPhrases(
   const namesWork = titledWork.test(line.slice(0, 2).join(' '));
   while (left.length > 1 && !endsInKept(left, reading.kept)) {
     const typed = left.slice(-mostWords).map(withoutStop);
-    const words = typed.map((word) => withDigits(word.toLowerCase()));
+    const words = typed.map(plainWord);
     const found = findPhrase({ words, typed }, reading);
     if (!found || found.n >= left.length) {
       if (reading.pieces.length && saysMore(left, reading)) return null;
