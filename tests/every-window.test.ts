@@ -86,6 +86,7 @@ test.each([
       expect(await focusFaults(page), `the focus at ${place}`).toEqual([]);
       expect(await listenerFaults(page), `read aloud at ${place}`).toEqual([]);
       for (let layer = 0; layer < names.length + 1; layer++) await page.keyboard.press('Escape');
+      expect(await page.getByRole('dialog').count(), `open after Escape at ${place}`).toBe(0);
     }
   },
   wholeTour,

@@ -3,7 +3,6 @@ import { makeDiv } from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
 import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
-import { onLeavePage } from '#shell/shell-state.ts';
 
 const margin = 8;
 
@@ -62,5 +61,3 @@ export function openPopSheet(box: HTMLElement): void {
   });
   closeOpen = opened.close;
 }
-
-onLeavePage(closeAnchoredPop);

@@ -1,7 +1,6 @@
 import type { ScreenKind } from '#foundation/basic-types.ts';
 import { RememberedSet, remembered } from '#foundation/reads.ts';
 import { forcedScreen, forceScreen } from '#foundation/ui/screen-mode.ts';
-import { closeSideWindow } from '#foundation/ui/side-window.ts';
 import type { Block, BlockConfig, Dashboard, DashboardRow } from '#plan/document/layout-types.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
@@ -31,10 +30,7 @@ export function stopArranging(): void {
   pageState.arrangeSnapshot = undefined;
 }
 
-onLeavePage(() => {
-  closeSideWindow();
-  stopArranging();
-});
+onLeavePage(stopArranging);
 
 let isPreview = false;
 

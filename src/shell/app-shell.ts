@@ -13,7 +13,6 @@ import { followChanges } from '#foundation/ui/redraw.ts';
 import { isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
-import { removeSheets } from '#foundation/ui/sheet.ts';
 import { removeToasts } from '#foundation/ui/toasts.ts';
 import { isWindowOpen } from '#foundation/ui/windows.ts';
 import { returnToShareAfterSignIn, takeReturnPage } from './after-sign-in.ts';
@@ -209,7 +208,6 @@ export class AppShell extends ShellCore {
   startOver(): void {
     localNotices.forget();
     closeAllOverPage();
-    removeSheets();
     this.renderAnew();
   }
 

@@ -82,16 +82,13 @@ function openArc(
   const arc = makeDiv(isFour ? 'capture-arc is-four' : 'capture-arc', items);
   arc.role = 'menu';
   arc.ariaLabel = 'Choose what to add';
-  const backdrop = makeDiv('capture-arc-backdrop');
-  backdrop.ariaHidden = 'true';
-  document.body.append(backdrop);
   const { close } = openWindow({
     box: arc,
+    backdrop: makeDiv('capture-arc-backdrop', arc),
     anchor: button,
     focus: null,
     onClose: () => {
       window.removeEventListener('resize', onResize);
-      backdrop.remove();
       onClose();
     },
   });

@@ -1,12 +1,9 @@
 import { answer } from '#foundation/reads.ts';
-import { closeFloating } from '#foundation/ui/floating.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
-import { closeSheets } from '#foundation/ui/sheet.ts';
 import { renderPhoneBar } from './phone/phone-bar.ts';
 import { renderRail } from './rail/rail.ts';
 import type { ShellCore } from './shell-core.ts';
-import { onLeavePage } from './shell-state.ts';
 import { renderSidebar } from './sidebar/sidebar.ts';
 import { soloPages } from './tables/pages.ts';
 
@@ -23,9 +20,3 @@ export function renderFrame(shell: ShellCore): void {
     return shell.sidebar;
   });
 }
-
-// Menus, pickers and questions belong to the page on which they were opened.
-onLeavePage(() => {
-  closeFloating();
-  closeSheets();
-});

@@ -1,10 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
-import { addPageHelpButton, closePageHelp, openPageHelp } from './page-help.ts';
+import { removeSheets } from '#foundation/ui/sheet.ts';
+import { addPageHelpButton, openPageHelp } from './page-help.ts';
 
 afterEach(() => {
-  closePageHelp();
+  removeSheets();
   setChildren(document.body);
 });
 

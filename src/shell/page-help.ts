@@ -1,8 +1,7 @@
 import './page-help.css';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon } from '#foundation/ui/icons.ts';
-import { openSheet, removeSheets } from '#foundation/ui/sheet.ts';
-import { onLeavePage } from './shell-state.ts';
+import { openSheet } from '#foundation/ui/sheet.ts';
 
 interface PageHelp {
   readonly title: string;
@@ -168,10 +167,6 @@ export function openPageHelp(page: string): void {
   });
 }
 
-export function closePageHelp(): void {
-  removeSheets(sheetKind);
-}
-
 /** Adds the help button beside the title of a page. */
 export function addPageHelpButton(page: string, screen: HTMLElement): void {
   const title = screen.querySelector('.page-title, .bbar-title, .cal-title');
@@ -183,5 +178,3 @@ export function addPageHelpButton(page: string, screen: HTMLElement): void {
   title.ariaLabel ??= title.textContent;
   title.append(button);
 }
-
-onLeavePage(closePageHelp);

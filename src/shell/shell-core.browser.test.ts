@@ -1,6 +1,8 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { setExperimentsHook } from '#foundation/build-settings.ts';
+import { makeDiv } from '#foundation/ui/element.ts';
 import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
+import { openWindow } from '#foundation/ui/windows.ts';
 import { makeList } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
@@ -126,15 +128,20 @@ test('each Back returns to the previous page, skips closed windows, and ends at 
   await expect.poll(() => shell.current).toBe('week');
 });
 
-test('open parts of a page are closed only by a move to another page or query', () => {
+test('what is open on a page or over it is closed only by a move to another page or query', () => {
   const shell = openAt('tasks');
   const closed: string[] = [];
+  const openSomeWindow = (name: string, backdrop?: HTMLElement) => {
+    openWindow({ box: makeDiv(''), backdrop, onClose: () => closed.push(name) });
+  };
   onLeavePage(() => closed.push(shell.route.join()));
+  openSomeWindow('sheet', makeDiv(''));
+  openSomeWindow('menu');
   shell.go('tasks');
   expect(closed).toEqual([]);
   shell.go('tasks', 'milk');
   shell.go('notes');
-  expect(closed).toEqual(['tasks,', 'tasks,milk']);
+  expect(closed).toEqual(['menu', 'sheet', 'tasks,', 'tasks,milk']);
 });
 
 test('a mode opens with the page that the person has put first', () => {

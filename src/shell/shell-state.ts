@@ -1,4 +1,5 @@
 import { RememberedSet, remembered } from '#foundation/reads.ts';
+import { closeWithPage } from '#foundation/ui/windows.ts';
 
 /**
  * What the frame around the page remembers until the application is reloaded. This is everything that is currently
@@ -50,8 +51,8 @@ type LeaveTest = (from: Route, to: Route) => boolean;
 const onLeaving: { reset: () => void; applies: LeaveTest | undefined }[] = [];
 
 /**
- * Registers a function that resets something when the person moves on, such as the open windows of a page. It runs on
- * each move to another page or query, or only on those that `applies` selects.
+ * Registers a function that resets something when the person moves on. It runs on each move to another page or query,
+ * or only on those that `applies` selects. Windows are closed before, without being registered.
  */
 export function onLeavePage(reset: () => void, applies?: LeaveTest): void {
   onLeaving.push({ reset, applies });
@@ -69,14 +70,16 @@ export function letGoOnEscape(): boolean {
   return lettingGo.some((letGo) => letGo());
 }
 
-/** Runs the registered functions for a move. */
+/** Closes what lies over the page, and runs the registered functions for a move. */
 export function leavePage(from: Route, to: Route): void {
   const isSame = from.page === to.page && from.query === to.query;
+  if (!isSame) closeWithPage();
   for (const { reset, applies } of onLeaving) if (applies?.(from, to) ?? !isSame) reset();
 }
 
 /** Closes everything that is open above the page, as a move would, but stays on the page. */
 export function closeAllOverPage(): void {
+  closeWithPage();
   for (const { reset, applies } of onLeaving) if (!applies) reset();
 }
 

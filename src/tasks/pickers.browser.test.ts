@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Remembered } from '#foundation/reads.ts';
+import { closeWindows } from '#foundation/ui/windows.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import '#foundation/theme.css';
 import { makeButton, setChildren } from '#foundation/ui/element.ts';
-import { closeFloating } from '#foundation/ui/floating.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
 import { openDatePicker } from './pickers/date-picker.ts';
 import { findTimeFor } from './pickers/find-time.ts';
@@ -20,7 +20,7 @@ const today = '2026-01-06';
 
 beforeEach(() => setClock(`${today}T10:00:00Z`));
 afterEach(() => {
-  closeFloating();
+  closeWindows();
   setChildren(document.body);
   location.hash = '';
 });

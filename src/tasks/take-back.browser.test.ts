@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { closeFloating } from '#foundation/ui/floating.ts';
 import { watchSelects } from '#foundation/ui/select-buttons.ts';
 import { removeSheets } from '#foundation/ui/sheet.ts';
+import { closeWindows } from '#foundation/ui/windows.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeGoal, makeHabit, makeList, makeNote, makePillar, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -105,7 +105,7 @@ function use(control: HTMLElement): void {
 
 /** Removes everything from the page. */
 function leave(): void {
-  closeFloating();
+  closeWindows();
   removeSheets();
   closeTaskWindow();
   closeHabitWindow();

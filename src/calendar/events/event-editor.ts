@@ -23,7 +23,6 @@ import {
 import type { EventSeed } from '#plan/calendar/event-form.ts';
 import { googleErrorText } from '#plan/calendar/google-access.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
-import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
 import { renderThreadTabs } from '#tasks/window/item-tabs.ts';
@@ -110,7 +109,11 @@ class EventEditor {
       draw: () => this.#draw(),
       flush: () => this.#keep(),
       cancel: () => void this.cancel(),
-      onGone: () => {},
+      onClose: () => {
+        this.#window = undefined;
+        // If the page was left, what was written is still saved or offered.
+        if (current === this) void this.cancel();
+      },
       className: 'ev-window',
     });
   }
@@ -367,5 +370,3 @@ export function offerUnsavedEvent(store: PlanStore): void {
     () => afterNextToast(() => offerUnsavedEvent(store)),
   );
 }
-
-onLeavePage(closeEventEditor);

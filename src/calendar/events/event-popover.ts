@@ -19,7 +19,6 @@ import { eventById, isBusyTimed, isEventPinned } from '#plan/calendar/calendar-e
 import { sourceById } from '#plan/calendar/calendar-sources.ts';
 import { eventColor } from '#plan/calendar/google-event-fields.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
-import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
 import { canChangeEvents } from './can-change.ts';
@@ -154,7 +153,6 @@ export function openEventPopover(store: PlanStore, event: CalendarEvent, options
   const { el } = options;
   const popover = buildElement('section', { class: 'ep', role: 'dialog', tabIndex: -1 });
   const place = () => placeEventPopover(popover, options);
-  const scrim = isPhoneWidth() && makeDiv('ep-scrim');
   const listening = new AbortController();
 
   const leave = () => closeFloating();
@@ -174,16 +172,15 @@ export function openEventPopover(store: PlanStore, event: CalendarEvent, options
     popover.style.setProperty('--event', eventColor(shown) ?? hueColor(hue));
     setChildren(popover, content({ ...view, event: shown }, fetched));
   });
-  if (scrim) document.body.append(scrim);
   const closeFloating = openFloating({
     element: popover,
     anchor: el,
+    isCovering: isPhoneWidth(),
     place,
     onClose: () => {
       isOpen = false;
       if (closeCurrent === closeFloating) closeCurrent = undefined;
       listening.abort();
-      if (scrim) scrim.remove();
     },
   });
   closeCurrent = closeFloating;
@@ -208,5 +205,3 @@ export function openEvent(store: PlanStore, options: EventEditorOptions): void {
     openEventPopover(store, event, { el: isPressed ? activeElement : makeSpan('') });
   }
 }
-
-onLeavePage(closeEventPopover);

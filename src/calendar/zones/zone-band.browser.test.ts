@@ -1,8 +1,7 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
-import { closeFloating } from '#foundation/ui/floating.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
-import { closeSheets } from '#foundation/ui/sheet.ts';
+import { closeWindows } from '#foundation/ui/windows.ts';
 import { setClock } from '#kit/clock.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
@@ -20,8 +19,7 @@ beforeEach(async () => {
   await new Promise((resolve) => setTimeout(resolve));
   setClock(`${monday}T08:00:00Z`);
   onTestFinished(() => {
-    closeFloating();
-    closeSheets();
+    closeWindows();
     document.body.replaceChildren();
   });
 });

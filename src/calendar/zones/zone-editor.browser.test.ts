@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { closeSheets } from '#foundation/ui/sheet.ts';
+import { closeWindows } from '#foundation/ui/windows.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeHabit, makeList } from '#kit/plans.ts';
 import { button, field, press, write } from '#kit/screen.ts';
@@ -16,7 +16,7 @@ const week = [2, 3, 4, 5, 6, 7, 8].map((day) => `2026-03-0${day}`);
 beforeEach(() => {
   setClock(`${monday}T10:00:00Z`);
   onTestFinished(() => {
-    closeSheets();
+    closeWindows();
     document.body.replaceChildren();
   });
 });

@@ -1,6 +1,5 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
-import { closeFloating } from '#foundation/ui/floating.ts';
-import { closeSheets } from '#foundation/ui/sheet.ts';
+import { closeWindows } from '#foundation/ui/windows.ts';
 import { setClock } from '#kit/clock.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { button, buttonsNamed, field, press } from '#kit/screen.ts';
@@ -16,8 +15,7 @@ beforeEach(() => {
   setClock(`${monday}T07:10:00Z`);
   localStorage.clear();
   onTestFinished(() => {
-    closeFloating();
-    closeSheets();
+    closeWindows();
     document.body.replaceChildren();
   });
 });

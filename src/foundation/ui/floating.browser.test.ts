@@ -2,12 +2,13 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { makeButton, makeDiv, setChildren } from './element.ts';
 import { openFieldPopover } from './field-popover.ts';
-import { closeFloating, takeEscape } from './floating.ts';
+import { takeEscape } from './floating.ts';
 import { pushOverlayHistory } from './overlay-history.ts';
 import { openSheet, removeSheets } from './sheet.ts';
+import { closeWindows } from './windows.ts';
 
 afterEach(() => {
-  closeFloating();
+  closeWindows();
   removeSheets();
   setChildren(document.body);
 });
@@ -60,7 +61,7 @@ test('Back closes a picker before what is below it, and skips a picker that has 
   const menu = opener('Menu');
   document.body.append(menu);
   menu.click();
-  closeFloating();
+  closeWindows();
   location.hash = 'second';
   await vi.waitFor(() => expect(history.state).toBeNull());
   const { length } = history;

@@ -1,9 +1,10 @@
 import './floating.css';
+import { makeDiv } from './element.ts';
 import { noteOpener } from './focus.ts';
 import { standInFor } from './focus-after-redraw.ts';
 import { afterPointerUp, controls } from './pointer-press.ts';
 import { drawNow } from './redraw.ts';
-import { closeWindows, openWindow, takeEscape } from './windows.ts';
+import { openWindow, takeEscape } from './windows.ts';
 
 export { takeEscape };
 
@@ -22,6 +23,8 @@ export interface FloatingOptions {
   align?: 'left' | 'right';
   /** The smallest distance to the edge of the window, in pixels. */
   margin?: number;
+  /** Whether it covers the page, as on a phone, instead of floating beside its anchor. */
+  isCovering?: boolean;
   /** Places the element, instead of putting it below or above its anchor. Also called when its size changes. */
   place?: (() => void) | undefined;
   /** Called just before it closes. Text in its fields can still be saved. */
@@ -65,13 +68,14 @@ function keepInSight({ element, margin = 8 }: FloatingOptions): void {
  * for those that this one was opened from.
  */
 export function openFloating(options: FloatingOptions): () => void {
-  const { element, anchor, place, onClosing, onPressBeside, takesPressBeside, onClose } = options;
+  const { element, anchor, isCovering, place, onClosing, onPressBeside, takesPressBeside, onClose } = options;
   const keepUp = place ?? (() => keepInSight(options));
   const growth = new ResizeObserver(keepUp);
   const covering = new AbortController();
   element.classList.add('floating');
   const opened = openWindow({
     box: element,
+    backdrop: isCovering ? makeDiv('floating-backdrop', element) : undefined,
     anchor,
     focus: null,
     onClosing: () => {
@@ -94,11 +98,6 @@ export function openFloating(options: FloatingOptions): () => void {
   growth.observe(element);
   window.visualViewport?.addEventListener('resize', follow, covering);
   return opened.close;
-}
-
-/** Closes all floating elements. */
-export function closeFloating(): void {
-  closeWindows(({ backdrop }) => !backdrop);
 }
 
 /** Makes Escape collapse what a button within an element has expanded there. */

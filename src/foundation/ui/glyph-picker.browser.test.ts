@@ -1,12 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { closeWindows } from './windows.ts';
 import '#foundation/theme.css';
 import { makeButton, setChildren } from './element.ts';
-import { closeFloating } from './floating.ts';
 import { buildGlyphPicker, openGlyphPicker } from './glyph-picker.ts';
 
 afterEach(() => {
-  closeFloating();
+  closeWindows();
   setChildren(document.body);
 });
 

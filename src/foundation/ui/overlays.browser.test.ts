@@ -7,7 +7,7 @@ import { buildElement, makeButton, makeDiv, setChildren } from './element.ts';
 import { textInput } from './fields.ts';
 import { afterPointerUp } from './pointer-press.ts';
 import { closeRowMenu, openRowMenu } from './row-menu.ts';
-import { closeSheets, openSheet } from './sheet.ts';
+import { openSheet } from './sheet.ts';
 import {
   closeSideWindow,
   isSideWindowOpen,
@@ -17,6 +17,7 @@ import {
 } from './side-window.ts';
 import { inHorizontalScroller, makeSwipeable, swipeArmDistance } from './swipe.ts';
 import { actionToast, autoDismissToast, showLightToast, undoToast } from './toasts.ts';
+import { closeWindows } from './windows.ts';
 
 afterEach(() => {
   vi.useRealTimers();
@@ -68,11 +69,11 @@ test("on a phone, a toast doesn't cover the buttons of a sheet, whichever was op
   open();
   showLightToast('Saved');
   expect(overlaps()).toBe(false);
-  closeSheets();
+  closeWindows();
   showLightToast('Saved');
   open();
   expect(overlaps()).toBe(false);
-  closeSheets();
+  closeWindows();
 });
 
 test("a toast doesn't expire while the page is frozen, because nobody can press it then", async () => {

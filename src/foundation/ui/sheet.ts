@@ -1,6 +1,6 @@
 import './sheet.css';
 import { buildElement, type Child, makeButton, makeDiv } from './element.ts';
-import { closeWindows, openWindow, removeWindows, type WindowOptions } from './windows.ts';
+import { openWindow, removeWindows, type WindowOptions } from './windows.ts';
 
 export interface SheetOptions {
   /** The class of its backdrop. Only one sheet of each kind can be open: a new one replaces the old. */
@@ -26,11 +26,6 @@ const isSheet = ({ backdrop }: WindowOptions) => backdrop?.classList.contains(ba
 /** Removes all sheets, or those of a kind, without calling `onClose`. */
 export function removeSheets(kind?: string): void {
   removeWindows((open) => isSheet(open) && (kind === undefined || open.kind === kind));
-}
-
-/** Closes all sheets, as if the person had closed them. */
-export function closeSheets(): void {
-  closeWindows(isSheet);
 }
 
 /** Opens a small modal window. Returns the function that closes it. */

@@ -15,6 +15,7 @@ import { forgetPress, ignoreSecondPress } from './second-press.ts';
  *   a backdrop floats beside a control. It closes when the person presses elsewhere, when another one opens that isn't
  *   opened from within it, and with the window that it was opened from.
  * - A closed window returns the focus to the control that it was opened from.
+ * - What lies over a page closes when the page is left.
  */
 
 /** How the person leaves a window without pressing a button in it. */
@@ -61,7 +62,7 @@ interface Entry extends OpenWindow {
   readonly options: WindowOptions;
   /** What was added to the page: the backdrop, or the window itself. */
   readonly layer: HTMLElement;
-  readonly opener: ControlIdentity | undefined;
+  opener: ControlIdentity | undefined;
   /** The control in the window that had the focus last. */
   focused: HTMLElement | undefined;
   releaseBack: () => void;
@@ -111,6 +112,14 @@ function closeFront(isToClose: (front: Entry) => boolean): void {
 /** Closes some of the windows, the front one first. */
 export function closeWindows(isToClose: (options: WindowOptions) => boolean = () => true): void {
   for (const entry of open.filter(({ options }) => isToClose(options)).reverse()) entry.close();
+}
+
+/** Closes everything because the page is left. The focus then belongs to the next page. */
+export function closeWithPage(): void {
+  for (const entry of [...open].reverse()) {
+    entry.opener = undefined;
+    entry.close();
+  }
 }
 
 /** Removes some of the windows, as if others had replaced them: without `onClose`, and without returning the focus. */
@@ -171,7 +180,7 @@ export function openWindow(options: WindowOptions): OpenWindow {
     layer.remove();
     if (isReplaced) return;
     ignoreSecondPress();
-    if (hadFocus) (returnFocus ?? giveFocusBack)(opener);
+    if (hadFocus) (returnFocus ?? giveFocusBack)(entry.opener);
     onClose?.();
   };
   const entry: Entry = {
@@ -187,7 +196,7 @@ export function openWindow(options: WindowOptions): OpenWindow {
       return open.at(-1) === entry;
     },
     get anchorNow() {
-      return (opener && standInFor(opener)) ?? anchor;
+      return (entry.opener && standInFor(entry.opener)) ?? anchor;
     },
     close: () => remove(false),
     remove,

@@ -2,7 +2,6 @@ import { presetNewListLink } from '#boards/pages/new-list-draft.ts';
 import { buildElement, makeButton, makeSpan } from '#foundation/ui/element.ts';
 import { editableLinkChips } from '#foundation/ui/link-chips.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
-import { closeSheets } from '#foundation/ui/sheet.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import { pillarColor } from '#plan/goals/pillar-colours.ts';
 import { pillarById, userPillarId, userPillars } from '#plan/goals/pillars.ts';
@@ -68,7 +67,6 @@ export function renderGoalLinksField(store: PlanStore, goal: Goal, leave: () => 
     ],
     add(key) {
       if (key === newList) {
-        closeSheets();
         presetNewListLink('goal', goal.id);
         go('newboard');
         return;

@@ -8,7 +8,6 @@ import { keepFilled } from '#foundation/ui/parts.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { routeText } from '#shell/hooks.ts';
-import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type GoalView, goalPopoverHead, goalPopoverRows } from './goal-rows.ts';
 
@@ -71,8 +70,6 @@ export function openGoalPopover(store: PlanStore, goalId: string, anchor?: HTMLE
 
   const popover = buildElement('section', { class: 'goal-pop', role: 'dialog', tabIndex: -1 });
   const isSheet = window.matchMedia(sheetQuery).matches;
-  const scrim = isSheet && makeDiv('goal-pop-scrim');
-  if (scrim) document.body.append(scrim);
   const { activeElement, body } = document;
   const focused = activeElement instanceof HTMLElement ? activeElement : body;
   const place = isSheet ? () => {} : anchor?.isConnected ? undefined : () => placeInMiddle(popover);
@@ -93,6 +90,7 @@ export function openGoalPopover(store: PlanStore, goalId: string, anchor?: HTMLE
   const close = openFloating({
     element: popover,
     anchor: anchor ?? focused,
+    isCovering: isSheet,
     margin,
     place,
     onClosing() {
@@ -102,7 +100,6 @@ export function openGoalPopover(store: PlanStore, goalId: string, anchor?: HTMLE
     },
     onClose() {
       if (opened === mine) opened = undefined;
-      if (scrim) scrim.remove();
       justClosed = goalId;
       afterPointerUp(() => {
         justClosed = undefined;
@@ -120,5 +117,3 @@ export function openGoalPopover(store: PlanStore, goalId: string, anchor?: HTMLE
   });
   popover.focus({ preventScroll: true });
 }
-
-onLeavePage(closeGoalPopover);

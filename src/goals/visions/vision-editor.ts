@@ -11,7 +11,6 @@ import { undoToast } from '#foundation/ui/toasts.ts';
 import type { PillarVision } from '#plan/document/goal-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import { isBlankVision, visionPhotos } from '#plan/goals/visions.ts';
-import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { buildPillarLinker } from '#tasks/pillar-chips.ts';
 import { type ItemWindow, openItemWindow, typedSince, windowRow } from '#tasks/window/item-window.ts';
@@ -179,10 +178,10 @@ export function openVisionEditor(
       const vision = current();
       return vision && draw(vision);
     },
-    flush,
+    flush: (window) => saveTyping(store, current(), window),
     cancel: () => close('dismiss'),
     leave: () => close('keep'),
-    onGone: () => close('keep'),
+    onClose: () => close('keep'),
     home: card,
   });
   if (focusTitle) window.element.querySelector<HTMLElement>(titleSelector)?.focus();
@@ -193,5 +192,3 @@ export function addVisionAndEdit(store: PlanStore, pillarId: string): void {
   const { id } = store.addPillarVision(pillarId);
   openVisionEditor(store, id, { isNew: true, focusTitle: true });
 }
-
-onLeavePage(closeVisionEditor);

@@ -29,7 +29,6 @@ export function openPictureSheet({ heading = 'Add a picture', onLink, onFile }: 
     onLink(field.value.trim());
   };
   field.addEventListener('keydown', (event) => {
-    event.stopPropagation();
     if (event.key !== 'Enter' || event.isComposing) return;
     event.preventDefault();
     use();

@@ -20,7 +20,7 @@ import { mergeLayouts } from '#plan/sync/merge-layouts.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { arrangeState, pickArrangeBlock, setArrangeScreen } from './arrange-state.ts';
+import { arrangeState } from './arrange-state.ts';
 
 /** Whether a page is being arranged. */
 export function isArrangeOpen(): boolean {
@@ -51,7 +51,7 @@ export function openArrange(store: PlanStore, layoutId: string): void {
   pageState.arrangeSnapshot = layout && { store, layout: structuredClone(layout) };
   pageState.arrangingLayoutId = layoutId;
   store.onTakeOver = (plan) => keepInSnapshot(store, plan);
-  setArrangeScreen('desktop');
+  arrangeState.arrangeScreen.value = 'desktop';
   trackEvent('arrange_opened');
   sayAloud(() => 'Arranging this page');
 }
@@ -73,7 +73,6 @@ function restoreLayout({ store, layout }: NonNullable<typeof pageState.arrangeSn
 export function closeArrange(keep: boolean): void {
   if (!keep && pageState.arrangeSnapshot) restoreLayout(pageState.arrangeSnapshot);
   stopArranging();
-  pickArrangeBlock();
   arrangeState.paletteQuery = '';
   sayAloud(() => (keep ? 'The page stays as arranged' : 'The page is as it was'));
 }
@@ -86,7 +85,10 @@ const screens: readonly { id: ScreenKind; label: string }[] = [
 function screenButtons(): HTMLElement {
   const buttons = screens.map(({ id, label }) => {
     const isOn = id === arrangeState.arrangeScreen.value;
-    const button = makeButton(isOn ? 'seg-b on' : 'seg-b', () => isOn || setArrangeScreen(id), label);
+    const choose = () => {
+      arrangeState.arrangeScreen.value = id;
+    };
+    const button = makeButton(isOn ? 'seg-b on' : 'seg-b', choose, label);
     button.ariaPressed = String(isOn);
     return button;
   });

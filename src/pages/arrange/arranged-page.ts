@@ -1,5 +1,7 @@
 import { recordById } from '#foundation/records.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
+import { glideTo } from '#foundation/ui/reduced-motion.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { placeAmong, sayAloud } from '#foundation/ui/screen-reader.ts';
 import { kindLabel } from '#pages/engine/block-title.ts';
 import type { ArrangeHooks } from '#pages/page-state.ts';
@@ -39,39 +41,25 @@ export function tileOf(blockId: string): HTMLElement | null {
   return document.querySelector(`[data-arrange-block="${CSS.escape(blockId)}"]`);
 }
 
-/**
- * Runs an edit that was started from a control of a block, and keeps the focus on that control after the redraw.
- * Returns whether the edit changed something.
- */
-export function changeFromBlock(
-  page: ArrangedPage,
-  blockId: string,
-  label: string,
-  edit: LayoutEdit,
-): boolean {
-  const held = document.activeElement?.getAttribute('name');
-  if (!changeLayout(page, label, edit)) return false;
-  if (!held) return true;
-  drawNow();
-  const find = (name: string) =>
-    tileOf(blockId)?.querySelector<HTMLElement>(`[name="${name}"]:not(:disabled)`);
-  (find(held) ?? find('edit'))?.focus();
-  return true;
-}
-
 /** The name of a block in the editor. A block without a title that shows a list or goal is named after it. */
 export function arrangedName({ store }: Pick<ArrangedPage, 'store'>, block: Block): string {
   const shown = blockBoardRef(block);
   return block.title || (shown && boardHeader(store.data, shown.kind, shown.id)?.name) || kindLabel(block);
 }
 
-/** Moves a block by one place. */
+/** Moves a block by one place. If its grip has the focus, it keeps it. */
 export function stepBlock(page: ArrangedPage, blockId: string, step: BlockStep): void {
-  const isMoved = changeFromBlock(page, blockId, 'Moved a block', (layout) => {
+  const grip = () => tileOf(blockId)?.querySelector<HTMLElement>('.arr-grip');
+  const isHeld = grip() === document.activeElement;
+  const isMoved = changeLayout(page, 'Moved a block', (layout) => {
     const to = neighbourOfStep(layout, blockId, step);
     return to !== undefined && moveBlockBeside(layout, blockId, to.targetId, to.side);
   });
   if (!isMoved) return;
+  drawNow();
+  if (isHeld) grip()?.focus();
+  // On a phone, the panel covers the lower half of the page.
+  glideTo(grip()?.parentElement, isPhoneWidth() ? 'start' : 'nearest');
   sayAloud(() => {
     const tile = tileOf(blockId);
     return tile ? placeAmong([...document.querySelectorAll('[data-arrange-block]')], tile) : undefined;

@@ -1,15 +1,12 @@
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { takeEscape } from '#foundation/ui/floating.ts';
-import { glideTo } from '#foundation/ui/reduced-motion.ts';
 import { blockKind } from '#pages/block-kinds.ts';
 import type { Block, DashboardColumn, DashboardRow } from '#plan/document/layout-types.ts';
 import { type BlockSide, type BlockStep, moveBlockBeside } from '#plan/pages/arrange-moves.ts';
 import { filledColumns, widthLabel } from '#plan/pages/column-widths.ts';
 import { showsOn } from '#plan/pages/layout-model.ts';
-import { arrangeState, pickArrangeBlock } from './arrange-state.ts';
 import { type ArrangedPage, arrangedName, stepBlock } from './arranged-page.ts';
 import { acceptBlocks, dragBlock } from './block-drag.ts';
-import { closeEditPanel, renderEditPanel } from './edit-panel.ts';
+import { flipEditPanel, isEdited } from './edit-panel.ts';
 
 function sideAt(across: number, down: number): BlockSide {
   if (across < 0.25) return 'left';
@@ -26,7 +23,6 @@ const stepKeys: Readonly<Record<string, BlockStep>> = {
 
 function renderGrip(page: ArrangedPage, block: Block): HTMLButtonElement {
   const grip = makeButton('arr-grip', null, '⠿');
-  grip.name = 'grip';
   grip.ariaLabel = `Move ${arrangedName(page, block)}`;
   grip.title = 'Drag to move, or use the arrow keys';
   grip.addEventListener('keydown', (event) => {
@@ -70,27 +66,17 @@ export function renderBlockTile(
   block: Block,
 ): HTMLElement {
   const { id } = block;
-  const isPicked = () => arrangeState.pickedArrangeBlock === id;
-  const panel = () => renderEditPanel(page, row, column, block);
+  // The panel opens towards the middle of the page.
+  const columns = filledColumns(row);
+  const align = columns.length > 1 && columns.indexOf(column) < columns.length / 2 ? 'left' : 'right';
   const edit = makeButton(
     'mini-btn arr-edit-btn',
-    () => {
-      const wasPicked = isPicked();
-      closeEditPanel();
-      if (wasPicked) return;
-      pickArrangeBlock(id, closeEditPanel);
-      edit.ariaExpanded = 'true';
-      const opened = panel();
-      tile.append(opened);
-      // Low on the page, its buttons would be below the screen, or behind those that float there.
-      glideTo(opened, 'nearest');
-    },
+    () => flipEditPanel(page, id, { anchor: edit, align }),
     makeSpan('arr-edit-word', 'Edit'),
     ' ▾',
   );
-  edit.name = 'edit';
   edit.ariaLabel = `Edit ${arrangedName(page, block)}`;
-  edit.ariaExpanded = String(isPicked());
+  edit.ariaExpanded = String(isEdited(id));
 
   const grip = renderGrip(page, block);
   const isUnset = blockKind(block.kind)?.needsSetup?.(block) ?? false;
@@ -113,11 +99,8 @@ export function renderBlockTile(
     });
   }
 
-  const tile = makeDiv(isUnset ? 'arr-tile needs-setup' : 'arr-tile', face, isPicked() && panel());
+  const tile = makeDiv(isUnset ? 'arr-tile needs-setup' : 'arr-tile', face);
   tile.dataset.arrangeBlock = id;
-  // The panel opens towards the middle of the page.
-  const columns = filledColumns(row);
-  if (columns.length > 1 && columns.indexOf(column) < columns.length / 2) tile.classList.add('is-left');
   if (!showsOn(block, 'desktop')) {
     tile.classList.add('is-off');
     tile.title = 'Shows on phones only';
@@ -126,12 +109,6 @@ export function renderBlockTile(
     if (blockId === id) return undefined;
     const side = sideAt(across, down);
     return { side, drop: (layout) => moveBlockBeside(layout, blockId, id, side) };
-  });
-  takeEscape(tile, () => {
-    if (!isPicked()) return false;
-    closeEditPanel();
-    edit.focus();
-    return true;
   });
   return tile;
 }

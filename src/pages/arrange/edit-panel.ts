@@ -1,30 +1,24 @@
 import './edit-panel.css';
-import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { recordById } from '#foundation/records.ts';
+import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import { openFloating } from '#foundation/ui/floating.ts';
+import { keepFilled } from '#foundation/ui/parts.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { isArranging } from '#pages/page-state.ts';
 import type { Block, Dashboard, DashboardColumn, DashboardRow } from '#plan/document/layout-types.ts';
 import { canAddRow, moveBlockToNewRow, takeBlockOut } from '#plan/pages/arrange-moves.ts';
 import { applyColumnWidth, filledColumns, offeredWidths, widthLabel } from '#plan/pages/column-widths.ts';
 import { heightPresets, heightText } from '#plan/pages/layout-choices.ts';
 import { locateBlock, visibleRowBlocks } from '#plan/pages/layout-model.ts';
-import { onLeavePage } from '#shell/shell-state.ts';
-import { arrangeState, pickArrangeBlock } from './arrange-state.ts';
-import { type ArrangedPage, changeFromBlock, changeLayout, stepBlock } from './arranged-page.ts';
+import { type ArrangedPage, changeLayout, stepBlock, tileOf } from './arranged-page.ts';
 
-/** Closes the open editing panel without redrawing the page. */
-export function closeEditPanel(): void {
-  pickArrangeBlock();
-  for (const panel of document.querySelectorAll('.arr-edit')) panel.remove();
-  for (const button of document.querySelectorAll('.arr-edit-btn')) button.ariaExpanded = 'false';
+/** The block whose panel is open. */
+let opened: { id: string; close: () => void } | undefined;
+
+/** Whether the panel of a block is open. */
+export function isEdited(blockId: string): boolean {
+  return opened?.id === blockId;
 }
-
-onLeavePage(closeEditPanel);
-document.addEventListener(
-  'pointerdown',
-  ({ target }) => {
-    if (!arrangeState.pickedArrangeBlock) return;
-    if (!(target instanceof Element && target.closest('.arr-edit, .arr-edit-btn'))) closeEditPanel();
-  },
-  true,
-);
 
 /** A menu that doesn't turn into buttons when it has few options: their number changes with the row. */
 function menu(name: string, options: readonly HTMLOptionElement[], value: string): HTMLSelectElement {
@@ -32,7 +26,6 @@ function menu(name: string, options: readonly HTMLOptionElement[], value: string
     'select',
     {
       class: 'cmp-input',
-      name: name.toLowerCase(),
       'aria-label': name,
       dataset: { keepSelect: '' },
     },
@@ -70,7 +63,7 @@ function widthMenu(page: ArrangedPage, row: DashboardRow, column: DashboardColum
   }
   select.addEventListener('change', () => {
     const picked = select.value;
-    changeFromBlock(page, id, 'Changed the width', (layout) => {
+    changeLayout(page, 'Changed the width', (layout) => {
       if (picked === 'full') return giveOwnRow(layout, id);
       const place = locateBlock(layout, id);
       return place !== undefined && applyColumnWidth(place.row, place.columnIndex, picked);
@@ -91,7 +84,7 @@ function heightMenu(page: ArrangedPage, { id, height = 0 }: Block): HTMLElement 
   );
   select.addEventListener('change', () => {
     const pixels = Math.max(0, Math.round(Number(select.value)));
-    changeFromBlock(page, id, 'Changed the height', (layout) => {
+    changeLayout(page, 'Changed the height', (layout) => {
       const place = locateBlock(layout, id);
       const block = place?.column.blocks[place.blockIndex];
       if (!block) return false;
@@ -107,7 +100,6 @@ function moveButtons(page: ArrangedPage, id: string): HTMLElement {
   const blocks = visibleRowBlocks(page.layout);
   const button = (name: 'up' | 'down', mark: string, title: string, end: Block | undefined) => {
     const move = makeButton('mini-btn', () => stepBlock(page, id, name), mark);
-    move.name = name;
     move.title = title;
     move.ariaLabel = title;
     move.disabled = end?.id === id;
@@ -120,34 +112,25 @@ function moveButtons(page: ArrangedPage, id: string): HTMLElement {
   );
 }
 
-/** The panel for editing a block on the canvas. */
-export function renderEditPanel(
-  page: ArrangedPage,
-  row: DashboardRow,
-  column: DashboardColumn,
-  block: Block,
-): HTMLElement {
-  const { id } = block;
+function panelContent(page: ArrangedPage, id: string, close: () => void): HTMLElement[] | undefined {
+  const place = locateBlock(page.layout, id);
+  const block = place?.column.blocks[place.blockIndex];
+  if (!place || !block) return undefined;
+  const { row, column } = place;
   const line = (name: string, control: HTMLElement) =>
     makeDiv('arr-edit-line', makeSpan('arr-edit-name', name), control);
-  const closing = (label: string, run: () => void, className = 'mini-btn') =>
-    makeButton(
-      className,
-      () => {
-        // The button in this panel is about to go, so the focus first moves to the block's Edit button. Whatever opens
-        // now can then return the focus there.
-        document.querySelector<HTMLElement>('.arr-edit-btn[aria-expanded="true"]')?.focus();
-        closeEditPanel();
-        run();
-      },
-      label,
-    );
+  const closing = (label: string, run: () => void, className = 'mini-btn') => {
+    const closeAndRun = () => {
+      close();
+      run();
+    };
+    return makeButton(className, closeAndRun, label);
+  };
   const more = closing('More', () => page.hooks.openRow(row.id, column.id));
   more.title = 'Row title, card, visibility and order';
   const remove = () =>
     changeLayout(page, 'Removed a block', (layout) => takeBlockOut(layout, id) !== undefined);
-  return makeDiv(
-    'arr-edit',
+  return [
     line('Width', widthMenu(page, row, column, id)),
     line('Height', heightMenu(page, block)),
     line('Move', moveButtons(page, id)),
@@ -157,5 +140,48 @@ export function renderEditPanel(
       more,
       closing('Delete', remove, 'mini-btn is-danger'),
     ),
-  );
+  ];
+}
+
+function showEdited(id: string): void {
+  const button = tileOf(id)?.querySelector('.arr-edit-btn');
+  if (button) button.ariaExpanded = String(isEdited(id));
+}
+
+/**
+ * Opens the panel for editing a block at its Edit button, or closes it if it is open. It stays in its place while the
+ * block moves, so that "Move up" can be pressed again.
+ */
+export function flipEditPanel(
+  page: ArrangedPage,
+  id: string,
+  { anchor, align }: { anchor: HTMLElement; align: 'left' | 'right' },
+): void {
+  const wasOpen = isEdited(id);
+  opened?.close();
+  if (wasOpen) return;
+  const panel = makeDiv('arr-edit');
+  panel.role = 'dialog';
+  panel.ariaLabel = anchor.ariaLabel;
+  panel.tabIndex = -1;
+  let close = () => {};
+  keepFilled(panel, () => {
+    const layout = recordById(page.store.dashboards, page.layout.id) ?? page.layout;
+    const content = isArranging() && panelContent({ ...page, layout }, id, () => close());
+    if (content) setChildren(panel, content);
+    else close();
+  });
+  close = openFloating({
+    element: panel,
+    anchor,
+    align,
+    place: isPhoneWidth() ? () => {} : undefined,
+    onClose: () => {
+      opened = undefined;
+      showEdited(id);
+    },
+  });
+  opened = { id, close };
+  showEdited(id);
+  panel.focus({ preventScroll: true });
 }

@@ -4,7 +4,6 @@ import { keepFilled } from '#foundation/ui/parts.ts';
 import { closeWindows, openWindow } from '#foundation/ui/windows.ts';
 import { blockDisplayName } from '#pages/engine/block-title.ts';
 import type { Block } from '#plan/document/layout-types.ts';
-import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { playTheme } from './play-colours.ts';
 import { playScene } from './play-scenes.ts';
@@ -16,8 +15,6 @@ const kind = 'play-pop';
 export function closePlayPopOut(): void {
   closeWindows((open) => open.kind === kind);
 }
-
-onLeavePage(closePlayPopOut);
 
 /** Opens an enlarged scene of a play block over the page. */
 export function openPlayPopOut(store: PlanStore, block: Block): void {

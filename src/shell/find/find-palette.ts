@@ -24,7 +24,6 @@ import {
 import { matchSearchFilters, parseSearchFilters, type SearchFilters } from '#plan/search/filter-tokens.ts';
 import { findAnything, type SearchResult } from '#plan/search/search.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
-import { onLeavePage } from '#shell/shell-state.ts';
 import {
   canShowResult,
   openResult,
@@ -307,33 +306,37 @@ class FindPalette {
   }
 
   #open(item: SearchResult | undefined): void {
-    opened?.close();
+    closeWithoutText();
     if (item) openResult(this.#shell, item);
   }
 }
 
 let opened: OpenWindow | undefined;
-let palette: FindPalette | undefined;
 /** The text when the palette was last closed without opening a result. */
 let draft = '';
 
 /** Closes the palette and keeps the typed text for the next time. */
-export function closeFindPalette(): void {
-  if (!opened?.isOpen) return;
-  draft = palette?.typed ?? '';
-  opened.close();
+function closeFindPalette(): void {
+  opened?.close();
+}
+
+function closeWithoutText(): void {
+  closeFindPalette();
+  draft = '';
 }
 
 /** Opens the palette, unless it is already open. */
 export function openFindPalette(shell: PaletteShell): void {
   if (opened?.isOpen) return;
-  palette = new FindPalette(shell, draft);
-  draft = '';
-  const { box, overlay } = palette;
-  // Escape discards the text.
-  const onLeave = (way: string) => (way === 'escape' ? opened?.close() : closeFindPalette());
-  opened = openWindow({ box, backdrop: overlay, focus: null, onLeave });
+  const palette = new FindPalette(shell, draft);
+  opened = openWindow({
+    box: palette.box,
+    backdrop: palette.overlay,
+    focus: null,
+    onLeave: (way) => (way === 'escape' ? closeWithoutText() : closeFindPalette()),
+    onClose: () => {
+      draft = palette.typed;
+    },
+  });
   palette.focus();
 }
-
-onLeavePage(closeFindPalette);

@@ -3,7 +3,6 @@ import { SupabaseError } from '#cloud/backend-error.ts';
 import type { AccountSync } from '#cloud/engines.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
-import { removeSheets } from '#foundation/ui/sheet.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { ensureFirstTouch } from '#shell/usage/first-touch.ts';
@@ -70,10 +69,7 @@ export class Gates {
       this.#tellLatePlan();
       return undefined;
     }
-    if (!classList.contains('is-gated')) {
-      clear();
-      removeSheets();
-    }
+    if (!classList.contains('is-gated')) clear();
     const draws = {
       'sign-in': this.#renderGate,
       'second-step': this.#renderSecondStep,

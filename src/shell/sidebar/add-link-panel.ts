@@ -2,6 +2,7 @@ import './links.css';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
+import { takeEscape } from '#foundation/ui/floating.ts';
 import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
@@ -102,8 +103,9 @@ function renderAddLinkPanel(
       makeButton('mini-btn is-main', addAddress, 'Add link'),
     ),
   );
-  panel.addEventListener('keydown', ({ key }) => {
-    if (key === 'Escape') close();
+  takeEscape(panel, () => {
+    close();
+    return true;
   });
   queueMicrotask(() => select.focus());
   return panel;

@@ -1,7 +1,6 @@
 import './create-sheet.css';
 import type { Child } from '#foundation/ui/element.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
-import { onLeavePage } from '#shell/shell-state.ts';
 
 const edge = 12;
 const besidePoint = 14;
@@ -79,5 +78,3 @@ export function anchorSheetNear(
   sizes.observe(sheet);
   sizes.observe(room);
 }
-
-onLeavePage(closeCreateSheet);

@@ -1,6 +1,5 @@
 import { surroundings } from '#foundation/reads.ts';
 import { whenShellStarts } from '#shell/layers.ts';
-import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openNew } from './create-sheet.ts';
 import { openQuickAddDialog, type QuickAddRequest } from './quick-add-dialog.ts';
@@ -42,8 +41,6 @@ export function openQuickAdd(request: QuickAddRequest): void {
     closeDialog = undefined;
   });
 }
-
-onLeavePage(closeQuickAdd);
 
 whenShellStarts((shell) => {
   setQuickAddHost(shell.store, ({ kind, defaults, onAdd }) => {

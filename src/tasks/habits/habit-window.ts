@@ -1,19 +1,16 @@
 import { recordById } from '#foundation/records.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
-import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { offerBegunComment } from '#tasks/window/comment-box.ts';
 import { threadAccess } from '#tasks/window/item-thread.ts';
 import { type ItemWindow, openItemWindow } from '#tasks/window/item-window.ts';
 import { flushHabitTyping, habitWindowContent } from './habit-window-content.ts';
 
-let openWindow: ItemWindow | undefined;
+let opened: ItemWindow | undefined;
 
 /** Closes the open habit window. Typed text is saved, and a new habit is kept. */
 export function closeHabitWindow(): void {
-  const closing = openWindow;
-  openWindow = undefined;
-  closing?.close();
+  opened?.close();
 }
 
 /**
@@ -44,21 +41,17 @@ export function openHabitWindow(
     store.deleteHabit(habitId);
     undoToast(store, 'Deleted');
   };
-  let window: ItemWindow | undefined;
-  window = openItemWindow({
+  opened = openItemWindow({
     label: () => current()?.label ?? '',
     draw: () => {
       const habit = current();
       return habit && habitWindowContent(store, habit, { cancel, save, remove, isNew });
     },
-    flush: () => {
-      if (window) flushHabitTyping(store, habitId, window.element);
-    },
+    flush: (window) => flushHabitTyping(store, habitId, window),
     cancel,
-    onGone: closeHabitWindow,
+    onClose: () => {
+      opened = undefined;
+    },
     home: `[data-habit="${CSS.escape(habitId)}"] button`,
   });
-  openWindow = window;
 }
-
-onLeavePage(closeHabitWindow);

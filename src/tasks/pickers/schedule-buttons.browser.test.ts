@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { closeWindows } from '#foundation/ui/windows.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import '#foundation/theme.css';
 import { makeButton, setChildren } from '#foundation/ui/element.ts';
-import { closeFloating } from '#foundation/ui/floating.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import { taskTimeRows } from '#tasks/window/task-time-rows.ts';
@@ -17,7 +17,7 @@ const today = '2026-01-06';
 
 beforeEach(() => setClock(`${today}T10:30:00Z`));
 afterEach(() => {
-  closeFloating();
+  closeWindows();
   setChildren(document.body);
 });
 

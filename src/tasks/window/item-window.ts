@@ -17,14 +17,14 @@ export interface ItemWindowOptions {
   label: () => string;
   /** Draws the item in its current state. Returns nothing if the item was deleted. */
   draw: () => Child;
-  /** Saves text that is still being typed, without a redraw. */
-  flush: () => void;
+  /** Saves text that is still being typed in the window, without a redraw. */
+  flush: (window: HTMLElement) => void;
   /** Called when the person leaves by Back, Escape or a press outside. It may decide to keep the window open. */
   cancel: () => void;
   /** If given, Back and a press outside call this instead of `cancel`. */
   leave?: () => void;
-  /** Called after the window has closed itself because the item was deleted. */
-  onGone: () => void;
+  /** Called after the window has closed for any reason, such as that the item was deleted. */
+  onClose: () => void;
   /** Selects the item on the page, which gets the focus if the window was not opened from a control there. */
   home?: string;
   /** An additional CSS class, for a layout other than a main part with a side. */
@@ -55,7 +55,7 @@ function focusItem(selector: string): void {
 
 /** Opens a window over the page that shows an item with all its settings. */
 export function openItemWindow(options: ItemWindowOptions): ItemWindow {
-  const { label, draw, flush, cancel, leave = cancel, onGone, home, className } = options;
+  const { label, draw, flush, cancel, leave = cancel, onClose, home, className } = options;
   const dialog = buildElement('div', {
     class: className ? `tw ${className}` : 'tw',
     role: 'dialog',
@@ -72,7 +72,7 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     staysOnEscapeInField: true,
     onLeave: (way) => (way === 'escape' ? cancel() : leave()),
     onClosing: () => {
-      flush();
+      flush(dialog);
       stopWatching.abort();
     },
     // After the page has been redrawn.
@@ -82,7 +82,10 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
         if (!opener && home) focusItem(home);
         giveFocusBack(opener);
       }),
-    onClose: () => document.body.classList.toggle('tw-open', document.querySelector('.tw-scrim') !== null),
+    onClose: () => {
+      document.body.classList.toggle('tw-open', document.querySelector('.tw-scrim') !== null);
+      onClose();
+    },
   });
   const { close } = opened;
   const fill = () => {
@@ -90,7 +93,6 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     const content = draw();
     if (!content) {
       close();
-      onGone();
       return;
     }
     dialog.ariaLabel = label();
@@ -104,9 +106,9 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
 
   // Hiding the page doesn't blur a field. These listeners run before those of the shell, which saves the plan.
   const early = { signal: stopWatching.signal, capture: true };
-  window.addEventListener('pagehide', flush, early);
+  window.addEventListener('pagehide', () => flush(dialog), early);
   const onHide = () => {
-    if (document.hidden) flush();
+    if (document.hidden) flush(dialog);
   };
   window.addEventListener('visibilitychange', onHide, early);
 

@@ -85,6 +85,7 @@ export function openSketchEditor(
     onLeave: (way) => {
       if (way !== 'beside') save();
     },
+    onClosing: () => save(),
   });
   const desk = new SketchDesk(sheet, starting ? snapSketchToPages(starting) : newSketch(sheet));
   const inNote = keep ? undefined : new SketchInNote(store, noteId, starting, makeNote);
