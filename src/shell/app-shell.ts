@@ -10,6 +10,7 @@ import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { bindGridKeys, redrawPart } from '#foundation/ui/focus.ts';
 import { Screen } from '#foundation/ui/parts.ts';
 import { followChanges } from '#foundation/ui/redraw.ts';
+import { keepPointedRows } from '#foundation/ui/row-moves.ts';
 import { isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
@@ -125,6 +126,7 @@ export class AppShell extends ShellCore {
     this.store.subscribe(() => {
       this.#isTidyDue = true;
     });
+    this.store.onOutsideChange = keepPointedRows;
     followChanges(this.root, this.#follow);
     this.#drawScreen(true);
     // This must happen at once. If the repair fails, the plan is set aside before anybody works on it.

@@ -1,8 +1,12 @@
 import './linked-columns.css';
+import type { DayKey } from '#foundation/basic-types.ts';
 import { clockText, relativeDay, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
+import { kept } from '#foundation/ui/parts.ts';
+import { rowMark } from '#foundation/ui/redraw.ts';
+import { keepRowsStill } from '#foundation/ui/row-moves.ts';
 import { calendarName, sourceById } from '#plan/calendar/calendar-sources.ts';
 import type { PlanList } from '#plan/document/board-types.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
@@ -22,6 +26,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { noteLabel } from '#tasks/note-label.ts';
 import { drawStretches } from '#tasks/row/long-lists.ts';
 import { pinIcon } from '#tasks/row/priority-pin.ts';
+import { leaveByTick } from '#tasks/row/tick-animation.ts';
 
 type Column = keyof LinkedItems;
 
@@ -47,8 +52,13 @@ const text = (title: string, more?: Child) => [
   more && makeSpan('linked-more', more),
 ];
 
-function tick(name: string, press: () => void, does = 'Mark done', look?: Child): HTMLButtonElement {
-  const button = makeButton('linked-tick', press, look);
+function tick(
+  name: string,
+  press: (tick: HTMLElement) => void,
+  does = 'Mark done',
+  look?: Child,
+): HTMLButtonElement {
+  const button = makeButton('linked-tick', () => press(button), look);
   button.title = does;
   button.ariaLabel = `${does}: ${name}`;
   return button;
@@ -65,10 +75,13 @@ function listLine({ store, go }: Context, list: PlanList): HTMLElement {
 
 function taskLine({ store }: Context, task: Task): HTMLElement {
   const { id, title, listId, scheduledFor, starred } = task;
-  const done = () => store.toggleTaskDone(id);
+  const done = (tick: HTMLElement) => {
+    leaveByTick(tick);
+    store.toggleTaskDone(id);
+  };
   const isLate = !!scheduledFor && scheduledFor < todayKey();
   const more = [listLabelById(store.data, listId), scheduledFor && relativeDay(scheduledFor)];
-  return makeDiv(
+  const line = makeDiv(
     'linked-line',
     tick(title, done),
     makeButton(
@@ -79,6 +92,8 @@ function taskLine({ store }: Context, task: Task): HTMLElement {
     ),
     starred && pinIcon(),
   );
+  line.toggleAttribute(rowMark, true);
+  return line;
 }
 
 /** What the tick of a habit does, and how it looks. */
@@ -88,10 +103,13 @@ const habitTicks = {
   open: ['Mark done', null],
 } as const;
 
-function habitLine({ store }: Context, habit: Habit): HTMLElement {
+function drawHabitLine(store: PlanStore, habit: Habit, day: DayKey): HTMLElement {
   const { id, label } = habit;
-  const step = () => store.batch('Marked the habit', () => store.toggleHabit(id));
-  const result = habitDayResult(store.data, habit, todayKey());
+  const step = () => {
+    keepRowsStill();
+    store.batch('Marked the habit', () => store.toggleHabit(id, day));
+  };
+  const result = habitDayResult(store.data, habit, day);
   const [does, look] = habitTicks[result];
   const mark = tick(label, step, does, look);
   mark.classList.add(`is-${result}`);
@@ -101,10 +119,13 @@ function habitLine({ store }: Context, habit: Habit): HTMLElement {
     makeButton(
       'linked-open',
       () => openScreen('openHabitWindow', store, id),
-      text(label, habitStatusText(store.data, habit)),
+      text(label, habitStatusText(store.data, habit, day)),
     ),
   );
 }
+
+/** The line of a habit. It shows its mark at once, even while the rows around it have to stay where they are. */
+const habitLine = kept((_store, habit) => habit.id, drawHabitLine);
 
 /** A line that opens an item, if there is a screen for it. */
 function openLine(
@@ -181,7 +202,10 @@ const columns: readonly {
     key: 'habits',
     title: 'Habits',
     one: 'habit',
-    lines: (context, { habits }) => drawStretches('habits', habits, eachLine(context, habitLine)),
+    lines: (context, { habits }) =>
+      drawStretches('habits', habits, (some) =>
+        some.map((habit) => habitLine(context.store, habit, todayKey())),
+      ),
   },
   {
     key: 'notes',

@@ -5,7 +5,8 @@ import { recordById } from '#foundation/records.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { openFieldPopover } from '#foundation/ui/field-popover.ts';
-import { followedDiv } from '#foundation/ui/parts.ts';
+import { followedDiv, kept } from '#foundation/ui/parts.ts';
+import { rowMark } from '#foundation/ui/redraw.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { openScreen } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
@@ -40,7 +41,7 @@ interface DayTaskActions {
   dropped: () => void;
 }
 
-function dayTaskRow(store: PlanStore, task: Task, actions: DayTaskActions): HTMLElement {
+function drawDayTask(store: PlanStore, task: Task, actions: DayTaskActions): HTMLElement {
   const isDone = task.status === 'done';
   const tick = taskTick({ store }, task);
   tick.title = isDone ? 'Mark not done' : 'Mark done';
@@ -53,8 +54,11 @@ function dayTaskRow(store: PlanStore, task: Task, actions: DayTaskActions): HTML
   // Delayed, so that the browser can take its picture of the row first.
   row.addEventListener('dragstart', () => setTimeout(() => actions.lifted(row)));
   row.addEventListener('dragend', actions.dropped);
+  row.toggleAttribute(rowMark, true);
   return makeDraggable(row, task.id);
 }
+
+const dayTaskRow = kept((_store, task) => task.id, drawDayTask);
 
 /** Opens the untimed tasks of a day, for completing, opening or dragging them. */
 export function openDayTasksPopup(store: PlanStore, anchor: HTMLElement, day: DayKey): void {

@@ -4,6 +4,7 @@ import { clockText } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
+import { keepRowsStill } from '#foundation/ui/row-moves.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { type AgendaItem, dayAgendaItems } from '#plan/calendar/day-agenda.ts';
@@ -18,6 +19,7 @@ function timeText({ kind, at }: AgendaItem): string {
 }
 
 function toggleTask(store: PlanStore, { id, done }: AgendaItem): void {
+  keepRowsStill();
   if (!done) playSound('complete', store.data.settings);
   store.toggleTaskDone(id);
   undoToast(store, done ? 'Marked not done' : 'Marked done');

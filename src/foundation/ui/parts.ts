@@ -2,7 +2,7 @@ import { noteRead, Reads, Remembered, surroundings } from '#foundation/reads.ts'
 import { isPlain, matchesTrace, type Trace, traceOf } from '#foundation/value-trace.ts';
 import { makeDiv } from './element.ts';
 import { redrawPart } from './focus.ts';
-import { followChanges, isHeldByWriting } from './redraw.ts';
+import { followChanges, isHeldByWriting, isHoldingRows, settledMark } from './redraw.ts';
 
 // A screen is drawn from the top, in nested parts. Each part remembers what it has read. After a change, only the parts
 // that have read something of it are drawn again, each in its place.
@@ -64,6 +64,8 @@ class Part {
    */
   isNear: boolean | undefined;
   #waits = false;
+  /** Whether the part has to be drawn again in any case, because it was kept as it was when something had changed. */
+  #isBehind = false;
 
   /** The arguments that the part is drawn from, and a trace of them from its last drawing. */
   #given: readonly unknown[] = [];
@@ -84,6 +86,7 @@ class Part {
     this.#outline = outline;
     this.#drawings += 1;
     this.#waits = false;
+    this.#isBehind = false;
     this.#reads = undefined;
     [this.#lastParts, this.#parts] = [this.#parts, new Map()];
     [this.#lastStanding, this.#standing] = [this.#standing, new Map()];
@@ -186,7 +189,8 @@ class Part {
   }
 
   get #isGood(): boolean {
-    return this.#reads?.every(({ hold }) => hold) === true && matchesTrace(this.#given, this.#givenThen);
+    if (this.#isBehind || !this.#reads?.every(({ hold }) => hold)) return false;
+    return matchesTrace(this.#given, this.#givenThen);
   }
 
   /**
@@ -233,10 +237,12 @@ class Part {
     this.isUnlikeBefore = false;
     if (this.#waits) return;
     const { element: last } = this;
-    if (this.#isGood && this.#refreshParts()) {
+    if (isHoldingRows() && last?.hasAttribute(settledMark)) this.#isBehind = true;
+    else if (this.#isGood && this.#refreshParts()) {
       // The element of a nested part can also be the element of this one.
       if (this.element !== last) this.#noteOutline();
     } else if (this.isNear === false && last) this.#wait(last);
+    else if (last && isHoldingRows(last)) this.#refreshAroundRows();
     else if (!isHeldByWriting(last)) this.#replace(last);
     if (this.isNear !== undefined) this.screen.watch(this, last);
   }
@@ -259,13 +265,21 @@ class Part {
 
   /** Refreshes the nested parts, and returns whether this part can stay as it is around them. */
   #refreshParts(): boolean {
-    for (const part of this.#parts.values()) {
-      const { element: last } = part;
-      part.refresh();
-      if (part.isUnlikeBefore) return false;
-      if (last && this.element === last) this.element = part.element;
-    }
+    for (const part of this.#parts.values()) if (!this.#refreshPart(part)) return false;
     return true;
+  }
+
+  #refreshPart(part: Part): boolean {
+    const { element: last } = part;
+    part.refresh();
+    if (last && this.element === last) this.element = part.element ?? last;
+    return !part.isUnlikeBefore;
+  }
+
+  /** Refreshes the nested parts in their places, and leaves everything else for when the rows may move. */
+  #refreshAroundRows(): void {
+    this.#isBehind = true;
+    for (const part of this.#parts.values()) this.#refreshPart(part);
   }
 }
 

@@ -172,6 +172,35 @@ export function isHeldByWriting(element: Element | undefined): boolean {
   return true;
 }
 
+/** The attribute of rows that must not move while the person ticks one after the other. */
+export const rowMark = 'data-row';
+
+/**
+ * The attribute of a row that already shows what a press has done to it. It is only redrawn when the rows may move.
+ */
+export const settledMark = 'data-settled';
+
+let areRowsHeld = false;
+/** The press that must not move the rows, although the person sees its result. */
+let holdingPress: Event | undefined;
+
+/** Keeps all rows where they are, until `drawHeldRows` or until something else that the person does changes the screen. */
+export function holdRows(): void {
+  areRowsHeld = true;
+  holdingPress = window.event;
+}
+
+/** Whether rows have to stay where they are: all of them, or those in an element. */
+export function isHoldingRows(element?: Element): boolean {
+  return areRowsHeld && (!element || element.querySelector(`[${rowMark}]`) !== null);
+}
+
+/** Draws the rows in their new places. */
+export function drawHeldRows(): void {
+  areRowsHeld = false;
+  drawWaiting();
+}
+
 function drawDue(): void {
   if (isDue) drawNow();
 }
@@ -201,7 +230,10 @@ function isAnswering({ type }: Event): boolean {
 onEveryChange(() => {
   if (isDrawing) return;
   const { event } = globalThis as { event?: Event };
-  if (event) isAskedFor ||= isAnswering(event);
+  if (event && isAnswering(event)) {
+    isAskedFor = true;
+    if (event !== holdingPress) areRowsHeld = false;
+  }
   if (isDue) return;
   isDue = true;
   queueMicrotask(drawWhenFree);

@@ -6,6 +6,7 @@ import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeGroup, makeSpan } from '#foundation/ui/element.ts';
 import { foldByEscape } from '#foundation/ui/floating.ts';
 import { kept } from '#foundation/ui/parts.ts';
+import { rowMark } from '#foundation/ui/redraw.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import { addMinutesToClock } from '#plan/calendar/event-form.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -80,6 +81,7 @@ function drawPlannedTask(store: PlanStore, task: Task, day: DayKey): HTMLElement
         },
       }),
   );
+  item.toggleAttribute(rowMark, true);
   foldByEscape(item, moveButton);
   return makeDraggable(item, id);
 }
@@ -94,7 +96,7 @@ export const renderDoneTask = kept(
     const open = () => openScreen('openTaskWindow', store, task.id);
     return buildElement(
       'li',
-      { class: 'done-task' },
+      { class: 'done-task', [rowMark]: '' },
       reopenTick(store, task),
       makeButton('done-task-title', open, task.title),
     );

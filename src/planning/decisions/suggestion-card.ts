@@ -6,6 +6,7 @@ import { makeDraggable } from '#foundation/ui/drag.ts';
 import { makeButton, makeDiv, makeGroup, makeSign, makeSpan } from '#foundation/ui/element.ts';
 import { foldByEscape } from '#foundation/ui/floating.ts';
 import { kept } from '#foundation/ui/parts.ts';
+import { rowMark } from '#foundation/ui/redraw.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { pickerDayText } from '#plan/tasks/repeat-choices.ts';
@@ -105,6 +106,7 @@ function drawSuggestionCard(
         },
       }),
   );
+  card.toggleAttribute(rowMark, true);
   wholeCardOpener(card, open);
   foldByEscape(card, later);
   makeDraggable(card, id);

@@ -4,6 +4,7 @@ import { clockText, shortDayOrYear } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { kept } from '#foundation/ui/parts.ts';
+import { rowMark } from '#foundation/ui/redraw.ts';
 import { actionToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { shortDayWord } from '#planning/day-words.ts';
@@ -88,6 +89,7 @@ function taskRow(
     isMenuOpen && renderWhenMenu(store, task, day),
   );
   row.dataset.record = `task:${id}`;
+  row.toggleAttribute(rowMark, true);
   return row;
 }
 

@@ -3,15 +3,17 @@ import { columnKeys } from '#boards/strip/keys.ts';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { clockText, relativeDay, todayKey } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
-import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { impactChip } from '#foundation/ui/impact-cube.ts';
 import { settledPart } from '#foundation/ui/parts.ts';
+import { rowMark } from '#foundation/ui/redraw.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { SharedTask } from '#plan/sharing/share-state.ts';
 import { assigneeChip } from '#sharing/people/assignee-face.ts';
 import type { AssigneeOption } from '#sharing/people/assignee-options.ts';
 import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
+import { tickInPlace } from '#tasks/row/tick-animation.ts';
 import { makeTickMark } from '#tasks/row/tick-marks.ts';
 import type { SharedBoardFlags } from './board-flags.ts';
 import { deleteSharedTask, openSharedTaskWindow } from './shared-task-window.ts';
@@ -65,14 +67,21 @@ function drawSharedTaskRow(
   const { record_id: id, data } = record;
   const { title, note, starred } = data;
   const { canDone, canEdit, canDelete } = flags;
-  const isDone = data.status === 'done';
   const open = () => openSharedTaskWindow(engine, shareId, id, flags);
 
-  const says = isDone ? 'Mark not done' : 'Mark done';
-  const tick = makeButton('tick', () => void engine.setDone(shareId, id, !isDone), isDone && makeTickMark());
+  const showState = (isDone: boolean) => {
+    row.classList.toggle('done', isDone);
+    setChildren(tick, isDone && makeTickMark());
+    tick.ariaLabel = isDone ? 'Mark not done' : 'Mark done';
+    tick.title = canDone ? tick.ariaLabel : 'You can view this task';
+  };
+  const tick = makeButton('tick', () => {
+    if (!tickInPlace(row)) return;
+    const isDone = !row.classList.contains('done');
+    showState(isDone);
+    void engine.setDone(shareId, id, isDone);
+  });
   tick.disabled = !canDone;
-  tick.ariaLabel = says;
-  tick.title = canDone ? says : 'You can view this task';
 
   const titleButton = makeButton('title', open, makeSpan('title-t', title));
   titleButton.title = 'Open';
@@ -86,13 +95,15 @@ function drawSharedTaskRow(
   const grip = buildElement('span', { class: 'task-grip', 'aria-hidden': 'true' }, '⠿');
 
   const row = makeDiv(
-    ['task', isDone && 'done', starred && 'is-starred'].filter(Boolean).join(' '),
+    starred ? 'task is-starred' : 'task',
     canDone && grip,
     tick,
     makeDiv('task-body', titleButton, note && makeDiv('task-note', note), sharedTaskFacts(record, assignee)),
     canDelete && makeDiv('task-actions', remove),
     pinButton(engine, shareId, record, canEdit),
   );
+  showState(data.status === 'done');
+  row.toggleAttribute(rowMark, true);
   Object.assign(row.dataset, { sharedTask: id, record: `shared-task:${id}` });
   if (canDone) titleButton.setAttribute('aria-keyshortcuts', columnKeys);
   wholeCardOpener(row, open);

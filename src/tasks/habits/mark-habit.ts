@@ -1,6 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameShort, weekDates, weekStart } from '#foundation/dates.ts';
 import { buildElement, makeSpan } from '#foundation/ui/element.ts';
+import { keepRowsStill } from '#foundation/ui/row-moves.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -37,6 +38,7 @@ export function habitTickToast(store: PlanStore, habit: Habit, day: DayKey, wasD
 
 /** Moves the mark of a day on by one step, as a press does. */
 export function pressHabit(store: PlanStore, habit: Habit, day: DayKey): void {
+  keepRowsStill();
   justTickedHabit = habit.id;
   const wasDone = isDoneState(habitDayState(store.data, habit, day));
   store.batch('Marked the habit', () => store.toggleHabit(habit.id, day));

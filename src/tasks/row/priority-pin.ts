@@ -1,6 +1,8 @@
 import './priority-pin.css';
 import { buildElement, type Child } from '#foundation/ui/element.ts';
 import { buildIcon, pinIconPath } from '#foundation/ui/icons.ts';
+import { isHoldingRows } from '#foundation/ui/redraw.ts';
+import { keepRowsStill } from '#foundation/ui/row-moves.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const stopHere = (event: Event) => event.stopPropagation();
@@ -28,6 +30,7 @@ export function priorityPinToggle(
       'aria-pressed': String(on),
       onClick: (event) => {
         event.stopPropagation();
+        if (isHoldingRows()) keepRowsStill();
         onPress();
       },
       onMouseDown: stopHere,

@@ -162,8 +162,7 @@ describe('the tick', () => {
     expect(statuses(store)).toEqual(['done']);
   });
 
-  test('counts for the task that was under the finger when the rows began to move up', async () => {
-    vi.useRealTimers();
+  test('leaves all rows where they are until the pointer has rested, and by keyboard moves them at once', async () => {
     const store = makeStore({ tasks: ['Milk', 'Bread', 'Eggs', 'Tea'].map((title) => makeTask(title)) });
     showInParts(main, () => {
       const open = store.data.tasks.filter(({ status }) => status === 'open');
@@ -172,25 +171,38 @@ describe('the tick', () => {
         open.map((task) => renderTaskRow(store, task, { doneVisible: false })),
       );
     });
-    const [milk, , eggs] = buttonsNamed('Mark done').map((tick) => tick.getBoundingClientRect());
-    const pressAt = ({ x, y, width, height }: DOMRect) => {
-      const at = {
-        clientX: x + width / 2,
-        clientY: y + height / 2,
-        detail: 1,
-        bubbles: true,
-        cancelable: true,
-      };
+    const places = buttonsNamed('Mark done').map((tick) => tick.getBoundingClientRect());
+    const tickAt = (row: number) => {
+      const { x = 0, y = 0, width = 0, height = 0 } = places[row] ?? {};
+      const at = { clientX: x + width / 2, clientY: y + height / 2, detail: 1, bubbles: true };
       const target = document.elementFromPoint(at.clientX, at.clientY);
       for (const type of ['pointerdown', 'pointerup']) target?.dispatchEvent(new PointerEvent(type, at));
       target?.dispatchEvent(new MouseEvent('click', at));
     };
-    if (!milk || !eggs) throw new Error('There are no rows.');
+    const open = () => store.data.tasks.flatMap(({ title, status }) => (status === 'open' ? title : []));
+    const placesOfOpen = () =>
+      open().map((title) =>
+        places.findIndex(({ y }) => y === rowOf(title)?.querySelector('.tick')?.getBoundingClientRect().y),
+      );
+    const rowOf = (title: string) => main.querySelector(`[aria-label="${title}"]`);
 
-    pressAt(milk);
-    await vi.waitFor(() => expect(main.querySelectorAll('.task')).toHaveLength(3));
-    pressAt(eggs);
-    expect(main.querySelector('.is-ticking')?.ariaLabel).toBe('Eggs');
+    tickAt(0);
+    await vi.advanceTimersByTimeAsync(900);
+    // The second press on the same place finds a gap.
+    tickAt(0);
+    tickAt(2);
+    await vi.advanceTimersByTimeAsync(900);
+    expect([open(), placesOfOpen()]).toEqual([
+      ['Bread', 'Tea'],
+      [1, 3],
+    ]);
+    await vi.advanceTimersByTimeAsync(1_500);
+    expect(placesOfOpen()).toEqual([0, 1]);
+
+    rowOf('Bread')?.dispatchEvent(new KeyboardEvent('keydown', { key: ' ', bubbles: true }));
+    press('Mark done', rowOf('Bread') ?? main);
+    await vi.advanceTimersByTimeAsync(800);
+    expect([open(), placesOfOpen()]).toEqual([['Tea'], [0]]);
   });
 
   test('reopens a done task at once, and the new row is animated once', () => {

@@ -4,6 +4,8 @@ import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { kept } from '#foundation/ui/parts.ts';
+import { rowMark } from '#foundation/ui/redraw.ts';
+import { keepRowsStill, leaveRow } from '#foundation/ui/row-moves.ts';
 import { canPoint } from '#foundation/ui/screen-mode.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { makeSwipeable } from '#foundation/ui/swipe.ts';
@@ -116,13 +118,16 @@ function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {})
       void tickTaskAnimated(store, id, row, doneVisible);
       return;
     }
+    keepRowsStill();
     noteJustTicked(id);
     store.toggleTaskDone(id);
   };
   const deleteNow = () => {
     const settle = (deleted: boolean) => {
       row.classList.remove('releasing');
-      if (deleted) undoToast(store, 'Deleted');
+      if (!deleted) return;
+      leaveRow(row);
+      undoToast(store, 'Deleted');
     };
     deleteTaskFlow(store, id, settle);
   };
@@ -168,6 +173,7 @@ function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {})
   row.ariaLabel = title;
   row.dataset.task = id;
   row.dataset.record = `task:${id}`;
+  row.toggleAttribute(rowMark, true);
 
   drawTools(row, [
     [grip, () => document.createTextNode('⠿')],
@@ -179,7 +185,9 @@ function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {})
   if (options.drag !== false) makeDraggable(row, id);
   if (status === 'open') {
     const markDone = () => {
+      keepRowsStill();
       playSound('complete', store.data.settings);
+      if (!doneVisible) leaveRow(row);
       const isMarked = markTaskDone(store, id);
       if (isMarked) undoToast(store, 'Marked done');
     };

@@ -1,0 +1,162 @@
+import './row-moves.css';
+import { isFocusSeen, keepFocus, showFocus } from './focus.ts';
+import { afterPointerUp } from './pointer-press.ts';
+import { drawHeldRows, holdRows, isHoldingRows, rowMark, settledMark } from './redraw.ts';
+import { prefersReducedMotion } from './reduced-motion.ts';
+
+// Rows stay where they are while the pointer is in use there, so that every press reaches the row that it was aimed at.
+// Whatever changes is shown at once, except for the places of the rows.
+
+/** For how long the pointer must rest before rows move, in milliseconds. */
+const restMs = 1_500;
+
+const rowsOnPage = `[${rowMark}]`;
+
+/** When the pointer was last moved or pressed over a row. */
+let pointedAt = Number.NEGATIVE_INFINITY;
+/** Whether the last press was made by mouse, finger or pen, and not by a key. */
+let isPointing = false;
+let waiting: ReturnType<typeof setTimeout> | undefined;
+
+if (typeof window !== 'undefined') {
+  const notePointer = ({ type, target }: Event) => {
+    isPointing ||= type === 'pointerdown';
+    if (target instanceof Element && target.closest(rowsOnPage)) pointedAt = performance.now();
+  };
+  const noteKey = () => {
+    isPointing = false;
+  };
+  for (const type of ['pointerdown', 'pointermove', 'pointerup'] as const) {
+    window.addEventListener(type, notePointer, { capture: true, passive: true });
+  }
+  window.addEventListener('keydown', noteKey, true);
+}
+
+function moveHeldRows(): void {
+  if (isHoldingRows()) glideRows();
+}
+
+function moveAfterRest(): void {
+  clearTimeout(waiting);
+  const restLeft = pointedAt + restMs - performance.now();
+  if (restLeft > 0) waiting = setTimeout(moveAfterRest, restLeft);
+  else afterPointerUp(moveHeldRows);
+}
+
+/**
+ * To be called just before a change from elsewhere, such as another device. If the pointer is in use over rows, they stay
+ * where they are until it rests.
+ */
+export function keepPointedRows(): void {
+  if (performance.now() > pointedAt + restMs) return;
+  holdRows();
+  moveAfterRest();
+}
+
+/**
+ * To be called by a tick, just before its change. If it was pressed by mouse, finger or pen, all rows stay where they are
+ * until the pointer rests. By keyboard they move at once, and the focus goes on to the next one.
+ */
+export function keepRowsStill(): void {
+  if (!isPointing) return;
+  pointedAt = performance.now();
+  keepPointedRows();
+}
+
+/** To be called when a row shows by itself what a press has changed. It is redrawn when the rows may move. */
+export function settleRow(row: HTMLElement): void {
+  row.toggleAttribute(settledMark, isHoldingRows());
+}
+
+/** Lets a row fade that leaves its list. While the rows have to stay where they are, it leaves a gap. */
+export function leaveRow(row: HTMLElement): void {
+  row.classList.add('is-leaving');
+  row.inert = isHoldingRows();
+  settleRow(row);
+}
+
+const glides = 'cubic-bezier(.2, .8, .2, 1)';
+const glideMs = 380;
+const farthestPx = 1_500;
+/** The longest delay until an animation starts. */
+const startMs = 50;
+/**
+ * How long the animation continues after the row has arrived. Cancelling it during this time costs one frame, but
+ * letting it end would cost three.
+ */
+const lingerMs = 300;
+
+/** Animates a row from `way` pixels below its place. */
+function glideFrom(way: number, row: HTMLElement): Animation {
+  const duration = glideMs + lingerMs;
+  const steps = [
+    { transform: `translateY(${way}px)`, easing: glides },
+    { transform: 'none', offset: glideMs / duration },
+    { transform: 'none' },
+  ];
+  return row.animate(steps, { duration });
+}
+
+interface Place {
+  row: HTMLElement;
+  top: number;
+}
+
+function rowsInSight(): Place[] {
+  return [...document.querySelectorAll<HTMLElement>(rowsOnPage)].flatMap((row) => {
+    const { top, bottom } = row.getBoundingClientRect();
+    return bottom > 0 && top < innerHeight ? { row, top } : [];
+  });
+}
+
+/** How far below its place a row was before. It may have been redrawn, and its record can be in several lists. */
+function wayOf({ row, top }: Place, before: readonly Place[]): number {
+  const same = before.find((each) => each.row === row);
+  if (same) return same.top - top;
+  const ways = before
+    .filter((each) => each.row.dataset.record === row.dataset.record)
+    .map((each) => each.top - top);
+  return ways.sort((one, other) => Math.abs(one) - Math.abs(other))[0] ?? 0;
+}
+
+/**
+ * Runs a change and draws all rows in their new places. They glide there from where they were. The page is only drawn
+ * once for this, because the compositor does the rest.
+ */
+function glideRows(change = () => {}): void {
+  const wasFocusSeen = isFocusSeen();
+  const before = prefersReducedMotion() ? [] : rowsInSight();
+  const glide = () => {
+    // All positions are measured before the first animation starts. Otherwise, each measurement would force a new
+    // layout.
+    const after = before.length > 0 ? rowsInSight() : [];
+    const moving = after
+      .map((place) => ({ row: place.row, way: wayOf(place, before) }))
+      .filter(({ way }) => Math.abs(way) >= 1 && Math.abs(way) <= farthestPx);
+    // The focus is moved first, while the measured layout is still valid.
+    queueMicrotask(() => {
+      const movements = moving.map(({ row, way }) => glideFrom(way, row));
+      setTimeout(() => {
+        for (const movement of movements) movement.cancel();
+        // The focus ring is only shown now, because the focused row has just arrived.
+        if (wasFocusSeen) showFocus();
+      }, glideMs + startMs);
+    });
+  };
+  const run = () => {
+    change();
+    drawHeldRows();
+    queueMicrotask(glide);
+  };
+  // If a row has the focus, the focus is moved before the row is removed. Otherwise the browser would recalculate all
+  // styles in the middle of the redraw.
+  const around = document.activeElement?.closest(rowsOnPage)?.closest<HTMLElement>('main, [role="dialog"]');
+  if (around) keepFocus(around, run);
+  else run();
+}
+
+/** Runs a change after which rows move, and animates them, unless they have to stay where they are. */
+export function moveRows(change: () => void): void {
+  if (isHoldingRows()) change();
+  else glideRows(change);
+}
