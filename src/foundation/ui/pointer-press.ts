@@ -1,6 +1,3 @@
-/** For how long after something has moved people still press what was there before, in milliseconds. */
-export const reactionMs = 400;
-
 let isPointerDown = false;
 let dragStart: DragEvent | undefined;
 const waiting = new Set<() => void>();

@@ -201,7 +201,7 @@ describe('the tick', () => {
 
     rowOf('Bread')?.dispatchEvent(new KeyboardEvent('keydown', { key: ' ', bubbles: true }));
     press('Mark done', rowOf('Bread') ?? main);
-    await vi.advanceTimersByTimeAsync(800);
+    await vi.advanceTimersByTimeAsync(1_300);
     expect([open(), placesOfOpen()]).toEqual([['Tea'], [0]]);
   });
 
