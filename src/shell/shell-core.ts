@@ -158,12 +158,16 @@ export class ShellCore implements ShellHooks {
     if (isHere) this.enterPage();
   };
 
-  /** Moves the focus from the rail or the sidebar into the page. With the Tab key, that could take many presses. */
+  /**
+   * Moves the focus from the rail or the sidebar into the page, or into its field with `autofocus`. With the Tab key, that
+   * could take many presses.
+   */
   enterPage(): void {
     const { activeElement, body } = document;
     const isInFrame = this.railEl.contains(activeElement) || this.sidebar.contains(activeElement);
     // The focused element may have just been removed.
-    if (isInFrame || activeElement === body) this.main.focus({ preventScroll: true });
+    const first = this.main.querySelector<HTMLElement>('[autofocus]') ?? this.main;
+    if (isInFrame || activeElement === body) first.focus({ preventScroll: true });
   }
 
   readonly goRaw = (route: string): void => {

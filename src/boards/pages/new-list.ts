@@ -139,6 +139,7 @@ export function renderNewListPage({ store, go }: PageContext): HTMLElement {
   const name = textInput('Errands, Reading, Someday…', draft.name);
   name.classList.add('nl-name');
   name.ariaLabel = 'Name';
+  name.autofocus = true;
   name.addEventListener('input', () => {
     draft.name = name.value;
     keepNewListDraft();

@@ -103,5 +103,7 @@ if (typeof window !== 'undefined') {
     window.addEventListener(type, onPress, true);
   }
   window.addEventListener('keydown', onKey, true);
+  // Phones and dictation can enter text without keys.
+  window.addEventListener('input', forgetPress, true);
   window.addEventListener('focusin', onFocus, true);
 }

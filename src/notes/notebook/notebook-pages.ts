@@ -98,6 +98,7 @@ document.addEventListener('paste', ({ target, clipboardData }) => {
 export function renderNewNotebookPage({ store, go }: PageContext): HTMLElement {
   const name = textInput('Name it — Move, Work, Ideas…');
   name.ariaLabel = 'Name';
+  name.autofocus = true;
   const create = () => {
     const notebook = store.batch('Added a notebook', () => store.addNotepad(name.value));
     go(...notebookRoute(notebook));
