@@ -119,7 +119,7 @@ export const typedEvents: readonly Read[] = [
 export const typedHabits: readonly Read[] = [
   ['Yoga every tue and thu', 'Yoga | Tue, Thu'],
   ['Gym mon/wed/fri', 'Gym | Mon, Wed, Fri'],
-  ['Swim mondays', 'Swim | Mon'],
+  ['Swim - mondays', 'Swim | Mon'],
   ['Long run on saturday', 'Long run | Sat'],
   ['No alcohol mon-thu', 'No alcohol | Mon, Tue, Wed, Thu'],
   ['No sugar on weekdays', 'No sugar | weekdays'],

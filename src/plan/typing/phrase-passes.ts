@@ -61,8 +61,8 @@ export interface PhraseReading {
   often: string;
   /** The half of the day that other words of the line suggest, such as "tonight". */
   half: 'am' | 'pm' | null;
-  /** A clock time that may still turn out to be in the other half of the day. */
-  clock: (TypedClock & { piece: UnderstoodPiece }) | null;
+  /** A clock time that may still turn out to be in the other half of the day, and its length if its end was typed. */
+  clock: (TypedClock & { piece: UnderstoodPiece; minutes?: number }) | null;
   /** A part of the day, and of which days: "today" for "this morning", "every" for every day. */
   part: { time: ClockTime; days: string; piece: UnderstoodPiece } | null;
 }
@@ -259,7 +259,7 @@ const hours: PhrasePass = ({ words }, reading) => {
   const take = (piece: UnderstoodPiece) => {
     reading.start = padClock(from);
     reading.estimateMin ??= minutes;
-    if (clock.ambiguous) reading.clock = { ...clock, piece };
+    if (clock.ambiguous) reading.clock = { ...clock, piece, minutes };
   };
   return { n, label: clockRange(padClock(from), padClock((from + minutes) % 1440)), take };
 };

@@ -1,5 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, clockText, minutesOf, padClock } from '#foundation/dates.ts';
+import { addDays, clockRange, clockText, minutesOf, padClock } from '#foundation/dates.ts';
 import { firstRepeatDayFrom, isRepeatDay, upcomingRepeatDates } from '#plan/tasks/repeat-rules.ts';
 import { findPhrase, type PhraseReading } from './phrase-passes.ts';
 import { dayWordGuards, plainWord, weekdayWords } from './phrase-words.ts';
@@ -94,10 +94,13 @@ function isAfternoon(
 
 function settleTime(reading: PhraseReading, title: readonly string[]): void {
   if (reading.clock) {
-    const { hh, mm, piece } = reading.clock;
-    const minutes = hh * 60 + mm;
-    reading.start = padClock(isAfternoon(reading, hh, minutes, title) ? minutes + 720 : minutes);
-    piece.label = `at ${clockText(reading.start)}`;
+    const { hh, mm, piece, minutes: length } = reading.clock;
+    const typed = hh * 60 + mm;
+    const start = isAfternoon(reading, hh, typed, title) ? typed + 720 : typed;
+    reading.start = padClock(start);
+    piece.label = length
+      ? clockRange(reading.start, padClock((start + length) % 1440))
+      : `at ${clockText(reading.start)}`;
   }
   if (reading.part) {
     const { time, days, piece } = reading.part;

@@ -75,6 +75,6 @@ export function readTypedHabit(
   const title = [line.slice(0, at), line.slice(at + from.length)]
     .map((part) => part.trim())
     .join(' ')
-    .trim();
+    .replace(/[\s,;:–-]+$/, '');
   return { title, rule, from };
 }
