@@ -8,7 +8,12 @@ import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 import { registerCaptureParts } from '#tasks/capture/capture-parts.ts';
-import { peekCalendarState, resetCalendarCursor, setCalendarCursor } from './calendar-state.ts';
+import {
+  firstCalendarDay,
+  peekCalendarState,
+  resetCalendarCursor,
+  setCalendarCursor,
+} from './calendar-state.ts';
 import { unsavedEvent } from './events/unsaved-event.ts';
 
 // How the rest of the application reaches the calendar. Its screens are loaded later, in the background.
@@ -24,6 +29,7 @@ registerFramePieces({
   ),
   syncCalendars: async (store) => (await syncing()).syncCalendars(store),
   chosenCalendarDay: () => peekCalendarState().cursor,
+  firstCalendarDay,
 });
 
 const zoneEditor = aheadOfUse(() => import('./zones/zone-editor.ts'));

@@ -82,6 +82,8 @@ export interface FramePieces {
   syncCalendars(store: PlanStore): Promise<unknown>;
   /** The selected day of the calendar while its page is open. Undefined stands for today. */
   chosenCalendarDay(): DayKey | undefined;
+  /** The first day that the calendar shows around its selected day, but none that is over. */
+  firstCalendarDay(): DayKey | undefined;
   /** Whether a section of Global Settings has any settings. */
   hasSettings(plan: PlanDocument, section: string): boolean;
   /** Loads the settings, so that they can be searched. */

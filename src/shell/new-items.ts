@@ -64,6 +64,7 @@ export function openNewItem(
   }
   const order = newOrder(shell);
   const day = current === 'planner' ? plannerDay() : framePieces.chosenCalendarDay?.();
+  const repeatsFrom = current === 'planner' ? undefined : framePieces.firstCalendarDay?.();
   openScreen('openNew', store, {
     kind: kind ?? order[0] ?? 'task',
     anyKind: kind === undefined,
@@ -71,7 +72,7 @@ export function openNewItem(
     order,
     board: boardOfPage(shell),
     notebookId: store.notepads.find(({ id }) => isNotebookOpen(shell, id))?.id,
-    ...(day && { day }),
+    ...(day && { day, repeatsFrom }),
     toast,
     go,
     openLinks: () => startNewLink(shell),

@@ -41,6 +41,8 @@ export interface NewItemOptions {
   tag?: string;
   /** The day of a new task or event. Null creates a task without a date. Without this, the list decides. */
   day?: DayKey | null;
+  /** From which day something repeats whose line names no day. By default, this is `day`. */
+  repeatsFrom?: DayKey | undefined;
   /** The id of the note from which a task is created. */
   fromNote?: string;
   /** Replaces the usual creation. It gets the title. */

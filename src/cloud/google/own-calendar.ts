@@ -18,7 +18,7 @@ import {
   seriesToGoogleEvent,
   toGoogleEvent,
 } from '#plan/calendar/own-event-form.ts';
-import type { OwnEventFields } from '#plan/calendar/own-events.ts';
+import { type OwnEventFields, tooLongText } from '#plan/calendar/own-events.ts';
 import { hasRRule } from '#plan/calendar/series-days.ts';
 import type { CalendarEvent, LocalSeries } from '#plan/document/calendar-types.ts';
 import { parseSeriesCopyId } from '#plan/document/ids.ts';
@@ -32,9 +32,6 @@ function goneError(): Error {
 function longSeriesError(): Error {
   return new Error('In Orvane’s own calendar, what repeats lasts one day at most.');
 }
-
-/** The plan stores every day of an event separately, so a typo in the year must not fill it. */
-const mostDays = 366;
 
 /** The application's own calendar, which is stored in the plan. It answers in the same form as Google's calendars. */
 export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
@@ -100,12 +97,13 @@ export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
   return {
     get,
 
-    create({ timeZone: _, newId: __, ...fields }) {
-      return formOf(store.addLocalEvent(fields));
+    create({ timeZone: _, newId: __, lastDay, ...fields }) {
+      const event = store.addLocalEvent(fields);
+      return formOf(lastDay ? store.spreadLocalEvent(event.id, lastDay) : event);
     },
 
-    update(id, { timeZone: _, date, ...fields }: EventFields) {
-      return change(id, { ...fields, ...(date && { date }) });
+    update(id, { timeZone: _, date, lastDay, ...fields }: EventFields) {
+      return change(id, { ...fields, ...(date && { date }) }, { lastDay });
     },
 
     remove(id) {
@@ -118,9 +116,8 @@ export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
       const whole = id ? withBothEnds(id, body) : body;
       const lastDay = lastOfSeveralDays(whole);
       const { date, ...fields } = eventFieldsFromGoogle(whole);
-      if (date && lastDay && daysBetween(date, lastDay) >= mostDays) {
-        throw new Error('In Orvane’s own calendar, an event lasts a year at most.');
-      }
+      const problem = date && lastDay && tooLongText(date, lastDay);
+      if (problem) throw new Error(problem);
       const { recurrence } = body;
       if (id) {
         // A change that contains the times also sets the number of days.

@@ -40,6 +40,7 @@ export interface EventForm extends RepeatForm {
 export interface EventSeed {
   title?: string;
   date?: DayKey;
+  lastDay?: DayKey;
   start?: ClockTime | null;
   end?: ClockTime | null;
   recurrence?: readonly string[] | null;
@@ -166,7 +167,7 @@ export function seedToForm(seed: EventSeed, today: DayKey): EventForm {
     allDay: seed.start === null,
     startDate,
     startTime,
-    endDate: startDate,
+    endDate: seed.lastDay ?? startDate,
     endTime: seed.end ?? addMinutesToClock(startTime, 60),
     location: seed.location ?? '',
     description: seed.description ?? '',

@@ -9,6 +9,11 @@ test.each<[string, EventFields, object]>([
     { start: { date: '2025-12-31' }, end: { date: '2026-01-01' } },
   ],
   [
+    'all days up to the one after the last',
+    { date: '2026-10-20', lastDay: '2026-10-22', start: null },
+    { start: { date: '2026-10-20' }, end: { date: '2026-10-23' } },
+  ],
+  [
     'times with their zone',
     { date: '2026-03-05', start: '10:00', end: '10:45', timeZone: 'Asia/Tokyo' },
     {

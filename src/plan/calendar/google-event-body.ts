@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { currentTimeZone } from '#foundation/dates.ts';
+import { addDays, currentTimeZone } from '#foundation/dates.ts';
 import type { GoogleEvent } from './google-event.ts';
 import {
   boardPropKey,
@@ -17,6 +17,8 @@ export interface EventFields {
   newId?: string | undefined;
   title?: string;
   date?: DayKey;
+  /** Only for an event that lasts all day on several days. */
+  lastDay?: DayKey | undefined;
   /** Null or absent for an event that lasts all day. */
   start?: ClockTime | null;
   end?: ClockTime | null;
@@ -35,7 +37,7 @@ export interface EventFields {
 /** The event that is sent to Google for some fields. */
 export function googleEventBody(fields: EventFields): GoogleEvent {
   const { newId, title, description, location, reminders, date, start, end } = fields;
-  const { boardId, pillarIds, tags } = fields;
+  const { lastDay, boardId, pillarIds, tags } = fields;
   const links = {
     ...(boardId !== undefined && { [boardPropKey]: boardId ?? '' }),
     ...('pillarId' in fields && { [pillarPropKey]: encodePillarProp(fields.pillarId) }),
@@ -55,6 +57,7 @@ export function googleEventBody(fields: EventFields): GoogleEvent {
       },
     }),
     ...(date && googleTimesOf(date, times, fields.timeZone ?? currentTimeZone())),
+    ...(lastDay && !start && { end: { date: addDays(lastDay, 1) } }),
     ...(Object.keys(links).length > 0 && { extendedProperties: { private: links } }),
   };
 }

@@ -1,4 +1,5 @@
 import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
+import { daysBetween } from '#foundation/dates.ts';
 import type { CalendarEvent, LocalSeries } from '#plan/document/calendar-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import { localCalendarId } from './calendar-sources.ts';
@@ -26,6 +27,13 @@ export type OwnEventFields = Changes<Pick<CalendarEvent, (typeof fieldNames)[num
 /** These fields of an event of the own calendar. */
 export function ownEventFields(event: CalendarEvent): OwnEventFields {
   return Object.fromEntries(fieldNames.map((name) => [name, event[name]]));
+}
+
+/** What keeps an event of the own calendar from lasting so long. Each of its days is stored. */
+export function tooLongText(first: DayKey, last: DayKey): string | undefined {
+  return daysBetween(first, last) < 366
+    ? undefined
+    : 'In Orvane’s own calendar, an event lasts a year at most.';
 }
 
 /** The title of an event of the own calendar, which is never blank. */

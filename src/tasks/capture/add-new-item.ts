@@ -17,6 +17,7 @@ import {
   type NewItem,
   type NewReminder,
   newGoalPillarId,
+  newHabitRule,
   newReminder,
   newRepeat,
   newTaskDay,
@@ -24,6 +25,7 @@ import {
   newTaskListId,
   newTaskPillars,
   ownMaker,
+  readHabit,
   readTitle,
 } from './new-item.ts';
 import { countUnderstood, typedFields } from './typed-task.ts';
@@ -125,9 +127,12 @@ function habitBoard(item: NewItem): BoardRef | null | undefined {
 /** Adds the habit from the sheet, as one step to undo. */
 export function addNewHabit(item: NewItem): Habit {
   const { store, options, habit: entry } = item;
-  const title = item.typed.title.trim();
+  const title = readHabit(item)?.title ?? item.typed.title.trim();
+  const recurrence = newHabitRule(item);
   return store.batch('Added a habit', () => {
-    const habit = madeByOpener(item, title, () => store.data.habits) ?? store.addHabit(title);
+    const made = madeByOpener(item, title, () => store.data.habits);
+    if (made) store.updateHabit(made.id, { recurrence });
+    const habit = made ?? store.addHabit(title, { recurrence });
     const { id } = habit;
     const board = habitBoard(item);
     if (board !== undefined) store.setHabitBoard(id, board?.kind, board?.id);

@@ -1,6 +1,7 @@
 import { recordById } from '#foundation/records.ts';
 import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { type GoalCategory, goalCategoryLabels, goalCategoryOrder } from '#plan/goals/goal-categories.ts';
+import { describeHabitRule } from '#plan/habits/habit-rules.ts';
 import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import type { CreateKind } from '#shell/openers.ts';
 import { choiceMenu } from '#tasks/pickers/choice-menu.ts';
@@ -9,7 +10,7 @@ import { buildPillarLinker } from '#tasks/pillar-chips.ts';
 import { newEventFields } from './event-fields.ts';
 import { type FieldsView, fieldRow, whereRow } from './field-row.ts';
 import { linkedToRow } from './linked-to.ts';
-import { newGoalPillarId, withLink } from './new-item.ts';
+import { newGoalPillarId, newHabitRule, withLink } from './new-item.ts';
 import { noteFields } from './note-fields.ts';
 import { taskFields } from './task-fields.ts';
 
@@ -26,6 +27,7 @@ function habitFields(view: FieldsView): Child[] {
   });
   return [
     whereRow('List', where),
+    fieldRow('Days', makeDiv('newitem-hint', describeHabitRule(newHabitRule(item)))),
     linkedToRow(view, {
       pillarsNow: () => habit.pillarIds,
       setPillars: (ids) => {

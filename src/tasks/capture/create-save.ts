@@ -1,10 +1,8 @@
 import { minutesOf, padClock, todayKey } from '#foundation/dates.ts';
-import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { addMinutesToClock } from '#plan/calendar/event-form.ts';
 import { type NamedKind, nameTaken, nameTakenMessage } from '#plan/document/names.ts';
 import { taskInSpace, thingInSpace } from '#plan/lists/spaces.ts';
 import { notebookRoute } from '#plan/notes/notebook-route.ts';
-import { routeText } from '#shell/hooks.ts';
 import { type CreateKind, canOpen, openScreen } from '#shell/openers.ts';
 import { cells } from '#shell/shell-state.ts';
 import type { AttachmentTarget } from '#tasks/task-parts.ts';
@@ -12,7 +10,7 @@ import { addNewGoal, addNewHabit, addNewNote, addNewPillar, addNewTask } from '.
 import { captureParts } from './capture-parts.ts';
 import { isWherePressed, type NewItem, newGoalPillarId } from './new-item.ts';
 import { saveEvent } from './save-event.ts';
-import type { SavingSheet } from './saving-sheet.ts';
+import { goTo, type SavingSheet } from './saving-sheet.ts';
 import { taskAddedText } from './typed-task.ts';
 
 type Save = (sheet: SavingSheet, thenOpen: boolean) => void | Promise<void>;
@@ -20,11 +18,6 @@ type Save = (sheet: SavingSheet, thenOpen: boolean) => void | Promise<void>;
 const zoneStart = '09:00';
 const zoneMinutes = 120;
 const latestZoneEnd = 23 * 60 + 45;
-
-function goTo({ options }: NewItem, [page, query = '']: readonly [page: string, query?: string]): void {
-  if (options.go) options.go(page, query);
-  else moveToHash(routeText(page, query));
-}
 
 /** Opens the new item if requested. Otherwise shows a toast that it was added, with a button that opens it. */
 function openOrTell(

@@ -156,7 +156,7 @@ test('A letter at the start of the line changes the kind of item', async () => {
   expect([kindName(), title()]).toEqual(['Event', 'Lunch at 1pm']);
   expect(field('Start').value).toBe('13:00');
   press('Save');
-  await vi.waitFor(() => expect(toastText()).toBe('Event added'));
+  await vi.waitFor(() => expect(toastText()).toBe('Event added on Tue Mar 3'));
   expect(store.data.events).toEqual([
     expect.objectContaining({ title: 'Lunch', date: '2026-03-03', start: '13:00', end: '14:00' }),
   ]);
@@ -263,6 +263,17 @@ describe('a draft', () => {
     press('Save');
     const dentist = { title: 'Dentist', date: '2026-03-05', start: '15:00', end: '16:30' };
     await vi.waitFor(() => expect(store.events).toMatchObject([dentist]));
+  });
+
+  test('of an event is on the day that its title names, also if that changes', async () => {
+    const store = makeStore();
+    const onPage = { kind: 'event', day: '2026-03-12' } as const;
+    open(store, onPage);
+    await type('Lunch friday');
+    pressKey('Escape');
+    open(store, onPage);
+    await type(`{End}${'{Backspace}'.repeat('friday'.length)}monday{Enter}`);
+    await vi.waitFor(() => expect(store.events).toMatchObject([{ title: 'Lunch', date: '2026-03-09' }]));
   });
 
   test('is kept when Back closes the sheet', async () => {
@@ -469,6 +480,8 @@ test('An event that ends after midnight is cut there in the plan’s own calenda
   expect([isOpen(), field('End').value]).toEqual([true, '19:00']);
   write('End', '01:00');
   expect(hint()).toBe('This calendar shows it until midnight');
+  // Without a key in between, this would be a second press for the same thing.
+  await type('{Shift}');
   await save();
   await vi.waitFor(() => expect(store.events).toMatchObject([{ start: '20:00', end: '23:59' }]));
 });
@@ -595,4 +608,18 @@ test('An event that repeats on its weekday repeats on the new one when another d
   press('Save');
   await vi.waitFor(() => expect(openEventEditor).toHaveBeenCalled());
   expect(JSON.stringify(openEventEditor.mock.lastCall?.[1])).toContain('BYDAY=WE');
+});
+
+test('A repeating event begins on the first of its days that the page shows, or from the pressed day on', async () => {
+  const openEventEditor = vi.fn();
+  registerOpeners({ openEventEditor });
+  const shownWeek = { day: '2026-03-11', repeatsFrom: '2026-03-09' };
+  for (const [options, first] of [
+    [shownWeek, '2026-03-09'],
+    [{ slot: { date: '2026-03-12' } }, '2026-03-13'],
+  ] as const) {
+    open(makeStore(), { kind: 'event', ...options });
+    await type('Standup every mon, wed and fri 3pm{Enter}');
+    await vi.waitFor(() => expect(openEventEditor.mock.lastCall?.[1].seed.date).toBe(first));
+  }
 });

@@ -19,7 +19,8 @@ import { DraftKeeper } from './draft-keeper.ts';
 import { bindEnterAction } from './enter-key.ts';
 import { usualCalendarId } from './event-calendars.ts';
 import { openKindMenu } from './kind-menu.ts';
-import { type NewItem, newEventTime, newItem, readTitle } from './new-item.ts';
+import { newEventTime } from './new-event-time.ts';
+import { type NewItem, newItem, readTitle } from './new-item.ts';
 import type { SavingSheet } from './saving-sheet.ts';
 import { readKinds, ShownLine } from './shown-line.ts';
 import { showUnderstood } from './understood-chips.ts';
@@ -174,19 +175,13 @@ class CreateSheet implements SavingSheet {
   }
 
   #drawChips(): void {
-    const { destination, understood } = this.#line.read();
-    const { day, slot } = this.#options;
-    // The list already shows in the fields. A typed time only stands for today if no other day is given.
-    const pieces = understood.filter(
-      ({ label, from }) => label !== destination?.name && (from !== '' || (day === undefined && !slot)),
-    );
     const keepWords = (words: string) => {
       this.item.keptWords = [...this.item.keptWords, words];
       trackEvent('quick_add_kept_text');
       this.#title.focus();
     };
     this.#chips.hidden = !readKinds.has(this.item.kind);
-    showUnderstood(this.#chips, pieces, keepWords);
+    showUnderstood(this.#chips, this.#line.readPieces(), keepWords);
   }
 
   #drawFields(): void {

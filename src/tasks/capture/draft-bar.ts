@@ -4,10 +4,11 @@ import { makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/eleme
 import { captureParts } from './capture-parts.ts';
 import type { DraftKeeper } from './draft-keeper.ts';
 import type { CaptureDraft } from './drafts.ts';
-import { type NewItem, usualNotice } from './new-item.ts';
+import { type NewItem, placeOf, usualNotice } from './new-item.ts';
 
 const untouchedEvent = {
   day: undefined,
+  lastDay: undefined,
   start: undefined,
   minutes: undefined,
   earlyEnd: undefined,
@@ -96,14 +97,15 @@ export class DraftBar {
     this.#left.value = this.#keeper.setAside(!isDeleted) ?? null;
     // What the person has already chosen for the new item stays.
     if (this.#item.kind === offered.kind) this.#item.kind = this.#item.options.kind;
-    if (offered.time) Object.assign(this.#item.event, untouchedEvent);
+    if (offered.time) Object.assign(this.#item.event, untouchedEvent, { place: placeOf(this.#item.options) });
     this.#clear();
   }
 
   #startOver(): void {
     this.#saveNote();
     this.#title.value = '';
-    Object.assign(this.#item.event, untouchedEvent, { repeat: undefined, notice: usualNotice });
+    const place = placeOf(this.#item.options);
+    Object.assign(this.#item.event, untouchedEvent, { place, repeat: undefined, notice: usualNotice });
     Object.assign(this.#item.task, untouchedTask);
     this.#clear();
     this.#keeper.keep();

@@ -1,5 +1,17 @@
-import { type CaptureDraft, draftOwner, readCaptureDrafts, saveCaptureDrafts } from './drafts.ts';
-import { chosenEventTime, type NewItem } from './new-item.ts';
+import {
+  type CaptureDraft,
+  type DraftTime,
+  draftOwner,
+  readCaptureDrafts,
+  saveCaptureDrafts,
+} from './drafts.ts';
+import type { NewEvent, NewItem } from './new-item.ts';
+
+/** The time of a new event without what its title says, because the title can still change. */
+function chosenTime({ place, day, lastDay, start, minutes, allDay }: NewEvent): DraftTime | undefined {
+  const time = { place, day, lastDay, start, minutes, allDay };
+  return Object.values(time).some((each) => each !== undefined) ? time : undefined;
+}
 
 /** What was typed and drawn in a Create sheet, if there is anything. */
 function draftOf(item: NewItem): CaptureDraft | undefined {
@@ -16,8 +28,7 @@ function draftOf(item: NewItem): CaptureDraft | undefined {
     noteHtml,
     noteText,
     description,
-    time: kind === 'event' ? chosenEventTime(item) : undefined,
-    ...(kind === 'event' && event.newId && { newId: event.newId }),
+    ...(kind === 'event' && { time: chosenTime(event), newId: event.newId }),
     ...(sketch && { sketch, showsSketch }),
   };
 }

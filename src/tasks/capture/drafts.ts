@@ -5,12 +5,12 @@ import type { Sketch } from '#plan/document/sketch-types.ts';
 import { normalizeSketch } from '#plan/notes/sketch/sketches.ts';
 import type { CreateKind } from '#shell/openers.ts';
 import { ALL_KINDS } from './create-kinds.ts';
-import type { NewEventTime } from './new-item.ts';
+import type { NewEvent } from './new-item.ts';
 
 const quickAddKey = 'orvane.quickadd.draft';
 
-/** The time of an unfinished event. */
-export type DraftTime = Omit<NewEventTime, 'end'>;
+/** The time of an unfinished event, as far as the person has chosen it or pressed it on the calendar. */
+export type DraftTime = Pick<NewEvent, 'place' | 'day' | 'lastDay' | 'start' | 'minutes' | 'allDay'>;
 
 /** The unfinished content of the Create sheet. */
 export interface CaptureDraft {
@@ -85,10 +85,24 @@ function readTexts<Name extends string>(
     : undefined;
 }
 
-function readDraftTime(time: Partial<DraftTime> | null | undefined): DraftTime | undefined {
-  const { day, start, minutes, allDay } = time ?? {};
-  if (typeof day !== 'string' || typeof start !== 'string' || typeof minutes !== 'number') return undefined;
-  return { day, start, minutes, allDay: allDay === true };
+/** The fields of a stored time that are what they should be. */
+function readDraftTime(stored: unknown): DraftTime | undefined {
+  if (typeof stored !== 'object' || stored === null) return undefined;
+  const types = {
+    day: 'string',
+    repeatsFrom: 'string',
+    lastDay: 'string',
+    start: 'string',
+    minutes: 'number',
+    allDay: 'boolean',
+  };
+  const time = { ...stored } as Record<string, unknown>;
+  const fields = Object.entries(types).filter(([name, type]) => typeof time[name] === type);
+  const place = readDraftTime(time.place);
+  return {
+    ...Object.fromEntries(fields.map(([name]) => [name, time[name]])),
+    ...(place?.day && { place: { ...place, day: place.day } }),
+  };
 }
 
 function readDraft(stored: Partial<CaptureDraft>): CaptureDraft | undefined {

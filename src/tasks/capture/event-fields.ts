@@ -14,7 +14,8 @@ import { settledField } from '#tasks/settled-field.ts';
 import { offeredCalendars } from './event-calendars.ts';
 import { type FieldsView, fieldRow, whereRow } from './field-row.ts';
 import { linkedToRow } from './linked-to.ts';
-import { clockAfter, type NewEvent, newEventTime, newRepeat } from './new-item.ts';
+import { clockAfter, newEventTime } from './new-event-time.ts';
+import { type NewEvent, newRepeat } from './new-item.ts';
 import { type NewRepeatField, newRepeatRow, repeatAdder } from './repeat-field.ts';
 
 const notices: readonly [minutes: number, label: string][] = [
@@ -35,7 +36,8 @@ export function newEventFields(view: FieldsView): Child[] {
   const { item, line } = view;
   const { store, event } = item;
   const { data } = store;
-  const { day, allDay, start, end, minutes, earlyEnd } = newEventTime(item, line);
+  const { day, lastDay, allDay, start, end, minutes, earlyEnd } = newEventTime(item, line);
+  const repeat = newRepeat(event, line);
   const calendars = offeredCalendars(data).map((source) => [source.id, calendarName(source)] as const);
 
   const isOwn = isLocalCalendarId(event.calendarId);
@@ -48,7 +50,7 @@ export function newEventFields(view: FieldsView): Child[] {
   const hint = makeDiv('newitem-hint');
   hint.role = 'status';
   const showHint = (changes: Partial<NewEvent>) => {
-    const times = newEventTime({ ...item, event: { ...event, ...changes } }, line);
+    const times = newEventTime({ event: { ...event, ...changes } }, line);
     const isCut = isOwn && minutesOf(times.start) + times.minutes > minutesOfDay;
     const cutText = isCut ? 'This calendar shows it until midnight' : '';
     hint.textContent = times.earlyEnd ? 'It ends before it begins' : cutText;
@@ -71,7 +73,7 @@ export function newEventFields(view: FieldsView): Child[] {
     return field;
   };
   const repeatField: NewRepeatField = {
-    rule: newRepeat(event, line),
+    rule: repeat,
     day,
     isEvent: true,
     set: (rule) => {
@@ -91,10 +93,18 @@ export function newEventFields(view: FieldsView): Child[] {
     fieldRow(
       'Day',
       dayPickBar(day, (picked) => {
-        if (event.repeat) event.repeat = onNewWeekday(event.repeat, day, picked);
+        const moved = repeat && onNewWeekday(repeat, day, picked);
+        if (moved !== repeat) event.repeat = moved;
         event.day = picked;
       }),
     ),
+    lastDay > day &&
+      fieldRow(
+        'Last day',
+        settledField('date', lastDay, 'Last day', (picked) => {
+          event.lastDay = picked ?? day;
+        }),
+      ),
     !allDay &&
       fieldRow(
         'Time',
@@ -124,7 +134,7 @@ export function newEventFields(view: FieldsView): Child[] {
     ),
     newRepeatRow(repeatField),
     // Repeating events can only be created in the event's own window.
-    canOpen('openEventEditor') && !repeatField.rule && makeDiv('newitem-adders', repeatAdder(repeatField)),
+    canOpen('openEventEditor') && !repeat && makeDiv('newitem-adders', repeatAdder(repeatField)),
     linkedToRow(view, {
       pillarsNow: () => event.pillarIds ?? [],
       setPillars: (ids) => {

@@ -1,9 +1,8 @@
 import type { ClockTime, DayKey, Impact, ItemLink, MinuteStamp } from '#foundation/basic-types.ts';
-import { minutesNow, minutesOf, padClock, todayKey } from '#foundation/dates.ts';
+import { everyWeekday } from '#foundation/dates.ts';
 import { remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
-import { addMinutesToClock } from '#plan/calendar/event-form.ts';
-import { minutesUntil } from '#plan/calendar/event-timing.ts';
+import type { HabitRecurrence } from '#plan/document/habit-types.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
 import type { ReminderRule, RepeatRule } from '#plan/document/task-types.ts';
 import type { GoalCategory } from '#plan/goals/goal-categories.ts';
@@ -15,6 +14,7 @@ import { pillarLists } from '#plan/lists/pillar-lists.ts';
 import { homeNotebookId } from '#plan/notes/home-notebook.ts';
 import { pillarNotebookId } from '#plan/notes/pillar-notebooks.ts';
 import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
+import { readTypedHabit, type TypedHabit } from '#plan/typing/typed-habit.ts';
 import type { SmartAddResult } from '#plan/typing/typed-line.ts';
 import type { CreateKind, NewItemOptions } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -53,8 +53,21 @@ export interface NewTask {
   files: readonly File[];
 }
 
+/** A time on the calendar. An event is there unless the person chooses or types another one. */
+export interface EventPlace {
+  day: DayKey;
+  start?: ClockTime | undefined;
+  minutes?: number | undefined;
+  allDay?: boolean | undefined;
+  /** The day from which it repeats if no day was typed. By default, this is `day`. */
+  repeatsFrom?: DayKey | undefined;
+}
+
 export interface NewEvent {
+  place?: EventPlace | undefined;
   day?: DayKey | undefined;
+  /** The last day of an event that lasts all day. */
+  lastDay?: DayKey | undefined;
   start?: ClockTime | undefined;
   minutes?: number | undefined;
   /** An end before the start. The field shows it, but such an event can't be saved. */
@@ -127,14 +140,14 @@ export interface NewItem {
   readonly goal: NewGoal;
 }
 
-const latestDefaultStart = 23 * 60;
-const defaultEventMinutes = 60;
 /** The default reminder of a new event, in minutes before its start. */
 export const usualNotice = 10;
 
-/** The next half hour, but no later than 11 p.m. */
-export function nextHalfHour(now: number = minutesNow()): ClockTime {
-  return padClock(Math.min(latestDefaultStart, Math.ceil((now + 1) / 30) * 30));
+/** The place of a new event that the sheet was opened for. */
+export function placeOf({ slot, day, repeatsFrom }: NewItemOptions): EventPlace | undefined {
+  if (!slot) return day ? { day, repeatsFrom } : undefined;
+  const { date, start, lengthMin: minutes, allDay } = slot;
+  return { day: date, start, minutes, allDay: allDay === true || !start };
 }
 
 function newTask({ data }: PlanStore, options: NewItemOptions): NewTask {
@@ -177,7 +190,12 @@ export function newItem(store: PlanStore, options: NewItemOptions, calendarId: s
     isPinned: false,
     noteKey: `newitem-note-${Date.now()}`,
     task: remembered(newTask(store, options)),
-    event: remembered<NewEvent>({ notice: usualNotice, calendarId, ...(pillarId && { pillarIds }) }),
+    event: remembered<NewEvent>({
+      notice: usualNotice,
+      calendarId,
+      place: placeOf(options),
+      ...(pillarId && { pillarIds }),
+    }),
     habit: remembered<NewHabit>({ pillarIds, links: [] }),
     note: remembered<NewNote>({
       notebookId: notebookId || (board || goalId ? null : (homeNotebookId(store.data) ?? null)),
@@ -208,20 +226,31 @@ export function ownMaker({ kind, options }: NewItem): NewItemOptions['make'] {
 }
 
 /** Interprets the title of a new task or event. */
-export function readTitle({ store, kind, typed, keptWords, task, options }: NewItem): SmartAddResult {
+export function readTitle({ store, kind, typed, keptWords, task, event }: NewItem): SmartAddResult {
   const { title, titleAt } = typed;
+  const { place } = event;
   return readLineOf(store, title, titleAt, {
     keep: keptWords,
     // Events have no list or impact.
     forEvent: kind === 'event',
     // If the person has chosen a day, a date in the title must mean something else.
     noDates: kind === 'task' && task.day !== undefined,
-    repeatsFrom: options.slot?.date ?? options.day ?? undefined,
+    repeatsFrom: place?.repeatsFrom ?? place?.day,
   });
 }
 
+/** How often a new habit is due, if its name says so. */
+export function readHabit({ store, typed, keptWords }: NewItem): TypedHabit | null {
+  return readTypedHabit(store.data, typed.title, keptWords);
+}
+
+/** When a new habit is due: as its name says, else every day. */
+export function newHabitRule(item: NewItem): HabitRecurrence {
+  return readHabit(item)?.rule ?? { kind: 'fixed', days: [...everyWeekday] };
+}
+
 /** Whether a line names a day. A time without a day stands for today. */
-function namesDay({ understood }: SmartAddResult): boolean {
+export function namesDay({ understood }: SmartAddResult): boolean {
   return !understood.some(({ from }) => from === '');
 }
 
@@ -313,53 +342,6 @@ export function setTaskLink(
 ): void {
   if (link.kind === destination?.kind && link.id === destination.id) wantNamed(task, link, on);
   task.links = withLink(task.links, link, on);
-}
-
-/** The time of a new event. */
-export interface NewEventTime {
-  day: DayKey;
-  allDay: boolean;
-  start: ClockTime;
-  end: ClockTime;
-  minutes: number;
-  /** An end that the person chose although it is before the start. */
-  earlyEnd?: ClockTime | undefined;
-}
-
-/** The time of day some minutes later. It can be past midnight. */
-export function clockAfter(start: ClockTime, minutes: number): ClockTime {
-  return padClock((minutesOf(start) + minutes) % (24 * 60));
-}
-
-/** The time of a new event: the chosen one, else the typed one, else the one for which the sheet was opened. */
-export function newEventTime({ options, event }: NewItem, line: SmartAddResult): NewEventTime {
-  const { slot } = options;
-  const start = event.start ?? line.scheduledStart ?? slot?.start ?? nextHalfHour();
-  // The start may have changed since the end was chosen.
-  const untilEnd = event.earlyEnd && minutesUntil(start, event.earlyEnd);
-  const minutes = untilEnd || (event.minutes ?? line.estimateMin ?? slot?.lengthMin ?? defaultEventMinutes);
-  const given = slot?.date ?? options.day;
-  const isAllDaySlot = slot !== undefined && (slot.allDay === true || !slot.start);
-  return {
-    // If only a time is typed, it means the pressed day, not today.
-    day: event.day ?? (namesDay(line) || !given ? line.scheduledFor : null) ?? given ?? todayKey(),
-    allDay: event.allDay ?? (isAllDaySlot && !line.scheduledStart),
-    start,
-    minutes,
-    end: addMinutesToClock(start, minutes),
-    earlyEnd: untilEnd ? undefined : event.earlyEnd,
-  };
-}
-
-/**
- * The time of a new event if the person chose it or pressed it on the calendar. Undefined if it only follows from the
- * title and the current time.
- */
-export function chosenEventTime(item: NewItem): Omit<NewEventTime, 'end' | 'earlyEnd'> | undefined {
-  const { options, event } = item;
-  if (!options.slot && !options.day && !event.day && !event.start) return undefined;
-  const { end: _, earlyEnd: __, ...time } = newEventTime(item, readTitle(item));
-  return time;
 }
 
 /**

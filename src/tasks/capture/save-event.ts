@@ -1,28 +1,31 @@
-import { shortDayOrYear } from '#foundation/dates.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { googleErrorText } from '#plan/calendar/google-access.ts';
 import { newGoogleEventId } from '#plan/calendar/google-event.ts';
+import { tooLongText } from '#plan/calendar/own-events.ts';
 import { repeatRuleToRrule } from '#plan/calendar/repeat-lines.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
+import { keepToDay } from '#plan/tasks/repeat-choices.ts';
 import { openScreen } from '#shell/openers.ts';
 import { captureParts } from './capture-parts.ts';
 import { offeredCalendars } from './event-calendars.ts';
 import { rememberCalendar } from './last-calendar.ts';
-import { clockAfter, isWherePressed, type NewItem, newEventTime, newRepeat, readTitle } from './new-item.ts';
-import type { SavingSheet } from './saving-sheet.ts';
+import { clockAfter, eventDaysText, newEventTime } from './new-event-time.ts';
+import { isWherePressed, type NewItem, newRepeat, readTitle } from './new-item.ts';
+import { goTo, type SavingSheet } from './saving-sheet.ts';
 import { showCalendar } from './show-calendar.ts';
 
 /** The fields of a new event, wherever it is created. */
 function eventFieldsOf(item: NewItem) {
   const { event } = item;
   const line = readTitle(item);
-  const { day, allDay, start, end, minutes, earlyEnd } = newEventTime(item, line);
+  const { day, lastDay, allDay, start, end, minutes, earlyEnd } = newEventTime(item, line);
   const { notice, pillarIds, calendarId } = event;
   // Only events in the plan's own calendar end by midnight.
   const ends = earlyEnd ?? (isLocalCalendarId(calendarId) ? end : clockAfter(start, minutes));
   return {
     title: line.title || item.typed.title.trim(),
     date: day,
+    ...(lastDay > day && { lastDay }),
     start: allDay ? null : start,
     end: allDay ? null : ends,
     reminders: notice < 0 ? [] : [notice],
@@ -39,7 +42,9 @@ async function makeEvent(item: NewItem, fields: ReturnType<typeof eventFieldsOf>
   };
   if (isLocalCalendarId(calendarId)) {
     store.batch('Added an event', () => {
-      const { id } = store.addLocalEvent(fields);
+      const { lastDay, ...own } = fields;
+      const event = store.addLocalEvent(own);
+      const { id } = (lastDay && store.spreadLocalEvent(event.id, lastDay)) || event;
       trackEvent('event_created', undefined, { type: 'event', id });
       finish(id);
     });
@@ -60,27 +65,32 @@ export async function saveEvent(sheet: SavingSheet, thenOpen: boolean): Promise<
   const { toast } = options;
   const repeat = newRepeat(event, readTitle(item));
   const { calendarId } = event;
+  const fields = eventFieldsOf(item);
+  const time = newEventTime(item, readTitle(item));
   // With only one calendar, the person didn't choose it. It must not take precedence over calendars that are added
   // later.
   if (offeredCalendars(store.data).length > 1) rememberCalendar(calendarId);
   if (thenOpen || repeat) {
     const seed = {
-      ...eventFieldsOf(item),
+      ...fields,
       calendarId,
       newId: event.newId,
-      ...(repeat && { recurrence: repeatRuleToRrule(repeat) }),
+      ...(repeat && { recurrence: repeatRuleToRrule(keepToDay(repeat, fields.date), !fields.start) }),
     };
     if (openScreen('openEventEditor', store, { seed })) sheet.finish();
     else sheet.say('A repeating event can’t be made here yet.');
     return;
   }
-  const { allDay, earlyEnd } = newEventTime(item, readTitle(item));
-  if (earlyEnd && !allDay) {
+  if (time.earlyEnd && !time.allDay) {
     sheet.say('It ends before it begins.');
     return;
   }
+  const problem = isLocalCalendarId(calendarId) && tooLongText(time.day, time.lastDay);
+  if (problem) {
+    sheet.say(problem);
+    return;
+  }
   sheet.setBusy('Saving…');
-  const fields = eventFieldsOf(item);
   try {
     await makeEvent(item, fields);
   } catch (error) {
@@ -91,9 +101,10 @@ export async function saveEvent(sheet: SavingSheet, thenOpen: boolean): Promise<
   }
   sheet.finish();
   const { date, start } = fields;
-  const show = () => void openScreen('setCalendarCursor', date);
-  if (!options.slot) toast('Event added');
-  else if (!isWherePressed(item, date, start))
-    toast(`Event added on ${shortDayOrYear(date)}`, 'Show it', show);
+  const show = () => {
+    openScreen('setCalendarCursor', date);
+    goTo(item, ['calendar']);
+  };
+  if (!isWherePressed(item, date, start)) toast(`Event added on ${eventDaysText(time)}`, 'Show it', show);
   if (!isLocalCalendarId(calendarId)) await captureParts.afterWrite?.(store, calendarId);
 }

@@ -1,3 +1,5 @@
+import { moveToHash } from '#foundation/ui/overlay-history.ts';
+import { routeText } from '#shell/hooks.ts';
 import type { NewItem } from './new-item.ts';
 
 /** The open Create sheet, as the code that saves it sees it. */
@@ -15,4 +17,13 @@ export interface SavingSheet {
   finish(): void;
   /** Closes the sheet to open another screen. The text is kept as a draft. */
   leave(): void;
+}
+
+/** Goes to the page on which a new item is shown or completed. */
+export function goTo(
+  { options }: NewItem,
+  [page, query = '']: readonly [page: string, query?: string],
+): void {
+  if (options.go) options.go(page, query);
+  else moveToHash(routeText(page, query));
 }

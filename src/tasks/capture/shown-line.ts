@@ -1,16 +1,18 @@
 import { ChangeSignal, noteRead } from '#foundation/reads.ts';
+import { describeHabitRule } from '#plan/habits/habit-rules.ts';
+import type { UnderstoodPiece } from '#plan/typing/phrase-passes.ts';
 import type { SmartAddResult } from '#plan/typing/typed-line.ts';
 import type { CreateKind } from '#shell/openers.ts';
-import { type NewItem, readTitle } from './new-item.ts';
+import { type NewItem, readHabit, readTitle } from './new-item.ts';
 
 /** Kinds whose title is interpreted while it is typed. */
-export const readKinds: ReadonlySet<CreateKind> = new Set(['task', 'event']);
+export const readKinds: ReadonlySet<CreateKind> = new Set(['task', 'event', 'habit']);
 
 /** The parts of an interpreted line that the sheet shows, for comparing. */
-function shownOf(line: SmartAddResult): string {
-  const { understood, scheduledFor, scheduledStart, estimateMin, destination, remind, impact, repeat } = line;
-  const fields = [scheduledFor, scheduledStart, estimateMin, destination?.id, remind, impact, repeat];
-  return JSON.stringify([understood, fields]);
+function shownOf(item: NewItem, line: SmartAddResult): string {
+  const { title: _, destination, ...fields } = line;
+  const habit = item.kind === 'habit' && readHabit(item);
+  return JSON.stringify([fields, destination?.id, habit && [habit.from, habit.rule]]);
 }
 
 /**
@@ -30,14 +32,27 @@ export class ShownLine {
   read(): SmartAddResult {
     noteRead(this.#changes);
     const line = readTitle(this.#item);
-    this.#shown = shownOf(line);
+    this.#shown = shownOf(this.#item, line);
     return line;
+  }
+
+  /** What was understood of the title, for a part that shows it beside the fields. */
+  readPieces(): readonly UnderstoodPiece[] {
+    const { destination, understood } = this.read();
+    const { kind, options } = this.#item;
+    if (kind === 'habit') {
+      const habit = readHabit(this.#item);
+      return habit ? [{ label: describeHabitRule(habit.rule), from: habit.from }] : [];
+    }
+    // The list already shows in the fields. A typed time only stands for today if no other day is given.
+    const hasDay = options.day !== undefined || options.slot !== undefined;
+    return understood.filter(({ label, from }) => label !== destination?.name && (from !== '' || !hasDay));
   }
 
   /** Sets the current title. */
   write(title: string): void {
     Object.assign(this.#item.typed, { title, titleAt: Date.now() });
     if (!readKinds.has(this.#item.kind)) return;
-    if (shownOf(readTitle(this.#item)) !== this.#shown) this.#changes.note();
+    if (shownOf(this.#item, readTitle(this.#item)) !== this.#shown) this.#changes.note();
   }
 }
