@@ -1,7 +1,7 @@
 import { setUnsentEventSending } from '#cloud/google/unsent-events.ts';
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { canReachGoogle } from '#foundation/build-settings.ts';
-import { drawnLate } from '#foundation/ui/late.ts';
+import { calledLate, drawnLate } from '#foundation/ui/late.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { whenShellStarts } from '#shell/layers.ts';
 import { registerOpeners } from '#shell/openers.ts';
@@ -44,7 +44,7 @@ const eventPopover = aheadOfUse(() => import('./events/event-popover.ts'));
 const deletingEvents = aheadOfUse(() => import('./events/delete-event.ts'));
 registerOpeners({
   openEventEditor: async (...details) => (await eventPopover()).openEvent(...details),
-  openEventPopover: async (...details) => (await eventPopover()).openEventPopover(...details),
+  openEventPopover: calledLate(async () => (await eventPopover()).openEventPopover),
   deleteEventWithUndo: async (...details) => void (await deletingEvents()).deleteEventWithUndo(...details),
 });
 whenShellStarts(async ({ store }) => {

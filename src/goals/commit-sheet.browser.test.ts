@@ -1,12 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { removeSheets } from '#foundation/ui/sheet.ts';
+import { removeWindows } from '#foundation/ui/windows.ts';
 import { makeGoal, makeList } from '#kit/plans.ts';
 import { buttonsNamed, choose, press, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { renderGoalListsStrip } from './lists-strip.ts';
 
 afterEach(() => {
-  removeSheets();
+  removeWindows();
   document.body.replaceChildren();
 });
 

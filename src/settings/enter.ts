@@ -1,6 +1,5 @@
-import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { hasServerPart } from '#foundation/server-address.ts';
-import { drawnLate } from '#foundation/ui/late.ts';
+import { calledLate, drawnLate } from '#foundation/ui/late.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
@@ -22,8 +21,9 @@ registerPages({
 registerFramePieces({ loadSettings: () => import('./settings-page.ts') });
 
 if (hasServerPart('feedback')) {
-  const feedback = aheadOfUse(() => import('./help/feedback-sheet.ts'));
-  registerOpeners({ openFeedbackSheet: async (options) => (await feedback()).openFeedbackSheet(options) });
+  registerOpeners({
+    openFeedbackSheet: calledLate(async () => (await import('./help/feedback-sheet.ts')).openFeedbackSheet),
+  });
 }
 registerOpeners({
   setOpenWidget(widget) {

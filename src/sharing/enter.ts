@@ -1,7 +1,7 @@
 // Registers sharing with the rest of the application. Its screens load later, before they are used.
 import './people-to-mention.ts';
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
-import { drawnLate } from '#foundation/ui/late.ts';
+import { calledLate, drawnLate } from '#foundation/ui/late.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { whenShellStarts } from '#shell/layers.ts';
 import { registerOpeners } from '#shell/openers.ts';
@@ -15,7 +15,7 @@ registerPages({
   shared: drawnLate(async () => (await import('./shared/shared-page.ts')).renderSharedPage),
 });
 registerOpeners({
-  openSharedTask: async (...details) => (await import('./shared/shared-page.ts')).openSharedTask(...details),
+  openSharedTask: calledLate(async () => (await import('./shared/shared-page.ts')).openSharedTask),
 });
 
 whenShellStarts((shell) => {

@@ -1,11 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
-import { removeSheets } from '#foundation/ui/sheet.ts';
+import { removeWindows } from '#foundation/ui/windows.ts';
 import { addPageHelpButton, openPageHelp } from './page-help.ts';
 
 afterEach(() => {
-  removeSheets();
+  removeWindows();
   setChildren(document.body);
 });
 

@@ -1,6 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { watchSelects } from '#foundation/ui/select-buttons.ts';
-import { removeSheets } from '#foundation/ui/sheet.ts';
 import { closeWindows } from '#foundation/ui/windows.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeGoal, makeHabit, makeList, makeNote, makePillar, makeTask } from '#kit/plans.ts';
@@ -106,7 +105,6 @@ function use(control: HTMLElement): void {
 /** Removes everything from the page. */
 function leave(): void {
   closeWindows();
-  removeSheets();
   closeTaskWindow();
   closeHabitWindow();
   document.body.replaceChildren();

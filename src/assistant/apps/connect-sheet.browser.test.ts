@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AccountSync } from '#cloud/engines.ts';
-import { removeSheets } from '#foundation/ui/sheet.ts';
+import { removeWindows } from '#foundation/ui/windows.ts';
 import { button, press, pressKey } from '#kit/screen.ts';
 import { captureConnectAsk, clearPendingConnect, pendingConnectAsk } from '#shell/start/connect-ask.ts';
 import { openConnectSheet } from './connect-sheet.ts';
@@ -28,7 +28,7 @@ const problem = () => sheet()?.querySelector('[role="alert"]')?.textContent;
 const readSheet = () => vi.waitFor(() => expect(button('Connect <b>Ada</b>').ariaDisabled).toBeNull(), 5_000);
 
 afterEach(() => {
-  removeSheets();
+  removeWindows();
   clearPendingConnect();
   vi.restoreAllMocks();
 });

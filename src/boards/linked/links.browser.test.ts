@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { setChildren } from '#foundation/ui/element.ts';
-import { removeSheets } from '#foundation/ui/sheet.ts';
+import { removeWindows } from '#foundation/ui/windows.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeGoal, makeList, makePillar } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -11,7 +11,7 @@ import { listLinksEditor, saveListLinks } from './list-links.ts';
 import '#foundation/theme.css';
 
 afterEach(() => {
-  removeSheets();
+  removeWindows();
   setChildren(document.body);
 });
 

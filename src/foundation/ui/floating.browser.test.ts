@@ -4,12 +4,11 @@ import { makeButton, makeDiv, setChildren } from './element.ts';
 import { openFieldPopover } from './field-popover.ts';
 import { takeEscape } from './floating.ts';
 import { pushOverlayHistory } from './overlay-history.ts';
-import { openSheet, removeSheets } from './sheet.ts';
+import { openSheet } from './sheet.ts';
 import { closeWindows } from './windows.ts';
 
 afterEach(() => {
   closeWindows();
-  removeSheets();
   setChildren(document.body);
 });
 

@@ -1,6 +1,6 @@
 import './sheet.css';
 import { buildElement, type Child, makeButton, makeDiv } from './element.ts';
-import { openWindow, removeWindows, type WindowOptions } from './windows.ts';
+import { openWindow } from './windows.ts';
 
 export interface SheetOptions {
   /** The class of its backdrop. Only one sheet of each kind can be open: a new one replaces the old. */
@@ -18,15 +18,7 @@ export interface SheetOptions {
   staysOpen?: boolean;
 }
 
-const backdropClass = 'key-sheet-back';
 let count = 0;
-
-const isSheet = ({ backdrop }: WindowOptions) => backdrop?.classList.contains(backdropClass) ?? false;
-
-/** Removes all sheets, or those of a kind, without calling `onClose`. */
-export function removeSheets(kind?: string): void {
-  removeWindows((open) => isSheet(open) && (kind === undefined || open.kind === kind));
-}
 
 /** Opens a small modal window. Returns the function that closes it. */
 export function openSheet(options: SheetOptions): () => void {
@@ -50,7 +42,7 @@ export function openSheet(options: SheetOptions): () => void {
   }
   const opened = openWindow({
     box: sheet,
-    backdrop: makeDiv(`${backdropClass} ${kind}`, sheet),
+    backdrop: makeDiv(`key-sheet-back ${kind}`, sheet),
     focus,
     kind,
     onLeave: (way) => {

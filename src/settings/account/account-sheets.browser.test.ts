@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { SupabaseError } from '#cloud/backend-error.ts';
 import { loadImageBlob, saveImage } from '#cloud/image-store.ts';
-import { removeSheets } from '#foundation/ui/sheet.ts';
+import { removeWindows } from '#foundation/ui/windows.ts';
 import { makeNote } from '#kit/plans.ts';
 import { press, pressKey } from '#kit/screen.ts';
 import { makeMember, makeShare, startSharing } from '#kit/sharing.ts';
@@ -10,7 +10,7 @@ import { makeStore } from '#kit/stores.ts';
 import { openChangePassword } from './change-password.ts';
 import { openDeleteAccount } from './delete-account.ts';
 
-afterEach(() => removeSheets());
+afterEach(() => removeWindows());
 
 const write = (name: string, text: string) => page.getByLabelText(name, { exact: true }).fill(text);
 /** Presses "Save", as soon as the previous request has been answered. */

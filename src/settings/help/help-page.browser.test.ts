@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { surroundings } from '#foundation/reads.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
-import { removeSheets } from '#foundation/ui/sheet.ts';
+import { removeWindows } from '#foundation/ui/windows.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, field, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -84,7 +84,7 @@ test('feedback is sent with the address of the signed-in person, who is thanked 
   const hasSteps = () => document.querySelector('.how') !== null;
   openFeedbackSheet(options);
   expect(hasSteps()).toBe(false);
-  removeSheets();
+  removeWindows();
   // The explanation is shown only if the pages that it mentions exist.
   const page = () => document.createElement('div');
   registerPages({ vision: page, planner: page, matrix: page });
@@ -93,7 +93,7 @@ test('feedback is sent with the address of the signed-in person, who is thanked 
   openFeedbackSheet(options);
   expect(buttonsNamed('Send')).toHaveLength(1);
   write('Message', 'Hello');
-  removeSheets();
+  removeWindows();
   openFeedbackSheet(options);
   expect(field<HTMLTextAreaElement>('Message').value).toBe('Hello');
   pressKey('Enter', { ctrlKey: true });
@@ -102,5 +102,5 @@ test('feedback is sent with the address of the signed-in person, who is thanked 
     ['Bearer token', 'ann@example.org'],
   ]);
   expect(localStorage.getItem('orvane.feedback.draft')).toBeNull();
-  removeSheets();
+  removeWindows();
 });

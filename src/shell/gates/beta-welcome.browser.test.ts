@@ -1,11 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { removeSheets } from '#foundation/ui/sheet.ts';
+import { removeWindows } from '#foundation/ui/windows.ts';
 import { makeStore } from '#kit/stores.ts';
 import { showBetaWelcome } from './beta-welcome.ts';
 import { brandMark } from './brand-marks.ts';
 
-afterEach(() => removeSheets());
+afterEach(() => removeWindows());
 
 test('the beta is explained once, with a button that opens the feedback form', async () => {
   const store = makeStore();

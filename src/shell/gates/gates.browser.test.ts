@@ -6,7 +6,7 @@ import { buildConfig } from '#foundation/build-settings.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
-import { removeSheets } from '#foundation/ui/sheet.ts';
+import { removeWindows } from '#foundation/ui/windows.ts';
 import { makeTask } from '#kit/plans.ts';
 import { toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -22,7 +22,7 @@ afterEach(() => {
   vi.useRealTimers();
   Object.assign(buildConfig, before);
   document.documentElement.classList.remove('is-gated');
-  removeSheets();
+  removeWindows();
   setChildren(document.body);
 });
 
