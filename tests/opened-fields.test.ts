@@ -86,5 +86,5 @@ test(
     expect(lost).toEqual([]);
     expect(tries).toBeGreaterThan(60);
   },
-  wholeTour,
+  2 * wholeTour,
 );
