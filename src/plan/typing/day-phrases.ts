@@ -140,7 +140,7 @@ const relativeDay: DayReader = (text, context) => {
     return { date, label: text };
   }
   const [, amount = '', unit = '', side, rest = ''] =
-    /^(?:(the|an?|\d{1,3}) )?(day|week)s? (after|from|before) (.+)$/.exec(text) ?? [];
+    /^(?:(the|an?|\d{1,3}) )?(day|week)s? (after|from|before|(?<=^a week )on) (.+)$/.exec(text) ?? [];
   const base = rest && readDay(rest, context)?.date;
   if (!base) return null;
   const days = (Number(amount) || 1) * (unit === 'week' ? 7 : 1);
@@ -169,7 +169,7 @@ const weekend: DayReader = (text, { today }) =>
 
 const dayReaders: readonly DayReader[] = [
   (text, { today }) => readDayWord(text, today),
-  (text, { today }) => readThisNextPhrase(text, today),
+  (text, { today }) => readThisNextPhrase(text.replace(/^(?:this )?coming /, 'this '), today),
   readDate,
   weekdayAndDate,
   ordinalWeekday,

@@ -24,7 +24,7 @@ const mostWords = 12;
 const joining: ReadonlySet<string> = new Set(
   (
     'every each other alternate of and & or to until till through from after since starting than except between not ' +
-    'about vs all'
+    'about vs all within under'
   ).split(' '),
 );
 
@@ -39,6 +39,12 @@ const longestWord = 30;
 function withoutStop(word: string): string {
   // What is longer was pasted, and is no word of a phrase.
   return word.length > longestWord ? '' : word.replace(/(?<!^\d\d?\.\d\d?)[.,;:!?]+$/, '');
+}
+
+/** A word of the line as the passes compare it. A guard counts only for what follows directly: "in black, fri 7pm". */
+function readAs(word: string): string {
+  const plain = plainWord(withoutStop(word));
+  return dayWordGuards.has(plain) && /[,;:]$/.test(word) ? '' : plain;
 }
 
 /** Whether the line ends in words that the person wants to keep. Then everything up to there stays as text. */
@@ -62,7 +68,9 @@ function dropOpener(typed: string[], openers: RegExp | undefined): string {
 const timeNouns =
   '(?:hour|minute|day|week|month|year|quarter|morning|afternoon|evening|night|weekday|weekend|spring|summer|autumn|fall|winter)s?';
 const endsInTime = new RegExp(`\\b${timeNouns}$`, 'i');
-const unreadRepeat = new RegExp(`\\b(?:every|each|per|once|twice|times)\\b(?: \\S+){0,2} ${timeNouns}$`);
+const unreadRepeat = new RegExp(
+  `\\b(?:every|each|per|once|twice|times)\\b(?: \\S+){0,2} ${timeNouns}$|(?:\\dx|twice|times)$`,
+);
 
 /** Whether words that stay in the title say when, too, so that the phrases after them are only a part of it. */
 function saysMore(left: readonly string[], reading: PhraseReading): boolean {
@@ -175,9 +183,8 @@ export function readPhrases(
   const left = [...line];
   const namesWork = titledWork.test(line.slice(0, 2).join(' '));
   while (left.length > 1 && !endsInKept(left, reading.kept)) {
-    const typed = left.slice(-mostWords).map(withoutStop);
-    const words = typed.map(plainWord);
-    const found = findPhrase({ words, typed }, reading);
+    const end = left.slice(-mostWords);
+    const found = findPhrase({ words: end.map(readAs), typed: end.map(withoutStop) }, reading);
     if (!found || found.n >= left.length) {
       if (reading.pieces.length && saysMore(left, reading)) return null;
       break;
