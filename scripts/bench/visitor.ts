@@ -21,10 +21,10 @@ function costOfAsking(times: readonly number[]): number {
 }
 
 /**
- * For how many tenths of a second a page must do nothing to count as idle. This is longer than the time after which a
- * completed task disappears.
+ * For how many tenths of a second a page must do nothing to count as idle. After a tick, the rows only move when the
+ * pointer has rested for a second and a half, and that is work, too.
  */
-const stillTimes = 8;
+const stillTimes = 16;
 
 /** Stores the plan in the application's database. */
 function storePlan(text: string): Promise<void> {
