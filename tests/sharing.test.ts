@@ -121,73 +121,78 @@ const assignTo = (email: string) =>
   });
 const tick: Act = (page, task) => rowOf(page, task).getByRole('button', { name: 'Mark done' }).click();
 
-/** What Ben does with a task, what Cleo does in the same moment, and what she reads if that can't hold. */
-const atOnce: [task: string, ben: Act, cleo: Act, says?: string][] = [
-  ['Milk', moveTo('Doing'), moveTo('Waiting'), 'It’s now in Doing.'],
-  ['Bread', dateOn('2030-05-01'), dateOn('2030-05-02'), 'It’s now planned for Wed May 1 2030.'],
-  ['Eggs', assignTo('ann@'), assignTo('ben@'), 'It’s now assigned to ann.'],
-  ['Salt', moveTo('Doing'), tick],
+/**
+ * What Ben does with a task, what Cleo does in the same moment, and what she reads if that can't hold. With the second
+ * task, she has no network.
+ */
+const atOnce: [tasks: [online: string, offline: string], ben: Act, cleo: Act, says?: string][] = [
+  [['Milk', 'Tea'], moveTo('Doing'), moveTo('Waiting'), 'It’s now in Doing.'],
+  [['Bread', 'Rice'], dateOn('2030-05-01'), dateOn('2030-05-02'), 'It’s now planned for Wed May 1 2030.'],
+  [['Eggs', 'Soap'], assignTo('ann@'), assignTo('ben@'), 'It’s now assigned to ann.'],
+  [['Salt', 'Oil'], moveTo('Doing'), tick],
 ];
 
-test.each(['online', 'offline'])(
-  'what two people choose for a task at the same time holds for everybody, or they read what holds instead (one of them %s)',
-  async (way) => {
-    const names = ['To do', 'Doing', 'Waiting', 'Done'];
-    const lanes = names.map((name, order) => ({
-      id: `ln-${order}`,
-      name,
-      order,
-      ...(order === 3 && { done: true as const }),
-    }));
-    const home = makeList('Home', { lanes });
-    const tasks = atOnce.map(([title], order) => makeTask(title, { listId: home.id, laneId: 'ln-0', order }));
-    const plan = makePlan({ tasks });
-    plan.lists.push(home);
-    const address = (name: string) => `${name}@${way}.example`;
-    const ann = await deviceOf(address('ann'), `/#list?q=${home.id}`, plan);
-    const members = [await deviceOf(address('ben'), '/#shared'), await deviceOf(address('cleo'), '/#shared')];
-    const [ben, cleo] = members as [Page, Page];
-    await pressOn(ann, 'Home Settings');
-    await pressOn(ann, 'Sharing');
-    for (const name of ['ben', 'cleo']) {
-      await ann.getByLabel('Email', { exact: true }).fill(address(name));
-      await ann.getByLabel('Role', { exact: true }).selectOption('coowner');
-      await pressOn(ann, 'Invite');
-      await waitForToast(ann, `Invite sent to ${address(name)}`);
-    }
-    await ann.keyboard.press('Escape');
-    for (const page of members) {
-      await waitToSee(page, `${address('ann')} wants to share “Home” with you`);
-      await pressOn(page, 'Accept');
-      await page.locator('.shared-link').click();
-      await waitToSee(page, 'Salt');
-    }
+test('what two people choose for a task at the same time holds for everybody, or they read what holds instead', async () => {
+  const lanes = ['To do', 'Doing', 'Waiting'].map((name, order) => ({ id: `ln-${order}`, name, order }));
+  const home = makeList('Home', { lanes: [...lanes, { id: 'ln-done', name: 'Done', order: 3, done: true }] });
+  const titles = atOnce.flatMap(([tasks]) => tasks);
+  const tasks = titles.map((title, order) => makeTask(title, { listId: home.id, laneId: 'ln-0', order }));
+  const plan = makePlan({ tasks });
+  plan.lists.push(home);
+  const ann = await deviceOf('ann@home.example', `/#list?q=${home.id}`, plan);
+  const ben = await deviceOf('ben@home.example', '/#shared');
+  const cleo = await deviceOf('cleo@home.example', '/#shared');
+  await pressOn(ann, 'Home Settings');
+  await pressOn(ann, 'Sharing');
+  for (const address of ['ben@home.example', 'cleo@home.example']) {
+    await ann.getByLabel('Email', { exact: true }).fill(address);
+    await ann.getByLabel('Role', { exact: true }).selectOption('coowner');
+    await pressOn(ann, 'Invite');
+    await waitForToast(ann, `Invite sent to ${address}`);
+  }
+  await ann.keyboard.press('Escape');
+  for (const page of [ben, cleo]) {
+    await waitToSee(page, 'ann@home.example wants to share “Home” with you');
+    await pressOn(page, 'Accept');
+    await page.locator('.shared-link').click();
+    await waitToSee(page, 'Salt');
+  }
 
-    for (const [task, one, other, says] of atOnce) {
-      const isOffline = way === 'offline';
+  for (const isOffline of [false, true]) {
+    for (const [titles, one, other, says] of atOnce) {
+      const task = titles[isOffline ? 1 : 0];
       await cleo.context().setOffline(isOffline);
       if (isOffline) await other(cleo, task);
+      const isFirst = ben.waitForResponse(
+        (answer) => answer.request().method() === 'PATCH' && answer.url().includes('shared_records'),
+      );
       await one(ben, task);
+      await isFirst;
       // Cleo's page hasn't heard of that yet.
       if (isOffline) await cleo.context().setOffline(false);
       else await other(cleo, task);
-      if (says) await waitForToast(cleo, `ben has changed “${task}” too. ${says}`);
+      if (!says) continue;
+      await waitForToast(cleo, `ben has changed “${task}” too. ${says}`);
+      // The next message waits until this one is gone.
+      await cleo.locator('.toast').evaluate((toast) => toast.remove());
     }
-    const openTasks = async (page: Page) => {
-      await page.evaluate(() => dispatchEvent(new Event('focus')));
-      return page
-        .locator('.task:not(.done)')
-        .evaluateAll((rows) =>
-          rows.map((row) => [row.closest('.bcol')?.ariaLabel, row.querySelector('.title')?.textContent]),
-        );
-    };
-    const expected = [
-      ['To do', 'Bread'],
-      ['To do', 'Eggs'],
-      ['Doing', 'Milk'],
-    ];
-    for (const page of [ann, ben, cleo]) {
-      await expect.poll(() => openTasks(page), { interval: 1_000 }).toEqual(expected);
-    }
-  },
-);
+  }
+  const openTasks = async (page: Page) => {
+    await page.evaluate(() => dispatchEvent(new Event('focus')));
+    const columns = page.locator('.bcol').filter({ has: page.locator('.task:not(.done)') });
+    return columns.evaluateAll((all) =>
+      all.map((column) => [
+        column.ariaLabel,
+        ...[...column.querySelectorAll('.task:not(.done) .title')].map((title) => title.textContent),
+      ]),
+    );
+  };
+  for (const page of [ann, ben, cleo]) {
+    await expect
+      .poll(() => openTasks(page), { interval: 1_000 })
+      .toEqual([
+        ['To do', 'Bread', 'Rice', 'Eggs', 'Soap'],
+        ['Doing', 'Milk', 'Tea'],
+      ]);
+  }
+});
