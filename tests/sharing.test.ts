@@ -132,67 +132,81 @@ const atOnce: [tasks: [online: string, offline: string], ben: Act, cleo: Act, sa
   [['Salt', 'Oil'], moveTo('Doing'), tick],
 ];
 
-test('what two people choose for a task at the same time holds for everybody, or they read what holds instead', async () => {
-  const lanes = ['To do', 'Doing', 'Waiting'].map((name, order) => ({ id: `ln-${order}`, name, order }));
-  const home = makeList('Home', { lanes: [...lanes, { id: 'ln-done', name: 'Done', order: 3, done: true }] });
-  const titles = atOnce.flatMap(([tasks]) => tasks);
-  const tasks = titles.map((title, order) => makeTask(title, { listId: home.id, laneId: 'ln-0', order }));
-  const plan = makePlan({ tasks });
-  plan.lists.push(home);
-  const ann = await deviceOf('ann@home.example', `/#list?q=${home.id}`, plan);
-  const ben = await deviceOf('ben@home.example', '/#shared');
-  const cleo = await deviceOf('cleo@home.example', '/#shared');
-  await pressOn(ann, 'Home Settings');
-  await pressOn(ann, 'Sharing');
-  for (const address of ['ben@home.example', 'cleo@home.example']) {
-    await ann.getByLabel('Email', { exact: true }).fill(address);
-    await ann.getByLabel('Role', { exact: true }).selectOption('coowner');
-    await pressOn(ann, 'Invite');
-    await waitForToast(ann, `Invite sent to ${address}`);
-  }
-  await ann.keyboard.press('Escape');
-  for (const page of [ben, cleo]) {
-    await waitToSee(page, 'ann@home.example wants to share “Home” with you');
-    await pressOn(page, 'Accept');
-    await page.locator('.shared-link').click();
-    await waitToSee(page, 'Salt');
-  }
+/** Three browsers take long on a busy machine. */
+const inThreeBrowsers = { timeout: 300_000 };
 
-  for (const isOffline of [false, true]) {
-    for (const [titles, one, other, says] of atOnce) {
-      const task = titles[isOffline ? 1 : 0];
-      await cleo.context().setOffline(isOffline);
-      if (isOffline) await other(cleo, task);
-      const isFirst = ben.waitForResponse(
-        (answer) => answer.request().method() === 'PATCH' && answer.url().includes('shared_records'),
-      );
-      await one(ben, task);
-      await isFirst;
-      // Cleo's page hasn't heard of that yet.
-      if (isOffline) await cleo.context().setOffline(false);
-      else await other(cleo, task);
-      if (!says) continue;
-      await waitForToast(cleo, `ben has changed “${task}” too. ${says}`);
-      // The next message waits until this one is gone.
-      await cleo.locator('.toast').evaluate((toast) => toast.remove());
+test(
+  'what two people choose for a task at the same time holds for everybody, or they read what holds instead',
+  inThreeBrowsers,
+  async () => {
+    const lanes = ['To do', 'Doing', 'Waiting'].map((name, order) => ({ id: `ln-${order}`, name, order }));
+    const home = makeList('Home', {
+      lanes: [...lanes, { id: 'ln-done', name: 'Done', order: 3, done: true }],
+    });
+    const titles = atOnce.flatMap(([tasks]) => tasks);
+    const tasks = titles.map((title, order) => makeTask(title, { listId: home.id, laneId: 'ln-0', order }));
+    const plan = makePlan({ tasks });
+    plan.lists.push(home);
+    const ann = await deviceOf('ann@home.example', `/#list?q=${home.id}`, plan);
+    const ben = await deviceOf('ben@home.example', '/#shared');
+    const cleo = await deviceOf('cleo@home.example', '/#shared');
+    await pressOn(ann, 'Home Settings');
+    await pressOn(ann, 'Sharing');
+    for (const address of ['ben@home.example', 'cleo@home.example']) {
+      await ann.getByLabel('Email', { exact: true }).fill(address);
+      await ann.getByLabel('Role', { exact: true }).selectOption('coowner');
+      await pressOn(ann, 'Invite');
+      await waitForToast(ann, `Invite sent to ${address}`);
     }
-  }
-  const openTasks = async (page: Page) => {
-    await page.evaluate(() => dispatchEvent(new Event('focus')));
-    const columns = page.locator('.bcol').filter({ has: page.locator('.task:not(.done)') });
-    return columns.evaluateAll((all) =>
-      all.map((column) => [
-        column.ariaLabel,
-        ...[...column.querySelectorAll('.task:not(.done) .title')].map((title) => title.textContent),
-      ]),
-    );
-  };
-  for (const page of [ann, ben, cleo]) {
-    await expect
-      .poll(() => openTasks(page), { interval: 1_000 })
-      .toEqual([
-        ['To do', 'Bread', 'Rice', 'Eggs', 'Soap'],
-        ['Doing', 'Milk', 'Tea'],
-      ]);
-  }
-});
+    await ann.keyboard.press('Escape');
+    for (const page of [ben, cleo]) {
+      await waitToSee(page, 'ann@home.example wants to share “Home” with you');
+      await pressOn(page, 'Accept');
+      await page.locator('.shared-link').click();
+      await waitToSee(page, 'Salt');
+    }
+
+    // What Cleo writes arrives just after what Ben writes.
+    let isBenDone: Promise<unknown> | undefined;
+    await cleo.route('**/shared_records?*', async (route) => {
+      await isBenDone;
+      await route.continue();
+    });
+    for (const isOffline of [false, true]) {
+      for (const [titles, one, other, says] of atOnce) {
+        const task = titles[isOffline ? 1 : 0];
+        const isWritten = ben.waitForResponse(
+          (answer) => answer.request().method() === 'PATCH' && answer.url().includes('shared_records'),
+        );
+        isBenDone = isOffline ? undefined : isWritten;
+        await cleo.context().setOffline(isOffline);
+        await other(cleo, task);
+        await one(ben, task);
+        await isWritten;
+        await cleo.context().setOffline(false);
+        if (!says) continue;
+        await waitForToast(cleo, `ben has changed “${task}” too. ${says}`);
+        // The next message waits until this one is gone.
+        await cleo.locator('.toast').evaluate((toast) => toast.remove());
+      }
+    }
+    const openTasks = async (page: Page) => {
+      await page.evaluate(() => dispatchEvent(new Event('focus')));
+      const columns = page.locator('.bcol').filter({ has: page.locator('.task:not(.done)') });
+      return columns.evaluateAll((all) =>
+        all.map((column) => [
+          column.ariaLabel,
+          ...[...column.querySelectorAll('.task:not(.done) .title')].map((title) => title.textContent),
+        ]),
+      );
+    };
+    for (const page of [ann, ben, cleo]) {
+      await expect
+        .poll(() => openTasks(page), { interval: 1_000 })
+        .toEqual([
+          ['To do', 'Bread', 'Rice', 'Eggs', 'Soap'],
+          ['Doing', 'Milk', 'Tea'],
+        ]);
+    }
+  },
+);
