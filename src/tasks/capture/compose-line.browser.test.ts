@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { removeToasts } from '#foundation/ui/toasts.ts';
 import { setClock } from '#kit/clock.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeList } from '#kit/plans.ts';
@@ -24,6 +25,7 @@ beforeEach(() => {
   document.body.append(main);
 });
 afterEach(() => {
+  removeToasts();
   closeCreateSheet();
   document.body.replaceChildren();
 });
@@ -52,13 +54,28 @@ test('Tasks are added one after the other to the list of the page, each as one s
   const after = vi.fn((id: string) => store.setStarred('task', id, true));
   showLine(store, { board: { kind: 'list', id: 'l-home' }, after });
   await userEvent.keyboard('Sweep tomorrow{Enter}');
-  await vi.waitFor(() => expect(toastText()).toBe('Task added'));
+  await vi.waitFor(() => expect(toastText()).toBe('Task added: Wed Mar 4'));
   expect(document.activeElement).toBe(line());
   await userEvent.keyboard('t Iron{Enter}');
   await vi.waitFor(() => expect(titles(store)).toEqual(['Iron', 'Sweep']));
   expect(store.data.tasks[1]).toMatchObject({ listId: 'l-home', scheduledFor: '2026-03-04', starred: true });
   store.undo();
   expect(titles(store)).toEqual(['Sweep']);
+});
+
+test('A message says which days were understood, stays until it was read, and can undo each task', async () => {
+  setClock('2026-03-03T10:00:00Z');
+  const store = makeStore();
+  showLine(store);
+  await userEvent.keyboard('Sweep{Enter}');
+  await vi.waitFor(() => expect(toastText()).toBe('Task added'));
+  await userEvent.keyboard('Pay rent on the last day of every month{Enter}Buy milk{Enter}');
+  const rent = 'Tue Mar 31, every month on the last day';
+  await vi.waitFor(() => expect(toastText()).toBe(`Tasks added\nPay rent: ${rent}\nBuy milk`));
+  press('Undo');
+  expect([titles(store), toastText()]).toEqual([['Pay rent', 'Sweep'], `Task added: ${rent}`]);
+  press('Undo');
+  expect([titles(store), toastText()]).toEqual([['Sweep'], undefined]);
 });
 
 test('In a space without lists, the person is told where the task went', async () => {

@@ -13,6 +13,7 @@ import { openScreen } from '#shell/openers.ts';
 import { registerPagePieces } from '#shell/page-builders.ts';
 import { afterFocusMoved } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { tellUnderstood } from './added-message.ts';
 import { openNew } from './create-sheet.ts';
 import {
   type CaptureDraft,
@@ -22,7 +23,7 @@ import {
   saveCaptureDrafts,
 } from './drafts.ts';
 import { bindEnterAction } from './enter-key.ts';
-import { addPlainTask, addTypedTask, taskAddedText } from './typed-task.ts';
+import { addPlainTask, addTypedTask, readLineOf, taskAddedText } from './typed-task.ts';
 
 /** Where a compose line is, and what happens after it has added a task. */
 export interface ComposeLineOptions extends Pick<NewItemOptions, 'board' | 'toast'> {
@@ -94,7 +95,8 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
       after?.(added);
       return added;
     });
-    if (quiet) return;
+    const { scheduledFor, repeat } = readLineOf(store, text, lastTyped.at);
+    if (quiet || tellUnderstood(store, id, scheduledFor !== null || repeat !== null)) return;
     const says = taskAddedText(store, recordById(store.data.tasks, id));
     toast(says, 'Open it', () => openScreen('openTaskWindow', store, id));
   };

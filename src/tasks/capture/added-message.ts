@@ -1,0 +1,76 @@
+import { clockText, shortDayOrYear } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { cutText } from '#foundation/text.ts';
+import { toastLifetime } from '#foundation/ui/timings.ts';
+import { choicesToast } from '#foundation/ui/toasts.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { describeRepeatRule } from '#plan/tasks/repeat-words.ts';
+import { openScreen } from '#shell/openers.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { taskAddedText } from './typed-task.ts';
+
+const longestTitle = 60;
+
+/** A task that was added from a line, and what was understood of that. */
+interface Added {
+  id: string;
+  title: string;
+  when: string;
+  at: number;
+  step: PlanStore['lastUndo'];
+}
+
+/** What the message on the page says. Empty after it has gone. */
+let shown: readonly Added[] = [];
+
+/** When a task is planned and how it repeats: "Thu Oct 15 at 3 PM, every Thursday". */
+function whenText({ scheduledFor: day, scheduledStart: start, repeat }: Task): string {
+  const time = day && shortDayOrYear(day) + (start ? ` at ${clockText(start)}` : '');
+  const rule = repeat && describeRepeatRule(repeat, day).replace(/^E/, 'e');
+  return [time, rule].filter(Boolean).join(', ');
+}
+
+function show(store: PlanStore, tasks: readonly Added[]): void {
+  const newest = tasks.at(-1);
+  if (!newest) return;
+  const lines = tasks.map(({ title, when }) => (when ? `${title}: ${when}` : title));
+  const says = taskAddedText(store, recordById(store.data.tasks, newest.id));
+  const text =
+    tasks.length > 1 ? [says.replace('Task', 'Tasks'), ...lines].join('\n') : `${says}: ${newest.when}`;
+  const forget = () => {
+    shown = [];
+  };
+  const open = () => {
+    forget();
+    openScreen('openTaskWindow', store, newest.id);
+  };
+  const undo = () => {
+    forget();
+    store.undoThis(newest.step);
+    show(store, tasks.slice(0, -1));
+  };
+  const choices = [
+    { label: 'Open it', run: open },
+    { label: 'Undo', run: undo },
+  ];
+  choicesToast(text, choices, toastLifetime, forget);
+  shown = tasks;
+}
+
+/**
+ * Says which day and repetition were understood of a line that has just become a task, because nothing has shown that
+ * before. What an earlier message says stays until there was time to read it. Returns whether there was anything to say.
+ */
+export function tellUnderstood(store: PlanStore, id: string, hasUnderstood: boolean): boolean {
+  const task = recordById(store.data.tasks, id);
+  if (!task) return false;
+  const now = Date.now();
+  const unread = shown.filter(({ when, at }) => when && now - at < toastLifetime);
+  const when = hasUnderstood ? whenText(task) : '';
+  if (!when && !unread.length) return false;
+  show(store, [
+    ...unread,
+    { id, title: cutText(task.title, longestTitle), when, at: now, step: store.lastUndo },
+  ]);
+  return true;
+}
