@@ -315,6 +315,9 @@ test('a record tells which fields members changed last, and which writes have ar
   expect((await write(ann, { data: { ...ticked, title: 'Soy milk' } })).body).toMatchObject([
     { member_revs: { order: 2, status: 3 }, writes: ['w-2', 'w-1'] },
   ]);
+  // The owner's other devices find out which of the owner's texts it contains, whatever others have written since.
+  await write(ann, { data: ticked, writes: ['w-3'] });
+  expect((await write(cora, { data: milk, writes: ['w-4'] })).body).toMatchObject([{ owner_write: 'w-3' }]);
 });
 
 test('a write that changes nothing does not hold up others', async () => {

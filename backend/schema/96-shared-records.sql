@@ -20,6 +20,9 @@ alter table public.shared_records add column if not exists member_revs jsonb;
 -- What the last writers called their writes, the newest first. A writer who has lost an answer finds out here whether
 -- the write has arrived.
 alter table public.shared_records add column if not exists writes text[] not null default '{}';
+-- What the owner's last write of a text was called. It tells the owner's other devices whether it has arrived, however
+-- much others have written since.
+alter table public.shared_records add column if not exists owner_write text;
 -- The last writer other than the owner, and when they wrote. The owner's devices write most of that again.
 alter table public.shared_records add column if not exists member_id uuid;
 alter table public.shared_records add column if not exists member_at timestamptz;
@@ -207,6 +210,9 @@ begin
   end if;
   if mine.owns then
     new.member_revs := new.member_revs - changed;
+    if tg_op = 'UPDATE' and new.writes <> old.writes and new.data <> old.data then
+      new.owner_write := new.writes[1];
+    end if;
     return new;
   end if;
   -- Others go on from the revision that they know. So a write that changes nothing makes no new revision, which would

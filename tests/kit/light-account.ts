@@ -8,6 +8,9 @@ const ticked = new Set(['status', 'doneAt', 'laneId']);
 
 type Row = Record<string, unknown>;
 
+const isOf = (member: ShareMember, userId: string, shareId: string) =>
+  member.user_id === userId && member.share_id === shareId;
+
 const copyOf = <Value>(value: Value): Value => JSON.parse(JSON.stringify(value));
 
 /**
@@ -44,11 +47,27 @@ export class LightAccount {
         if (test.startsWith('eq.')) return value === test.slice(3);
         return !test.startsWith('gt.') || value > test.slice(3);
       });
-    if (table === 'shares') return copyOf(this.#answerShares(this.#shares.filter(fits), method, body as Row));
-    if (table === 'share_members') return copyOf(this.#members.filter(fits));
+    const sees = (id: string) =>
+      this.#shares.some((share) => share.id === id && share.owner_id === me) ||
+      this.#members.some((member) => isOf(member, me, id) && member.status === 'active');
+    if (table === 'shares') {
+      const shares = this.#shares.filter((share) => fits(share) && sees(share.id));
+      return copyOf(this.#answerShares(shares, method, body as Row));
+    }
+    if (table === 'share_members') {
+      const members = this.#members.filter(fits);
+      if (method === 'PATCH') for (const member of members) Object.assign(member, body);
+      return copyOf(members);
+    }
+    if (table === 'rpc/respond_share') {
+      // Whoever has left counts as invited again.
+      const { sid, accept } = body as { sid: string; accept: boolean };
+      const member = this.#members.find((each) => isOf(each, me, sid));
+      if (member) member.status = accept ? 'active' : 'declined';
+    }
     if (table !== 'shared_records') return [];
     if (method === 'POST') return copyOf([body].flat().flatMap((row) => this.#add(me, row as Row, prefer)));
-    const rows = [...this.#records.values()].filter(fits);
+    const rows = [...this.#records.values()].filter((row) => fits(row) && sees(row.share_id));
     if (method === 'PATCH') return copyOf(rows.map((row) => this.#write(me, row, body as Row)));
     return copyOf(rows.sort((one, other) => (one.updated_at < other.updated_at ? -1 : 1)));
   }
@@ -65,7 +84,8 @@ export class LightAccount {
     if (known && prefer.includes('ignore-duplicates')) return [];
     if (known && prefer.includes('merge-duplicates')) return [this.#write(me, known, row)];
     if (known) throw new SupabaseError('This is there already.', 409);
-    const bare = { data: {}, deleted_at: null, rev: 0, member_revs: {}, member_id: null, writes: [] };
+    const bare = { data: {}, deleted_at: null, rev: 0, member_revs: {}, member_id: null };
+    Object.assign(bare, { writes: [], owner_write: null });
     return [this.#write(me, { ...bare, ...row, data: {} } as unknown as SharedRecord, row)];
   }
 
@@ -80,8 +100,9 @@ export class LightAccount {
       (field) => stableHash((whole as Row)[field] ?? null) !== stableHash(next[field] ?? null),
     );
     if (!isOwner && changed.length === 0) return old;
-    const member = this.#members.find(({ user_id, share_id }) => user_id === me && share_id === old.share_id);
+    const member = this.#members.find((each) => isOf(each, me, old.share_id) && each.status === 'active');
     const needed = old.kind === 'task' && changed.every((field) => ticked.has(field)) ? 'complete' : 'edit';
+    if (old.deleted_at && deletedAt && changed.length > 0) throw new SupabaseError('This was deleted.', 400);
     if (!isOwner && old.rev > 0 && !(member && effectivePermissions(member)[needed]))
       throw new SupabaseError('You may not do this here.', 403);
     const rev = old.rev + 1;
@@ -98,6 +119,9 @@ export class LightAccount {
         ...(!isOwner && Object.fromEntries(changed.map((field) => [field, rev]))),
       },
       ...(!isOwner && { member_id: me }),
+      ...(isOwner &&
+        changes.writes !== undefined &&
+        changes.data !== undefined && { owner_write: (changes.writes as string[])[0] }),
       writes: [...((changes.writes as string[]) ?? []), ...(old.writes ?? [])].slice(0, 20),
     };
     this.#records.set(`${old.share_id} ${old.record_id}`, written as SharedRecord);

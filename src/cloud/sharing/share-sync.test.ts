@@ -620,6 +620,22 @@ test('others can only see the history of a task since it was shared, and only in
   expect(taskOf(ann, 't-private')?.history?.map(({ field }) => field)).toContain('listId');
 });
 
+test('sharing goes on from what an earlier build has stored', async () => {
+  const made = await share('coowner');
+  ann.store.updateTask('t-tickets', { note: 'Train' });
+  await passes(ann, bob);
+  // Earlier builds didn't know what a write was called, or from which text of the share the plan has gone on.
+  for (const known of Object.values(ann.engine.st.pushed[made.id] ?? {})) delete known.write;
+  delete ann.store.edit(taskOf(ann, 't-tickets'))?.sharedTexts;
+  ann.store.updateTask('t-tickets', { note: 'Two seats\nTrain' });
+  await bob.engine.editTask(made.id, 't-tickets', { note: 'Train\nBus' });
+  await passes(ann, bob);
+  ann.store.updateTask('t-tickets', { note: 'Two seats\nTrain\nBus at 9' });
+  await passes(ann, bob);
+  const notes = [taskOf(ann, 't-tickets')?.note, seenBy(bob, made)['t-tickets']?.note];
+  expect(notes).toEqual(Array(2).fill('Two seats\nTrain\nBus at 9'));
+});
+
 test('a long list is shared with few requests, and read completely', async () => {
   const rest = vi.spyOn(ann.account, 'rest');
   ann.store.batch('Added things', () => {

@@ -2,6 +2,8 @@ import { SupabaseError } from '#cloud/backend-error.ts';
 import type { BoardKind } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { isCustomAssigneeRef } from '#plan/document/assignees.ts';
+import type { SharedText } from '#plan/document/history-types.ts';
+import { randomId } from '#plan/document/ids.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { soundRecords } from '#plan/intake/share-fields.ts';
@@ -13,11 +15,13 @@ import {
   shareLookPart,
 } from '#plan/sharing/share-state.ts';
 import { stableHash } from '#plan/sharing/stable-hash.ts';
+import { alike } from '#plan/sync/merge-values.ts';
+import { fieldsOf, textBelow } from '#plan/sync/shared-texts.ts';
 import type { LocalRecord, LocalRecords } from './plan-records.ts';
 import { unreadDeletion } from './recent-words.ts';
 import { recordPath } from './record-operations.ts';
 import { type ShareOperations, sharePathSince } from './share-operations.ts';
-import { applyToPlan, noteToPlan, sharedTexts, writtenAt } from './shared-to-plan.ts';
+import { applyToPlan, noteToPlan, sharedText, writtenAt } from './shared-to-plan.ts';
 import { unassignOffList } from './unassign.ts';
 
 const overlapMs = 10_000;
@@ -54,6 +58,11 @@ const isRefusal = (error: unknown): boolean =>
 /** The last revision in which others have changed a field of a record that still has their value. */
 const lastOfOthers = ({ member_revs: revs }: SharedRecord): number =>
   Math.max(0, ...Object.values(revs ?? {}));
+
+const stateOf = ({ rev, owner_write: write }: SharedRecord, fp: string): PushedRecord => ({
+  ...{ fp, rev },
+  ...(write !== undefined && { write }),
+});
 
 const fingerprints = new WeakMap<object, string>();
 
@@ -137,6 +146,8 @@ export class ShareSync {
   readonly #onItsWay = new Set<string>();
   /** Records that others have changed when the owner had already deleted them. */
   readonly #unread = new Set<string>();
+  /** What the texts that are being written are called. */
+  readonly #names = new Map<string, string>();
   /** Whether something is left for the next sync. */
   hasLeft = false;
 
@@ -157,18 +168,15 @@ export class ShareSync {
     unassignOffList(this.#engine, this.#id);
     await this.#writeMeta(share, name);
     const hasTaken = await this.takeRecords(share);
-    if (hasTaken || this.#hasToWrite(this.#engine.localRecords(share))) {
-      // The plan is synced with the account first, so that the owner's other devices have the changes before they read
-      // what is written to the share next.
-      await this.#engine.sync.run();
-      if (this.#engine.sync.status.state !== 'synced') {
-        this.hasLeft = true;
-        return;
-      }
-    }
+    if (this.hasLeft) return;
+    const written = this.#engine.localRecords(share);
+    // The plan is synced with the account first, so that the owner's other devices have the changes before they read
+    // what is written to the share next.
+    if ((this.#noteTexts(written) || hasTaken) && !(await this.#syncPlan())) return;
     const records = this.#engine.localRecords(share);
-    await this.#writeNew(records);
-    await fewAtOnce(records, async ([id, record]) => {
+    for (const id of written.keys()) if (!records.has(id)) written.delete(id);
+    await this.#writeNew(written);
+    await fewAtOnce(written, async ([id, record]) => {
       if (refused.has(record.data)) return;
       const isDone = await this.#unlessRefused(async () => {
         await this.#write(id, record);
@@ -179,8 +187,50 @@ export class ShareSync {
     await this.#deleteOthers(records);
   }
 
-  #hasToWrite(records: LocalRecords): boolean {
-    return [...records].some(([id, { data }]) => this.#pushed[id]?.fp !== fingerprintOf(data));
+  /** Syncs the plan with the account. If that isn't possible, the rest is left for the next sync. */
+  async #syncPlan(): Promise<boolean> {
+    const { sync } = this.#engine;
+    await sync.run();
+    if (sync.status.state !== 'synced') this.hasLeft = true;
+    return sync.status.state === 'synced';
+  }
+
+  /**
+   * Notes in the plan which texts are going to be written, and returns whether there are any. If an answer is lost, the
+   * owner's other devices find out from it what has arrived.
+   */
+  #noteTexts(records: LocalRecords): boolean {
+    const { store, sync } = this.#engine;
+    const changed = [...records].flatMap(([id, { data }]) => {
+      const texts = this.#textsWith(id, data);
+      return texts ? [{ id, texts }] : [];
+    });
+    if (changed.length === 0) return false;
+    const note = () => {
+      for (const { id, texts } of changed) {
+        const item = store.edit(this.#inPlan(id));
+        if (item) item.sharedTexts = { ...item.sharedTexts, [this.#id]: texts };
+      }
+    };
+    store.applying(note, true);
+    sync.markDirty();
+    return true;
+  }
+
+  /** The texts from which a record has gone on, with the one that is to be written. Undefined if the text stays. */
+  #textsWith(id: string, data: LocalRecord['data']): SharedText[] | undefined {
+    const [known, base] = [this.#pushed[id], this.#base[id]];
+    if (known?.fp === fingerprintOf(data) || refused.has(data) || this.#hasToWait(id)) return undefined;
+    const text = sharedText(data, (known?.rev ?? 0) + 1, known && randomId('w'));
+    const there = base && known && sharedText(base, known.rev, known.write);
+    if (there ? alike(fieldsOf(there), fieldsOf(text)) : !(text.note || text.body || text.html)) {
+      return undefined;
+    }
+    const [latest, ...sent] = this.#inPlan(id)?.sharedTexts?.[this.#id] ?? [];
+    // Another device has since taken in a later revision, so this write is going to fail.
+    if (latest && latest.rev >= text.rev) return undefined;
+    if (text.write) this.#names.set(id, text.write);
+    return there ? [there, ...sent.filter(({ rev }) => rev >= text.rev).slice(-1), text] : [text];
   }
 
   /** Runs a request and ignores a refusal, so that everything else continues. */
@@ -229,6 +279,10 @@ export class ShareSync {
   async takeRecords(share: Share): Promise<boolean> {
     const engine = this.#engine;
     const rows = await readChanged(engine, this.#ask, this.#id);
+    // What the owner's other devices have written there was in their plan first. So it is in this one before others who
+    // have gone on from it are taken in.
+    const hasNews = rows.some(({ record_id: id, rev }) => this.#pushed[id]?.rev !== rev);
+    if (hasNews && !(await this.#syncPlan())) return false;
     const local = engine.localRecords(share);
     let hasTaken = await this.#takeMissed(share, local);
     for (const row of rows) {
@@ -236,7 +290,7 @@ export class ShareSync {
       const known = this.#pushed[id];
       if (known?.rev === rev) continue;
       const fp = deleted_at ? deletedMark : stableHash(data);
-      const next: PushedRecord = { ...known, fp, rev };
+      const next: PushedRecord = { ...known, ...stateOf(row, fp) };
       if (by === engine.me) {
         const mine = local.get(id);
         if ((mine ? fingerprintOf(mine.data) : deletedMark) !== fp) this.#onItsWay.add(id);
@@ -336,8 +390,8 @@ export class ShareSync {
     const known = this.#inPlan(id);
     const base = this.#base[id];
     // What another device has taken in or written may be newer than what this one remembers.
-    const inPlan = known?.sharedTexts?.[this.#id];
-    const texts = inPlan && inPlan.rev > (this.#pushed[id]?.rev ?? 0) ? inPlan : undefined;
+    const below = textBelow(known?.sharedTexts?.[this.#id], row.owner_write);
+    const texts = below && below.rev > (this.#pushed[id]?.rev ?? 0) ? fieldsOf(below) : undefined;
     const seen = this.#seenOf(id);
     const isNews = revs ? (field: string) => (revs[field] ?? 0) > seen : undefined;
     const isNew = !base && !known && !this.#isBuried(id) && !deletedAt;
@@ -360,16 +414,13 @@ export class ShareSync {
       if (deletedAt) asAuthor(() => store.releaseSharedTask(id));
     }
     const sharedSeen = { ...this.#inPlan(id)?.sharedSeen, [this.#id]: rev };
-    // If only other fields were taken in, the text there can be newer than the one in this plan.
-    const hasTaken = !isNews || ['note', 'body', 'html'].some(isNews);
-    const heard = { sharedSeen, ...(hasTaken && this.#textsOf(row)) };
+    const { sharedTexts = {} } = this.#inPlan(id) ?? {};
+    const sent = sharedTexts[this.#id]?.filter((text) => text.rev > rev) ?? [];
+    const text = sharedText(row.data, rev, row.owner_write);
+    const heard = { sharedSeen, sharedTexts: { ...sharedTexts, [this.#id]: [text, ...sent] } };
     if (isPage) store.updateNote(id, heard);
     else store.updateTask(id, heard);
     return true;
-  }
-
-  #textsOf(row: SharedRecord): Pick<Task, 'sharedTexts'> {
-    return { sharedTexts: { ...this.#inPlan(row.record_id)?.sharedTexts, [this.#id]: sharedTexts(row) } };
   }
 
   /**
@@ -381,20 +432,29 @@ export class ShareSync {
     return this.#pushed[id]?.fp === deletedMark || Boolean(releasedAt && at > releasedAt);
   }
 
+  /**
+   * Whether changes by others have to be taken in before a record is written. Some may be missing if it came back into
+   * the plan during this sync.
+   */
+  #hasToWait(id: string): boolean {
+    return this.#onItsWay.has(id) || this.#isBehind(id);
+  }
+
   async #write(id: string, { kind, data }: LocalRecord): Promise<void> {
     const known = this.#pushed[id];
     const fp = fingerprintOf(data);
     if (known?.fp === fp) return;
-    // Changes by others have to be taken in first. Some may be missing if the record came back into the plan during
-    // this sync.
-    if (this.#onItsWay.has(id) || this.#isBehind(id)) {
+    if (this.#hasToWait(id)) {
       this.hasLeft = true;
       return;
     }
     const sent = { data, deleted_at: null };
+    const name = this.#names.get(id);
+    const writes = name && known?.write !== undefined && { writes: [name] };
     const wantsNew = found.has(`${this.#id} ${id}`) ? wantsOverwrittenRows : wantsNewRows;
-    const answer = await (known
-      ? this.#ask('PATCH', `${recordPath(this.#id, id)}&rev=eq.${known.rev}`, sent, wantsRows)
+    const path = known && `${recordPath(this.#id, id)}&rev=eq.${known.rev}`;
+    const answer = await (path
+      ? this.#ask('PATCH', path, { ...sent, ...writes }, wantsRows)
       : this.#ask('POST', newRecords, { share_id: this.#id, record_id: id, kind, ...sent }, wantsNew));
     const [row] = (answer ?? []) as SharedRecord[];
     if (row) this.#noteWritten(row, fp);
@@ -438,12 +498,8 @@ export class ShareSync {
   #noteWritten(row: SharedRecord, fp: string): void {
     const { record_id: id } = row;
     const before = this.#base[id];
-    this.#pushed[id] = { fp, rev: row.rev, seen: lastOfOthers(row) };
+    this.#pushed[id] = { ...stateOf(row, fp), seen: lastOfOthers(row) };
     this.#base[id] = row.data;
-    const { store, sync } = this.#engine;
-    store.applying(() => Object.assign(store.edit(this.#inPlan(id)) ?? {}, this.#textsOf(row)), true);
-    // If others can write there, the owner's other devices have to know this before they hear of it from the share.
-    if (this.#engine.membersOf(this.#id).length > 0) sync.markDirty();
     const assignee = row.kind === 'task' && row.data.assignee;
     const was = before && 'assignee' in before ? before.assignee : null;
     if (assignee && !isCustomAssigneeRef(assignee) && assignee !== was) {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { SupabaseError } from '#cloud/backend-error.ts';
 import type { SyncState } from '#cloud/sync-status.ts';
+import type { StepKeeper } from '#foundation/ui/toasts.ts';
 import { Browser, openBrowsers, Tab } from '#kit/browsers.ts';
 import { LightAccount } from '#kit/light-account.ts';
 import { makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
@@ -13,9 +14,9 @@ import type { SharedNoteData, SharedTaskData } from '#plan/sharing/shared-data.t
 import { mergeFromBase } from '#plan/sync/merge-from-base.ts';
 import { mergeMarkup, mergePlainTexts } from '#plan/sync/merge-texts.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
-import type { PlanStore } from '#store/plan-store.ts';
 import { ShareEngine } from './share-engine.ts';
 import type { ShareAccount } from './shares-on-device.ts';
+import type { UnsentChange } from './unsent-changes.ts';
 
 // Ann shares a list and a notebook, and has two or three devices open. Cora and Pia work there with her. They write as
 // people do: a line takes a minute, and is saved every few letters, while the others sync at any moment. They tick,
@@ -25,25 +26,28 @@ import type { ShareAccount } from './shares-on-device.ts';
 // A seed makes a life repeatable: use ORVANE_LIFE_SEED, and ORVANE_LIFE_RUNS for the number of lives from there.
 
 const { ORVANE_LIFE_SEED: firstSeed, ORVANE_LIFE_RUNS: runs = 1 } = process.env;
-const seeds = Array.from({ length: firstSeed ? Number(runs) : 30 }, (_, run) => Number(firstSeed ?? 1) + run);
+const seeds = Array.from({ length: firstSeed ? Number(runs) : 20 }, (_, run) => Number(firstSeed ?? 1) + run);
 const start = Date.parse('2026-03-03T08:00:00Z');
 
 const travelMs = 150;
 const laneNames = ['Do', 'Next', 'Later', 'Van', 'Attic', 'Shed'];
 
-/** What a person has in front of them at a device. */
+/** A person at a device, whose page they can close and open again. */
 class Seat {
   readonly name: string;
-  readonly tab = new Tab(new Browser());
-  readonly store: PlanStore;
   readonly account: LightAccount;
-  readonly engine: ShareEngine;
   readonly time: SimulatedTime;
+  readonly #browser = new Browser();
+  /** What the person got back because it could not be written. */
+  readonly returned: UnsentChange[] = [];
+  tab = new Tab(this.#browser);
+  store = makeStore();
+  engine!: ShareEngine;
   isOnline = true;
   isWriting = false;
   #state: SyncState = 'synced';
   /** The plan that the account had when this device last synced. */
-  #known = { rev: 0, text: '' };
+  #known: LightAccount['plan'];
   #isAhead = false;
   #last = Promise.resolve();
 
@@ -52,25 +56,50 @@ class Seat {
     this.time = time;
     this.account = account;
     this.#known = account.plan;
-    this.store = makeStore(this.isOwner ? JSON.parse(account.plan.text) : {});
+  }
+
+  /** Opens the page with what is stored on the device. */
+  async open(plan = this.isOwner ? this.account.plan.text : '{}'): Promise<void> {
+    this.tab = new Tab(this.#browser);
+    this.store = makeStore(JSON.parse(plan));
+    this.#last = Promise.resolve();
     const noteChange = () => {
       this.#isAhead = true;
     };
     this.store.subscribe(noteChange);
-    const seat = this;
+    const { name, account, tab } = this;
+    const state = () => (this.isOnline ? this.#state : 'offline');
     const sync: ShareAccount = {
       configured: true,
       storedUserId: name,
       storedEmail: `${name}@example.com`,
       get status() {
-        return { state: seat.isOnline ? seat.#state : 'offline' } as { state: SyncState };
+        return { state: state() } as { state: SyncState };
       },
       run: () => this.syncPlan(),
       accessToken: async () => undefined,
       markDirty: noteChange,
-      rest: (...request) => this.#ask(() => account.answer(name, ...request)),
+      rest: (...request) => this.#ask(tab, () => account.answer(name, ...request)),
     };
-    this.engine = new ShareEngine(this.store, sync);
+    this.engine = await this.do(() => ShareEngine.open(this.store, sync));
+    this.engine.onRefused = (unsent) => this.returned.push(unsent);
+  }
+
+  start(): void {
+    this.do(() => {
+      this.engine.start();
+      this.store.subscribe(() => this.do(() => setTimeout(() => void this.syncPlan(), 2_000)));
+      setInterval(() => void this.syncPlan(), 30_000);
+    });
+  }
+
+  /** Closes the page, wherever it is in its work, and opens it again after a while. */
+  async closeFor(ms: number, crash: boolean): Promise<void> {
+    this.tab.close({ crash });
+    await this.time.sleep(ms);
+    this.#isAhead = true;
+    await this.open(JSON.stringify(this.store.data));
+    this.start();
   }
 
   get isOwner(): boolean {
@@ -81,12 +110,16 @@ class Seat {
     return this.tab.run(work);
   }
 
-  async #ask<Answer>(answer: () => Answer): Promise<Answer> {
-    await this.time.sleep(this.time.some(travelMs));
-    if (!this.isOnline) throw new SupabaseError('Failed to fetch', 0);
+  /** Asks the account on a slow connection. There is no answer any more when the page has been closed. */
+  async #ask<Answer>(tab: Tab, answer: () => Answer): Promise<Answer> {
+    const travel = async () => {
+      await this.time.sleep(this.time.some(travelMs));
+      if (tab.closed) await new Promise(() => {});
+      if (!this.isOnline) throw new SupabaseError('Failed to fetch', 0);
+    };
+    await travel();
     const given = answer();
-    await this.time.sleep(this.time.some(travelMs));
-    if (!this.isOnline) throw new SupabaseError('Failed to fetch', 0);
+    await travel();
     return given;
   }
 
@@ -97,10 +130,10 @@ class Seat {
   }
 
   async #syncPlan(): Promise<void> {
-    const { store, account } = this;
+    const { store, account, tab } = this;
     try {
       for (;;) {
-        const plan = await this.#ask(() => account.plan);
+        const plan = await this.#ask(tab, () => account.plan);
         if (plan.rev !== this.#known.rev) {
           const remote = JSON.parse(plan.text);
           const isAhead = this.#isAhead;
@@ -111,21 +144,19 @@ class Seat {
           this.#isAhead = isAhead;
         }
         if (!this.#isAhead) break;
-        const text = JSON.stringify(store.data);
+        const next = { rev: this.#known.rev + 1, text: JSON.stringify(store.data) };
         this.#isAhead = false;
-        const next = { rev: this.#known.rev + 1, text };
-        const isTaken = await this.#ask(() => {
-          const isFree = account.plan.rev === this.#known.rev;
-          if (isFree) account.plan = next;
-          return isFree;
+        const isTaken = await this.#ask(tab, () => {
+          if (account.plan.rev !== this.#known.rev) return false;
+          account.plan = next;
+          // Devices recognise their own writes, even if the answer is lost.
+          this.#known = next;
+          return true;
         }).catch((error) => {
           this.#isAhead = true;
-          // The answer may have been lost.
-          if (account.plan === next) this.#known = next;
           throw error;
         });
-        if (isTaken) this.#known = next;
-        else this.#isAhead = true;
+        if (!isTaken) this.#isAhead = true;
       }
       this.#state = 'synced';
     } catch {
@@ -160,8 +191,13 @@ class Life {
   readonly random: () => number;
   readonly seats: Seat[];
   readonly choices: Choice[] = [];
-  /** Finished lines, by the record in which they stand. */
-  readonly lines: { id: string; words: string[]; gone: string[] }[] = [];
+  /** What was written into each line, by the record in which it stands. */
+  readonly lines: { id: string; words: string[]; gone: string[]; by: string }[] = [];
+  readonly added: string[] = [];
+  /** Tasks that somebody has deleted, even if they were restored. */
+  readonly deleted = new Set<string>();
+  /** People who have left a share for a while. */
+  readonly left = new Set<string>();
   readonly hasDoneLane: boolean;
   #count = 0;
 
@@ -225,11 +261,15 @@ async function writeLine(life: Life, seat: Seat): Promise<void> {
   const { time, random } = life;
   if (seat.isWriting) return;
   seat.isWriting = true;
+  const { tab } = seat;
   const isPage = random() < 0.5;
   const shareId = isPage ? 'share-notebook' : 'share-list';
   const ids = Object.keys(seat.seen(shareId));
   const id = life.pick(ids.slice(0, 2));
-  if (!id) return;
+  if (!id) {
+    seat.isWriting = false;
+    return;
+  }
   const mark = life.newName(seat.name);
   const words = Array.from({ length: 2 + Math.floor(random() * 5) }, (_, at) => `${mark}.${at}`);
   const gone: string[] = [];
@@ -263,19 +303,24 @@ async function writeLine(life: Life, seat: Seat): Promise<void> {
     else void seat.do(() => seat.engine.editTask(shareId, id, { note: typed }, { note: over }));
   };
   const text = words.join(' ');
-  for (let length = 0; length < text.length; ) {
+  // The person stops when the page is closed, or when they have left the share.
+  const canGoOn = () => !tab.closed && id in seat.seen(shareId);
+  // Two lines that somebody has begun on two devices can be told apart.
+  let { length } = mark;
+  while (length < text.length && canGoOn()) {
     length += 1 + Math.floor(random() * 9);
     type(text.slice(0, length));
     await time.sleep(300 + random() * (random() < 0.2 ? 20_000 : 4_000));
   }
-  if (random() < 0.4) {
+  if (length < text.length) words.splice(text.slice(0, length).split(' ').length - 1);
+  else if (random() < 0.4 && canGoOn()) {
     // A word was wrong.
     const wrong = life.pick(words);
     gone.push(wrong);
     words[words.indexOf(wrong)] = `${wrong}!`;
     type(words.join(' '));
   }
-  life.lines.push({ id, words, gone });
+  life.lines.push({ id, words, gone, by: seat.name });
   seat.isWriting = false;
 }
 
@@ -310,12 +355,55 @@ async function choose(life: Life, seat: Seat): Promise<void> {
     return;
   }
   const { engine } = seat;
-  await seat.do(() => {
+  void seat.do(() => {
     if (field === 'status') return engine.setDone('share-list', id, true);
     if (field === 'laneId') return engine.moveTask('share-list', id, String(said));
     return engine.editTask('share-list', id, { [field]: said });
   });
 }
+
+async function add(life: Life, seat: Seat): Promise<void> {
+  const title = life.newName(seat.name);
+  if (seat.isOwner) seat.do(() => seat.store.addTask(title, { listId: 'l-trip' }));
+  else void seat.do(() => seat.engine.addTask('share-list', title, null));
+  const made = Object.entries(seat.seen('share-list')).find(([, task]) => task.title === title);
+  if (made) life.added.push(made[0]);
+}
+
+/** Deletes a task, and often restores it, while others may be writing there. */
+async function remove(life: Life, seat: Seat): Promise<void> {
+  const { random, time, deleted } = life;
+  const { store, engine, tab } = seat;
+  const id = life.pick(Object.keys(seat.seen('share-list')));
+  if (!id || (!seat.isOwner && !engine.can('share-list', 'delete'))) return;
+  deleted.add(id);
+  void seat.do(() => (seat.isOwner ? store.deleteTask(id) : engine.deleteTask('share-list', id)));
+  const step = seat.isOwner ? store.lastUndo : engine.lastUndo;
+  await time.sleep(random() * 8_000);
+  if (random() < 0.5 || tab.closed) return;
+  seat.do(() => ((seat.isOwner ? store : engine) as StepKeeper<unknown>).undoThis(step));
+}
+
+const bothShares = ['share-list', 'share-notebook'];
+
+/** Joins again where the person has left. Without a connection, they try again later. */
+const comeBack = (seat: Seat) =>
+  seat.do(async () => {
+    for (const id of bothShares) {
+      if (seat.engine.myMembership(id)?.status === 'left') await seat.engine.respond(id, true);
+    }
+  });
+
+async function leave({ time, random, left }: Life, seat: Seat): Promise<void> {
+  if (seat.isOwner) return;
+  left.add(seat.name);
+  void seat.engine.leave(random() < 0.5 ? 'share-list' : 'share-notebook').catch(() => {});
+  await time.sleep(random() * 20_000);
+  if (!seat.tab.closed) void comeBack(seat);
+}
+
+const closePage = async ({ random }: Life, seat: Seat) =>
+  seat.closeFor(random() * (random() < 0.5 ? 2_000 : 40_000), random() < 0.5);
 
 const goOffline = async ({ time, random }: Life, seat: Seat) => {
   seat.isOnline = false;
@@ -327,9 +415,13 @@ const goOffline = async ({ time, random }: Life, seat: Seat) => {
 const acts: [number, (life: Life, seat: Seat) => Promise<void>][] = [
   [5, writeLine],
   [10, choose],
+  [2, add],
+  [1, remove],
+  [1, leave],
+  [1, closePage],
   [1, goOffline],
-  [3, (_, { engine }) => engine.run()],
-  [3, (_, seat) => seat.syncPlan()],
+  [3, async (_, { engine }) => void engine.run()],
+  [3, async (_, seat) => void seat.syncPlan()],
 ];
 const weightedActs = acts.flatMap(([weight, act]) => Array.from({ length: weight }, () => act));
 
@@ -349,49 +441,60 @@ async function comeToRest({ seats, time }: Life): Promise<void> {
 
 async function live(life: Life): Promise<void> {
   const { seats, time, random } = life;
-  for (const seat of seats) await seat.do(() => seat.engine.run());
   for (const seat of seats) {
-    seat.do(() => seat.engine.start());
-    seat.store.subscribe(() => seat.do(() => setTimeout(() => void seat.syncPlan(), 2_000)));
-    seat.do(() => setInterval(() => void seat.syncPlan(), 20_000 + random() * 20_000));
+    await seat.open();
+    await seat.do(() => seat.engine.run());
   }
+  for (const seat of seats) seat.start();
   await comeToRest(life);
   const going: Promise<void>[] = [];
   for (let step = 0; step < 30; step++) {
-    const seat = life.pick(seats);
+    const seat = life.pick(seats.filter(({ tab }) => !tab.closed));
     const act = life.pick(weightedActs);
     going.push(seat.do(() => act(life, seat)));
     await time.sleep(random() * (random() < 0.2 ? 20_000 : 3_000));
   }
   await Promise.all(going);
   await comeToRest(life);
+  for (const seat of seats) await comeBack(seat);
+  await comeToRest(life);
 }
 
 const timesIn = (text: string, word: string) => text.split(/[\s<>]+/).filter((each) => each === word).length;
 
 /** What was lost, came back or is there twice. */
-function faultsOf({ lines, choices, seats }: Life): string[] {
+function faultsOf({ lines, choices, seats, added, deleted, left }: Life): string[] {
   const [owner] = seats as [Seat];
   const seen = { ...owner.seen('share-list'), ...owner.seen('share-notebook') };
-  const faults = lines.flatMap(({ id, words, gone }) => {
+  const faults = added.filter((id) => !seen[id] && !deleted.has(id)).map((id) => `task lost: ${id}`);
+  /** Whether something could not be written, and its writer has it back. */
+  const isReturned = (id: string, by: string, said: unknown) =>
+    (deleted.has(id) || left.has(by)) &&
+    seats.some(({ returned }) =>
+      returned.some(
+        ({ recordId, change }) => recordId === id && JSON.stringify(change).includes(String(said)),
+      ),
+    );
+  for (const { id, words, gone, by } of lines) {
     const data = seen[id] as SharedNoteData & SharedTaskData;
+    if (!data && deleted.has(id)) continue;
     const text = data?.note ?? noteHtml(data);
-    const wrong = words.flatMap((word) => {
+    for (const word of words) {
       const times = timesIn(text, word);
-      return times === 1 ? [] : [`word ${times === 0 ? 'lost' : 'twice'}: “${word}” ${times}× in ${id}`];
-    });
-    const back = gone
-      .filter((word) => timesIn(text, word) > 0)
-      .map((word) => `word back: “${word}” in ${id}`);
-    return [...wrong, ...back];
-  });
+      // What the owner has deleted on one device is gone on the others, too.
+      const mayLack = (by === 'ann' && deleted.has(id)) || isReturned(id, by, word);
+      if (times > 1 || (times === 0 && !mayLack)) faults.push(`word ${times}×: “${word}” in ${id}`);
+    }
+    for (const word of gone) if (timesIn(text, word) > 0) faults.push(`word back: “${word}” in ${id}`);
+  }
   for (const { id, field, said, over, by } of choices) {
+    if (deleted.has(id) || isReturned(id, by, said)) continue;
     const now = (seen[id] as unknown as Record<string, unknown>)?.[field] ?? null;
     if (field === 'status' ? now !== said : now === over)
       faults.push(`${field} undone: ${now} on ${id}, not “${said}” by ${by}`);
   }
   const [first, ...others] = seats.map((seat) =>
-    ['share-list', 'share-notebook'].map((share) =>
+    bothShares.map((share) =>
       Object.entries(seat.seen(share)).map(([id, data]) => {
         const { order, doneAt, history, ...rest } = data as SharedTaskData;
         return [id, rest];

@@ -1,7 +1,7 @@
 import type { BoardKind, IsoTime } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { samePerson } from '#plan/changes/history.ts';
-import type { SharedTexts } from '#plan/document/history-types.ts';
+import type { SharedText } from '#plan/document/history-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { sanitizeRichHtml } from '#plan/notes/markup.ts';
@@ -105,7 +105,7 @@ function mergeTask(
   data: SharedTaskData,
   base: Base,
   isNews?: IsNews,
-  texts?: SharedTexts,
+  texts?: object,
 ): void {
   const mine = sharedTaskData(task);
   const unseen = isNews && (texts ? mine : unseenBase(store, task, mine, ['note']));
@@ -120,7 +120,7 @@ function mergeTask(
 function tellOverruled(book: SharesOnDevice, row: SharedTask, task: Task, base: Base): void {
   const { share_id: shareId, record_id: id } = row;
   const { rev = 0 } = book.st.pushed[shareId]?.[id] ?? {};
-  const known = Math.max(task.sharedSeen?.[shareId] ?? 0, task.sharedTexts?.[shareId]?.rev ?? 0);
+  const known = Math.max(task.sharedSeen?.[shareId] ?? 0, task.sharedTexts?.[shareId]?.[0]?.rev ?? 0);
   // If another device of the owner has gone on since `base`, the difference may be a change by others.
   if (!base || known > rev) return;
   const says = overruledText(book, row, sharedTaskData(task), base);
@@ -137,7 +137,7 @@ export function applyToPlan(
   row: SharedTask,
   base: Base,
   isNews?: IsNews,
-  texts?: SharedTexts,
+  texts?: object,
 ): void {
   const { store, sync } = book;
   const { record_id: id, data } = row;
@@ -165,12 +165,12 @@ function cleanPage({ title = '', body = '', laneId = null, html }: SharedNoteDat
   return { title, body, laneId, ...(html && { html: sanitizeRichHtml(html) }) };
 }
 
-/** The texts of a shared record, as the plan keeps them. */
-export function sharedTexts(row: SharedRecord): SharedTexts {
-  const { rev } = row;
-  if (row.kind === 'task') return { rev, note: row.data.note ?? '' };
-  const { body, html } = cleanPage(row.data);
-  return { rev, body, ...(html && { html }) };
+/** The text of a shared record as the plan keeps it. `write` is what the owner's last write of a text is called there. */
+export function sharedText(data: SharedRecord['data'], rev: number, write?: string | null): SharedText {
+  const name = { rev, ...(write && { write }) };
+  if (!('body' in data)) return { ...name, note: data.note ?? '' };
+  const { body, html } = cleanPage(data);
+  return { ...name, ...(html ? { html } : { body }) };
 }
 
 /** Applies somebody's change of a page in a shared notebook to the owner's plan. */
@@ -180,7 +180,7 @@ export function noteToPlan(
   row: SharedNote,
   base: Base,
   isNews?: IsNews,
-  texts?: SharedTexts,
+  texts?: object,
 ): void {
   const { record_id: id } = row;
   const written = cleanPage(row.data);

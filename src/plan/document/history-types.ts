@@ -1,8 +1,14 @@
 import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
 
-/** The texts that a task or note had on a share, in a revision that the owner's plan has taken in or written. */
-export interface SharedTexts {
+/**
+ * The text that a task or note has on a share, or that was sent there. The owner's text has gone on from there. Notes
+ * have a `body` only while they have no `html`.
+ */
+export interface SharedText {
+  /** The revision there. A text that was sent becomes this one if it arrives. */
   rev: number;
+  /** What the owner's last write of a text was called then. The first one has no name. */
+  write?: string;
   note?: string;
   body?: string;
   html?: string;

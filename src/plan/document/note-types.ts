@@ -1,5 +1,5 @@
 import type { Attachment, IsoTime, ItemLink } from '#foundation/basic-types.ts';
-import type { Comment, HistoryEntry, SharedTexts } from './history-types.ts';
+import type { Comment, HistoryEntry, SharedText } from './history-types.ts';
 import type { StoredSketch } from './sketch-types.ts';
 
 /** A note; one with a `notebookId` is a page of that notebook. */
@@ -34,8 +34,8 @@ export interface Note {
   history?: HistoryEntry[];
   /** Share id to the latest revision, written there by somebody else, that this note already includes. */
   sharedSeen?: Record<string, number>;
-  /** Share id to the texts there from which those of this note have gone on. */
-  sharedTexts?: Record<string, SharedTexts>;
+  /** Share id to the text there from which that of this note has gone on. Sent ones that may not have arrived follow. */
+  sharedTexts?: Record<string, SharedText[]>;
   createdBy?: 'coach';
   createdAt: IsoTime;
   updatedAt?: IsoTime;

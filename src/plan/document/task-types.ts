@@ -8,7 +8,7 @@ import type {
   MinuteStamp,
   Weekday,
 } from '#foundation/basic-types.ts';
-import type { Comment, HistoryEntry, SharedTexts } from './history-types.ts';
+import type { Comment, HistoryEntry, SharedText } from './history-types.ts';
 
 /** How a task comes back after it was done or skipped. */
 export interface RepeatRule {
@@ -178,8 +178,8 @@ export interface Task {
   history?: HistoryEntry[];
   /** Share id to the latest revision, written there by somebody else, that this task already includes. */
   sharedSeen?: Record<string, number>;
-  /** Share id to the texts there from which those of this task have gone on. */
-  sharedTexts?: Record<string, SharedTexts>;
+  /** Share id to the text there from which that of this task has gone on. Sent ones that may not have arrived follow. */
+  sharedTexts?: Record<string, SharedText[]>;
   /** The Google task that mirrors this one, and the Google list that it is in. */
   gtaskId?: string | null;
   gtaskList?: string | null;

@@ -71,6 +71,7 @@ const row = {
 };
 const marks = {
   member_id: orNull(text),
+  owner_write: orNull(text),
   member_revs: orNull(mapOf(number)),
   writes: { read: listOf(text).read },
 };

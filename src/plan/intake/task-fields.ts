@@ -1,5 +1,5 @@
 import type { Habit, HabitEntry, HabitRecurrence } from '#plan/document/habit-types.ts';
-import type { ActivityEntry, EventThread, SharedTexts } from '#plan/document/history-types.ts';
+import type { ActivityEntry, EventThread, SharedText } from '#plan/document/history-types.ts';
 import type { Note, Notebook, NotebookSection } from '#plan/document/note-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { StoredSketch } from '#plan/document/sketch-types.ts';
@@ -76,7 +76,10 @@ const reminderRule = record<ReminderRule>(
 
 const step = record<TaskStep>({ id, text: words, done: flag, order: number }, {});
 
-const sharedTexts = record<SharedTexts>({ rev: number }, all(words, 'note', 'body', 'html'));
+const sharedText = record<SharedText>(
+  { rev: number },
+  { write: text, ...all(words, 'note', 'body', 'html') },
+);
 
 const snapshot = { ...all(words, 'title', 'notes'), due: orNull(day), done: flag };
 const gtaskSnapshot = record<GtaskSnapshot>(snapshot, {});
@@ -135,7 +138,7 @@ export const task = record<Task>(
     comments: listOf(comment),
     history: listOf(historyEntry),
     sharedSeen: mapOf(number),
-    sharedTexts: mapOf(sharedTexts),
+    sharedTexts: mapOf(listOf(sharedText)),
     ...all(orNull(text), 'gtaskId', 'gtaskList', 'gtaskSeen'),
     gtaskBase: orNull(record<GtaskBase>(snapshot, { sent: gtaskSnapshot })),
   },
@@ -260,7 +263,7 @@ export const note = record<Note>(
     comments: listOf(comment),
     history: listOf(historyEntry),
     sharedSeen: mapOf(number),
-    sharedTexts: mapOf(sharedTexts),
+    sharedTexts: mapOf(listOf(sharedText)),
     createdBy: oneOf('coach'),
     updatedAt: moment,
   },

@@ -112,6 +112,8 @@ interface SharedRow {
   member_revs?: Readonly<Record<string, number>> | null;
   /** The person who last wrote it, if that was not the owner. Missing for old records. */
   member_id?: string | null;
+  /** What the owner's last write of a text is called; null before there is one. Missing on older backends. */
+  owner_write?: string | null;
   /** What the last writers called their writes, by which they recognise them. */
   writes?: readonly string[];
 }
@@ -154,6 +156,8 @@ export interface PushedRecord {
    * plan, it comes with their changes.
    */
   missed?: string;
+  /** The `owner_write` of the record. */
+  write?: string | null;
   /** The last revision by others that is contained in the data on this device. */
   seen?: number;
 }

@@ -2,7 +2,7 @@ import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { mergeCommentLists } from '#plan/changes/comments.ts';
 import { historyLimit } from '#plan/changes/history.ts';
 import type { MeasureLogEntry } from '#plan/document/goal-types.ts';
-import type { Comment, HistoryEntry, SharedTexts } from '#plan/document/history-types.ts';
+import type { Comment, HistoryEntry, SharedText } from '#plan/document/history-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { logLimit } from '#plan/goals/measure-log.ts';
 import { htmlToPlainText, noteHtml } from '#plan/notes/markup.ts';
@@ -17,7 +17,7 @@ import {
 } from './merge-records.ts';
 import { mergeWritten, textFields } from './merge-texts.ts';
 import { alike, type Fields, isTimeContested, mergeJsonValues, mergeKeyed } from './merge-values.ts';
-import { textsBefore } from './texts-before.ts';
+import { mergeSharedTexts, textsBefore } from './shared-texts.ts';
 
 /** Fields that combine the values of both copies, with the function that combines them. */
 const joinedFields: Readonly<Record<string, (one: never, other: never, before: never) => unknown>> = {
@@ -28,8 +28,8 @@ const joinedFields: Readonly<Record<string, (one: never, other: never, before: n
   // The merge contains what either side has heard of a share.
   sharedSeen: (one: Record<string, number>, other: Record<string, number>) =>
     mergeKeyed(one, other, Math.max),
-  sharedTexts: (one: Record<string, SharedTexts>, other: Record<string, SharedTexts>) =>
-    mergeKeyed(one, other, (mine, theirs) => (mine.rev > theirs.rev ? mine : theirs)),
+  sharedTexts: (one: Record<string, SharedText[]>, other: Record<string, SharedText[]>) =>
+    mergeKeyed(one, other, mergeSharedTexts),
   comments: (one: Comment[], other: Comment[], before?: Comment[]) =>
     mergeCommentLists(one, other, 0, before),
   history: (one: HistoryEntry[], other: HistoryEntry[]) => mergeCommentLists(one, other, historyLimit),

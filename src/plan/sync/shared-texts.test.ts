@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import { makePlan, makeTask } from '#kit/plans.ts';
+import type { SharedText } from '#plan/document/history-types.ts';
+import { mergeFromBase } from './merge-from-base.ts';
+
+/** A plan whose task has gone on from texts of a share. `seen` is the last revision of others that it contains. */
+const planWith = (note: string, texts: SharedText[], seen = texts[0]?.rev ?? 0) =>
+  makePlan({
+    tasks: [makeTask('Trip', { note, sharedSeen: { s: seen }, sharedTexts: { s: texts } })],
+  });
+
+test.each<[string, Parameters<typeof planWith>[], string]>([
+  [
+    'what a member wrote while two devices were open is there once, as it was last',
+    [
+      ['Tickets', [{ rev: 1, note: 'Tickets' }]],
+      ['Tickets\nPack the te', [{ rev: 2, note: 'Tickets\nPack the te' }]],
+      ['Socks\nTickets\nPack the tent', [{ rev: 4, note: 'Tickets\nPack the tent' }]],
+    ],
+    'Socks\nTickets\nPack the tent',
+  ],
+  [
+    'the owner’s own words that were not on the share yet are kept, too',
+    [
+      ['Tickets\nMap', [{ rev: 1, note: 'Tickets' }]],
+      ['Tickets\nMap\nTen', [{ rev: 2, note: 'Tickets\nTen' }]],
+      ['Tickets\nMap of Rome\nTent', [{ rev: 3, note: 'Tickets\nTent' }]],
+    ],
+    'Tickets\nMap of Rome\nTent',
+  ],
+  [
+    'words whose answer was lost had arrived, because a member has gone on from them',
+    [
+      [
+        'Tickets\nMa',
+        [
+          { rev: 1, note: 'Tickets' },
+          { rev: 2, write: 'w-1', note: 'Tickets\nMa' },
+        ],
+      ],
+      ['Tickets\nMap\nTen', [{ rev: 3, write: 'w-1', note: 'Tickets\nMa\nTen' }]],
+      ['Tickets\nMa\nTent', [{ rev: 4, write: 'w-1', note: 'Tickets\nMa\nTent' }]],
+    ],
+    'Tickets\nMap\nTent',
+  ],
+  [
+    'a device with an earlier build takes in words without noting where it has gone on',
+    [
+      ['Tickets', [{ rev: 1, note: 'Tickets' }]],
+      ['Tickets\nTent', [{ rev: 1, note: 'Tickets' }], 3],
+      ['Tickets\nTent\nMap', [{ rev: 4, note: 'Tickets\nTent\nMap' }]],
+    ],
+    'Tickets\nTent\nMap',
+  ],
+])('%s', (_, plans, text) => {
+  const [before, one, other] = plans.map((plan) => planWith(...plan));
+  if (!before || !one || !other) throw new Error('Three plans are needed.');
+  for (const sides of [[one, other] as const, [other, one] as const]) {
+    expect(mergeFromBase(before, ...sides).tasks[0]?.note).toBe(text);
+  }
+});
