@@ -283,8 +283,8 @@ export class ShareSync {
     // have gone on from it are taken in.
     const hasNews = rows.some(({ record_id: id, rev }) => this.#pushed[id]?.rev !== rev);
     if (hasNews && !(await this.#syncPlan())) return false;
+    let hasTaken = await this.#takeMissed(share);
     const local = engine.localRecords(share);
-    let hasTaken = await this.#takeMissed(share, local);
     for (const row of rows) {
       const { record_id: id, rev, data, deleted_at, updated_by: by } = row;
       const known = this.#pushed[id];
@@ -346,12 +346,18 @@ export class ShareSync {
   }
 
   /** Takes in the missing changes of others for records that have come back into the plan. */
-  async #takeMissed(share: Share, local: LocalRecords): Promise<boolean> {
+  async #takeMissed(share: Share): Promise<boolean> {
+    const missing = [...this.#engine.localRecords(share).keys()].filter((id) => this.#isBehind(id));
+    const rows: SharedRecord[] = [];
+    for (const id of missing) {
+      rows.push(...(((await this.#ask('GET', recordPath(this.#id, id))) ?? []) as SharedRecord[]));
+    }
+    if (rows.length === 0 || !(await this.#syncPlan())) return false;
     let hasTaken = false;
-    for (const [id, { missed = '', seen = 0, ...known }] of Object.entries(this.#pushed)) {
-      if (!local.has(id) || !this.#isBehind(id)) continue;
-      const [row] = ((await this.#ask('GET', recordPath(this.#id, id))) ?? []) as SharedRecord[];
-      if (!row) continue;
+    for (const row of rows) {
+      const { record_id: id } = row;
+      const { missed = '', seen = 0, ...known } = this.#pushed[id] ?? { fp: '', rev: 0 };
+      if (!this.#isBehind(id)) continue;
       // The plan isn't based on the version that this device remembers.
       if (this.#seenOf(id) < seen) delete this.#base[id];
       // Treated as not deleted, because it was the owner who deleted it and has restored it.

@@ -303,8 +303,9 @@ async function writeLine(life: Life, seat: Seat): Promise<void> {
     else void seat.do(() => seat.engine.editTask(shareId, id, { note: typed }, { note: over }));
   };
   const text = words.join(' ');
-  // The person stops when the page is closed, or when they have left the share.
-  const canGoOn = () => !tab.closed && id in seat.seen(shareId);
+  // The person stops when the page is closed, when they have left the share, or when they get something back.
+  const { length: before } = seat.returned;
+  const canGoOn = () => !tab.closed && id in seat.seen(shareId) && seat.returned.length === before;
   // Two lines that somebody has begun on two devices can be told apart.
   let { length } = mark;
   while (length < text.length && canGoOn()) {
@@ -485,7 +486,10 @@ function faultsOf({ lines, choices, seats, added, deleted, left }: Life): string
       const mayLack = (by === 'ann' && deleted.has(id)) || isReturned(id, by, word);
       if (times > 1 || (times === 0 && !mayLack)) faults.push(`word ${times}×: “${word}” in ${id}`);
     }
-    for (const word of gone) if (timesIn(text, word) > 0) faults.push(`word back: “${word}” in ${id}`);
+    for (const word of gone) {
+      if (timesIn(text, word) > 0 && !isReturned(id, by, `${word}!`))
+        faults.push(`word back: “${word}” in ${id}`);
+    }
   }
   for (const { id, field, said, over, by } of choices) {
     if (deleted.has(id) || isReturned(id, by, said)) continue;

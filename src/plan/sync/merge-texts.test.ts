@@ -24,6 +24,13 @@ test.each([
     'Go north\nEat up',
     'Go north\nGo now\nEat up',
   ],
+  [
+    'a line added here between two that are being written there',
+    'Go\nEat',
+    'Go\nRest\nEat',
+    'Go now\nEat up',
+    'Go now\nRest\nEat up',
+  ],
   ['nothing before', '', 'one', 'two', 'one\ntwo'],
   ['a sign that opens no tag', 'if a < b then', 'when a < b then', 'if a < b then go', 'when a < b then go'],
 ])('%s', (_, base, one, other, merged) => {

@@ -100,9 +100,15 @@ const isSame = (one: Pieces, other: Pieces) =>
  * The pieces of a text that was changed in two places. Where edits overlap, `clash` merges them; if it gives undefined,
  * so does this.
  */
-function mergePieces(base: Pieces, one: Pieces, other: Pieces, clash: Clash): string[] | undefined {
+function mergePieces(
+  base: Pieces,
+  one: Pieces,
+  other: Pieces,
+  clash: Clash,
+  changes = editsOf,
+): string[] | undefined {
   const edits = [one, other]
-    .flatMap((text, side): SideEdit[] => editsOf(base, text).map((edit) => ({ ...edit, side })))
+    .flatMap((text, side): SideEdit[] => changes(base, text).map((edit) => ({ ...edit, side })))
     .filter((edit, _, all) => !isRepeated(edit, all))
     .sort((first, second) => first.from - second.from || first.to - second.to);
   const merged: Pieces[] = [];
@@ -152,6 +158,36 @@ function mergeLine(base: string, one: string, other: string): Pieces {
   return isWithin(theirs, mine) ? [one] : [one, other].sort();
 }
 
+/** Whether one line is an earlier version of the other. */
+function areVersions(one = '', other = ''): boolean {
+  const [words, others] = [wordsOf(one), wordsOf(other)];
+  return isWithin(words, others) || isWithin(others, words);
+}
+
+/**
+ * The changes of lines, each by itself where it is clear which line has become which. Otherwise, whoever adds a line
+ * beside one that is being written would seem to have changed that, too.
+ */
+const lineEditsOf = (base: Pieces, text: Pieces): Edit[] =>
+  editsOf(base, text).flatMap(({ from, to, pieces }) => {
+    const old = base.slice(from, to);
+    const most = Math.min(old.length, pieces.length);
+    const isEven = old.length === pieces.length;
+    let [start, end] = [0, 0];
+    while (start < most && (isEven || areVersions(old[start], pieces[start]))) start++;
+    while (end < most - start && areVersions(old.at(-1 - end), pieces.at(-1 - end))) end++;
+    const single = (at: number, piece: number): Edit => ({
+      ...{ from: from + at, to: from + at + 1 },
+      pieces: pieces.slice(piece, piece + 1),
+    });
+    const rest = { from: from + start, to: to - end, pieces: pieces.slice(start, pieces.length - end) };
+    return [
+      ...Array.from({ length: start }, (_, at) => single(at, at)),
+      ...(rest.to > rest.from || rest.pieces.length > 0 ? [rest] : []),
+      ...Array.from({ length: end }, (_, at) => single(old.length - end + at, pieces.length - end + at)),
+    ];
+  });
+
 const keepBoth: Clash = (base, one, other) => {
   if (base.length === one.length && base.length === other.length) {
     return base.flatMap((line, index) => mergeLine(line, one[index] ?? '', other[index] ?? ''));
@@ -174,7 +210,7 @@ const keepBoth: Clash = (base, one, other) => {
 };
 
 const merge = (split: (text: string) => Pieces, base: string, one: string, other: string): string =>
-  mergePieces(split(base), split(one), split(other), keepBoth)?.join('') ?? one;
+  mergePieces(split(base), split(one), split(other), keepBoth, lineEditsOf)?.join('') ?? one;
 
 /** Merges plain text that was changed in two places. */
 export function mergePlainTexts(base: string, one: string, other: string): string {
