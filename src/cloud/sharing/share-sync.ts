@@ -16,7 +16,7 @@ import {
 } from '#plan/sharing/share-state.ts';
 import { stableHash } from '#plan/sharing/stable-hash.ts';
 import { alike } from '#plan/sync/merge-values.ts';
-import { fieldsOf, textBelow } from '#plan/sync/shared-texts.ts';
+import { fieldsOf, textBelow, textsOn } from '#plan/sync/shared-texts.ts';
 import type { LocalRecord, LocalRecords } from './plan-records.ts';
 import { unreadDeletion } from './recent-words.ts';
 import { recordPath } from './record-operations.ts';
@@ -395,9 +395,9 @@ export class ShareSync {
     const { record_id: id, rev, deleted_at: deletedAt, member_revs: revs } = row;
     const known = this.#inPlan(id);
     const base = this.#base[id];
-    // What another device has taken in or written may be newer than what this one remembers.
-    const below = textBelow(known?.sharedTexts?.[this.#id], row.owner_write);
-    const texts = below && below.rev > (this.#pushed[id]?.rev ?? 0) ? fieldsOf(below) : undefined;
+    // The plan knows better from where its text has gone on, because another device may have taken in or written more.
+    const below = textBelow(textsOn(this.#id, known), row.owner_write);
+    const texts = below && fieldsOf(below);
     const seen = this.#seenOf(id);
     const isNews = revs ? (field: string) => (revs[field] ?? 0) > seen : undefined;
     const isNew = !base && !known && !this.#isBuried(id) && !deletedAt;

@@ -19,9 +19,13 @@ import type { ShareAccount } from './shares-on-device.ts';
 import type { UnsentChange } from './unsent-changes.ts';
 
 // Ann shares a list and a notebook, and has two or three devices open. Cora and Pia work there with her. They write as
-// people do: a line takes a minute, and is saved every few letters, while the others sync at any moment. They tick,
-// move, date, assign and rename the same tasks, online and offline. In the end, all see the same; every word that
-// somebody wrote is there once; and nothing has gone back to what somebody had replaced.
+// people do: a line takes a minute, and is saved every few letters, while the others sync at any moment. They add, tick,
+// move, date, assign, rename, delete and restore the same tasks, online and offline, leave and come back, and close
+// their pages in the middle of it. In the end, all see the same; every word that somebody wrote is there once, unless
+// its writer was told otherwise; and nothing has gone back to what somebody had replaced.
+//
+// The account here is a small one in memory, so that many lives can be tried. `sharing-simulation.test.ts` tries a few
+// with the real one, and with the real way in which plans are synced.
 //
 // A seed makes a life repeatable: use ORVANE_LIFE_SEED, and ORVANE_LIFE_RUNS for the number of lives from there.
 

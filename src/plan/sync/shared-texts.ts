@@ -1,4 +1,5 @@
 import type { SharedText } from '#plan/document/history-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import { htmlToPlainText } from '#plan/notes/markup.ts';
 import { mergeWritten, textFields } from './merge-texts.ts';
 import type { Fields } from './merge-values.ts';
@@ -10,14 +11,17 @@ import type { Fields } from './merge-values.ts';
 type Copy = Readonly<Fields>;
 
 /** The texts of a share from which a record has gone on; none if an earlier build has since taken in newer ones. */
-function textsOn(share: string, copy: Copy | undefined): readonly SharedText[] {
-  const texts = (copy?.sharedTexts as Record<string, SharedText[]> | undefined)?.[share] ?? [];
-  const seen = (copy?.sharedSeen as Record<string, number> | undefined)?.[share] ?? 0;
+export function textsOn(
+  share: string,
+  copy: Pick<Task, 'sharedTexts' | 'sharedSeen'> | undefined,
+): readonly SharedText[] {
+  const texts = copy?.sharedTexts?.[share] ?? [];
+  const seen = copy?.sharedSeen?.[share] ?? 0;
   return texts[0] && texts[0].rev >= seen ? texts : [];
 }
 
 /** Which of the texts that a record has gone on from is the latest that a state of the share contains. */
-export function textBelow(texts: readonly SharedText[] = [], write?: string | null): SharedText | undefined {
+export function textBelow(texts: readonly SharedText[], write?: string | null): SharedText | undefined {
   return texts.find((text) => (text.write ?? null) === (write ?? null));
 }
 
