@@ -25,8 +25,8 @@ afterEach(() => {
   location.hash = '';
 });
 
-const anchorButton = () => {
-  const anchor = makeButton('', null, 'Open');
+const anchorButton = (onPress: (() => void) | null = null) => {
+  const anchor = makeButton('', onPress, 'Open');
   document.body.append(anchor);
   return anchor;
 };
@@ -36,23 +36,23 @@ const press = (name: string) => userEvent.click(button(name) ?? document.documen
 
 test('a date can be chosen by keyboard, and only a confirmed choice is reported', async () => {
   const onSave = vi.fn();
-  const anchor = anchorButton();
-  const open = () => openDatePicker(anchor, { date: today, time: '09:30' }, onSave);
-  open();
+  const anchor = anchorButton(() => openDatePicker(anchor, { date: today, time: '09:30' }, onSave));
+  const open = () => press('Open');
+  await open();
   await userEvent.keyboard('{ArrowRight}{ArrowDown}{Enter}');
   expect(onSave.mock.lastCall).toEqual(['2026-01-14', '09:30']);
-  open();
+  await open();
   await press('Tuesday Jan 20th, 2026');
   await userEvent.keyboard('{Escape}');
   expect(onSave).toHaveBeenCalledTimes(1);
   // A press outside confirms the choice.
-  open();
+  await open();
   await press('Next month');
   await press('Tuesday Feb 3rd, 2026');
   await press('No time');
   await userEvent.click(document.documentElement);
   await vi.waitFor(() => expect(onSave.mock.lastCall).toEqual(['2026-02-03', null]));
-  open();
+  await open();
   await userEvent.click(document.documentElement);
   expect([onSave.mock.calls.length, document.querySelector('.date-picker')]).toEqual([2, null]);
 });
@@ -60,7 +60,8 @@ test('a date can be chosen by keyboard, and only a confirmed choice is reported'
 test('a chosen day is there when the next press saves the window, but a rule for repeating takes that press', async () => {
   const day = new Remembered(today);
   const saved: string[] = [];
-  const anchor = anchorButton();
+  const openRepeat = () => openRepeatPicker(anchor, { value: null, set: () => saved.push('rule') }, today);
+  const anchor = anchorButton(openRepeat);
   // Each button saves the day that it was drawn with.
   const draw = () => {
     const shown = day.value;
@@ -75,7 +76,7 @@ test('a chosen day is there when the next press saves the window, but a rule for
   await press('Save the window');
   expect(saved).toEqual(['2026-01-20']);
 
-  openRepeatPicker(anchor, { value: null, set: () => saved.push('rule') }, today);
+  await press('Open');
   await press('Save the window');
   expect([saved.length, document.querySelector('.repeat-picker')]).toEqual([1, null]);
   await press('Save the window');
