@@ -139,6 +139,8 @@ test('Enter ends the name of a milestone and begins the next one, which goes if 
   await userEvent.keyboard('6 by March{Enter}12 by June{Enter}');
   const titles = () => goal().milestones?.map(({ title }) => title);
   expect(titles()).toEqual(['6 by March', '12 by June', 'New milestone']);
+  press('+ Milestone');
+  expect(titles()).toHaveLength(3);
   await userEvent.keyboard('{Enter}');
   await vi.waitFor(() => expect(titles()).toEqual(['6 by March', '12 by June']));
   press('+ Milestone');

@@ -60,11 +60,21 @@ const newName = 'New milestone';
 /** The milestone that was added last, and the step that has added it. */
 let lastAdded: { id: string; step: PlanStore['lastUndo'] } | undefined;
 
+/** Whether a milestone has no name of its own yet, nor anything else. */
+function isUntouched({ title, date, value, done, pinned }: MilestoneState): boolean {
+  return title === newName && !date && value === null && !done && !pinned;
+}
+
+/** Adds a milestone for the person to name. If there is one already, they go on with that. */
 function addMilestone(store: PlanStore, goal: Goal): void {
-  const id = `ms-${Date.now().toString(36)}`;
-  const milestone = { id, title: newName, date: null, value: null, done: false };
-  edit({ store, goal }, 'Added a milestone', (all) => [...all, milestone]);
-  lastAdded = { id, step: store.lastUndo };
+  const current = recordById(store.data.goals, goal.id);
+  const newest = current && milestonesOf(current).at(-1);
+  if (!newest || !isUntouched(newest)) {
+    const id = `ms-${Date.now().toString(36)}`;
+    const milestone = { id, title: newName, date: null, value: null, done: false };
+    edit({ store, goal }, 'Added a milestone', (all) => [...all, milestone]);
+    lastAdded = { id, step: store.lastUndo };
+  }
   typeOverNewest('.ms-name');
 }
 
@@ -75,8 +85,7 @@ function dropUntouched(row: MilestoneRow): void {
   const focused = document.activeElement?.closest<HTMLElement>('.ms-row');
   const current = recordById(store.data.goals, goal.id);
   const left = current && milestonesOf(current).find((each) => each.id === id);
-  if (document.hidden || focused?.dataset.record === `milestone:${id}` || left?.title !== newName) return;
-  if (left.date || left.value !== null || left.done || left.pinned) return;
+  if (document.hidden || focused?.dataset.record === `milestone:${id}` || !left || !isUntouched(left)) return;
   // If nothing else was done since, nothing is left to undo.
   const { lastUndo } = store;
   if (lastAdded?.id === id && lastAdded.step === lastUndo) store.undoThis(lastUndo);
