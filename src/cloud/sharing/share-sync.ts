@@ -36,6 +36,8 @@ const batchLimit = 200;
 const batchLength = 500_000;
 /** How many requests are sent at the same time. */
 const requestsAtOnce = 6;
+/** How many texts are remembered that were sent for the same revision, and of which one may have arrived. */
+const mostSent = 4;
 /** The maximum number of rows in an answer. */
 const answerLimit = 1000;
 
@@ -226,11 +228,16 @@ export class ShareSync {
     if (there ? alike(fieldsOf(there), fieldsOf(text)) : !(text.note || text.body || text.html)) {
       return undefined;
     }
-    const [latest, ...sent] = this.#inPlan(id)?.sharedTexts?.[this.#id] ?? [];
+    const [latest, ...others] = this.#inPlan(id)?.sharedTexts?.[this.#id] ?? [];
     // Another device has since taken in a later revision, so this write is going to fail.
     if (latest && latest.rev >= text.rev) return undefined;
-    if (text.write) this.#names.set(id, text.write);
-    return there ? [there, ...sent.filter(({ rev }) => rev >= text.rev).slice(-1), text] : [text];
+    const sent = others.filter(({ rev }) => rev >= text.rev).slice(-mostSent);
+    // Several devices may be sending the same text.
+    const same = sent.find((each) => alike(fieldsOf(each), fieldsOf(text)));
+    const { write } = same ?? text;
+    if (write) this.#names.set(id, write);
+    if (same) return undefined;
+    return there ? [there, ...sent, text] : [text];
   }
 
   /** Runs a request and ignores a refusal, so that everything else continues. */

@@ -484,15 +484,14 @@ function faultsOf({ lines, choices, seats, added, deleted, left }: Life): string
     const data = seen[id] as SharedNoteData & SharedTaskData;
     if (!data && deleted.has(id)) continue;
     const text = data?.note ?? noteHtml(data);
+    // What the owner has deleted on one device is gone on the others, too.
+    const mayLack = (word: string) => (by === 'ann' && deleted.has(id)) || isReturned(id, by, word);
     for (const word of words) {
       const times = timesIn(text, word);
-      // What the owner has deleted on one device is gone on the others, too.
-      const mayLack = (by === 'ann' && deleted.has(id)) || isReturned(id, by, word);
-      if (times > 1 || (times === 0 && !mayLack)) faults.push(`word ${times}×: “${word}” in ${id}`);
+      if (times > 1 || (times === 0 && !mayLack(word))) faults.push(`word ${times}×: “${word}” in ${id}`);
     }
     for (const word of gone) {
-      if (timesIn(text, word) > 0 && !isReturned(id, by, `${word}!`))
-        faults.push(`word back: “${word}” in ${id}`);
+      if (timesIn(text, word) > 0 && !mayLack(`${word}!`)) faults.push(`word back: “${word}” in ${id}`);
     }
   }
   for (const { id, field, said, over, by } of choices) {
