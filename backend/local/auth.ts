@@ -1,9 +1,8 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { countTry, isPurpose, type Purpose, sendCode, useCode } from './codes.ts';
+import { countTry, isPurpose, type Purpose, sendCode, tellOfSignUp, useCode } from './codes.ts';
 import type { Claims, Database, Sql } from './database.ts';
 import { type Answer, type Call, json, Refusal, type Routes, readJson } from './exchange.ts';
 import { countGuess, forgetGuesses } from './guesses.ts';
-import { sendMessage } from './outbox.ts';
 import { hashPassword, passwordFits } from './passwords.ts';
 import type { Account, Sessions } from './sessions.ts';
 import { listFactors, requireSecondStep } from './two-step.ts';
@@ -29,7 +28,7 @@ export function authRoutes(database: Database, sessions: Sessions): Routes {
       database.asHost(async (sql) => {
         const email = readEmail(call);
         await sql('insert into auth.users (email) values ($1) on conflict do nothing', [email]);
-        return sendCodeIfKnown(sql, email, 'email');
+        return sendCodeIfKnown(sql, email, 'email', call);
       }),
 
     'POST /auth/v1/signup': (call) =>
@@ -46,8 +45,9 @@ export function authRoutes(database: Database, sessions: Sessions): Routes {
             [email, password],
           );
           // The page must not learn who has an account; only the owner of the address does.
-          if (created) await sendCode(sql, created, 'signup');
-          else await sendMessage(sql, { to: email, ...alreadySignedUp });
+          if (created) await sendCode(sql, created, 'signup', call);
+          const owner = created ? undefined : await findUser(sql, email);
+          if (owner) await tellOfSignUp(sql, owner, call);
           return json({ email });
         });
       }),
@@ -56,13 +56,13 @@ export function authRoutes(database: Database, sessions: Sessions): Routes {
       inSteadyTime(() =>
         database.asHost(async (sql) => {
           const user = await findUser(sql, readEmail(call));
-          if (user && !user.confirmed) await sendCode(sql, user, 'signup');
+          if (user && !user.confirmed) await sendCode(sql, user, 'signup', call);
           return json({});
         }),
       ),
 
     'POST /auth/v1/recover': (call) =>
-      inSteadyTime(() => database.asHost((sql) => sendCodeIfKnown(sql, readEmail(call), 'recovery'))),
+      inSteadyTime(() => database.asHost((sql) => sendCodeIfKnown(sql, readEmail(call), 'recovery', call))),
 
     'POST /auth/v1/verify': async (call) => {
       const [purpose, email, code] = [readText(call, 'type'), readEmail(call), readText(call, 'token')];
@@ -70,9 +70,9 @@ export function authRoutes(database: Database, sessions: Sessions): Routes {
         throw refusal(400, 'validation_failed', 'Verify type is not known');
       }
       await database.asHost((sql) => countGuess(sql, call, email));
-      await database.asHost((sql) => countTry(sql, email, purpose));
+      await database.asHost((sql) => countTry(sql, email, purpose, call));
       return database.asHost(async (sql) => {
-        const account = await useCode(sql, email, purpose, code);
+        const account = await useCode(sql, email, purpose, code, call);
         await forgetGuesses(sql, call, email);
         await confirmEmail(sql, account, purpose === 'signup');
         return signIn(sql, account, purpose);
@@ -110,7 +110,7 @@ export function authRoutes(database: Database, sessions: Sessions): Routes {
 
     'GET /auth/v1/reauthenticate': async (call) => {
       const { sub, email } = await sessions.require(call);
-      await database.asHost((sql) => sendCode(sql, { id: sub, email }, 'reauthentication'));
+      await database.asHost((sql) => sendCode(sql, { id: sub, email }, 'reauthentication', call));
       return json({});
     },
 
@@ -120,7 +120,7 @@ export function authRoutes(database: Database, sessions: Sessions): Routes {
       const hash = await hashPassword(password);
       await database.asHost(async (sql) => {
         if (readJson(call).nonce !== undefined) await countGuess(sql, call, claims.email);
-        await countTry(sql, claims.email, 'reauthentication');
+        await countTry(sql, claims.email, 'reauthentication', call);
       });
       return database.asHost(async (sql) => {
         await proveOwner(sql, call, claims);
@@ -148,11 +148,6 @@ async function inSteadyTime(answer: () => Promise<Answer>): Promise<Answer> {
   return given;
 }
 
-const alreadySignedUp = {
-  subject: 'You already have an account',
-  text: 'Somebody signed up for Orvane with this address, which has an account. Sign in, or reset your password.',
-};
-
 /**
  * Marks the account's address as confirmed. A password that was chosen before may be a stranger's. It only stays when
  * the code was the one for that very sign-up.
@@ -176,15 +171,15 @@ async function proveOwner(sql: Sql, call: Call, claims: Claims): Promise<void> {
   // afterwards.
   if (!(recent && claims.method === 'recovery')) await requireSecondStep(sql, claims);
   if (readJson(call).nonce !== undefined) {
-    await useCode(sql, claims.email, 'reauthentication', readText(call, 'nonce'));
+    await useCode(sql, claims.email, 'reauthentication', readText(call, 'nonce'), call);
   } else if (!recent) {
     throw refusal(400, 'reauthentication_needed', 'Password update requires reauthentication');
   }
 }
 
-async function sendCodeIfKnown(sql: Sql, email: string, purpose: Purpose) {
+async function sendCodeIfKnown(sql: Sql, email: string, purpose: Purpose, call: Call) {
   const user = await findUser(sql, email);
-  if (user) await sendCode(sql, user, purpose);
+  if (user) await sendCode(sql, user, purpose, call);
   return json({});
 }
 

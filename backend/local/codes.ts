@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto';
 import type { Sql } from './database.ts';
-import { Refusal } from './exchange.ts';
+import { type Call, Refusal } from './exchange.ts';
 import { sendMessage } from './outbox.ts';
 import { type Account, digestOf } from './sessions.ts';
 
@@ -18,14 +18,39 @@ export function isPurpose(value: string): value is Purpose {
   return Object.hasOwn(subjects, value);
 }
 
-/** E-mails a new code; the one sent before for the same purpose stops working. */
-export async function sendCode(sql: Sql, account: Account, purpose: Purpose): Promise<void> {
-  const code = String(randomInt(1_000_000)).padStart(6, '0');
-  await sql(
-    `insert into stand_in.codes (user_id, purpose, digest, sent_at) values ($1, $2, $3, to_timestamp($4::float8))
-     on conflict (user_id, purpose) do update set digest = excluded.digest, sent_at = excluded.sent_at, tries = 0`,
-    [account.id, purpose, digestOf(code), Date.now() / 1000],
+const restSeconds = 60;
+
+/**
+ * Notes that an account is written to. Returns false if it was written to for the same purpose within the last minute.
+ * Otherwise, anybody could fill the mailbox of a stranger.
+ */
+async function takeTurn(
+  sql: Sql,
+  { id }: Account,
+  purpose: string,
+  { sender }: Call,
+  code = '',
+): Promise<boolean> {
+  const [taken] = await sql(
+    `insert into stand_in.codes as last (user_id, purpose, digest, sent_at, asked_from)
+     values ($1, $2, $3, to_timestamp($4::float8), $5)
+     on conflict (user_id, purpose) do update
+       set digest = excluded.digest, sent_at = excluded.sent_at, asked_from = excluded.asked_from,
+         tries = 0, own_tries = 0
+       where abs(extract(epoch from excluded.sent_at - last.sent_at)) >= $6
+     returning user_id`,
+    [id, purpose, code && digestOf(code), Date.now() / 1000, sender, restSeconds],
   );
+  return taken !== undefined;
+}
+
+/**
+ * E-mails a new code; the one sent before for the same purpose stops working. Within a minute nothing is sent, and the
+ * earlier code stays good, with the tries that it has left.
+ */
+export async function sendCode(sql: Sql, account: Account, purpose: Purpose, call: Call): Promise<void> {
+  const code = String(randomInt(1_000_000)).padStart(6, '0');
+  if (!(await takeTurn(sql, account, purpose, call, code))) return;
   await sendMessage(sql, {
     to: account.email,
     subject: subjects[purpose],
@@ -34,28 +59,47 @@ export async function sendCode(sql: Sql, account: Account, purpose: Purpose): Pr
   });
 }
 
+/** Tells the owner of an account that somebody has tried to sign up with its address. */
+export async function tellOfSignUp(sql: Sql, account: Account, call: Call): Promise<void> {
+  if (!(await takeTurn(sql, account, 'known', call))) return;
+  await sendMessage(sql, {
+    to: account.email,
+    subject: 'You already have an account',
+    text: 'Somebody signed up for Orvane with this address, which has an account. Sign in, or reset your password.',
+  });
+}
+
 const mostTries = 5;
 
 /**
- * Counts an attempt with the code of an address. After too many attempts, the code no longer works. This is a
- * transaction of its own, because refusing a wrong code undoes everything in the same transaction.
+ * Counts an attempt with the code of an address. After too many attempts, the code no longer works. Those of whoever
+ * asked for the code are counted apart from all others, so that nobody else can use them up. This is a transaction of
+ * its own, because refusing a wrong code undoes everything in the same transaction.
  */
-export async function countTry(sql: Sql, email: string, purpose: Purpose): Promise<void> {
+export async function countTry(sql: Sql, email: string, purpose: Purpose, { sender }: Call): Promise<void> {
   await sql(
-    `update stand_in.codes c set tries = c.tries + 1 from auth.users u
-     where u.email = $1 and c.user_id = u.id and c.purpose = $2`,
-    [email, purpose],
+    `update stand_in.codes c
+     set own_tries = own_tries + (asked_from = $3)::int, tries = tries + (asked_from <> $3)::int
+     from auth.users u where u.email = $1 and c.user_id = u.id and c.purpose = $2`,
+    [email, purpose, sender],
   );
 }
 
 /** Uses up a code that was e-mailed to the address, and returns the account that it proves. */
-export async function useCode(sql: Sql, email: string, purpose: Purpose, code: string): Promise<Account> {
+export async function useCode(
+  sql: Sql,
+  email: string,
+  purpose: Purpose,
+  code: string,
+  { sender }: Call,
+): Promise<Account> {
   const [account] = await sql<Account>(
     `delete from stand_in.codes c using auth.users u
      where u.email = $1 and c.user_id = u.id and c.purpose = $2 and c.digest = $3
-       and c.sent_at > to_timestamp($4::float8) and c.tries <= $5
+       and c.sent_at > to_timestamp($4::float8)
+       and case when c.asked_from = $6 then c.own_tries else c.tries end <= $5
      returning u.id, u.email`,
-    [email, purpose, digestOf(code), Date.now() / 1000 - 3600, mostTries],
+    [email, purpose, digestOf(code), Date.now() / 1000 - 3600, mostTries, sender],
   );
   if (account) return account;
   throw purpose === 'reauthentication'

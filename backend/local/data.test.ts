@@ -112,6 +112,7 @@ test('recorded presses that do not fit into one answer of a host stay for the ne
   const sub = randomUUID();
   await database.asHost(async (sql) => {
     await sql('insert into auth.users (id, email) values ($1::uuid, $2)', [sub, sub]);
+    await sql('insert into auth.sessions (id, user_id) values ($1, $1)', [sub]);
     await sql(
       `insert into public.reminder_presses (user_id, action, kind, object_id, pressed_at)
        select $1, 'done', 'task', at::text, to_timestamp(2000 - at) from generate_series(1, 1500) at`,
@@ -158,14 +159,10 @@ test('what a phone can do without signing in ends with a sign-out there, a new p
   expect([await press(lost), await press(own), await press(other)]).toEqual([403, 403, 204]);
 
   const renewed = await register();
-  // Tokens contain their time in whole seconds.
-  await new Promise((done) => setTimeout(done, 1000));
   await laptop.ask('PUT', '/auth/v1/user', { password: 'meadow88' });
   expect([await press(renewed), await press(other)]).toEqual([403, 403]);
   // The phone that was given away can still make requests, but gets nothing that would last.
   expect((await pat.call('register_press_device')).status).toBe(403);
-  const renewal = { refresh_token: laptop.refreshToken };
-  laptop.take(await laptop.ask('POST', '/auth/v1/token?grant_type=refresh_token', renewal));
   const last = await register(laptop);
   expect(await press(last)).toBe(204);
   await laptop.turnOnTwoStep();

@@ -40,6 +40,12 @@ create table if not exists auth.users (
 );
 alter table auth.users add column if not exists last_sign_in_at timestamptz;
 
+-- One row for each sign-in that has not ended. The tokens that were given out for it are valid for a while longer.
+create table if not exists auth.sessions (
+  id uuid primary key,
+  user_id uuid not null references auth.users (id) on delete cascade
+);
+
 -- Services elsewhere with which a person signs in.
 create table if not exists auth.identities (
   user_id uuid not null references auth.users (id) on delete cascade,
@@ -95,6 +101,9 @@ create table if not exists stand_in.refresh_tokens (
 );
 -- The same for all tokens that come from one sign-in.
 alter table stand_in.refresh_tokens add column if not exists session_id uuid;
+-- Older data have no rows for their sessions yet.
+insert into auth.sessions select distinct session_id, user_id from stand_in.refresh_tokens where session_id is not null
+on conflict do nothing;
 
 -- The code last e-mailed to an account for each purpose.
 create table if not exists stand_in.codes (
@@ -104,7 +113,11 @@ create table if not exists stand_in.codes (
   sent_at timestamptz not null,
   primary key (user_id, purpose)
 );
-alter table stand_in.codes add column if not exists tries int not null default 0;
+alter table stand_in.codes
+  add column if not exists tries int not null default 0,
+  -- Who asked for the code, and how many of the tries were theirs.
+  add column if not exists asked_from text not null default '',
+  add column if not exists own_tries int not null default 0;
 
 -- Codes typed for an authenticator app: how many were wrong since the last right one, and which one that was.
 create table if not exists stand_in.factor_tries (

@@ -53,12 +53,15 @@ test('a change of all rows leaves out the rows that the person may not read', as
   }) as [Claims, Claims];
   const say = <Row>(claims: Claims, text: string, values: unknown[] = []) =>
     database.asCaller(claims, (sql) => sql<Row>(text, values));
-  await database.asHost((sql) =>
-    sql('insert into auth.users (id, email, email_confirmed_at) values ($1, $2, now()), ($3, $4, now())', [
-      ...[ann.sub, ann.email],
-      ...[cora.sub, cora.email],
-    ]),
-  );
+  await database.asHost(async (sql) => {
+    for (const { sub, email } of [ann, cora]) {
+      await sql('insert into auth.users (id, email, email_confirmed_at) values ($1, $2, now())', [
+        sub,
+        email,
+      ]);
+      await sql('insert into auth.sessions (id, user_id) values ($1, $1)', [sub]);
+    }
+  });
   const [share] = await say<{ id: string }>(
     ann,
     "insert into shares (object_id) values ('l-1') returning id",

@@ -50,7 +50,10 @@ export class Sessions {
   /** Starts a session, or continues the one with a known id. */
   async start(sql: Sql, account: Account, signIn: SignIn, known?: string): Promise<SessionAnswer> {
     const sessionId = known ?? randomUUID();
-    if (!known) await sql('update auth.users set last_sign_in_at = now() where id = $1', [account.id]);
+    if (!known) {
+      await sql('update auth.users set last_sign_in_at = now() where id = $1', [account.id]);
+      await sql('insert into auth.sessions (id, user_id) values ($1, $2)', [sessionId, account.id]);
+    }
     const refreshToken = randomBytes(24).toString('base64url');
     await sql(
       `insert into stand_in.refresh_tokens (digest, user_id, aal, method, signed_in_at, session_id)
@@ -94,8 +97,13 @@ export class Sessions {
     return this.start(sql, { id, email }, signIn, sessionId ?? undefined);
   }
 
-  /** Ends the session that is asking, or all other sessions of its account: they can't be renewed any more. */
+  /** Ends the session that is asking, or all other sessions of its account. They can't be renewed any more. */
   async end(sql: Sql, { sub, session_id }: Claims, which: 'this' | 'others'): Promise<void> {
+    await sql('delete from auth.sessions where user_id = $1 and (id = $2) = $3', [
+      sub,
+      session_id,
+      which === 'this',
+    ]);
     await sql(
       `delete from stand_in.refresh_tokens
        where user_id = $1 and (session_id is not distinct from $2::uuid) = $3`,
@@ -115,11 +123,12 @@ export class Sessions {
     return claims;
   }
 
+  /** The person who is asking. A token outlives its session, so the session is looked up, too. */
   async require(call: Call): Promise<Claims> {
     const claims = await this.read(call);
     if (!claims) throw badToken('Sign in first.');
     const [session] = await this.database.asHost((sql) =>
-      sql('select from stand_in.refresh_tokens where session_id = $1 limit 1', [claims.session_id]),
+      sql('select from auth.sessions where id = $1 and user_id = $2', [claims.session_id, claims.sub]),
     );
     if (!session) throw badToken('This session has ended.');
     return claims;

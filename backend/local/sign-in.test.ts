@@ -26,6 +26,7 @@ test('a person signs up with a password and the code sent, then signs in', async
   const first = await ann.readCode();
 
   expect(await ann.signIn()).toMatchObject({ status: 400, body: { msg: 'Email not confirmed' } });
+  letHoursPass(0.1);
   await ann.ask('POST', '/auth/v1/resend', { email: ann.email, type: 'signup' });
   const second = await ann.readCode();
   if (first !== second) expect((await ann.verify('signup', first)).status).toBe(403);
@@ -110,6 +111,80 @@ test('a sign-out ends its own session, and a new password ends all other session
   expect(await goingOn()).toEqual([false, true, false]);
 });
 
+test('a session that has ended changes nothing about its account, and gets no access that would last', async () => {
+  const lou = await Visitor.arrive(standIn, 'lou@example.com');
+  const { body: share } = await lou.ask(
+    'POST',
+    '/rest/v1/shares?select=id',
+    { object_id: 'l-1' },
+    { prefer: 'return=representation' },
+  );
+  const [left, lost] = await Promise.all(
+    [1, 2].map(async () => {
+      const device = new Visitor(standIn, lou.email);
+      device.take(await device.signIn());
+      return device;
+    }),
+  );
+  await left?.ask('POST', '/auth/v1/logout?scope=local');
+  await lou.ask('PUT', '/auth/v1/user', { password: 'meadow88' });
+  const endpoint = 'https://push.example.com/1';
+  for (const thief of [left, lost]) {
+    const answers = await Promise.all([
+      thief?.ask('PUT', '/auth/v1/user', { password: 'stolen777' }),
+      thief?.ask('POST', '/auth/v1/factors', { factor_type: 'totp', friendly_name: 'mine' }),
+      thief?.ask('POST', '/api/account/delete', { email: lou.email }),
+      thief?.ask('POST', '/api/oauth/approve', { allow: true, level: 'write' }),
+      thief?.ask('POST', '/rest/v1/push_subscriptions', { endpoint, p256dh: 'a', auth: 'b' }),
+      thief?.ask('POST', '/rest/v1/share_members', {
+        share_id: share[0].id,
+        email: 'thief@example.com',
+        role: 'coowner',
+      }),
+      thief?.call('calendar_feed_new', { p_scope: 'all' }),
+      thief?.call('register_press_device'),
+      thief?.call('register_push_device', { p_token: 'phone', p_platform: 'android' }),
+      thief?.call('agent_revoke', { p_id: lou.id, p_on: true }),
+      thief?.call('remove_my_password'),
+      thief?.call('settle_two_step'),
+      thief?.call('undo_sign_up'),
+    ]);
+    const ended = expect.stringMatching(/^40[13] This session has ended/);
+    const told = answers.map((answer) => `${answer?.status} ${answer?.body?.message}`);
+    expect(told).toEqual(told.map(() => ended));
+  }
+  expect((await lou.signIn('meadow88')).status).toBe(200);
+  expect((await lou.call('calendar_feed_new', { p_scope: 'all' })).status).toBe(200);
+});
+
+test('an address gets a code once a minute, and nobody else can use up the tries of who asked for it', async () => {
+  const mia = await Visitor.arrive(standIn, 'mia@example.com');
+  letHoursPass(0);
+  const forgot = async (email = mia.email) => {
+    const { status, body } = await mia.ask('POST', '/auth/v1/recover', { email });
+    return [status, body];
+  };
+  const mails = async () => (await mia.ask('GET', `/outbox.json?to=${mia.email}`)).body.length;
+  const verifyFrom = (address: string, token: string) =>
+    askFrom(address, '/auth/v1/verify', { email: mia.email, type: 'recovery', token });
+  const before = await mails();
+  const answers = [await forgot(), await forgot(), await forgot('nobody@example.com')];
+  expect(answers).toEqual(answers.map(() => [200, {}]));
+  for (let time = 0; time < 2; time++) {
+    await mia.ask('POST', '/auth/v1/signup', { email: mia.email, password: 'strangers7' });
+  }
+  expect(await mails()).toBe(before + 2);
+
+  letHoursPass(1 / 50);
+  await forgot();
+  const code = await mia.readCode();
+  for (const address of ['127.0.0.2', '127.0.0.3']) {
+    for (let time = 0; time < 3; time++) expect(await verifyFrom(address, 'wrong')).toBe(403);
+  }
+  expect(await verifyFrom('127.0.0.4', code)).toBe(403);
+  expect((await mia.verify('recovery', code)).status).toBe(200);
+});
+
 test('after five wrong tries a code no longer works, and an authenticator has to wait; its codes work once', async () => {
   const ida = await Visitor.arrive(standIn, 'ida@example.com');
   const forgot = () => ida.ask('POST', '/auth/v1/recover', { email: ida.email });
@@ -156,7 +231,9 @@ test('somebody who guesses passwords has to wait longer and longer, but locks no
     expect(await guess(7, 'wrong', email)).toEqual([400, 400, 400, 400, 400, 429, 429]);
   }
   expect(await guess(1, password)).toEqual([429]);
-  expect(await signInFrom('127.0.0.2', kim)).toBe(200);
+  expect(
+    await askFrom('127.0.0.2', '/auth/v1/token?grant_type=password', { email: kim.email, password }),
+  ).toBe(200);
   letHoursPass(7 / 3600);
   expect(await guess(2)).toEqual([400, 429]);
   letHoursPass(7 / 3600);
@@ -166,16 +243,14 @@ test('somebody who guesses passwords has to wait longer and longer, but locks no
   expect(await guess(2)).toEqual([400, 400]);
 });
 
-/** Signs in with the right password from another address of the network. */
-function signInFrom(localAddress: string, { email }: Visitor): Promise<number | undefined> {
+/** Sends a request from another address of the network, and returns the status of the answer. */
+function askFrom(localAddress: string, path: string, body: object): Promise<number | undefined> {
   const headers = { apikey: standIn.key, 'content-type': 'application/json' };
   const options = { method: 'POST', localAddress, headers };
   return new Promise((done, fail) => {
-    request(`${standIn.url}/auth/v1/token?grant_type=password`, options, (answer) =>
-      done(answer.resume().statusCode),
-    )
+    request(standIn.url + path, options, (answer) => done(answer.resume().statusCode))
       .once('error', fail)
-      .end(JSON.stringify({ email, password }));
+      .end(JSON.stringify(body));
   });
 }
 

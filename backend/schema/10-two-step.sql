@@ -35,12 +35,28 @@ as $$
     or not exists (select from public.authenticators_in_force where user_id = auth.uid());
 $$;
 
+-- Refuses a session that has ended by a sign-out or a new password. Its token is still valid for up to an hour, and must
+-- not be enough to get access that lasts longer. This is no part of the row rules: a plan that they hide would look like
+-- an account without one.
+create or replace function public.require_session() returns void
+language plpgsql stable security definer set search_path = ''
+as $$
+begin
+  if auth.uid() is not null and not exists (
+    select from auth.sessions where id = (auth.jwt() ->> 'session_id')::uuid and user_id = auth.uid()
+  ) then
+    raise exception 'This session has ended. Sign in again.' using errcode = '42501';
+  end if;
+end;
+$$;
+
 -- For a session that has passed the second step, puts the authenticator apps of the account in force. For any other
 -- session, removes the apps that were never put in force. Returns whether the account has a second step now.
 create or replace function public.settle_two_step() returns boolean
 language plpgsql security definer set search_path = ''
 as $$
 begin
+  perform public.require_session();
   if auth.jwt() ->> 'aal' = 'aal2' then
     insert into public.authenticators_in_force
     select id, user_id from auth.mfa_factors where user_id = auth.uid() and status = 'verified'
@@ -57,12 +73,14 @@ create or replace function public.require_two_step() returns void
 language plpgsql stable set search_path = ''
 as $$
 begin
+  perform public.require_session();
   if not public.two_step_ok() then
     raise exception 'Enter the code from your authenticator app first.' using errcode = '42501';
   end if;
 end;
 $$;
 
-revoke execute on function public.two_step_ok(), public.settle_two_step(), public.require_two_step()
-  from public, anon, authenticated;
+revoke execute on function
+  public.two_step_ok(), public.settle_two_step(), public.require_session(), public.require_two_step()
+from public, anon, authenticated;
 grant execute on function public.two_step_ok(), public.settle_two_step() to authenticated;

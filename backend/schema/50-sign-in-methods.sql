@@ -29,6 +29,7 @@ $$;
 create or replace function public.undo_sign_up() returns void
 language sql security definer set search_path = ''
 as $$
+  select public.require_session();
   delete from auth.users made
   where id = auth.uid() and coalesce(encrypted_password, '') = ''
     -- If there was only that sign-in, both times are from the same moment.

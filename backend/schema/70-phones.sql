@@ -20,11 +20,8 @@ alter table public.press_devices
   add column if not exists session_id uuid;
 create index if not exists press_devices_by_user on public.press_devices (user_id);
 
--- When a person last got a new password. The sign-ins that it has ended can still make requests for a while.
-create table if not exists public.password_changes (
-  user_id uuid primary key references auth.users (id) on delete cascade,
-  at timestamptz not null
-);
+-- Replaced by a look at the session itself.
+drop table if exists public.password_changes;
 
 create table if not exists public.reminder_presses (
   id bigint generated always as identity primary key,
@@ -60,13 +57,11 @@ create index if not exists note_edits_by_user on public.note_edits (user_id);
 
 alter table public.push_devices enable row level security;
 alter table public.press_devices enable row level security;
-alter table public.password_changes enable row level security;
 alter table public.reminder_presses enable row level security;
 alter table public.note_edits enable row level security;
 alter table public.phone_use enable row level security;
 revoke all on
-  public.push_devices, public.press_devices, public.password_changes, public.reminder_presses, public.note_edits,
-  public.phone_use
+  public.push_devices, public.press_devices, public.reminder_presses, public.note_edits, public.phone_use
 from public, anon, authenticated;
 
 -- Whoever signs out on a phone is no longer reached there.
@@ -100,14 +95,6 @@ declare
   session uuid := (auth.jwt() ->> 'session_id')::uuid;
 begin
   perform public.require_two_step();
-  -- The access that a phone gets here lasts. So its sign-in must have been renewed since the last new password, which
-  -- is only possible for sign-ins that the new password has not ended.
-  if exists (
-    select from public.password_changes
-    where user_id = auth.uid() and date_trunc('second', at) > to_timestamp((auth.jwt() ->> 'iat')::float8)
-  ) then
-    raise exception 'This sign-in has to be renewed first.' using errcode = '42501';
-  end if;
   -- A phone asks for another token whenever the application is opened. If the answer is lost, it goes on with an
   -- earlier one, so some of these are kept.
   delete from public.press_devices where digest in (
@@ -136,8 +123,6 @@ as $$
 begin
   if tg_table_name = 'users' then
     delete from public.press_devices where user_id = new.id;
-    insert into public.password_changes (user_id, at) values (new.id, now())
-    on conflict (user_id) do update set at = excluded.at;
   else
     delete from public.press_devices where user_id = new.user_id;
   end if;

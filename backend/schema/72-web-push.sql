@@ -54,6 +54,7 @@ create or replace function public.take_browser() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
 begin
+  perform public.require_session();
   delete from public.push_subscriptions where endpoint = new.endpoint and user_id <> new.user_id;
   delete from public.push_subscriptions where user_id = new.user_id and endpoint in (
     select endpoint from public.push_subscriptions where user_id = new.user_id and endpoint <> new.endpoint

@@ -268,6 +268,7 @@ as $$
 declare
   sender uuid := (select owner_id from public.shares where id = new.share_id);
 begin
+  perform public.require_session();
   -- One lock for everything that somebody sends, because the database has only a limited number of locks for everybody.
   perform pg_advisory_xact_lock(hashtextextended(sender::text, 0));
   if 200 <= (select count(*) from public.share_members where share_id = new.share_id) then

@@ -658,16 +658,12 @@ test('the device on which the password is changed keeps its permanent permission
   const phone = await deviceOf(ann);
   const register = (page: PlanPage) =>
     page.do((_, sync) => sync.rest('POST', 'rpc/register_press_device', {}));
-  // The backend records the time of a sign-in in whole seconds.
-  const nextSecond = () => new Promise((done) => setTimeout(done, 1_000));
-  await nextSecond();
   await phone.do((_, sync) => sync.changePassword('meadow88'));
   expect(await register(phone)).toHaveLength(64);
 
   await ann.ask('POST', '/auth/v1/recover', { email: ann.email });
   const code = await ann.readCode();
   const tablet = await PlanPage.open(new Browser());
-  await nextSecond();
   await tablet.do((_, sync) => sync.resetPassword(ann.email, code, 'meadow99'));
   expect(await register(tablet)).toHaveLength(64);
   await expect(register(phone)).rejects.toThrow();
