@@ -27,6 +27,7 @@ interface Message {
 type Manner = 'slow' | 'cut' | 'fail' | 'whole' | 'busy' | 'hostile';
 
 const mannerCommand = /^\/(slow|cut|fail|whole|busy|hostile)\b\s*/;
+const longestMessage = 10_000;
 const pauseMs = { usual: 20, slow: 400 };
 
 function todayIn(zone: unknown): string {
@@ -84,6 +85,7 @@ export function assistantChatRoutes(database: Database, sessions: Sessions): Rou
     await requireBothSteps(database, claims);
     const { message, tz, stream } = readJson(call);
     const said = typeof message === 'string' ? message.trim() : '';
+    if (said.length > longestMessage) return json({ error: 'That message is too long.' }, 413);
     if (!said) return json({ messages: await conversation(claims.sub) });
     const manner = mannerCommand.exec(said)?.[1] as Manner | undefined;
     if (manner === 'busy') return json({ error: 'That was a lot for one day. Come back tomorrow.' }, 429);

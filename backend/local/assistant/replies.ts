@@ -1,6 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, clockText, relativeDay, weekdayOf } from '#foundation/dates.ts';
-import { plural } from '#foundation/text.ts';
+import { plural, withoutTail } from '#foundation/text.ts';
 import { assistantMay } from '#plan/assistant/assistant-access.ts';
 import { proposalAllowed } from '#plan/assistant/proposal-permission.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -30,15 +30,18 @@ function capital(text: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1);
 }
 
+/** What can stand after the name of a thing. */
+const signs = ' \t\n.!?"“”';
+
 /** The name that somebody wants for a thing: "add a note about the trip, please" is about "The trip". */
 function subjectAfter(words: RegExp, message: string, otherwise: string): string {
   const [, rest = ''] = message.split(words);
   const subject = rest
     .replace(/^s?[\s:,]+(?:(?:to|for|about|of|called|named|that says)\b\s*)?/i, '')
-    .split(/,?\s+with\s+/i, 1)[0]
-    ?.replace(/[\s.!?"“”]+$|^["“]/g, '')
-    .replace(/,? please$/i, '');
-  return capital(subject || otherwise);
+    .split(/,?\swith\s/i, 1)[0]
+    ?.replace(/^["“]/, '');
+  const wanted = withoutTail(subject ?? '', signs).replace(/,? please$/i, '');
+  return capital(wanted || otherwise);
 }
 
 /** Reads a line as if the person had typed it for a new task, with its day and time. */

@@ -1,20 +1,26 @@
+import { join } from 'node:path';
 import { isValidTimeZone } from '#foundation/dates.ts';
-import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { Allowance } from '../allowance.ts';
+import { Apart, TookTooLongError } from '../apart.ts';
 import type { Database } from '../database.ts';
 import { type Answer, type Call, json, Refusal, type Routes } from '../exchange.ts';
 import { guardedFetch } from '../outside/guarded-fetch.ts';
-import { readPublishedCalendar } from './published-calendar.ts';
 import { sampleCalendar } from './sample-calendar.ts';
-import { taskCalendar } from './task-calendar.ts';
 
 const limits = { limitBytes: 10 * 1024 * 1024, timeoutMs: 20_000 };
 const noCalendar = 'There is no calendar at that address.';
-/**
- * How many milliseconds a minute may be spent on reading calendars for one sender. The rules of a calendar determine
- * how long that takes, and everybody else has to wait meanwhile.
- */
+const longestWorkMs = 5_000;
+/** How many milliseconds a minute may be spent on reading calendars for one sender. */
 const readingMsAMinute = 20_000;
+
+const published = new Apart<typeof import('./published-calendar.ts')>(
+  join(import.meta.dirname, 'published-calendar.ts'),
+  longestWorkMs,
+);
+const own = new Apart<typeof import('./task-calendar.ts')>(
+  join(import.meta.dirname, 'task-calendar.ts'),
+  longestWorkMs,
+);
 
 /** Reads calendars from elsewhere for the application, and shows tasks to calendars elsewhere. */
 export function calendarFeedRoutes(database: Database): Routes {
@@ -23,13 +29,21 @@ export function calendarFeedRoutes(database: Database): Routes {
     'GET /api/ics': (call) => readFeed(call, readingTime),
     'GET /api/cal/:/:': async (_call, _project, file) => {
       const [found] = await database.asServer((sql) =>
-        sql<{ scope: string; doc: PlanDocument }>(
-          `select scope, doc from public.calendar_feeds join public.orvane_store using (user_id)
+        sql<{ scope: string; doc: string }>(
+          `select scope, doc::text from public.calendar_feeds join public.orvane_store using (user_id)
           where digest = sha256(convert_to($1, 'UTF8'))`,
           [file.replace(/\.ics$/, '')],
         ),
       );
-      return found ? calendarAnswer(taskCalendar(found.doc, found.scope)) : { status: 404 };
+      if (!found) return { status: 404 };
+      try {
+        return calendarAnswer(await own.run('taskCalendar', found.doc, found.scope));
+      } catch (failure) {
+        // With a part of the tasks, calendar programs would delete the others.
+        if (failure instanceof TookTooLongError)
+          throw new Refusal(503, { error: 'These are too many tasks.' });
+        throw failure;
+      }
     },
     'GET /outside/calendars/choir.ics': () => calendarAnswer(sampleCalendar()),
   };
@@ -52,13 +66,15 @@ async function readFeed({ query, headers, sender }: Call, readingTime: Allowance
   if (readingTime.isSpent(sender)) {
     throw new Refusal(429, { error: 'Too many calendars at once. Try again in a minute.' });
   }
+  // All that it may take counts until it is done, so that many requests at once don't get more.
+  readingTime.use(sender, longestWorkMs);
   const begun = performance.now();
   try {
-    return json({ events: readPublishedCalendar(text, { from, to, zone }) });
+    return json({ events: await published.run('readPublishedCalendar', text, { from, to, zone }) });
   } catch (failure) {
     if (failure instanceof Refusal) throw failure;
     throw new Refusal(502, { error: 'That calendar could not be read.' });
   } finally {
-    readingTime.use(sender, performance.now() - begun);
+    readingTime.use(sender, performance.now() - begun - longestWorkMs);
   }
 }

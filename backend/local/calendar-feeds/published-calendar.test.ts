@@ -1,4 +1,6 @@
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { Apart, TookTooLongError } from '../apart.ts';
 import { readPublishedCalendar } from './published-calendar.ts';
 
 const calendarOf = (...lines: string[]) =>
@@ -86,10 +88,19 @@ test('events that share an id by mistake are all kept', () => {
   expect(new Set(ids).size).toBe(2);
 });
 
-test('reading is given up when a calendar would take forever', () => {
-  const rule = 'RRULE:FREQ=SECONDLY';
-  const endless = calendarOf(...event('UID:x', 'SUMMARY:Tick', 'DTSTART:19000101T000000Z', rule));
-  expect(() => readPublishedCalendar(endless, march)).toThrow(/timed out/);
+test('reading is given up when a calendar would take forever, and others are read meanwhile', async () => {
+  const file = join(import.meta.dirname, 'published-calendar.ts');
+  const [hasty, patient] = [300, 60_000].map(
+    (longestMs) => new Apart<typeof import('./published-calendar.ts')>(file, longestMs),
+  );
+  const series = (rule: string) =>
+    calendarOf(...event('UID:x', 'SUMMARY:Tick', 'DTSTART:20260301T000000Z', `RRULE:FREQ=DAILY${rule}`));
+  const endless = hasty?.run('readPublishedCalendar', series(';BYMONTH=2;BYMONTHDAY=30'), march);
+  const usual = patient?.run('readPublishedCalendar', series(''), march);
+  await expect(endless).rejects.toThrow(TookTooLongError);
+  expect(await usual).toHaveLength(31);
+  const long = patient?.run('readPublishedCalendar', series(''), { ...march, to: '2099-01-01' });
+  await expect(long).rejects.toMatchObject({ status: 502, body: { error: 'That calendar is too large.' } });
 });
 
 test('of very long texts, only the beginning is read', () => {

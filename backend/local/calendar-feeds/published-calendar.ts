@@ -1,4 +1,3 @@
-import { runInNewContext } from 'node:vm';
 import ICAL from 'ical.js';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays } from '#foundation/dates.ts';
@@ -16,18 +15,8 @@ export interface AskedDays {
   zone: string;
 }
 
-const longestReadMs = 3000;
 /** With more events from one calendar, a plan would be slow on every device. */
 const mostEvents = 5000;
-
-/**
- * The events of a published calendar on some days. Each event of a series is listed separately. Throws when the
- * calendar can't be read.
- */
-export function readPublishedCalendar(text: string, asked: AskedDays): GoogleEvent[] {
-  // A rule can be written so that its next day is never found. Only a time limit from outside can stop that.
-  return runInNewContext('read()', { read: () => readEvents(text, asked) }, { timeout: longestReadMs });
-}
 
 /** A single event, or one event of a series. */
 interface Occurrence {
@@ -38,7 +27,12 @@ interface Occurrence {
   planned?: ICAL.Time | undefined;
 }
 
-function readEvents(text: string, { from, to, zone }: AskedDays): GoogleEvent[] {
+/**
+ * The events of a published calendar on some days. Each event of a series is listed separately. Throws when the
+ * calendar can't be read. A rule can be written so that its next day is never found, so this belongs in a thread with a
+ * time limit.
+ */
+export function readPublishedCalendar(text: string, { from, to, zone }: AskedDays): GoogleEvent[] {
   const here = new KnownZone(zone);
   const momentOf = (time: ICAL.Time): number => {
     const placed = time.clone();

@@ -6,8 +6,12 @@ import { KnownZone } from './known-zone.ts';
 
 const everything = 'all';
 
-/** The open tasks of a plan that have a day, of one list or of all, as a calendar that other programs subscribe to. */
-export function taskCalendar({ tasks, lists, settings }: PlanDocument, scope: string): string {
+/**
+ * The open tasks of a stored plan that have a day, of one list or of all, as a calendar that other programs subscribe
+ * to.
+ */
+export function taskCalendar(plan: string, scope: string): string {
+  const { tasks, lists, settings }: PlanDocument = JSON.parse(plan);
   const calendar = new ICAL.Component('vcalendar');
   const list = lists.find(({ id }) => id === scope);
   for (const [name, value] of [

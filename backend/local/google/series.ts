@@ -6,7 +6,40 @@ import { lengthOf, momentOfTime, shiftTime, wallOf } from './event-times.ts';
 import { merge } from './merge.ts';
 import { invalid } from './refusals.ts';
 
-const mostTurns = 5000;
+/** How many days or months are tried for one series. Some rules fit no day at all, and would be tried forever. */
+const mostSteps = 5000;
+const longestInterval = 1000;
+
+/** The turns of a rule, as far as they are found with so many steps. */
+class Turns extends ICAL.RecurIterator {
+  #steps = 0;
+
+  /** Whether turns may be missing at the end. */
+  get isGivenUp(): boolean {
+    return this.#steps > mostSteps;
+  }
+
+  override check_contracting_rules(): boolean {
+    if (++this.#steps > mostSteps) throw new RangeError('This rule hardly ever fits.');
+    return super.check_contracting_rules();
+  }
+
+  take(): ICAL.Time | null {
+    try {
+      return this.next();
+    } catch (error) {
+      if (this.isGivenUp) return null;
+      throw error;
+    }
+  }
+}
+
+function turnsOf({ recur }: SeriesRule, first: string): Turns {
+  const dtstart = ICAL.Time.fromString(first, undefined);
+  // Without an end, the search for a first day would go on for thousands of years.
+  recur.until = ICAL.Time.fromData({ year: dtstart.year + 50, month: 1, day: 1 });
+  return new Turns({ rule: recur, dtstart });
+}
 
 /** The rule of a series without its end. That is a moment in UTC, and is checked separately. */
 interface SeriesRule {
@@ -23,7 +56,9 @@ function readRule(lines: readonly string[], start: GoogleEventTime): SeriesRule 
   if (isPlainYearly && start.date?.endsWith('-02-29')) parts.push('BYMONTH=2', 'BYMONTHDAY=29');
   const until = /(?:^|;)UNTIL=([^;]*)/.exec(line)?.[1] ?? '';
   const recur = ICAL.Recur.fromString(parts.join(';'));
-  if (!recur.freq || (until && !/^\d{8}(T\d{6}Z)?$/.test(until))) throw new Error('The rule is malformed.');
+  if (!recur.freq || recur.interval > longestInterval || (until && !/^\d{8}(T\d{6}Z)?$/.test(until))) {
+    throw new Error('The rule is malformed.');
+  }
   return { recur, until };
 }
 
@@ -33,7 +68,10 @@ export function checkRecurrence(lines: unknown, start: GoogleEventTime): void {
   try {
     if (!Array.isArray(lines) || !lines.every((line) => typeof line === 'string' && known.test(line)))
       throw lines;
-    readRule(lines, start);
+    const rule = readRule(lines, start);
+    const turns = rule && turnsOf(rule, start.date ?? (start.dateTime ?? '').slice(0, 19));
+    // The first turn is the start itself, whatever the rule says.
+    if (turns?.take() && !turns.take() && turns.isGivenUp) throw lines;
   } catch {
     throw invalid('Invalid recurrence rule.');
   }
@@ -80,10 +118,8 @@ function* timesOf(
     yield [name, time ?? { ...start, dateTime: new Date(moment).toISOString() }];
   }
   const first = start.date ?? wallOf(new Date(start.dateTime ?? ''), zone);
-  const turns = rule?.recur.iterator(ICAL.Time.fromString(first, undefined));
-  for (let turn = 0; turns && turn < mostTurns; turn++) {
-    const next = turns.next()?.toString();
-    if (!next) return;
+  const turns = rule && turnsOf(rule, first);
+  for (let next = turns?.take()?.toString(); next; next = turns?.take()?.toString()) {
     const time: GoogleEventTime = start.date
       ? { date: next }
       : { ...start, dateTime: momentOnClock(next, zone).toISOString() };
