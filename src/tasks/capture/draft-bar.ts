@@ -56,8 +56,15 @@ export class DraftBar {
     const selectAll = () => this.#offered && this.#title.select();
     selectAll();
     // The first press on the field doesn't go on with it yet, because many people press a field before they type. The
-    // browser places the cursor after this event.
-    this.#title.addEventListener('click', () => setTimeout(selectAll), { once: true });
+    // browser places the cursor after this event, and the first letter may come before the timer.
+    const selectSoon = () => {
+      this.#title.addEventListener('keydown', selectAll);
+      setTimeout(() => {
+        this.#title.removeEventListener('keydown', selectAll);
+        selectAll();
+      });
+    };
+    this.#title.addEventListener('click', selectSoon, { once: true });
   }
 
   draw(): void {
