@@ -23,10 +23,25 @@ export const typedTasks: readonly Read[] = [
   ['Renew licence by 3 nov 2027', 'Renew licence | 2027-11-03'],
   ['Book refresher before end of november', 'Book refresher | 11-30'],
   ['CALL BANK TOMORROW 9AM!!!', 'CALL BANK | 10-15 09:00'],
+  ['Haircut nxt wed', 'Haircut | 10-21'],
+  ['Cancel trial b4 the 31st', 'Cancel trial | 10-31'],
+  ['Finish essay tommorow', 'Finish essay | 10-15'],
+  ['Dentist 20th 3pm', 'Dentist | 10-20 15:00'],
+  ['Dinner at home new years eve', 'Dinner at home | 12-31'],
+
+  // the day or the repetition opens the line
+  ['Friday lunch with Bob 1pm', 'lunch with Bob | 10-16 13:00'],
+  ['Jan 9 - call accountant at 10', 'call accountant | 2027-01-09 10:00'],
+  ['Tomorrow call the bank', 'call the bank | 10-15'],
+  ['Every weekday check inbox at 9', 'check inbox | 10-14 09:00 | Every weekday'],
 
   // times and lengths
   ['Pick up kids at quarter to 5', 'Pick up kids | 10-14 16:45'],
   ['Train at 15h30', 'Train | 10-14 15:30'],
+  ['Train to Leeds 0745 fri', 'Train to Leeds | 10-16 07:45'],
+  ['Vet 10 past 4 tomorrow', 'Vet | 10-15 16:10'],
+  ['Call the bank mon 9ish', 'Call the bank | 10-19 09:00'],
+  ['Gas man coming tomorrow am', 'Gas man coming | 10-15 09:00'],
   ['Set alarm for 6:45 tomorrow', 'Set alarm | 10-15 06:45'],
   ['Dress in black, fri 7pm', 'Dress in black | 10-16 19:00'],
   ['Dinner friday at 8', 'Dinner | 10-16 20:00'],
@@ -96,6 +111,9 @@ export const plainTasks: readonly string[] = [
   'Party on fri 24 oct',
   'Stay until friday',
   'Party friday until 2am',
+  'Prepare monday meeting 3pm',
+  'Call New York 3pm EST friday',
+  'Text Lucy re fri night',
 ];
 
 /** Events as people type them. Those that are not read keep the whole line. */
@@ -104,6 +122,9 @@ export const typedEvents: readonly Read[] = [
   ['Recital sat', 'Recital | 10-17'],
   ['Wedding 12 june 2027', 'Wedding | 2027-06-12'],
   ['Concert tomorrow 19h', 'Concert | 10-15 19:00'],
+  ['Film 7.45 friday', 'Film | 10-16 19:45'],
+  ['Choir wednesdays 7.30', 'Choir | 10-14 19:30 | Every Wednesday'],
+  ['Plumber between 8 and 12 tomorrow', 'Plumber | 10-15 08:00 240m'],
   ['Parents 5 nov 18-20h', 'Parents | 11-05 18:00 120m'],
   ['School trip all day friday', 'School trip | 10-16 all day'],
   ['Conference 20-22 oct', 'Conference | 10-20 to 10-22 all day'],
@@ -130,6 +151,7 @@ export const typedHabits: readonly Read[] = [
   ['Stretch 10 min every day', 'Stretch 10 min | every day'],
   ['Run 3 times a week', 'Run | 3× a week, any days'],
   ['Brush teeth twice a day', 'Brush teeth | every day, 2× a day'],
+  ['Walk the dog 2x daily', 'Walk the dog | every day, 2× a day'],
   ['Deep clean every month', 'Deep clean | 1× a month, any days'],
   ['Water plants every 3 days', 'Water plants | every 3 days after each time'],
   ['Yoga every tue at 7pm', 'Yoga at 7pm | Tue'],

@@ -125,7 +125,7 @@ function plainRepeat(typed: string): string {
     .replace(/\bevery quarter\b/, 'every 3 months')
     .replace(/\bevery fortnight\b/, 'every 2 weeks')
     .replace(/\bend of (?:the |every )?month$/, 'last day')
-    .replace(/ (?:of|in) the month$/, ' of every month');
+    .replace(/ (?:of|in) (?:the )?month$/, ' of every month');
 }
 
 /** Reads a repeat typed in plain words, such as "every other week on mon & thu"; null when the text is not a rule. */

@@ -79,14 +79,31 @@ const numericDate: DayReader = (text, { today }) => {
   return isDayFirst || isOver ? dayFirst : monthFirst;
 };
 
-// "the 1st", "the 15th of next month"
+// "the 1st", "by 5th", "the 15th of next month"
 const numberOfMonth: DayReader = (text, { today }) => {
-  const [, day, which] = /^the (\d{1,2})(?:st|nd|rd|th)(?: of (the|this|next) month)?$/.exec(text) ?? [];
+  const [, day, which] =
+    /^(?:the|on|by|due) (\d{1,2})(?:st|nd|rd|th)(?: of (the|this|next) month)?$/.exec(text) ?? [];
   if (!day) return null;
   return nextDayOfMonth(Number(day), which === 'next' ? addDays(monthEnd(today), 1) : today);
 };
 
-const dateReaders: readonly DayReader[] = [readMonthDay, numericDate, numberOfMonth];
+const holidays: ReadonlyMap<string, readonly [month: number, day: number]> = new Map([
+  ["valentine's day", [2, 14]],
+  ['christmas eve', [12, 24]],
+  ['christmas day', [12, 25]],
+  ['boxing day', [12, 26]],
+  ["new year's eve", [12, 31]],
+  ["new year's day", [1, 1]],
+]);
+
+// "new years eve"
+const holiday: DayReader = (text, { today }) => {
+  const name = text.replace(/^xmas/, 'christmas').replace(/(?<=^(?:new year|valentine))['’]?s/, "'s");
+  const [month, day] = holidays.get(name) ?? [];
+  return month && day ? monthDayDate(month, day, today) : null;
+};
+
+const dateReaders: readonly DayReader[] = [readMonthDay, numericDate, numberOfMonth, holiday];
 
 function readDate(text: string, context: DayContext): DayKey | null {
   for (const read of dateReaders) {
@@ -107,7 +124,7 @@ const weekdayAndDate: DayReader = (text, context) => {
 // "2nd tue", "the last friday", "the first monday of the month"
 const ordinalWeekday: DayReader = (text, { today }) => {
   const [, the, nth = '', name = '', month] =
-    /^(the )?(\S+) (\S+)( (?:of|in) (?:the|this) month)?$/.exec(text) ?? [];
+    /^(the )?(\S+) (\S+)( (?:of|in) (?:(?:the|this) )?month)?$/.exec(text) ?? [];
   const weekday = weekdayWords.get(name);
   const ordinal = ordinalWords.get(nth);
   if (weekday === undefined || !ordinal || (nth === 'last' && !the && !month)) return null;

@@ -86,7 +86,7 @@ export interface FoundPhrase {
 
 type PhrasePass = (end: LineEnd, reading: PhraseReading) => FoundPhrase | null;
 
-const dateOpeners = /(?:^| )(?:due )?(?:on|by|due|for|before|at|no later than)$/;
+const dateOpeners = /(?:^| )(?:due )?(?:on|by|due|for|before|at|no later than|(?:for )?w\/c)$/;
 const timeOpeners = /(?:^| )(?:due|(?:due )?(?:at|@|by|for|around|before|after|from))$/;
 const lengthOpeners = /(?:^| )for$/;
 
@@ -104,7 +104,7 @@ export function readLongest<T>(
 }
 
 /** Whether a phrase of `n` words follows a day, such as "tomorrow", "mondays" or "24 oct". */
-function followsDay(words: readonly string[], n: number, reading: PhraseReading): boolean {
+export function followsDay(words: readonly string[], n: number, reading: PhraseReading): boolean {
   const before = words.slice(0, -n);
   const word = before.at(-1) ?? '';
   if (dayWordGuards.has(before.at(-2) ?? '')) return false;
@@ -229,6 +229,8 @@ const partOfDay: PhrasePass = ({ words }, reading) => {
   if (!part || reading.part || (reading.day && !isAnyDay)) return null;
   const n = opener ? opener.split(' ').length + 1 : 1;
   const before = words.at(-n - 1) ?? '';
+  // In "jan 9 7 am", it belongs to the number.
+  if (/^[ap]m$/.test(words.at(-1) ?? '') && /\d$/.test(before)) return null;
   const isToday = opener === 'this';
   const isDaily = opener === 'every' || opener === 'each';
   if (isDaily && reading.repeat) return null;
@@ -253,7 +255,7 @@ const hours: PhrasePass = ({ words }, reading) => {
   if (!found) return null;
   const { n, minutes, ...clock } = found;
   // "3-5" can be anything, but next to a day it is a time.
-  const isBeforeDay = reading.day !== null && words.at(-n) === 'from';
+  const isBeforeDay = reading.day !== null && /^(?:from|between)$/.test(words.at(-n) ?? '');
   if (!clear && reading.kind !== 'event' && !isBeforeDay && !followsDay(words, n, reading)) return null;
   const from = clock.hh * 60 + clock.mm;
   const take = (piece: UnderstoodPiece) => {
@@ -268,10 +270,13 @@ const hours: PhrasePass = ({ words }, reading) => {
 const clockTime: PhrasePass = ({ words }, reading) => {
   if (reading.start) return null;
   // "Tomorrow 5", "tomorrow after 5", "by 5 tomorrow"
-  const isNumber = /^\d{1,2}(?:\.\d\d)?$/.test(words.at(-1) ?? '');
+  const last = words.at(-1) ?? '';
+  const isNumber = /^(?:\d{1,2}(?:\.\d\d)?|0\d{3})$/.test(last);
   const isOpened = /^(?:by|around|before|after)$/.test(words.at(-2) ?? '');
-  const isLoose =
-    isNumber && ((isOpened && reading.day !== null) || followsDay(words, isOpened ? 2 : 1, reading));
+  // "0745 friday"; "4.50 friday" is a price, unless it is an event
+  const isWritten = /^0\d{3}$/.test(last) || (reading.kind === 'event' && /\.\d\d$/.test(last));
+  const isBeforeDay = (reading.day !== null || reading.repeat !== null) && (isOpened || isWritten);
+  const isLoose = isNumber && (isBeforeDay || followsDay(words, isOpened ? 2 : 1, reading));
   const found = readClockPhrase(words, isLoose);
   // "Catch the 8:52"
   if (!found || words.at(-found.n - 1) === 'the') return null;
@@ -286,7 +291,11 @@ const clockTime: PhrasePass = ({ words }, reading) => {
 
 // "tomorrow", "next friday", "may 5th", "in 3 weeks"
 const day: PhrasePass = ({ words }, reading) => {
-  const phrase = readLongest(words, (text) => readDay(text, reading));
+  const phrase = readLongest(
+    words,
+    // "Dentist 14th 3pm"
+    (text) => readDay(reading.start && /^\d\d?(?:st|nd|rd|th)$/.test(text) ? `the ${text}` : text, reading),
+  );
   if (!phrase) return null;
   const { n, text, found } = phrase;
   if (dayWordGuards.has(words.at(-n - 1) ?? '') && !text.startsWith('the ')) return null;
@@ -316,11 +325,11 @@ const duration: PhrasePass = ({ words }, reading) => {
 
 // The first pass that reads something wins, so that "every 2nd tue" is read before "tue".
 const passes: readonly PhrasePass[] = [
+  timesPerPeriod,
   dayRange,
   limit,
   repeating,
   yearly,
-  timesPerPeriod,
   inSomeTime,
   partOfDay,
   hours,
@@ -333,7 +342,7 @@ const passes: readonly PhrasePass[] = [
 // How the words begin that can end a phrase. Most lines end in others, and are read at every keystroke.
 const phraseEnds = new RegExp(
   `\\d|^(?:${[...weekdayWords.keys(), ...monthWords.keys(), ...partsOfDay.keys()].join('|')}|to|tm|noon|mid|[ap]\\.?m|` +
-    'o.?clock|now|all|eo|da|week|biweek|fortnight|month|quarter|year|annual|h|min)',
+    'o.?clock|now|all|eo|eve$|da|week|biweek|fortnight|month|quarter|year|annual|h|min)',
 );
 
 /** The first phrase at the end of a line that is understood. */

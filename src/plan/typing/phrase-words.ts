@@ -47,7 +47,7 @@ export function weekdayOfWord(word: string): Weekday | undefined {
   return weekdayWords.get(word) ?? weekdayWords.get(word.replace(/s$/, ''));
 }
 
-// Small numbers, and weekdays by their first letters.
+// Small numbers, weekdays by their first letters, short forms and common slips.
 const spellings: ReadonlyMap<string, string> = new Map([
   ...'two three four five six seven eight nine ten eleven twelve'
     .split(' ')
@@ -58,11 +58,19 @@ const spellings: ReadonlyMap<string, string> = new Map([
   ['tth', 'tue/thu'],
   ['t/th', 'tue/thu'],
   ['tu/th', 'tue/thu'],
+  ['nxt', 'next'],
+  ['b4', 'before'],
+  ['tonite', 'tonight'],
+  ...['tommorow', 'tommorrow', 'tomorow', 'tomorrw'].map((word) => [word, 'tomorrow'] as const),
+  ...['wensday', 'wednsday', 'wendesday', 'wednesay'].map((word) => [word, 'wednesday'] as const),
+  ...['thrusday', 'thurday'].map((word) => [word, 'thursday'] as const),
+  ['tusday', 'tuesday'],
+  ['saterday', 'saturday'],
 ]);
 
-/** A word in lower case as phrases are read: "2" for "two", "mon/wed/fri" for "mwf". */
+/** A word in lower case as phrases are read: "2" for "two" and "2ish", "mon/wed/fri" for "mwf". */
 export function plainWord(word: string): string {
-  const lowered = word.toLowerCase();
+  const lowered = word.toLowerCase().replace(/(?<=^[\d:.]+(?:[ap]m)?)-?ish$/, '');
   return spellings.get(lowered) ?? lowered;
 }
 
@@ -91,7 +99,9 @@ export const dayWordGuards: ReadonlySet<string> = new Set([
 /** Parts of the day, with the time they stand for, and whether an hour next to them is am or pm. */
 export const partsOfDay: ReadonlyMap<string, { time: ClockTime; half: 'am' | 'pm' }> = new Map([
   ['morning', { time: '09:00', half: 'am' }],
+  ['am', { time: '09:00', half: 'am' }],
   ['afternoon', { time: '14:00', half: 'pm' }],
+  ['pm', { time: '14:00', half: 'pm' }],
   ['evening', { time: '18:00', half: 'pm' }],
   ['night', { time: '20:00', half: 'pm' }],
 ]);

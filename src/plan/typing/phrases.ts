@@ -159,6 +159,12 @@ export function readClockTime(word: string, loose: boolean): TypedClock | null {
   return { hh: hour, mm, ambiguous: hour >= 1 && hour <= 11 && !hourText.startsWith('0') };
 }
 
+const clockShifts: ReadonlyMap<string, number> = new Map([
+  ['half past', 30],
+  ['quarter past', 15],
+  ['quarter to', -15],
+]);
+
 /** A clock time at the end of a line, such as "at 7pm", "5 p.m.", "half past 6" or "noon". */
 export function readClockPhrase(
   words: readonly string[],
@@ -171,11 +177,9 @@ export function readClockPhrase(
     const clock = readClockTime(second + last.replace(/\.|^o.*/g, ''), true);
     return clock && { n: 2, ...clock };
   }
-  const shift = new Map([
-    ['half past', 30],
-    ['quarter past', 15],
-    ['quarter to', -15],
-  ]).get(`${third} ${second}`);
+  const shift =
+    clockShifts.get(`${third} ${second}`) ??
+    (second === 'past' && /^(?:5|10|20|25)$/.test(third) && Number(third));
   if (shift) {
     const clock = readClockTime(last, true);
     if (!clock) return null;
@@ -200,9 +204,15 @@ const hoursPattern = new RegExp(
 );
 const mostHoursWords = 6;
 
-/** A range of hours such as "2-4pm", "14:00 - 16:00" or "from 10 pm to 2 am"; "9-5" only when read loosely. */
+/** A range of hours such as "2-4pm", "between 2 and 4pm" or "from 10 pm to 2 am"; "9-5" only when read loosely. */
 export function readHours(words: readonly string[], loose = false): TypedHours | null {
-  const [, phrase = '', ...ends] = hoursPattern.exec(words.slice(-mostHoursWords).join(' ')) ?? [];
+  const [, phrase = '', ...ends] =
+    hoursPattern.exec(
+      words
+        .slice(-mostHoursWords)
+        .join(' ')
+        .replace(/\bbetween (\S+) and (\S+)$/, 'from $1 to $2'),
+    ) ?? [];
   const [from, to] = ends.map((end, at) =>
     readClockTime(
       end.replace('noon', '12:00').replace('midnight', '0:00').replaceAll(' ', ''),

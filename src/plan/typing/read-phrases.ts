@@ -1,7 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, clockRange, clockText, minutesOf, padClock } from '#foundation/dates.ts';
 import { firstRepeatDayFrom, isRepeatDay, upcomingRepeatDates } from '#plan/tasks/repeat-rules.ts';
-import { findPhrase, type PhraseReading } from './phrase-passes.ts';
+import { findPhrase, followsDay, type PhraseReading } from './phrase-passes.ts';
 import { dayWordGuards, plainWord, weekdayWords } from './phrase-words.ts';
 
 /** What is known before a line is read. */
@@ -24,7 +24,9 @@ const mostWords = 12;
 const joining: ReadonlySet<string> = new Set(
   (
     'every each other alternate of and & or to until till through from after since starting than except between not ' +
-    'about vs all within under'
+    'about re vs all within under ' +
+    // A time in another zone
+    'gmt utc bst cet cest est edt cst cdt mst mdt pst pdt'
   ).split(' '),
 );
 
@@ -59,8 +61,11 @@ function endsInKept(typed: readonly string[], kept: ReadonlySet<string>): boolea
 
 /** Removes what introduced a phrase from the end of the words before it, and returns it. One word always stays. */
 function dropOpener(typed: string[], openers: RegExp | undefined): string {
-  const before = typed.slice(Math.max(1, typed.length - 3)).join(' ');
-  const opener = openers?.exec(before.toLowerCase())?.[0].trim() ?? '';
+  const before = typed
+    .slice(Math.max(1, typed.length - 3))
+    .map(plainWord)
+    .join(' ');
+  const opener = openers?.exec(before)?.[0].trim() ?? '';
   if (opener) typed.splice(-opener.split(' ').length);
   return opener;
 }
@@ -80,10 +85,13 @@ function saysMore(left: readonly string[], reading: PhraseReading): boolean {
   return namesWeekday && reading.dayText.includes(' ');
 }
 
+const eveningNames =
+  /\b(?:dinner|supper|table|drinks|pub|evening|night|party|film|movie|cinema|theatre|theater|concert|gig|quiz|choir|book club)\b/i;
+
 /** The latest hour that means the afternoon for what a title names: "dinner at 8" is later than "breakfast at 8". */
 function latestAfternoonHour(title: readonly string[]): number {
   const words = title.slice(0, mostWords).join(' ');
-  if (/\b(?:dinner|supper|evening|night|party)\b/i.test(words)) return 9;
+  if (eveningNames.test(words)) return 9;
   return /\b(?:breakfast|morning|wake|alarm)\b/i.test(words) ? 0 : 6;
 }
 
@@ -151,12 +159,8 @@ function settleEvent(reading: PhraseReading): boolean {
   return !start || minutesOf(start) + (estimateMin ?? 0) <= 1440;
 }
 
-/**
- * Reads the phrases at the end of a line, such as "tomorrow at 7pm". At least one word is left.
- *
- * Null if something was only half understood. The whole line is then meant as text.
- */
-export function readPhrases(
+/** Reads the phrases at the end of a line. */
+function readEnd(
   line: readonly string[],
   context: PhraseContext,
   estimateMin: number | null = null,
@@ -211,4 +215,54 @@ export function readPhrases(
     settleRepeat(reading, context.repeatsFrom) &&
     (reading.kind === 'event' ? settleEvent(reading) : !reading.lastDay);
   return isWhole ? { ...reading, left, saysDay } : null;
+}
+
+const mostOpeningWords = 6;
+
+/** How many words at the start of a line say on which day something is, or how it repeats. */
+function openingLength(line: readonly string[], context: PhraseContext): number {
+  for (let n = Math.min(line.length - 1, mostOpeningWords); n > 0; n -= 1) {
+    const words = line.slice(0, n);
+    const opening = context.kept.has(words.join(' ').toLowerCase())
+      ? null
+      : readEnd(['do', ...words], context);
+    if (opening?.day && opening.left.length === 1) return n;
+  }
+  return 0;
+}
+
+/** Whether a title names a day, as in "prepare the friday meeting". */
+function namesDay(title: readonly string[], reading: PhraseReading): boolean {
+  const words = ['', ...title.slice(0, mostWords).map(readAs), ''];
+  return words.some((_, at) => at > 1 && followsDay(words, words.length - at, reading));
+}
+
+// "Friday drinks" and "next week's plan" can be names.
+const opensLine = /^(?:every|each|on|tomorrow|tmrw?|tmw)$/;
+
+/**
+ * Reads the phrases at the end of a line, such as "tomorrow at 7pm". At least one word is left. A day or a repeat can also
+ * open the line: "every friday pay the cleaner", "friday lunch with Jo 1pm".
+ *
+ * Null if something was only half understood. The whole line is then meant as text.
+ */
+export function readPhrases(
+  line: readonly string[],
+  context: PhraseContext,
+  estimateMin: number | null = null,
+): ReadLine | null {
+  const reading = readEnd(line, context, estimateMin);
+  if (!reading || reading.saysDay || reading.day || context.kind === 'habit') return reading;
+  const hasTime = reading.start !== null;
+  const opening = hasTime || opensLine.test(plainWord(line[0] ?? '')) ? openingLength(line, context) : 0;
+  if (opening) {
+    // As in "lunch with Jo friday 1pm"
+    const end = reading.left.length;
+    const title = line.slice(/^[-–—]$/.test(line[opening] ?? '') ? opening + 1 : opening, end);
+    const reordered = [...title, ...line.slice(0, opening), ...line.slice(end)];
+    const whole = title.length ? readEnd(reordered, context, estimateMin) : null;
+    return whole && whole.left.length <= title.length ? whole : null;
+  }
+  // A time without a day means today.
+  return hasTime && !context.kept.size && namesDay(reading.left, reading) ? null : reading;
 }
