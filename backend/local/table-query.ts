@@ -36,7 +36,9 @@ export function tableQuery(catalog: Catalog, name: string, call: Call): Query {
     return { text: asList(rows), values, status: 200, answers: true };
   }
 
-  const prefer = String(call.headers.prefer ?? '').split(/\s*,\s*/);
+  const prefer = String(call.headers.prefer ?? '')
+    .split(',')
+    .map((wish) => wish.trim());
   const answers = prefer.includes('return=representation');
   const duplicates = prefer.find((wish) => wish.startsWith('resolution='))?.slice('resolution='.length);
   const statement = change(table, target, call, place, duplicates);

@@ -1,4 +1,5 @@
 import { buildConfig } from '#foundation/build-settings.ts';
+import { withoutTail } from '#foundation/text.ts';
 
 /** The address of the hosted backend, and the public key that is sent with every request. */
 export interface BackendSettings {
@@ -11,7 +12,7 @@ const keyForms = /^(eyJ[\w-]*\.[\w-]+\.[\w-]+|sb_publishable_[\w-]+)$/;
 
 /** The backend of this build. Undefined if it isn't configured, so that the plan is only kept on the device. */
 export function backendSettings(): BackendSettings | undefined {
-  const url = buildConfig.backendUrl.trim().replace(/\/+$/, '');
+  const url = withoutTail(buildConfig.backendUrl.trim(), '/');
   const anonKey = buildConfig.backendKey.trim();
   return /^https?:\/\/./i.test(url) && keyForms.test(anonKey) ? { url, anonKey } : undefined;
 }

@@ -1,5 +1,6 @@
 import { type OutsideService, readServices } from './outside-services.ts';
 import { isNativeApp } from './phone-app.ts';
+import { withoutTail } from './text.ts';
 
 /** The settings that differ between deployments. They are fixed when the application is built, see `.env.example`. */
 export interface BuildConfig {
@@ -54,7 +55,7 @@ export function readBuildConfig(env: Record<string, unknown>, pageOrigin: string
       .toLowerCase()
       .split(/[\s,]+/)
       .filter(Boolean);
-  const address = (name: string) => text(name).replace(/\/+$/, '') || pageOrigin;
+  const address = (name: string) => withoutTail(text(name), '/') || pageOrigin;
   return {
     backendUrl: address('BACKEND_URL'),
     backendKey: text('BACKEND_KEY'),

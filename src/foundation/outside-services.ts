@@ -1,3 +1,5 @@
+import { withoutTail } from './text.ts';
+
 /** Outside services that Orvane's pages call directly, with their public addresses. */
 export const publicServices = {
   geocoding: 'https://geocoding-api.open-meteo.com',
@@ -22,7 +24,7 @@ export function serviceSetting(service: string): string {
 export function readServices(env: Record<string, unknown>): Record<OutsideService, string> {
   const addresses: Record<string, string> = {};
   for (const [service, address] of Object.entries(publicServices)) {
-    addresses[service] = String(env[serviceSetting(service)] ?? '').replace(/\/+$/, '') || address;
+    addresses[service] = withoutTail(String(env[serviceSetting(service)] ?? ''), '/') || address;
   }
   return addresses as Record<OutsideService, string>;
 }

@@ -121,7 +121,7 @@ function findEvents(calendar: KeptCalendar, query: URLSearchParams): KeptEvent[]
 function readMoment(query: URLSearchParams, name: string): number | undefined {
   const text = query.get(name);
   if (!text) return undefined;
-  if (!/T.*(Z|[+-]\d\d:\d\d)$/.test(text) || Number.isNaN(Date.parse(text))) throw invalid('Bad Request');
+  if (!/T[^T]*(Z|[+-]\d\d:\d\d)$/.test(text) || Number.isNaN(Date.parse(text))) throw invalid('Bad Request');
   return Date.parse(text);
 }
 

@@ -14,7 +14,7 @@ export const calendarTooLarge = 'That calendar is too large.';
 
 /** Whether a text can be the address of a published calendar. */
 export function isCalendarAddress(text: string): boolean {
-  return /^(https?|webcals?):\/\/\S*\.\S*$/i.test(text);
+  return /^(https?|webcals?):\/\/[^\s.]*\.\S*$/i.test(text);
 }
 
 function hostOf(address: string): string | undefined {

@@ -10,7 +10,7 @@ export interface HelpArticle {
   isOffered?(): boolean;
 }
 
-const marks = /(\*\*[^*]+\*\*|`[^`]+`|\[[^\]]+\]\([^)]+\))/;
+const marks = /(\*\*[^*]+\*\*|`[^`]+`|\[[^[\]]+\]\([^()]+\))/;
 
 function pieceOf(piece: string): Child {
   const [, strong] = /^\*\*(.+)\*\*$/.exec(piece) ?? [];
