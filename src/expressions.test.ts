@@ -16,9 +16,7 @@ function expressionsIn(part: unknown): RegExp[] {
 const files = [import.meta.dirname, join(import.meta.dirname, '../backend')].flatMap((folder) =>
   readdirSync(folder, { recursive: true, encoding: 'utf8' })
     .filter((name) => name.endsWith('.ts') && !name.endsWith('.test.ts'))
-    .map((name) => join(folder, name))
-    // Those that read typed lines are still too slow with numbers of thousands of digits.
-    .filter((file) => !file.includes(join('plan', 'typing'))),
+    .map((name) => join(folder, name)),
 );
 const expressions = files.flatMap((file) =>
   expressionsIn(parseAst(readFileSync(file, 'utf8'), { lang: 'ts' })),

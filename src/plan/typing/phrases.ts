@@ -121,13 +121,13 @@ export function readRelativePhrase(words: readonly string[]): RelativePhrase | n
   const halfHour = 'in half an hour';
   if (words.slice(-4).join(' ') === halfHour) return { n: 4, minutes: 30, label: halfHour };
   if (second === 'in') {
-    const parts = /^(\d*\.?\d+)(h|hrs?|m|mins?)$/.exec(last);
+    const parts = /^((?:\d*\.)?\d+)(h|hrs?|m|mins?)$/.exec(last);
     if (!parts) return null;
     return { n: 2, minutes: unitMinutes(Number(parts[1]), parts[2] ?? ''), label: `in ${last}` };
   }
   const unit = relativeUnits.get(last.replace(/s$/, ''));
   const digits = ['a', 'an', 'one'].includes(second) ? '1' : second;
-  if (third !== 'in' || !unit || !/^\d*\.?\d+$/.test(digits)) return null;
+  if (third !== 'in' || !unit || !/^(?:\d*\.)?\d+$/.test(digits)) return null;
   const amount = Number(digits);
   const [measure, size] = unit;
   const phrase = { n: 3, label: `in ${second} ${last}` };
@@ -324,7 +324,9 @@ export function readDuration(text: string): number | null {
   const [, hours, minutes] = /^(\d+) ?(?:h|hrs?|hours?) ?(\d\d?) ?(?:m|mins?|minutes?)$/.exec(text) ?? [];
   if (hours) return Number(hours) * 60 + Number(minutes);
   const [, amount = '', unit = ''] =
-    /^(\d*[.,]?\d+)(h|m)$/.exec(text) ?? /^(\d*[.,]?\d+) ?(hrs?|hours?|mins?|minutes?)$/.exec(text) ?? [];
+    /^((?:\d*[.,])?\d+)(h|m)$/.exec(text) ??
+    /^((?:\d*[.,])?\d+) ?(hrs?|hours?|mins?|minutes?)$/.exec(text) ??
+    [];
   const length = unit && unitMinutes(Number(amount.replace(',', '.')), unit);
   // Nobody plans 500 minutes: "swim 500m" means metres.
   if (!length || !Number.isSafeInteger(length) || (unit === 'm' && length > mostShortMinutes)) return null;

@@ -1,5 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, clockRange, clockText, minutesOf, padClock } from '#foundation/dates.ts';
+import { withoutTail } from '#foundation/text.ts';
 import { firstRepeatDayFrom, isRepeatDay, upcomingRepeatDates } from '#plan/tasks/repeat-rules.ts';
 import { findPhrase, followsDay, type PhraseReading } from './phrase-passes.ts';
 import { dayWordGuards, plainWord, weekdayWords } from './phrase-words.ts';
@@ -40,7 +41,8 @@ const longestWord = 30;
 /** A word as it is read, without the punctuation after it. In "23.10." the last period belongs to the date. */
 function withoutStop(word: string): string {
   // What is longer was pasted, and is no word of a phrase.
-  return word.length > longestWord ? '' : word.replace(/(?<!^\d\d?\.\d\d?)[.,;:!?]+$/, '');
+  if (word.length > longestWord) return '';
+  return /^(\d\d?\.\d\d?\.)[.,;:!?]*$/.exec(word)?.[1] ?? withoutTail(word, '.,;:!?');
 }
 
 /** A word of the line as the passes compare it. A guard counts only for what follows directly: "in black, fri 7pm". */

@@ -1,4 +1,5 @@
 import { everyWeekday, todayKey } from '#foundation/dates.ts';
+import { withoutTail } from '#foundation/text.ts';
 import type { HabitRecurrence } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { parseRepeatRule } from '#plan/tasks/repeat-words.ts';
@@ -72,9 +73,6 @@ export function readTypedHabit(
   // "Every morning" says more than "every day".
   if (reading.part) return { title: line, rule, from };
   const at = line.lastIndexOf(from);
-  const title = [line.slice(0, at), line.slice(at + from.length)]
-    .map((part) => part.trim())
-    .join(' ')
-    .replace(/[\s,;:–-]+$/, '');
-  return { title, rule, from };
+  const title = [line.slice(0, at), line.slice(at + from.length)].map((part) => part.trim()).join(' ');
+  return { title: withoutTail(title, ' ,;:–-'), rule, from };
 }
