@@ -29,7 +29,9 @@ export const typedTasks: readonly Read[] = [
   ['Dentist 20th 3pm', 'Dentist | 10-20 15:00'],
   ['Dinner at home new years eve', 'Dinner at home | 12-31'],
 
-  // the day or the repetition opens the line
+  // the day or the repetition stands earlier
+  ['Call Sam tomorrow about the invoice', 'Call Sam about the invoice | 10-15'],
+  ['Run every tuesday at the park 7am', 'Run at the park | 10-20 07:00 | Every Tuesday'],
   ['Friday lunch with Bob 1pm', 'lunch with Bob | 10-16 13:00'],
   ['Jan 9 - call accountant at 10', 'call accountant | 2027-01-09 10:00'],
   ['Tomorrow call the bank', 'call the bank | 10-15'],
@@ -114,6 +116,8 @@ export const plainTasks: readonly string[] = [
   'Prepare monday meeting 3pm',
   'Call New York 3pm EST friday',
   'Text Lucy re fri night',
+  'Talk about monday with Kim',
+  'Water plants every day in summer',
 ];
 
 /** Events as people type them. Those that are not read keep the whole line. */
@@ -122,6 +126,8 @@ export const typedEvents: readonly Read[] = [
   ['Recital sat', 'Recital | 10-17'],
   ['Wedding 12 june 2027', 'Wedding | 2027-06-12'],
   ['Concert tomorrow 19h', 'Concert | 10-15 19:00'],
+  ['Lunch monday w/ Kate 12.30', 'Lunch w/ Kate | 10-19 12:30'],
+  ['Camping 3-5 june in Wales', 'Camping in Wales | 2027-06-03 to 2027-06-05 all day'],
   ['Film 7.45 friday', 'Film | 10-16 19:45'],
   ['Choir wednesdays 7.30', 'Choir | 10-14 19:30 | Every Wednesday'],
   ['Plumber between 8 and 12 tomorrow', 'Plumber | 10-15 08:00 240m'],

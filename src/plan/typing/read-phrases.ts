@@ -219,32 +219,46 @@ function readEnd(
   return isWhole ? { ...reading, left, saysDay } : null;
 }
 
-const mostOpeningWords = 6;
+const mostEarlyWords = 6;
 
-/** How many words at the start of a line say on which day something is, or how it repeats. */
-function openingLength(line: readonly string[], context: PhraseContext): number {
-  for (let n = Math.min(line.length - 1, mostOpeningWords); n > 0; n -= 1) {
-    const words = line.slice(0, n);
-    const opening = context.kept.has(words.join(' ').toLowerCase())
-      ? null
-      : readEnd(['do', ...words], context);
-    if (opening?.day && opening.left.length === 1) return n;
+// "Friday drinks" and "next week's plan" can be names.
+const opensLine = /^(?:every|each|on|tomorrow|tmrw?|tmw)$/;
+// "Prepare monday meeting" is not for Monday, but "lunch monday with Jo" is.
+const goesOn = /^(?:with|w\/|about|at|@|in)$/;
+
+/** Where a line says, before the rest of its title, on which day something is or how it repeats. */
+function findEarlyDay(
+  line: readonly string[],
+  context: PhraseContext,
+  hasTime: boolean,
+): { from: number; to: number } | null {
+  const isDay = (from: number, to: number) => {
+    const words = line.slice(from, to);
+    if (context.kept.has(words.join(' ').toLowerCase())) return false;
+    const reading = readEnd([line[from - 1] ?? 'do', ...words], context);
+    return reading !== null && reading.day !== null && reading.left.length === 1;
+  };
+  const canOpen = hasTime || opensLine.test(plainWord(line[0] ?? ''));
+  // "Every day in summer" says more.
+  const isLimited = endsInTime.test(line.at(-1) ?? '');
+  for (let to = Math.min(line.length - 1, mostWords); to > 0; to -= 1) {
+    const canStand = !isLimited && goesOn.test(plainWord(line[to] ?? ''));
+    for (let from = Math.max(0, to - mostEarlyWords); from < to; from += 1) {
+      if ((from ? canStand : canOpen) && isDay(from, to)) return { from, to };
+    }
   }
-  return 0;
+  return null;
 }
 
-/** Whether a title names a day, as in "prepare the friday meeting". */
+/** Whether a title names a day, as in "prepare monday meeting". */
 function namesDay(title: readonly string[], reading: PhraseReading): boolean {
   const words = ['', ...title.slice(0, mostWords).map(readAs), ''];
   return words.some((_, at) => at > 1 && followsDay(words, words.length - at, reading));
 }
 
-// "Friday drinks" and "next week's plan" can be names.
-const opensLine = /^(?:every|each|on|tomorrow|tmrw?|tmw)$/;
-
 /**
  * Reads the phrases at the end of a line, such as "tomorrow at 7pm". At least one word is left. A day or a repeat can also
- * open the line: "every friday pay the cleaner", "friday lunch with Jo 1pm".
+ * stand earlier: "every friday pay the cleaner", "lunch friday with Jo 1pm".
  *
  * Null if something was only half understood. The whole line is then meant as text.
  */
@@ -254,14 +268,16 @@ export function readPhrases(
   estimateMin: number | null = null,
 ): ReadLine | null {
   const reading = readEnd(line, context, estimateMin);
-  if (!reading || reading.saysDay || reading.day || context.kind === 'habit') return reading;
+  if (!reading || reading.day || context.kind === 'habit') return reading;
   const hasTime = reading.start !== null;
-  const opening = hasTime || opensLine.test(plainWord(line[0] ?? '')) ? openingLength(line, context) : 0;
-  if (opening) {
-    // As in "lunch with Jo friday 1pm"
+  const early = findEarlyDay(line, context, hasTime);
+  if (early) {
     const end = reading.left.length;
-    const title = line.slice(/^[-–—]$/.test(line[opening] ?? '') ? opening + 1 : opening, end);
-    const reordered = [...title, ...line.slice(0, opening), ...line.slice(end)];
+    const rest = line.slice(early.to, end);
+    if (/^[-–—]$/.test(rest[0] ?? '')) rest.shift();
+    const title = [...line.slice(0, early.from), ...rest];
+    // As in "lunch with Jo friday 1pm"
+    const reordered = [...title, ...line.slice(early.from, early.to), ...line.slice(end)];
     const whole = title.length ? readEnd(reordered, context, estimateMin) : null;
     return whole && whole.left.length <= title.length ? whole : null;
   }
