@@ -63,7 +63,7 @@ const saveGoal: Save = (sheet, thenOpen) => {
   const { item } = sheet;
   const { store, typed, goal } = item;
   if (!newGoalPillarId(store, goal)) {
-    sheet.say('Pick a pillar first.');
+    sheet.addPillarFirst();
     return;
   }
   const { id } = addNewGoal(store, typed.title.trim(), goal);

@@ -570,9 +570,8 @@ test('A goal needs a pillar, which can be created first', async () => {
   open(store, { kind: 'goal' });
   await type('Run far');
   press('Save');
-  expect(document.querySelector('.newitem-message')?.textContent).toBe('Pick a pillar first.');
-  press('Add a pillar first');
-  expect(document.querySelector('.newitem-message')?.textContent).toBe('');
+  expect(kindName()).toBe('Pillar');
+  expect(document.querySelector('.newitem-message')?.textContent).toMatch(/^A goal needs a pillar\./);
   await type('Body');
   press('Add pillar');
   expect(toastText()).toBe('Body added');

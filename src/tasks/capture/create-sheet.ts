@@ -189,7 +189,7 @@ class CreateSheet implements SavingSheet {
     const view = {
       item: this.item,
       line: this.#line.read(),
-      addPillarFirst: () => this.#addPillarFirst(),
+      addPillarFirst: () => this.addPillarFirst(),
       keepSoon: this.#keepSoon,
     };
     setChildren(this.#fields, createFields[this.item.kind]?.(view));
@@ -257,10 +257,10 @@ class CreateSheet implements SavingSheet {
     this.#line.write(title);
   }
 
-  #addPillarFirst(): void {
+  addPillarFirst(): void {
     this.item.goal.waitingTitle = this.item.typed.title;
     this.#setTitle('');
-    this.say('');
+    this.say('A goal needs a pillar. Name your first one, and the goal comes next.');
     this.#switchKind('pillar');
   }
 
