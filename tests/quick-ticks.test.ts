@@ -64,10 +64,15 @@ async function tenAims(page: Page, place: string): Promise<Aim[]> {
   return aims.slice(0, 10);
 }
 
+/** What the page offers in the console. */
+interface Console {
+  orvane: { store: PlanStore; shares: ShareEngine };
+}
+
 /** The titles of the tasks that are done: on a list that others share with the person, or else in their plan. */
 const doneTasks = (page: Page, shareId = '') =>
   page.evaluate((shareId) => {
-    const { orvane } = globalThis as unknown as { orvane: { store: PlanStore; shares: ShareEngine } };
+    const { orvane } = globalThis as unknown as Console;
     const tasks = shareId
       ? orvane.shares.recordsOf(shareId).map(({ data }) => data)
       : orvane.store.data.tasks;
@@ -139,7 +144,7 @@ test('the same by finger', async () => {
 test('the same on a list of somebody else', async () => {
   const { origin: url } = new URL(inject('address'));
   const ann = await Visitor.arrive({ url, key: standInKey() }, 'ann@ticks.example');
-  const { engine } = openSharer(ann, makeStore(planForToday()));
+  const { store, engine } = openSharer(ann, makeStore(planForToday()));
   const share = await engine.shareBoard('list', 'l-house', 'House');
   if (!share) throw new Error('The list isn’t shared.');
   const stored = await signedIn('ben@ticks.example');
@@ -151,5 +156,23 @@ test('the same on a list of somebody else', async () => {
     .getByRole('main')
     .getByRole('button', { name: /^House/ })
     .click();
+
+  // What others change moves no rows while the pointer is in use there.
+  const [, { x, y } = { x: 0, y: 0 }, third] = await tenAims(page, 'a shared list');
+  await page.mouse.move(x, y);
+  store.deleteTask('t-ale');
+  await engine.run();
+  await page.evaluate(() => dispatchEvent(new Event('focus')));
+  const knownTasks = async () => {
+    await page.mouse.move(x + 1, y);
+    await page.mouse.move(x, y);
+    return page.evaluate(
+      (id) => (globalThis as unknown as Console).orvane.shares.recordsOf(id).length,
+      share.id,
+    );
+  };
+  await expect.poll(knownTasks).toBe(titles.length - 1);
+  expect(await aimsOn(page)).toContainEqual(third);
+  await expect.poll(() => aimsOn(page)).toContainEqual({ ...third, x, y });
   await tickTen(page, 'a shared list', share.id);
 });

@@ -131,6 +131,7 @@ export class ShareEngine extends ShareOperations {
       ([key, value]) => !sameJson(this.st[key as keyof ShareState], value),
     );
     if (!isNew) return;
+    this.store.onOutsideChange?.();
     Object.assign(this.st, said);
     this.emit();
   }
