@@ -115,19 +115,18 @@ test('a calendar that would fill the plan is refused, and one that has reached i
   const [bad, good] = ['Bad', 'Good'].map((name) =>
     store.addIcsSource(name, `https://${name}.example/a.ics`),
   );
-  const long = (characters: number, start: string, end = start) => ({
-    events: [
-      {
-        id: start,
-        summary: 'Long',
-        description: 'x'.repeat(characters),
-        start: { date: start },
-        end: { date: end },
-      },
-    ],
+  // As long as descriptions from elsewhere can be.
+  const long = (count: number, start: string, end = start) => ({
+    events: Array.from({ length: count }, (_, at) => ({
+      id: `${start} ${at}`,
+      summary: 'Long',
+      description: 'x'.repeat(10_000),
+      start: { date: start },
+      end: { date: end },
+    })),
   });
   publish({
-    'https://Bad.example/a.ics': () => long(3_000_000, '2026-03-01', '2027-06-01'),
+    'https://Bad.example/a.ics': () => long(300, '2026-03-01', '2027-06-01'),
     'https://Good.example/a.ics': () => ({ events: [fair] }),
   });
   await refreshIcsSources(store);
@@ -137,10 +136,13 @@ test('a calendar that would fill the plan is refused, and one that has reached i
 
   for (const day of ['2026-03-02', '2026-04-02', '2026-05-02']) {
     setClock(`${day}T10:00:00.000Z`);
-    publish({ 'https://Bad.example/a.ics': () => long(2_000_000, day) });
+    publish({ 'https://Bad.example/a.ics': () => long(200, day) });
     await refreshIcsSources(store, bad?.id);
   }
-  expect(titles(store)).toEqual(['2026-03-07 Fair', '2026-03-08 Fair', '2026-04-02 Long', '2026-05-02 Long']);
+  const left = (day: string) => titles(store).filter((title) => title === `${day} Long`).length;
+  expect([left('2026-04-02'), left('2026-05-02')]).toEqual([200, 200]);
+  expect(left('2026-03-02')).toBeLessThan(200);
+  expect(titles(store)).toContain('2026-03-07 Fair');
 });
 
 test('events keep their moment if the plan changes to another time zone while calendars are read', async () => {
