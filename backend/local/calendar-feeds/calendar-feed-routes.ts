@@ -10,8 +10,11 @@ import { sampleCalendar } from './sample-calendar.ts';
 const limits = { limitBytes: 10 * 1024 * 1024, timeoutMs: 20_000 };
 const noCalendar = 'There is no calendar at that address.';
 const longestWorkMs = 5_000;
-/** How many milliseconds a minute may be spent on reading calendars for one sender. */
-const readingMsAMinute = 20_000;
+/**
+ * How many milliseconds a minute may be spent on reading calendars for one sender. This is less than all threads could
+ * take, so that one remains for others.
+ */
+const readingMsAMinute = 15_000;
 
 const published = new Apart<typeof import('./published-calendar.ts')>(
   join(import.meta.dirname, 'published-calendar.ts'),
@@ -25,28 +28,54 @@ const own = new Apart<typeof import('./task-calendar.ts')>(
 /** Reads calendars from elsewhere for the application, and shows tasks to calendars elsewhere. */
 export function calendarFeedRoutes(database: Database): Routes {
   const readingTime = new Allowance(readingMsAMinute, 60_000);
+  /** The last answer that somebody's links wait for, by the owner of the plan. */
+  const lastAnswers = new Map<string, Promise<Answer>>();
   return {
     'GET /api/ics': (call) => readFeed(call, readingTime),
     'GET /api/cal/:/:': async (_call, _project, file) => {
-      const [found] = await database.asServer((sql) =>
-        sql<{ scope: string; doc: string }>(
-          `select scope, doc::text from public.calendar_feeds join public.orvane_store using (user_id)
-          where digest = sha256(convert_to($1, 'UTF8'))`,
+      const [feed] = await database.asServer((sql) =>
+        sql<Feed>(
+          `select user_id as owner, scope from public.calendar_feeds
+           where digest = sha256(convert_to($1, 'UTF8'))`,
           [file.replace(/\.ics$/, '')],
         ),
       );
-      if (!found) return { status: 404 };
+      if (!feed) return { status: 404 };
+      // A large plan takes long, and calendar programs ask for all links of a person at once. Other people's links must
+      // not have to wait for that.
+      const before = lastAnswers.get(feed.owner);
+      const answer = Promise.resolve(before)
+        .catch(() => {})
+        .then(() => ownCalendar(database, feed));
+      lastAnswers.set(feed.owner, answer);
       try {
-        return calendarAnswer(await own.run('taskCalendar', found.doc, found.scope));
-      } catch (failure) {
-        // With a part of the tasks, calendar programs would delete the others.
-        if (failure instanceof TookTooLongError)
-          throw new Refusal(503, { error: 'These are too many tasks.' });
-        throw failure;
+        return await answer;
+      } finally {
+        if (lastAnswers.get(feed.owner) === answer) lastAnswers.delete(feed.owner);
       }
     },
     'GET /outside/calendars/choir.ics': () => calendarAnswer(sampleCalendar()),
   };
+}
+
+/** A private link to tasks of a plan. */
+interface Feed {
+  owner: string;
+  scope: string;
+}
+
+async function ownCalendar(database: Database, { owner, scope }: Feed): Promise<Answer> {
+  const [plan] = await database.asServer((sql) =>
+    sql<{ doc: string }>('select doc::text from public.orvane_store where user_id = $1', [owner]),
+  );
+  if (!plan) return { status: 404 };
+  try {
+    return calendarAnswer(await own.run('taskCalendar', plan.doc, scope));
+  } catch (failure) {
+    // With a part of the tasks, calendar programs would delete the others.
+    if (failure instanceof TookTooLongError) throw new Refusal(503, { error: 'These are too many tasks.' });
+    throw failure;
+  }
 }
 
 function calendarAnswer(body: string): Answer {

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import ICAL from 'ical.js';
+import { expect, test, vi } from 'vitest';
 import { Apart, TookTooLongError } from '../apart.ts';
 import { readPublishedCalendar } from './published-calendar.ts';
 
@@ -101,6 +102,17 @@ test('reading is given up when a calendar would take forever, and others are rea
   expect(await usual).toHaveLength(31);
   const long = patient?.run('readPublishedCalendar', series(''), { ...march, to: '2099-01-01' });
   await expect(long).rejects.toMatchObject({ status: 502, body: { error: 'That calendar is too large.' } });
+});
+
+test('no event of a calendar is compared with all others', () => {
+  const looks = vi.spyOn(ICAL.Component.prototype, 'hasProperty');
+  const looksAt = (count: number) => {
+    looks.mockClear();
+    read(calendarOf(...Array(count).fill(event('UID:x', 'DTSTART:20190301T080000Z')).flat()));
+    return looks.mock.calls.length;
+  };
+  expect(looksAt(100) / looksAt(10)).toBeLessThan(20);
+  looks.mockRestore();
 });
 
 test('of very long texts, only the beginning is read', () => {

@@ -82,7 +82,9 @@ function eventsIn(text: string): ICAL.Event[] {
     ...lines.matchAll(/^BEGIN:VEVENT$.*?^END:VEVENT$/gims),
   ];
   for (const [part] of parts) addReadable(calendar, part);
-  return calendar.getAllSubcomponents('vevent').map((component) => new ICAL.Event(component));
+  // Without a list of changed days, each event would look for its own among all others. They are added later.
+  const exceptions: ICAL.Event[] = [];
+  return calendar.getAllSubcomponents('vevent').map((component) => new ICAL.Event(component, { exceptions }));
 }
 
 /**
