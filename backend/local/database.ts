@@ -118,6 +118,7 @@ export async function readSchema(): Promise<string> {
 }
 
 const refusedStates: Record<string, number> = {
+  PT401: 401,
   '42501': 403,
   '23503': 409,
   '23505': 409,

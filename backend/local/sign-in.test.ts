@@ -119,6 +119,8 @@ test('a session that has ended changes nothing about its account, and gets no ac
     { object_id: 'l-1' },
     { prefer: 'return=representation' },
   );
+  const member = { share_id: share[0].id, email: 'viewer@example.com', role: 'viewer' };
+  expect((await lou.ask('POST', '/rest/v1/share_members', member)).status).toBe(201);
   const [left, lost] = await Promise.all(
     [1, 2].map(async () => {
       const device = new Visitor(standIn, lou.email);
@@ -136,11 +138,8 @@ test('a session that has ended changes nothing about its account, and gets no ac
       thief?.ask('POST', '/api/account/delete', { email: lou.email }),
       thief?.ask('POST', '/api/oauth/approve', { allow: true, level: 'write' }),
       thief?.ask('POST', '/rest/v1/push_subscriptions', { endpoint, p256dh: 'a', auth: 'b' }),
-      thief?.ask('POST', '/rest/v1/share_members', {
-        share_id: share[0].id,
-        email: 'thief@example.com',
-        role: 'coowner',
-      }),
+      thief?.ask('POST', '/rest/v1/share_members', { ...member, email: 'thief@example.com' }),
+      thief?.ask('PATCH', `/rest/v1/share_members?share_id=eq.${share[0].id}`, { role: 'coowner' }),
       thief?.call('calendar_feed_new', { p_scope: 'all' }),
       thief?.call('register_press_device'),
       thief?.call('register_push_device', { p_token: 'phone', p_platform: 'android' }),
@@ -149,7 +148,7 @@ test('a session that has ended changes nothing about its account, and gets no ac
       thief?.call('settle_two_step'),
       thief?.call('undo_sign_up'),
     ]);
-    const ended = expect.stringMatching(/^40[13] This session has ended/);
+    const ended = expect.stringMatching(/^401 This session has ended/);
     const told = answers.map((answer) => `${answer?.status} ${answer?.body?.message}`);
     expect(told).toEqual(told.map(() => ended));
   }

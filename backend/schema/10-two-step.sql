@@ -37,7 +37,7 @@ $$;
 
 -- Refuses a session that has ended by a sign-out or a new password. Its token is still valid for up to an hour, and must
 -- not be enough to get access that lasts longer. This is no part of the row rules: a plan that they hide would look like
--- an account without one.
+-- an account without one. The answer has the status 401, after which a device finds out that it was signed out.
 create or replace function public.require_session() returns void
 language plpgsql stable security definer set search_path = ''
 as $$
@@ -45,7 +45,7 @@ begin
   if auth.uid() is not null and not exists (
     select from auth.sessions where id = (auth.jwt() ->> 'session_id')::uuid and user_id = auth.uid()
   ) then
-    raise exception 'This session has ended. Sign in again.' using errcode = '42501';
+    raise exception 'This session has ended. Sign in again.' using errcode = 'PT401';
   end if;
 end;
 $$;
@@ -83,4 +83,4 @@ $$;
 revoke execute on function
   public.two_step_ok(), public.settle_two_step(), public.require_session(), public.require_two_step()
 from public, anon, authenticated;
-grant execute on function public.two_step_ok(), public.settle_two_step() to authenticated;
+grant execute on function public.two_step_ok(), public.settle_two_step(), public.require_session() to authenticated;

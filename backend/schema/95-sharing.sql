@@ -232,6 +232,7 @@ begin
   if current_user <> 'authenticated' then
     return new;
   end if;
+  perform public.require_session();
   if length(new.email) > 320 or pg_column_size(new.perms) > 1000 or length(new.perms::text) > 1000 then
     raise exception 'This is too much to say of a member.' using errcode = '22023';
   end if;
@@ -268,7 +269,6 @@ as $$
 declare
   sender uuid := (select owner_id from public.shares where id = new.share_id);
 begin
-  perform public.require_session();
   -- One lock for everything that somebody sends, because the database has only a limited number of locks for everybody.
   perform pg_advisory_xact_lock(hashtextextended(sender::text, 0));
   if 200 <= (select count(*) from public.share_members where share_id = new.share_id) then

@@ -653,7 +653,7 @@ test('an account with a second step syncs after its code was entered, and the se
   await phone.do((_, sync) => sync.stopTwoStep('nothing to stop'));
 });
 
-test('the device on which the password is changed keeps its permanent permissions', async () => {
+test('the device on which the password is changed keeps its permissions, and others find out that they are signed out', async () => {
   const ann = await somebody();
   const phone = await deviceOf(ann);
   const register = (page: PlanPage) =>
@@ -666,7 +666,8 @@ test('the device on which the password is changed keeps its permanent permission
   const tablet = await PlanPage.open(new Browser());
   await tablet.do((_, sync) => sync.resetPassword(ann.email, code, 'meadow99'));
   expect(await register(tablet)).toHaveLength(64);
-  await expect(register(phone)).rejects.toThrow();
+  await expect(register(phone)).rejects.toThrow('This session has ended');
+  expect([tablet, phone].map((page) => page.do((_, sync) => sync.hasSession))).toEqual([true, false]);
 });
 
 test('codes aren’t required if the answer to the first code was lost', async () => {

@@ -153,7 +153,6 @@ export abstract class AccountOperations extends AccountSession {
       password,
       code.trim(),
     );
-    this.renewNext();
     this.onSecured?.();
   }
 
@@ -173,7 +172,6 @@ export abstract class AccountOperations extends AccountSession {
   /** Removes the password, so that the person can only sign in with Google. */
   async removePassword(): Promise<void> {
     await this.rest('POST', 'rpc/remove_my_password', {});
-    this.renewNext();
     this.onSecured?.();
   }
 

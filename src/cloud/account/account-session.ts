@@ -100,15 +100,6 @@ export abstract class AccountSession extends SignInWays {
     await this.#renewing;
   }
 
-  /**
-   * Makes the next request renew the token first. After a password change, the backend no longer accepts the old token
-   * for some requests from phones.
-   */
-  protected renewNext(): void {
-    const { session } = this;
-    if (session?.refreshToken) writeSharedJson(sessionKey, { ...session, expiresAt: 0 });
-  }
-
   async #renew(userId: string): Promise<void> {
     // Another tab may have renewed or ended the session in the meantime.
     const current = () => (this.userId === userId ? this.session : undefined);
@@ -148,7 +139,18 @@ export abstract class AccountSession extends SignInWays {
   ): Promise<Result | undefined> {
     await this.ensureFresh().catch(() => {});
     const session = this.sessionNow;
-    return this.client && session && request(this.client, session);
+    if (!this.client || !session) return undefined;
+    try {
+      return await request(this.client, session);
+    } catch (error) {
+      const isRefused = error instanceof SupabaseError && error.status === 401;
+      // Another device may have ended the session. Renewing it finds that out.
+      if (isRefused && this.session?.accessToken === session.accessToken) {
+        writeSharedJson(sessionKey, { ...session, expiresAt: 0 });
+        await this.ensureFresh().catch(() => {});
+      }
+      throw error;
+    }
   }
 
   /**
