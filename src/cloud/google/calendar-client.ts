@@ -13,6 +13,7 @@ import {
 import { type EventFields, googleEventBody } from '#plan/calendar/google-event-body.ts';
 import { repeatLinesForGoogle, repeatLinesFromGoogle } from '#plan/calendar/google-repeat-lines.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
+import type { PlanStore } from '#store/plan-store.ts';
 import type { EventCalendar, SavedEvent } from './event-calendar.ts';
 import { GoogleConnection, type GoogleRequest } from './google-connection.ts';
 import { googleLinkIn } from './google-link.ts';
@@ -267,14 +268,16 @@ export class GoogleCalendarClient extends GoogleConnection {
 }
 
 let client: GoogleCalendarClient | undefined;
+let connectedStore: PlanStore | undefined;
 
-/** The client of this page. It is created on first use. */
+/** The client of this page. It is created on first use, which can be before the plan is open. */
 export function googleClient(): GoogleCalendarClient {
-  if (client) return client;
-  client = new GoogleCalendarClient(canReachGoogle() ? buildConfig.googleClientId : '');
+  client ??= new GoogleCalendarClient(canReachGoogle() ? buildConfig.googleClientId : '');
   const store = ownCalendarStore();
-  if (!store) return client;
-  client.useLocal(makeLocalCalendarSource(store));
-  client.useServer(googleLinkIn(store));
+  if (store && store !== connectedStore) {
+    connectedStore = store;
+    client.useLocal(makeLocalCalendarSource(store));
+    client.useServer(googleLinkIn(store));
+  }
   return client;
 }

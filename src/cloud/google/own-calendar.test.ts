@@ -4,8 +4,9 @@ import { setClock } from '#kit/clock.ts';
 import { makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
-import { GoogleCalendarClient } from './calendar-client.ts';
+import { GoogleCalendarClient, googleClient } from './calendar-client.ts';
 import { makeLocalCalendarSource } from './own-calendar.ts';
+import { keepOwnCalendarIn } from './own-calendar-store.ts';
 
 const own = 'orvane-local';
 const weekly = ['RRULE:FREQ=WEEKLY'];
@@ -21,6 +22,22 @@ function open(records: Parameters<typeof makeStore>[0] = {}) {
 }
 
 const at = (dateTime: string) => ({ dateTime, timeZone });
+
+test('a screen that asks for the calendars before the plan is open leaves the own calendar usable', async () => {
+  expect(googleClient().isConfigured()).toBe(false);
+  const store = makeStore();
+  keepOwnCalendarIn(store);
+  const event = {
+    title: 'Chess',
+    date: '2026-03-04',
+    start: '19:00',
+    end: '20:00',
+    pillarId: null,
+    reminders: [],
+  };
+  await googleClient().createEvent(own, event);
+  expect(store.events).toHaveLength(1);
+});
 
 test('an event in the own calendar is returned as it was saved', async () => {
   const { store, client } = open();
