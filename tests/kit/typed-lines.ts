@@ -126,6 +126,7 @@ export const typedEvents: readonly Read[] = [
   ['Recital sat', 'Recital | 10-17'],
   ['Wedding 12 june 2027', 'Wedding | 2027-06-12'],
   ['Concert tomorrow 19h', 'Concert | 10-15 19:00'],
+  ['Sunday lunch at grans', 'lunch at grans | 10-18'],
   ['Lunch monday w/ Kate 12.30', 'Lunch w/ Kate | 10-19 12:30'],
   ['Camping 3-5 june in Wales', 'Camping in Wales | 2027-06-03 to 2027-06-05 all day'],
   ['Film 7.45 friday', 'Film | 10-16 19:45'],

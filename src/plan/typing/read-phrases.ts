@@ -221,7 +221,7 @@ function readEnd(
 
 const mostEarlyWords = 6;
 
-// "Friday drinks" and "next week's plan" can be names.
+// "Friday menu" can be the name of a task.
 const opensLine = /^(?:every|each|on|tomorrow|tmrw?|tmw)$/;
 // "Prepare monday meeting" is not for Monday, but "lunch monday with Jo" is.
 const goesOn = /^(?:with|w\/|about|at|@|in)$/;
@@ -238,7 +238,7 @@ function findEarlyDay(
     const reading = readEnd([line[from - 1] ?? 'do', ...words], context);
     return reading !== null && reading.day !== null && reading.left.length === 1;
   };
-  const canOpen = hasTime || opensLine.test(plainWord(line[0] ?? ''));
+  const canOpen = hasTime || context.kind === 'event' || opensLine.test(plainWord(line[0] ?? ''));
   // "Every day in summer" says more.
   const isLimited = endsInTime.test(line.at(-1) ?? '');
   for (let to = Math.min(line.length - 1, mostWords); to > 0; to -= 1) {
