@@ -35,8 +35,7 @@ async function takeTurn(
     `insert into stand_in.codes as last (user_id, purpose, digest, sent_at, asked_from)
      values ($1, $2, $3, to_timestamp($4::float8), $5)
      on conflict (user_id, purpose) do update
-       set digest = excluded.digest, sent_at = excluded.sent_at, asked_from = excluded.asked_from,
-         tries = 0, own_tries = 0
+       set digest = excluded.digest, sent_at = excluded.sent_at, asked_from = excluded.asked_from, tries = 0
        where abs(extract(epoch from excluded.sent_at - last.sent_at)) >= $6
      returning user_id`,
     [id, purpose, code && digestOf(code), Date.now() / 1000, sender, restSeconds],
@@ -72,15 +71,14 @@ export async function tellOfSignUp(sql: Sql, account: Account, call: Call): Prom
 const mostTries = 5;
 
 /**
- * Counts an attempt with the code of an address. After too many attempts, the code no longer works. Those of whoever
- * asked for the code are counted apart from all others, so that nobody else can use them up. This is a transaction of
- * its own, because refusing a wrong code undoes everything in the same transaction.
+ * Counts an attempt with the code of an address by somebody else than who asked for it. After too many of them, the code
+ * only works for who asked: nobody can keep them from using it, and they have to wait between their own guesses anyway.
+ * This is a transaction of its own, because refusing a wrong code undoes everything in the same transaction.
  */
 export async function countTry(sql: Sql, email: string, purpose: Purpose, { sender }: Call): Promise<void> {
   await sql(
-    `update stand_in.codes c
-     set own_tries = own_tries + (asked_from = $3)::int, tries = tries + (asked_from <> $3)::int
-     from auth.users u where u.email = $1 and c.user_id = u.id and c.purpose = $2`,
+    `update stand_in.codes c set tries = c.tries + 1 from auth.users u
+     where u.email = $1 and c.user_id = u.id and c.purpose = $2 and c.asked_from <> $3`,
     [email, purpose, sender],
   );
 }
@@ -96,8 +94,7 @@ export async function useCode(
   const [account] = await sql<Account>(
     `delete from stand_in.codes c using auth.users u
      where u.email = $1 and c.user_id = u.id and c.purpose = $2 and c.digest = $3
-       and c.sent_at > to_timestamp($4::float8)
-       and case when c.asked_from = $6 then c.own_tries else c.tries end <= $5
+       and c.sent_at > to_timestamp($4::float8) and (c.asked_from = $6 or c.tries <= $5)
      returning u.id, u.email`,
     [email, purpose, digestOf(code), Date.now() / 1000 - 3600, mostTries, sender],
   );

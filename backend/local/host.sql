@@ -114,10 +114,9 @@ create table if not exists stand_in.codes (
   primary key (user_id, purpose)
 );
 alter table stand_in.codes
-  add column if not exists tries int not null default 0,
-  -- Who asked for the code, and how many of the tries were theirs.
+  -- Who asked for the code, and how often others have tried to use it.
   add column if not exists asked_from text not null default '',
-  add column if not exists own_tries int not null default 0;
+  add column if not exists tries int not null default 0;
 
 -- Codes typed for an authenticator app: how many were wrong since the last right one, and which one that was.
 create table if not exists stand_in.factor_tries (

@@ -52,7 +52,7 @@ test("an invalid password isn't sent, and a valid one is sent again with the ema
   await vi.waitFor(() => expect(error()).toBe('That code didn’t work. Send a new one.'));
   expect(changed).not.toHaveBeenCalled();
   press('Send a new code');
-  await vi.waitFor(() => expect(sheet()?.textContent).toContain('A new code is on its way.'));
+  await vi.waitFor(() => expect(sheet()?.textContent).toContain('Code sent. Use the newest one.'));
   await write('Code', '123 456');
   await save();
   await vi.waitFor(() => expect(sheet()?.textContent).toContain('Your password is changed.'));

@@ -71,7 +71,7 @@ export function openChangePassword(
       (reason: unknown) => wordFailure(reason, failures),
     );
     resendAnswer.className = failure && 'form-sheet-error';
-    resendAnswer.textContent = failure || 'A new code is on its way.';
+    resendAnswer.textContent = failure || 'Code sent. Use the newest one.';
     resend.disabled = false;
     codeField.focus();
   };

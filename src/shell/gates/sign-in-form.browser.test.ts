@@ -44,7 +44,7 @@ test('a new person signs up, and confirms the address with the code from the ema
   await expect.element(field('Code')).toHaveFocus();
   await userEvent.keyboard('99');
   await press('Send a new code');
-  await expect.element(page.getByText('New code sent to ann@example.org')).toBeVisible();
+  await expect.element(page.getByText('Code sent to ann@example.org. Use the newest one.')).toBeVisible();
   await userEvent.keyboard('123 456');
   await press('Confirm');
   await vi.waitFor(() => expect(sync.confirmSignUp).toHaveBeenCalled());

@@ -254,8 +254,9 @@ export function renderEmailSignInForm(sync: SignInSync): HTMLElement {
   };
   const sent = buildElement('p', { class: 'gate-note', role: 'status' });
   const sayNewCode = () => {
-    sent.textContent = `New code sent to ${typed.sentTo}`;
-    // The new code replaces an old one in the field.
+    // Within a minute after the last code, there is no other one.
+    sent.textContent = `Code sent to ${typed.sentTo}. Use the newest one.`;
+    // What is typed next replaces the code in the field.
     const field = fields.get('code');
     field?.focus();
     field?.select();
