@@ -57,7 +57,10 @@ function isSecond({ x, y, pointerType, timeStamp }: PointerEvent): boolean {
 
 function onPointerDown(event: PointerEvent): void {
   isIgnored = isSecond(event);
-  if (!isIgnored) press = { x: event.x, y: event.y, focused: document.activeElement };
+  if (isIgnored) return;
+  press = { x: event.x, y: event.y, focused: document.activeElement };
+  // Whoever presses elsewhere in between means the next press in the old place.
+  answered = undefined;
 }
 
 function onPointerUp({ x, y }: PointerEvent): void {
