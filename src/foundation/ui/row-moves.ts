@@ -1,6 +1,6 @@
 import './row-moves.css';
 import { isFocusSeen, keepFocus, showFocus } from './focus.ts';
-import { afterPointerUp } from './pointer-press.ts';
+import { afterPointerUp, endPressHere } from './pointer-press.ts';
 import { drawHeldRows, holdRows, isHoldingRows, rowMark, settledMark } from './redraw.ts';
 import { prefersReducedMotion } from './reduced-motion.ts';
 
@@ -18,6 +18,12 @@ let pointedAt = Number.NEGATIVE_INFINITY;
 let isPointing = false;
 let waiting: ReturnType<typeof setTimeout> | undefined;
 
+/** For how long a press can be meant for the row that was there before the rows moved, in milliseconds. */
+const unseenMs = 300;
+
+/** The rows that have moved so recently that nobody can have aimed at them in their new places. */
+let unseen: ReadonlySet<Element | null> = new Set();
+
 if (typeof window !== 'undefined') {
   const notePointer = ({ type, target }: Event) => {
     isPointing ||= type === 'pointerdown';
@@ -30,6 +36,12 @@ if (typeof window !== 'undefined') {
     window.addEventListener(type, notePointer, { capture: true, passive: true });
   }
   window.addEventListener('keydown', noteKey, true);
+  const onPress = (event: Event) => {
+    if (event.target instanceof Element && unseen.has(event.target.closest(rowsOnPage))) {
+      endPressHere(event, true);
+    }
+  };
+  document.addEventListener('pointerdown', onPress, true);
 }
 
 function moveHeldRows(): void {
@@ -125,14 +137,18 @@ function wayOf({ row, top }: Place, before: readonly Place[]): number {
  */
 function glideRows(change = () => {}): void {
   const wasFocusSeen = isFocusSeen();
-  const before = prefersReducedMotion() ? [] : rowsInSight();
+  const before = rowsInSight();
   const glide = () => {
     // All positions are measured before the first animation starts. Otherwise, each measurement would force a new
     // layout.
-    const after = before.length > 0 ? rowsInSight() : [];
-    const moving = after
+    const moving = rowsInSight()
       .map((place) => ({ row: place.row, way: wayOf(place, before) }))
       .filter(({ way }) => Math.abs(way) >= 1 && Math.abs(way) <= farthestPx);
+    unseen = new Set(moving.map(({ row }) => row));
+    setTimeout(() => {
+      unseen = new Set();
+    }, unseenMs);
+    if (prefersReducedMotion()) return;
     // The focus is moved first, while the measured layout is still valid.
     queueMicrotask(() => {
       const movements = moving.map(({ row, way }) => glideFrom(way, row));

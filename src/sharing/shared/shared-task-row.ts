@@ -8,6 +8,7 @@ import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { impactChip } from '#foundation/ui/impact-cube.ts';
 import { settledPart } from '#foundation/ui/parts.ts';
 import { rowMark } from '#foundation/ui/redraw.ts';
+import { keepRowsStill, leaveRow } from '#foundation/ui/row-moves.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { SharedTask } from '#plan/sharing/share-state.ts';
 import { assigneeChip } from '#sharing/people/assignee-face.ts';
@@ -87,7 +88,11 @@ function drawSharedTaskRow(
   titleButton.title = 'Open';
   const remove = makeButton(
     'icon-btn danger',
-    () => deleteSharedTask(engine, shareId, id),
+    () => {
+      keepRowsStill();
+      leaveRow(row);
+      deleteSharedTask(engine, shareId, id);
+    },
     buildIcon(iconPaths.release, 13),
   );
   remove.title = 'Delete';

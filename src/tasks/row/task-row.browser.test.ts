@@ -172,8 +172,7 @@ describe('the tick', () => {
       );
     });
     const places = buttonsNamed('Mark done').map((tick) => tick.getBoundingClientRect());
-    const tickAt = (row: number) => {
-      const { x = 0, y = 0, width = 0, height = 0 } = places[row] ?? {};
+    const pressAt = ({ x = 0, y = 0, width = 0, height = 0 }: Partial<DOMRect> = {}) => {
       const at = { clientX: x + width / 2, clientY: y + height / 2, detail: 1, bubbles: true };
       const target = document.elementFromPoint(at.clientX, at.clientY);
       for (const type of ['pointerdown', 'pointerup']) target?.dispatchEvent(new PointerEvent(type, at));
@@ -186,18 +185,23 @@ describe('the tick', () => {
       );
     const rowOf = (title: string) => main.querySelector(`[aria-label="${title}"]`);
 
-    tickAt(0);
+    pressAt(places[0]);
     await vi.advanceTimersByTimeAsync(900);
     // The second press on the same place finds a gap.
-    tickAt(0);
-    tickAt(2);
+    pressAt(places[0]);
+    pressAt(buttonsNamed('Delete: Eggs')[0]?.getBoundingClientRect());
     await vi.advanceTimersByTimeAsync(900);
     expect([open(), placesOfOpen()]).toEqual([
       ['Bread', 'Tea'],
       [1, 3],
     ]);
-    await vi.advanceTimersByTimeAsync(1_500);
+    await vi.advanceTimersByTimeAsync(1_050);
+    for (const movement of document.getAnimations()) movement.finish();
     expect(placesOfOpen()).toEqual([0, 1]);
+    // This press was meant for the row that was there until now.
+    pressAt(places[1]);
+    await vi.advanceTimersByTimeAsync(3_000);
+    expect(open()).toEqual(['Bread', 'Tea']);
 
     rowOf('Bread')?.dispatchEvent(new KeyboardEvent('keydown', { key: ' ', bubbles: true }));
     press('Mark done', rowOf('Bread') ?? main);

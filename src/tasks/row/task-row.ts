@@ -129,6 +129,7 @@ function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {})
       leaveRow(row);
       undoToast(store, 'Deleted');
     };
+    keepRowsStill();
     deleteTaskFlow(store, id, settle);
   };
   const letGo = () => {
