@@ -403,7 +403,9 @@ export class ShareSync {
     const known = this.#inPlan(id);
     const base = this.#base[id];
     // The plan knows better from where its text has gone on, because another device may have taken in or written more.
-    const below = textBelow(textsOn(this.#id, known), row.owner_write);
+    // If it lacks the last write, because the record has come back from a device that was behind, it is the latest text.
+    const written = textsOn(this.#id, known);
+    const below = textBelow(written, row.owner_write) ?? written.at(-1);
     const texts = below && fieldsOf(below);
     const seen = this.#seenOf(id);
     const isNews = revs ? (field: string) => (revs[field] ?? 0) > seen : undefined;

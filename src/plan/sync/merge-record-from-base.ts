@@ -54,6 +54,15 @@ export const leadingFields: Readonly<Record<string, string>> = {
 type Copy = Readonly<Fields>;
 
 /**
+ * Whether one copy contains later changes by others on a share. Two devices can each take in a new record from there,
+ * and the one that is later to do so can still have the earlier state.
+ */
+const hasHeardMore = (one: Copy, other: Copy): boolean =>
+  Object.entries((one.sharedSeen ?? {}) as Record<string, number>).some(
+    ([share, rev]) => rev > (((other.sharedSeen ?? {}) as Record<string, number>)[share] ?? 0),
+  );
+
+/**
  * Merges two copies of a record that was `before` on both sides. `before` is undefined when each side has created or
  * restored the record itself.
  */
@@ -63,7 +72,11 @@ export function mergeRecordFromBase(
   theirs: Copy,
   notes: MergeNotes,
 ): Fields {
-  const [winner, loser] = lastChange(mine) > lastChange(theirs) ? [mine, theirs] : [theirs, mine];
+  const isMineLater =
+    before || alike(mine.sharedSeen, theirs.sharedSeen)
+      ? lastChange(mine) > lastChange(theirs)
+      : hasHeardMore(mine, theirs);
+  const [winner, loser] = isMineLater ? [mine, theirs] : [theirs, mine];
   if (alike(winner, loser)) return theirs;
   const merged: Fields = {};
   const texts = textsBefore(before, mine, theirs);
@@ -112,7 +125,7 @@ function mergeField(
     return join(own as never, other as never, old as never);
   // The words of an event in Google were not written here, and two earlier versions of them make no new one.
   const isForeign = winner.sourceId !== undefined && !isLocalCalendarId(String(winner.sourceId));
-  const text = isForeign ? undefined : mergeWritten(field, old, own, other);
+  const text = isForeign ? undefined : mergeWritten(field, from && (old ?? ''), own, other);
   if (text !== undefined) return text;
   if (before && isTimeContested(field, before, winner, loser)) return own;
   const lead = leadingFields[field];

@@ -31,6 +31,7 @@ test.each([
     'Go now\nEat up',
     'Go now\nRest\nEat up',
   ],
+  ['a line that was still being typed here', 'Go', 'Go nor', 'Go north today', 'Go north today'],
   ['nothing before', '', 'one', 'two', 'one\ntwo'],
   ['a sign that opens no tag', 'if a < b then', 'when a < b then', 'if a < b then go', 'when a < b then go'],
 ])('%s', (_, base, one, other, merged) => {

@@ -140,9 +140,13 @@ function mergePieces(
 const wordsOf = (text: string): Pieces => text.match(/<[^<>]*>|\s+|[^\s<]+|</g) ?? [];
 
 /** Whether all words of a text are in another one, of which it can also be an earlier version, cut in a word. */
-const isWithin = (one: Pieces, other: Pieces) =>
-  other.join('').startsWith(one.join('').replace(/(<\/[^<>]*>)+$/, '')) ||
-  placesIn(one, other).every((place) => place >= 0);
+const isWithin = (one: Pieces, other: Pieces) => {
+  const start = one.join('').trimEnd();
+  return (
+    other.join('').startsWith(start.replace(/(<\/[^<>]*>)+$/, '')) ||
+    placesIn(one, other).every((place) => place >= 0)
+  );
+};
 
 /**
  * Merges a line that both sides have changed, word by word. If both have changed the same words, both lines are kept,
@@ -272,10 +276,17 @@ const ownTextFields: Readonly<
   text: (base, one, other) => mergeTitles(base, one, other) ?? bothLines(one, other),
 };
 
-/** A text with the words of both sides; undefined when it isn't one that people write, or only one side changed it. */
+/**
+ * A text with the words of both sides; undefined when it isn't one that people write, or only one side changed it. If
+ * `base` is undefined because nobody knows what the text was, one that the other contains is an earlier version of it.
+ */
 export function mergeWritten(field: string, base: unknown, one: unknown, other: unknown): string | undefined {
   if (typeof one !== 'string' || typeof other !== 'string') return undefined;
   if (one === other || one === base || other === base || !Object.hasOwn(ownTextFields, field))
     return undefined;
+  if (base === undefined && Object.hasOwn(textFields, field)) {
+    if (isWithin(wordsOf(one), wordsOf(other))) return other;
+    if (isWithin(wordsOf(other), wordsOf(one))) return one;
+  }
   return ownTextFields[field]?.(typeof base === 'string' ? base : '', one, other);
 }

@@ -59,3 +59,24 @@ test.each<[string, Parameters<typeof planWith>[], string]>([
     expect(mergeFromBase(before, ...sides).tasks[0]?.note).toBe(text);
   }
 });
+
+test('a task that two devices have taken in, or restored, by themselves is there as it was last', () => {
+  const [early, late] = [
+    makeTask('Trip', {
+      note: 'Tickets\nPack the te',
+      sharedSeen: { s: 1 },
+      updatedAt: '2026-03-03T08:00:02.000Z',
+    }),
+    makeTask('Trip', {
+      ...{ note: 'Tickets\nPack the tent', scheduledFor: '2026-04-01' },
+      ...{ sharedSeen: { s: 2 }, updatedAt: '2026-03-03T08:00:01.000Z' },
+    }),
+  ].map((task) => makePlan({ tasks: [task] }));
+  if (!early || !late) throw new Error('Two plans are needed.');
+  for (const sides of [[early, late] as const, [late, early] as const]) {
+    expect(mergeFromBase(makePlan({}), ...sides).tasks[0]).toMatchObject({
+      note: 'Tickets\nPack the tent',
+      scheduledFor: '2026-04-01',
+    });
+  }
+});
