@@ -117,6 +117,8 @@ export const plainTasks: readonly string[] = [
   'Call New York 3pm EST friday',
   'Text Lucy re fri night',
   'Talk about monday with Kim',
+  "Book a table for valentine's day",
+  'Upload photos by friday at the latest',
   'Water plants every day in summer',
 ];
 
@@ -129,11 +131,16 @@ export const typedEvents: readonly Read[] = [
   ['Sunday lunch at grans', 'lunch at grans | 10-18'],
   ['Lunch monday w/ Kate 12.30', 'Lunch w/ Kate | 10-19 12:30'],
   ['Camping 3-5 june in Wales', 'Camping in Wales | 2027-06-03 to 2027-06-05 all day'],
+  ['Lunch at 1 with Ben on tuesday', 'Lunch with Ben | 10-20 13:00'],
+  ['2pm dentist tomorrow', 'dentist | 10-15 14:00'],
+  ['Cinema 8 fri', 'Cinema | 10-16 20:00'],
+  ['Party for 8 saturday', 'Party for 8 | 10-17'],
   ['Film 7.45 friday', 'Film | 10-16 19:45'],
   ['Choir wednesdays 7.30', 'Choir | 10-14 19:30 | Every Wednesday'],
   ['Plumber between 8 and 12 tomorrow', 'Plumber | 10-15 08:00 240m'],
   ['Parents 5 nov 18-20h', 'Parents | 11-05 18:00 120m'],
   ['School trip all day friday', 'School trip | 10-16 all day'],
+  ['All day workshop thursday', 'workshop | 10-15 all day'],
   ['Conference 20-22 oct', 'Conference | 10-20 to 10-22 all day'],
   ['Conference from monday to friday', 'Conference | 10-19 to 10-23 all day'],
   ['Rome nov 3-7 2027', 'Rome | 2027-11-03 to 2027-11-07 all day'],
@@ -145,6 +152,8 @@ export const typedEvents: readonly Read[] = [
   ['Party sat 8pm - 1am', 'Party sat 8pm - 1am'],
   ['Fair 20-22 oct 9am', 'Fair 20-22 oct 9am'],
   ['Rome for 3 days', 'Rome for 3 days'],
+  ['Friday 13th film night', 'film night | 11-13'],
+  ['Camping memorial day weekend', 'Camping memorial day weekend'],
 ];
 
 /** Habits as people type them. Those that are not read keep the whole line. */

@@ -266,6 +266,10 @@ const hours: PhrasePass = ({ words }, reading) => {
   return { n, label: clockRange(padClock(from), padClock((from + minutes) % 1440)), take };
 };
 
+// "Party for 8", "week 3"
+const numbered =
+  /^(?:for|with|w\/?|and|no|number|room|week|day|part|chapter|level|grade|year|class|group|unit|round|game|match|exam|lesson|gate)$/;
+
 // "at 7pm", "5 p.m.", "noon", "quarter past 5"
 const clockTime: PhrasePass = ({ words }, reading) => {
   if (reading.start) return null;
@@ -273,8 +277,8 @@ const clockTime: PhrasePass = ({ words }, reading) => {
   const last = words.at(-1) ?? '';
   const isNumber = /^(?:\d{1,2}(?:\.\d\d)?|0\d{3})$/.test(last);
   const isOpened = /^(?:by|around|before|after)$/.test(words.at(-2) ?? '');
-  // "0745 friday"; "4.50 friday" is a price, unless it is an event
-  const isWritten = /^0\d{3}$/.test(last) || (reading.kind === 'event' && /\.\d\d$/.test(last));
+  // "Train 0745 friday". "Cinema 8 friday" is a time, too, but "pay Jo 8 friday" isn't.
+  const isWritten = /^0\d{3}$/.test(last) || (reading.kind === 'event' && !numbered.test(words.at(-2) ?? ''));
   const isBeforeDay = (reading.day !== null || reading.repeat !== null) && (isOpened || isWritten);
   const isLoose = isNumber && (isBeforeDay || followsDay(words, isOpened ? 2 : 1, reading));
   const found = readClockPhrase(words, isLoose);
@@ -298,7 +302,11 @@ const day: PhrasePass = ({ words }, reading) => {
   );
   if (!phrase) return null;
   const { n, text, found } = phrase;
-  if (dayWordGuards.has(words.at(-n - 1) ?? '') && !text.startsWith('the ')) return null;
+  const before = words.at(-n - 1) ?? '';
+  if (dayWordGuards.has(before) && !text.startsWith('the ')) return null;
+  // "Memorial day weekend", "book a table for valentine's day"
+  if ((text === 'weekend' && /day$/.test(before)) || (before === 'for' && /[a-z] (?:day|eve)$/.test(text)))
+    return null;
   // "Plan tomorrow" is not meant for tomorrow.
   if (words.length === n + 1 && words[0] === 'plan') return null;
   // "Next friday" is more specific than a day after it, and replaces that.

@@ -61,7 +61,7 @@ const spellings: ReadonlyMap<string, string> = new Map([
   ['nxt', 'next'],
   ['b4', 'before'],
   ['tonite', 'tonight'],
-  ...['tommorow', 'tommorrow', 'tomorow', 'tomorrw'].map((word) => [word, 'tomorrow'] as const),
+  ...['2moro', 'tommorow', 'tommorrow', 'tomorow', 'tomorrw'].map((word) => [word, 'tomorrow'] as const),
   ...['wensday', 'wednsday', 'wendesday', 'wednesay'].map((word) => [word, 'wednesday'] as const),
   ...['thrusday', 'thurday'].map((word) => [word, 'thursday'] as const),
   ['tusday', 'tuesday'],
@@ -91,8 +91,8 @@ export const ordinalWords: ReadonlyMap<string, number> = new Map([
 
 /** Words that turn a day word after them into plain text: "plan my weekend", "sales on black friday". */
 export const dayWordGuards: ReadonlySet<string> = new Set([
-  ...['the', 'a', 'an', 'some', 'any', 'last', 'each', 'per', 'or'],
-  ...['my', 'our', 'your', 'their', 'long', 'whole'],
+  ...['the', 'a', 'an', 'one', 'some', 'any', 'last', 'each', 'per', 'or'],
+  ...['my', 'our', 'your', 'their', 'long', 'whole', 'mr', 'mrs', 'ms'],
   ...['black', 'cyber', 'good', 'easter', 'palm', 'ash', 'shrove', 'pancake'],
 ]);
 

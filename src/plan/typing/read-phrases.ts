@@ -88,7 +88,7 @@ function saysMore(left: readonly string[], reading: PhraseReading): boolean {
 }
 
 const eveningNames =
-  /\b(?:dinner|supper|table|drinks|pub|evening|night|party|film|movie|cinema|theatre|theater|concert|gig|quiz|choir|book club)\b/i;
+  /\b(?:dinner|supper|table|date w(?:ith)?|drinks|pub|evening|night|party|film|movie|cinema|theatre|theater|concert|gig|quiz|choir|book club)\b/i;
 
 /** The latest hour that means the afternoon for what a title names: "dinner at 8" is later than "breakfast at 8". */
 function latestAfternoonHour(title: readonly string[]): number {
@@ -224,27 +224,34 @@ const mostEarlyWords = 6;
 // "Friday menu" can be the name of a task.
 const opensLine = /^(?:every|each|on|tomorrow|tmrw?|tmw)$/;
 // "Prepare monday meeting" is not for Monday, but "lunch monday with Jo" is.
-const goesOn = /^(?:with|w\/|about|at|@|in)$/;
+const goesOn = /^(?:with|w\/|about|for|at|@|in|after|before)$/;
+const clearTime = /^\d[\d:.]*[ap]m$/i;
 
-/** Where a line says, before the rest of its title, on which day something is or how it repeats. */
-function findEarlyDay(
+/** Where a line says, before the rest of its title, what its end doesn't: the day, the time, or how it repeats. */
+function findEarlyPhrase(
   line: readonly string[],
   context: PhraseContext,
-  hasTime: boolean,
+  { day, start }: ReadLine,
 ): { from: number; to: number } | null {
-  const isDay = (from: number, to: number) => {
+  const canHaveTime = !start && (day !== null || context.kind === 'event');
+  const isMissing = (from: number, to: number) => {
     const words = line.slice(from, to);
     if (context.kept.has(words.join(' ').toLowerCase())) return false;
     const reading = readEnd([line[from - 1] ?? 'do', ...words], context);
-    return reading !== null && reading.day !== null && reading.left.length === 1;
+    if (reading?.left.length !== 1) return false;
+    return (!day && reading.day !== null) || (canHaveTime && (reading.start !== null || reading.allDay));
   };
-  const canOpen = hasTime || context.kind === 'event' || opensLine.test(plainWord(line[0] ?? ''));
-  // "Every day in summer" says more.
-  const isLimited = endsInTime.test(line.at(-1) ?? '');
+  const first = line[0] ?? '';
+  const canOpen = start || context.kind === 'event' || opensLine.test(plainWord(first));
+  // "Every day in summer" and "by friday at the latest" say more.
+  const isLimited = endsInTime.test(line.at(-1) ?? '') || line.at(-1) === 'latest';
   for (let to = Math.min(line.length - 1, mostWords); to > 0; to -= 1) {
-    const canStand = !isLimited && goesOn.test(plainWord(line[to] ?? ''));
+    const next = plainWord(line[to] ?? '');
+    const canStand = !isLimited && goesOn.test(next);
     for (let from = Math.max(0, to - mostEarlyWords); from < to; from += 1) {
-      if ((from ? canStand : canOpen) && isDay(from, to)) return { from, to };
+      // "Friday 13th"
+      const isFree = from ? canStand : (canOpen && !/^\d/.test(next)) || (to === 1 && clearTime.test(first));
+      if (isFree && isMissing(from, to)) return { from, to };
     }
   }
   return null;
@@ -257,8 +264,8 @@ function namesDay(title: readonly string[], reading: PhraseReading): boolean {
 }
 
 /**
- * Reads the phrases at the end of a line, such as "tomorrow at 7pm". At least one word is left. A day or a repeat can also
- * stand earlier: "every friday pay the cleaner", "lunch friday with Jo 1pm".
+ * Reads the phrases at the end of a line, such as "tomorrow at 7pm". At least one word is left. A phrase can also stand
+ * earlier: "every friday pay the cleaner", "lunch friday with Jo 1pm", "2pm dentist tomorrow".
  *
  * Null if something was only half understood. The whole line is then meant as text.
  */
@@ -268,9 +275,8 @@ export function readPhrases(
   estimateMin: number | null = null,
 ): ReadLine | null {
   const reading = readEnd(line, context, estimateMin);
-  if (!reading || reading.day || context.kind === 'habit') return reading;
-  const hasTime = reading.start !== null;
-  const early = findEarlyDay(line, context, hasTime);
+  if (!reading || (reading.day && reading.start) || context.kind === 'habit') return reading;
+  const early = findEarlyPhrase(line, context, reading);
   if (early) {
     const end = reading.left.length;
     const rest = line.slice(early.to, end);
@@ -279,8 +285,9 @@ export function readPhrases(
     // As in "lunch with Jo friday 1pm"
     const reordered = [...title, ...line.slice(early.from, early.to), ...line.slice(end)];
     const whole = title.length ? readEnd(reordered, context, estimateMin) : null;
-    return whole && whole.left.length <= title.length ? whole : null;
+    return whole && whole.left.length <= title.length ? readPhrases(reordered, context, estimateMin) : null;
   }
   // A time without a day means today.
-  return hasTime && !context.kept.size && namesDay(reading.left, reading) ? null : reading;
+  const isHalf = reading.start && !reading.day && !context.kept.size && namesDay(reading.left, reading);
+  return isHalf ? null : reading;
 }
