@@ -162,7 +162,7 @@ test('what a phone can do without signing in ends with a sign-out there, a new p
   await laptop.ask('PUT', '/auth/v1/user', { password: 'meadow88' });
   expect([await press(renewed), await press(other)]).toEqual([403, 403]);
   // The phone that was given away can still make requests, but gets nothing that would last.
-  expect((await pat.call('register_press_device')).status).toBe(403);
+  expect((await pat.call('register_press_device')).status).toBe(401);
   const last = await register(laptop);
   expect(await press(last)).toBe(204);
   await laptop.turnOnTwoStep();
