@@ -32,6 +32,20 @@ test.each([
     'Go now\nRest\nEat up',
   ],
   ['a line that was still being typed here', 'Go', 'Go nor', 'Go north today', 'Go north today'],
+  [
+    'sentences added at the same place',
+    'We stay here.',
+    'We stay here. It has a stove.',
+    'We stay here. Bring wood.',
+    'We stay here. Bring wood. It has a stove.',
+  ],
+  [
+    'a sentence changed in two ways',
+    'Come at noon. Bring wood.',
+    'Come at one. Bring wood.',
+    'Come at two. Bring wood.',
+    'Come at one. Come at two. Bring wood.',
+  ],
   ['nothing before', '', 'one', 'two', 'one\ntwo'],
   ['a sign that opens no tag', 'if a < b then', 'when a < b then', 'if a < b then go', 'when a < b then go'],
 ])('%s', (_, base, one, other, merged) => {
@@ -74,6 +88,12 @@ test('items of a list are ticked and added on two devices', () => {
   expect(mergeMarkup(list(milk, eggs), list(ticked, eggs), list(milk, eggs, bread))).toBe(
     list(ticked, eggs, bread),
   );
+});
+
+test('sentences added to the same paragraph of a note follow one another', () => {
+  const page = (...added: string[]) => `<p>We stay <b>here</b>.${added.join('')}</p><p>End</p>`;
+  const [wood, stove] = [' Bring wood.', ' It has a <i>stove</i>.'];
+  expect(mergeMarkup(page(), page(stove), page(wood))).toBe(page(wood, stove));
 });
 
 test('no line that somebody wrote is lost, and both sides get the same result', () => {

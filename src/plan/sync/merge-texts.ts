@@ -148,9 +148,20 @@ const isWithin = (one: Pieces, other: Pieces) => {
   );
 };
 
+/** The sentences of a line, with the blanks before them, and its tags. */
+const sentencesOf = (text: string): Pieces => text.split(/(?<=[.!?…])(?=\s|&nbsp;)|(?=<)|(?<=>)/);
+
+/** Sentences that were written in the same place stand there one after the other. */
+const bothSentences: Clash = (_base, one, other) => {
+  if (isWithin(one, other)) return other;
+  if (isWithin(other, one)) return one;
+  const [first = '', second = ''] = [one.join(''), other.join('')].sort();
+  return [first, /^\s|^&nbsp;/.test(second) ? second : ` ${second}`];
+};
+
 /**
- * Merges a line that both sides have changed, word by word. If both have changed the same words, both lines are kept,
- * unless one of them is an earlier version of the other.
+ * Merges a line that both sides have changed, word by word. If both have changed the same words, both versions are kept,
+ * unless one of them is an earlier one of the other: of the sentence, or of the line if it has only one.
  */
 function mergeLine(base: string, one: string, other: string): Pieces {
   if (one === other || one === base) return [other];
@@ -159,7 +170,11 @@ function mergeLine(base: string, one: string, other: string): Pieces {
   const words = mergePieces(old, mine, theirs, () => undefined);
   if (words) return [words.join('')];
   if (isWithin(mine, theirs)) return [other];
-  return isWithin(theirs, mine) ? [one] : [one, other].sort();
+  if (isWithin(theirs, mine)) return [one];
+  const [sentences, others] = [sentencesOf(one), sentencesOf(other)];
+  const isShared = (sentence: string) => /^[^<]*\S/.test(sentence) && others.includes(sentence);
+  if (!sentences.some(isShared)) return [one, other].sort();
+  return mergePieces(sentencesOf(base), sentences, others, bothSentences) ?? [];
 }
 
 /** Whether one line is an earlier version of the other. */
