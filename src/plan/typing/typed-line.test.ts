@@ -228,12 +228,19 @@ test('the title of an event keeps its signs, and what is written before them is 
 });
 
 test.each(['#a ', 'fix #1200 ', 'mon and ', 'next friday ', '2-', '.', '2', ' '])(
-  'a pasted line of "%s" is read at once',
+  'a pasted line of "%s" is read in a time that grows only with its length',
   (part) => {
-    const started = performance.now();
-    const { title } = parseTypedLine(plan, `x ${part.repeat(100_000 / part.length)}x`, thursday);
-    expect(title).toMatch(/^x.*x$/);
-    expect(performance.now() - started).toBeLessThan(3000);
+    const timeOf = (length: number) => {
+      const line = `x ${part.repeat(length / part.length)}x`;
+      const times = [1, 2, 3].map(() => {
+        const started = performance.now();
+        expect(parseTypedLine(plan, line, thursday).title).toMatch(/^x.*x$/);
+        return performance.now() - started;
+      });
+      return Math.min(...times);
+    };
+    // Ten times the text would take a hundred times as long if every word was compared with all others.
+    expect(timeOf(100_000)).toBeLessThan(30 * timeOf(10_000) + 100);
   },
 );
 
