@@ -65,7 +65,7 @@ function recordsBeside(control: Element, root: Element): string[] {
 }
 
 /** The accessible name of a control, together with that of the group that it is in. */
-function nameOf(control: HTMLElement): string {
+export function nameOf(control: HTMLElement): string {
   const { ariaLabel, title, textContent } = control;
   const field = control instanceof HTMLInputElement ? control : undefined;
   const name = ariaLabel || field?.labels?.[0]?.textContent || field?.placeholder || title || textContent;

@@ -88,3 +88,19 @@ test('presses count that open nothing, and those that follow a key', async () =>
     expect(field.value).toBe(name);
   }
 });
+
+test('a double click presses only one control, and switches it only once', async () => {
+  const cancel = makeButton('', () => cancel.remove(), 'Cancel');
+  const remove = vi.fn();
+  const fold = makeButton('', () => (fold.ariaExpanded = String(fold.ariaExpanded === 'false')), 'Steps');
+  fold.ariaExpanded = 'false';
+  document.body.append(fold, cancel, makeButton('', remove, 'Delete'));
+  await userEvent.dblClick(page.getByText('Steps'));
+  expect(fold.ariaExpanded).toBe('true');
+  await userEvent.dblClick(page.getByText('Cancel'));
+  expect(remove).not.toHaveBeenCalled();
+  await vi.waitFor(async () => {
+    await userEvent.click(page.getByText('Steps'));
+    expect(fold.ariaExpanded).toBe('false');
+  });
+});

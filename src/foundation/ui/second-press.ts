@@ -1,10 +1,18 @@
+import { nameOf } from './focus-after-redraw.ts';
+import { controls } from './pointer-press.ts';
+
 /*
  * People press again when nothing seems to happen, and some double-click everything. If the first press has opened or
- * closed something, the second one would hit what they haven't seen yet, or take back the first. So it is ignored.
+ * closed something, the second one would hit what they haven't seen yet, or take back the first. So it is ignored. The
+ * second press of a double click also is if there is another control by then, or if it would switch back what the first
+ * has switched.
  */
 
 /** For how long people press again for what was there before something opened, in milliseconds. */
 const openedMs = 1_000;
+
+/** For how long a press can be the second one of a double click, in milliseconds. */
+const doubleClickMs = 300;
 
 /** The greatest distance between two presses in the same place, in pixels. */
 const samePlacePx = { mouse: 8, finger: 24 };
@@ -15,27 +23,25 @@ interface Press {
   y: number;
   /** What had the focus before. */
   readonly focused: Element | null;
+  /** The name and the state of the control that was pressed. */
+  readonly control: string;
+  /** Whether it has opened or closed something. */
+  hasOpened: boolean;
+  /** Until when another press in the same place can be meant for what was there before. */
+  until: number;
 }
 
 /** The last press, unless the person has done something else since. */
 let press: Press | undefined;
 /** Whether the last press has ended. Before that, it can't have opened anything. */
 let isOver = false;
-/** The press that has opened something, and until when others in its place are ignored. */
-let answered: (Press & { until: number }) | undefined;
 let isIgnored = false;
 /** Whether something has opened since a key was pressed that is still held. */
 let isKeyAnswered = false;
 
-/**
- * To be called when something has opened or closed. Further presses in the place of the last one are then ignored for
- * some time, counted from when the person can see what has happened.
- */
-export function ignoreSecondPress(forMs = openedMs): void {
-  isKeyAnswered = true;
-  if (!press || !isOver) return;
-  const first = { ...press, until: Number.POSITIVE_INFINITY };
-  answered = first;
+/** Waits for further presses for some time, counted from when the person can see what the first one has done. */
+function awaitSecond(first: Press, forMs: number): void {
+  first.until = Number.POSITIVE_INFINITY;
   requestAnimationFrame(() =>
     requestAnimationFrame(() => {
       first.until = performance.now() + forMs;
@@ -43,24 +49,43 @@ export function ignoreSecondPress(forMs = openedMs): void {
   );
 }
 
+/**
+ * To be called when something has opened or closed. Further presses in the place of the last one are then ignored for
+ * some time.
+ */
+export function ignoreSecondPress(forMs = openedMs): void {
+  isKeyAnswered = true;
+  if (!press || !isOver) return;
+  press.hasOpened = true;
+  awaitSecond(press, forMs);
+}
+
 /** To be called when the person has done something else since the last press, so the next one is meant. */
 export function forgetPress(): void {
   press = undefined;
-  answered = undefined;
 }
 
-function isSecond({ x, y, pointerType, timeStamp }: PointerEvent): boolean {
-  if (!answered || timeStamp > answered.until) return false;
-  const distance = Math.hypot(x - answered.x, y - answered.y);
-  return distance <= samePlacePx[pointerType === 'mouse' ? 'mouse' : 'finger'];
+function controlAt({ target }: Event): string {
+  const control = target instanceof Element && target.closest<HTMLElement>(controls);
+  if (!control) return '';
+  const { ariaChecked, ariaExpanded, ariaPressed } = control;
+  return [nameOf(control), ariaChecked, ariaExpanded, ariaPressed].join('\n');
+}
+
+function isSecond(event: PointerEvent): boolean {
+  const { x, y, pointerType, timeStamp } = event;
+  if (!press || timeStamp > press.until) return false;
+  const distance = Math.hypot(x - press.x, y - press.y);
+  if (distance > samePlacePx[pointerType === 'mouse' ? 'mouse' : 'finger']) return false;
+  return press.hasOpened || controlAt(event) !== press.control;
 }
 
 function onPointerDown(event: PointerEvent): void {
   isIgnored = isSecond(event);
   if (isIgnored) return;
-  press = { x: event.x, y: event.y, focused: document.activeElement };
-  // Whoever presses elsewhere in between means the next press in the old place.
-  answered = undefined;
+  const { x, y } = event;
+  const { activeElement: focused } = document;
+  press = { x, y, focused, control: controlAt(event), hasOpened: false, until: 0 };
 }
 
 function onPointerUp({ x, y }: PointerEvent): void {
@@ -70,13 +95,15 @@ function onPointerUp({ x, y }: PointerEvent): void {
 function onPress(event: MouseEvent): void {
   // A click with detail 0 comes from a key or from code.
   if (event.type === 'click' && event.detail === 0) return;
-  // After a touch, the browser only moves the focus between `mousedown` and `mouseup`.
-  if (!isIgnored) isOver = event.type !== 'pointerdown' && event.type !== 'mousedown';
-  else {
+  if (isIgnored) {
     event.stopImmediatePropagation();
     // Preventing `mousedown` keeps the focus where it is. It wouldn't occur if `pointerdown` was prevented.
     if (event.type !== 'pointerdown') event.preventDefault();
+    return;
   }
+  // After a touch, the browser only moves the focus between `mousedown` and `mouseup`.
+  isOver = event.type !== 'pointerdown' && event.type !== 'mousedown';
+  if (event.type === 'click' && press && !press.hasOpened) awaitSecond(press, doubleClickMs);
 }
 
 function onKey(event: KeyboardEvent): void {

@@ -107,6 +107,7 @@ describe('lists', () => {
     expect(stored()).toBe('<ul class="chk"><li>a</li><li><h2>b</h2></li><li>c</li></ul>');
     expect(button('Checklist').ariaPressed).toBe('true');
     caretIn('a');
+    await keys('{ArrowLeft}');
     await userEvent.click(button('Checklist'));
     expect(stored()).toBe('<p>a</p><ul class="chk"><li><h2>b</h2></li><li>c</li></ul>');
   });
