@@ -21,8 +21,8 @@ let waiting: ReturnType<typeof setTimeout> | undefined;
 /** For how long a press can be meant for the row that was there before the rows moved, in milliseconds. */
 const unseenMs = 300;
 
-/** The rows that have moved so recently that nobody can have aimed at them in their new places. */
-let unseen: ReadonlySet<Element | null> = new Set();
+/** The rows that have moved last, and when. */
+let moved: { rows: ReadonlySet<Element | null>; at: number } | undefined;
 
 if (typeof window !== 'undefined') {
   const notePointer = ({ type, target }: Event) => {
@@ -37,9 +37,9 @@ if (typeof window !== 'undefined') {
   }
   window.addEventListener('keydown', noteKey, true);
   const onPress = (event: Event) => {
-    if (event.target instanceof Element && unseen.has(event.target.closest(rowsOnPage))) {
-      endPressHere(event, true);
-    }
+    const { target } = event;
+    if (!moved || performance.now() > moved.at + unseenMs || !(target instanceof Element)) return;
+    if (moved.rows.has(target.closest(rowsOnPage))) endPressHere(event, true);
   };
   document.addEventListener('pointerdown', onPress, true);
 }
@@ -137,23 +137,21 @@ function wayOf({ row, top }: Place, before: readonly Place[]): number {
  */
 function glideRows(change = () => {}): void {
   const wasFocusSeen = isFocusSeen();
-  const before = rowsInSight();
+  const before = prefersReducedMotion() ? [] : rowsInSight();
   const glide = () => {
     // All positions are measured before the first animation starts. Otherwise, each measurement would force a new
     // layout.
-    const moving = rowsInSight()
+    const after = before.length > 0 ? rowsInSight() : [];
+    const moving = after
       .map((place) => ({ row: place.row, way: wayOf(place, before) }))
       .filter(({ way }) => Math.abs(way) >= 1 && Math.abs(way) <= farthestPx);
-    unseen = new Set(moving.map(({ row }) => row));
-    setTimeout(() => {
-      unseen = new Set();
-    }, unseenMs);
-    if (prefersReducedMotion()) return;
+    moved = { rows: new Set(moving.map(({ row }) => row)), at: performance.now() };
     // The focus is moved first, while the measured layout is still valid.
     queueMicrotask(() => {
       const movements = moving.map(({ row, way }) => glideFrom(way, row));
       setTimeout(() => {
         for (const movement of movements) movement.cancel();
+        moved = undefined;
         // The focus ring is only shown now, because the focused row has just arrived.
         if (wasFocusSeen) showFocus();
       }, glideMs + startMs);
