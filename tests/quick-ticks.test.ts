@@ -14,11 +14,11 @@ import { pressOn, visit } from './kit/visit.ts';
 
 const titles = ['Ale', 'Bun', 'Cod', 'Dip', 'Egg', 'Fig', 'Gum', 'Ham', 'Ice', 'Jam', 'Kiwi', 'Leek'];
 
-/** A plan with a dozen tasks for today, on a list of a pillar. */
-function planForToday(): PlanDocument {
+/** A plan with a dozen tasks on a list of a pillar, for today or without a day. */
+function planOfTicks(scheduledFor: string | null = todayKey()): PlanDocument {
   const inbox = makeList('Inbox', { isInbox: true, isDefault: true, order: -1 });
   const house = makeList('House', { pillarId: 'p-home' });
-  const fields = { listId: house.id, scheduledFor: todayKey(), createdAt: new Date().toISOString() };
+  const fields = { listId: house.id, scheduledFor, createdAt: new Date().toISOString() };
   return makePlan({
     lists: [inbox, house],
     pillars: [makePillar('Home')],
@@ -95,8 +95,13 @@ async function tickTen(page: Page, place: string, shareId?: string): Promise<voi
 type Places = Readonly<Record<string, readonly [route: string, open?: (page: Page) => Promise<void>]>>;
 
 /** Ticks ten tasks in each place, and takes every tick back. */
-async function tickIn(places: Places, email: string, device: BrowserContextOptions): Promise<void> {
-  const stored = { ...(await signedIn(email)), 'orvane.data.v1': JSON.stringify(planForToday()) };
+async function tickIn(
+  places: Places,
+  email: string,
+  device: BrowserContextOptions,
+  plan = planOfTicks(),
+): Promise<void> {
+  const stored = { ...(await signedIn(email)), 'orvane.data.v1': JSON.stringify(plan) };
   const page = await visit('/#tasks', { stored, ...device });
   for (const [place, [route, open]] of Object.entries(places)) {
     await page.evaluate((hash) => location.assign(hash), `#${route}`);
@@ -139,12 +144,14 @@ test('the same by finger', async () => {
   };
   const phone = { viewport: { width: 390, height: 1400 }, isMobile: true, hasTouch: true };
   await tickIn(places, 'tom@ticks.example', phone);
+  // These rows offer a day until they are done.
+  await tickIn({ 'a shopping list': ['list?q=l-house'] }, 'tim@ticks.example', phone, planOfTicks(null));
 });
 
 test('the same on a list of somebody else', async () => {
   const { origin: url } = new URL(inject('address'));
   const ann = await Visitor.arrive({ url, key: standInKey() }, 'ann@ticks.example');
-  const { store, engine } = openSharer(ann, makeStore(planForToday()));
+  const { store, engine } = openSharer(ann, makeStore(planOfTicks()));
   const share = await engine.shareBoard('list', 'l-house', 'House');
   if (!share) throw new Error('The list isn’t shared.');
   const stored = await signedIn('ben@ticks.example');

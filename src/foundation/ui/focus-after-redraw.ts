@@ -18,6 +18,8 @@ export interface ControlIdentity {
    * subject: 't-1' }`. Undefined if the person uses the keyboard: the focus then stays on the same answer.
    */
   readonly subject: string | undefined;
+  /** The position of the record beside others of its kind, if the focus stays there when the record moves away. */
+  readonly staysAt: number | undefined;
   readonly name: string;
   /** The position among the controls with the same name there, and their number. */
   readonly amongNamesakes: Place;
@@ -51,13 +53,18 @@ function recordsAround(control: Element, root: Element): string[] {
   return records;
 }
 
+/** The elements of a record and of those of the same kind beside it. */
+function recordsAlike(own: HTMLElement, root: Element): HTMLElement[] {
+  const [kind = ''] = (own.dataset.record ?? '').split(':', 1);
+  const around = own.parentElement?.closest<HTMLElement>(recordSelector) ?? root;
+  return [...around.querySelectorAll<HTMLElement>(`[data-record^="${CSS.escape(kind)}:"]`)];
+}
+
 /** The records of the same kind next to the innermost one. */
 function recordsBeside(control: Element, root: Element): string[] {
   const own = control.closest<HTMLElement>(recordSelector);
   if (!own?.dataset.record || !root.contains(own)) return [];
-  const [kind = ''] = own.dataset.record.split(':', 1);
-  const around = own.parentElement?.closest<HTMLElement>(recordSelector) ?? root;
-  const alike = [...around.querySelectorAll<HTMLElement>(`[data-record^="${CSS.escape(kind)}:"]`)];
+  const alike = recordsAlike(own, root);
   const at = alike.indexOf(own);
   const after = alike.slice(at + 1, at + 1 + mostNextRecords);
   const before = alike.slice(Math.max(0, at - mostNextRecords), at).reverse();
@@ -85,8 +92,9 @@ function placeIn(controls: readonly HTMLElement[], control: HTMLElement): Place 
 }
 
 /** Remembers what identifies a control within an element, to find it again after a redraw. */
-export function identify(control: HTMLElement, root: HTMLElement): ControlIdentity {
-  const record = recordOf(control);
+export function identify(control: HTMLElement, root: HTMLElement, isTicked = false): ControlIdentity {
+  const own = control.closest<HTMLElement>(recordSelector);
+  const record = own?.dataset.record;
   const name = nameOf(control);
   const isByKey = control.matches(':focus-visible');
   const peers = peersOf(control, control.closest(recordSelector) ?? root, record);
@@ -95,7 +103,8 @@ export function identify(control: HTMLElement, root: HTMLElement): ControlIdenti
     root,
     records: recordsAround(control, root),
     nextRecords: isByKey ? recordsBeside(control, root) : [],
-    subject: isByKey ? undefined : control.closest<HTMLElement>(recordSelector)?.dataset.subject,
+    subject: isByKey ? undefined : own?.dataset.subject,
+    staysAt: isTicked && own ? recordsAlike(own, root).indexOf(own) : undefined,
     name,
     amongNamesakes: placeIn(
       peers.filter((peer) => nameOf(peer) === name),
@@ -140,13 +149,16 @@ export function standInFor(identity: ControlIdentity): HTMLElement | undefined {
  * is disabled, such as an arrow button at the end of a list, its parent comes next, so that Tab continues beside it.
  */
 export function* successorsOf(identity: ControlIdentity): Generator<HTMLElement> {
-  const { control, root, records, nextRecords, subject } = identity;
+  const { control, root, records, nextRecords, subject, staysAt } = identity;
   if (root.contains(control)) yield control;
-  const own = recordElement(records, 0, root);
+  const own = recordElement(records, 0, root) as HTMLElement | null;
   const around = recordElement(records, 1, root);
-  const isNext = subject !== undefined && own instanceof HTMLElement && own.dataset.subject !== subject;
+  const isOther = subject !== undefined && own?.dataset.subject !== subject;
+  const isAway = staysAt !== undefined && own && recordsAlike(own, root).indexOf(own) !== staysAt;
   const places =
-    own && !isNext ? [own] : nextRecords.map((record) => around?.querySelector(selectorOf(record)));
+    own && !isOther && !isAway
+      ? [own]
+      : nextRecords.map((record) => around?.querySelector(selectorOf(record)));
   for (const place of places) {
     const next = place && controlIn(place, identity);
     if (next) yield next;

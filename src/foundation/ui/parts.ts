@@ -2,7 +2,7 @@ import { noteRead, Reads, Remembered, surroundings } from '#foundation/reads.ts'
 import { isPlain, matchesTrace, type Trace, traceOf } from '#foundation/value-trace.ts';
 import { makeDiv } from './element.ts';
 import { redrawPart } from './focus.ts';
-import { followChanges, isHeldByWriting, isHoldingRows, settledMark } from './redraw.ts';
+import { followChanges, isHeldByWriting, isHoldingRows, keepRowHeight, settledMark } from './redraw.ts';
 
 // A screen is drawn from the top, in nested parts. Each part remembers what it has read. After a change, only the parts
 // that have read something of it are drawn again, each in its place.
@@ -29,6 +29,7 @@ function freeName(taken: ReadonlyMap<string, unknown>, key: string): string {
  * of the new one above it.
  */
 function takePlaceOf(last: HTMLElement, next: HTMLElement): void {
+  keepRowHeight(last, next);
   last.style.overflowAnchor = 'none';
   last.before(next);
   last.remove();

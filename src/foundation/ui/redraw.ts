@@ -181,6 +181,10 @@ export const rowMark = 'data-row';
 export const settledMark = 'data-settled';
 
 let areRowsHeld = false;
+/** How high each row was when it had to stay where it is. */
+const heldHeights = new Map<Element, number>();
+/** The rows that were redrawn since then, and are kept as high as before. */
+const rowsOfHeldHeight = new Set<HTMLElement>();
 /** The press that must not move the rows, although the person sees its result. */
 let holdingPress: Event | undefined;
 
@@ -188,6 +192,26 @@ let holdingPress: Event | undefined;
 export function holdRows(): void {
   areRowsHeld = true;
   holdingPress = window.event;
+  for (const row of document.querySelectorAll(`[${rowMark}]`)) {
+    heldHeights.set(row, row.getBoundingClientRect().height);
+  }
+}
+
+function letRowsMove(): void {
+  areRowsHeld = false;
+  for (const { style } of rowsOfHeldHeight) style.height = style.overflowY = '';
+  rowsOfHeldHeight.clear();
+  heldHeights.clear();
+}
+
+/** To be called when an element replaces a row that has to stay where it is, so that the rows below stay there, too. */
+export function keepRowHeight(last: HTMLElement, next: HTMLElement): void {
+  const height = heldHeights.get(last);
+  if (height === undefined) return;
+  heldHeights.set(next, height);
+  rowsOfHeldHeight.add(next);
+  next.style.height = `${height}px`;
+  next.style.overflowY = 'clip';
 }
 
 /** Whether rows have to stay where they are: all of them, or those in an element. */
@@ -197,7 +221,7 @@ export function isHoldingRows(element?: Element): boolean {
 
 /** Draws the rows in their new places. */
 export function drawHeldRows(): void {
-  areRowsHeld = false;
+  letRowsMove();
   drawWaiting();
 }
 
@@ -232,7 +256,7 @@ onEveryChange(() => {
   const { event } = globalThis as { event?: Event };
   if (event && isAnswering(event)) {
     isAskedFor = true;
-    if (event !== holdingPress) areRowsHeld = false;
+    if (event !== holdingPress) letRowsMove();
   }
   if (isDue) return;
   isDue = true;

@@ -8,7 +8,7 @@ import { prefersReducedMotion } from './reduced-motion.ts';
 // Whatever changes is shown at once, except for the places of the rows.
 
 /** For how long the pointer must rest before rows move, in milliseconds. */
-const restMs = 1_500;
+const restMs = 2_500;
 
 const rowsOnPage = `[${rowMark}]`;
 
@@ -19,7 +19,7 @@ let isPointing = false;
 let waiting: ReturnType<typeof setTimeout> | undefined;
 
 /** For how long a press can be meant for the row that was there before the rows moved, in milliseconds. */
-const unseenMs = 300;
+const unseenMs = 400;
 
 /** The rows that have moved last, and when. */
 let moved: { rows: ReadonlySet<Element | null>; at: number } | undefined;
@@ -121,21 +121,25 @@ function rowsInSight(): Place[] {
   });
 }
 
-/** How far below its place a row was before. It may have been redrawn, and its record can be in several lists. */
+/**
+ * How far below its place a row was before, or infinity if it wasn't in sight. It may have been redrawn, and its record
+ * can be in several lists.
+ */
 function wayOf({ row, top }: Place, before: readonly Place[]): number {
   const same = before.find((each) => each.row === row);
   if (same) return same.top - top;
   const ways = before
     .filter((each) => each.row.dataset.record === row.dataset.record)
     .map((each) => each.top - top);
-  return ways.sort((one, other) => Math.abs(one) - Math.abs(other))[0] ?? 0;
+  return ways.sort((one, other) => Math.abs(one) - Math.abs(other))[0] ?? Number.POSITIVE_INFINITY;
 }
 
 /**
  * Runs a change and draws all rows in their new places. They glide there from where they were. The page is only drawn
- * once for this, because the compositor does the rest.
+ * once for this, because the compositor does the rest. If `ticked` has the focus and moves away, the focus goes on to the
+ * next row.
  */
-function glideRows(change = () => {}): void {
+function glideRows(change = () => {}, ticked?: HTMLElement): void {
   const wasFocusSeen = isFocusSeen();
   const before = prefersReducedMotion() ? [] : rowsInSight();
   const glide = () => {
@@ -144,11 +148,12 @@ function glideRows(change = () => {}): void {
     const after = before.length > 0 ? rowsInSight() : [];
     const moving = after
       .map((place) => ({ row: place.row, way: wayOf(place, before) }))
-      .filter(({ way }) => Math.abs(way) >= 1 && Math.abs(way) <= farthestPx);
+      .filter(({ way }) => Math.abs(way) >= 1);
     moved = { rows: new Set(moving.map(({ row }) => row)), at: performance.now() };
     // The focus is moved first, while the measured layout is still valid.
     queueMicrotask(() => {
-      const movements = moving.map(({ row, way }) => glideFrom(way, row));
+      const gliding = moving.filter(({ way }) => Math.abs(way) <= farthestPx);
+      const movements = gliding.map(({ row, way }) => glideFrom(way, row));
       setTimeout(() => {
         for (const movement of movements) movement.cancel();
         moved = undefined;
@@ -165,12 +170,12 @@ function glideRows(change = () => {}): void {
   // If a row has the focus, the focus is moved before the row is removed. Otherwise the browser would recalculate all
   // styles in the middle of the redraw.
   const around = document.activeElement?.closest(rowsOnPage)?.closest<HTMLElement>('main, [role="dialog"]');
-  if (around) keepFocus(around, run);
+  if (around) keepFocus(around, run, ticked?.contains(document.activeElement));
   else run();
 }
 
-/** Runs a change after which rows move, and animates them, unless they have to stay where they are. */
-export function moveRows(change: () => void): void {
+/** Runs the change of a tick, and animates the rows that it moves, unless they have to stay where they are. */
+export function moveRows(ticked: HTMLElement, change: () => void): void {
   if (isHoldingRows()) change();
-  else glideRows(change);
+  else glideRows(change, ticked);
 }

@@ -195,7 +195,7 @@ describe('the tick', () => {
       ['Bread', 'Tea'],
       [1, 3],
     ]);
-    await vi.advanceTimersByTimeAsync(1_050);
+    await vi.advanceTimersByTimeAsync(2_050);
     for (const movement of document.getAnimations()) movement.finish();
     expect(placesOfOpen()).toEqual([0, 1]);
     // This press was meant for the row that was there until now.

@@ -5,7 +5,7 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { kept } from '#foundation/ui/parts.ts';
 import { rowMark } from '#foundation/ui/redraw.ts';
-import { keepRowsStill, leaveRow } from '#foundation/ui/row-moves.ts';
+import { keepRowsStill, leaveRow, moveRows } from '#foundation/ui/row-moves.ts';
 import { canPoint } from '#foundation/ui/screen-mode.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { makeSwipeable } from '#foundation/ui/swipe.ts';
@@ -120,7 +120,7 @@ function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {})
     }
     keepRowsStill();
     noteJustTicked(id);
-    store.toggleTaskDone(id);
+    moveRows(row, () => store.toggleTaskDone(id));
   };
   const deleteNow = () => {
     const settle = (deleted: boolean) => {

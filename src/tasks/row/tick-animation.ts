@@ -65,7 +65,7 @@ export async function tickTaskAnimated(
     await wait(drawMs);
     if (row.isConnected) await wait(doneVisible ? strikeMs : leaveMs + collapseMs);
   }
-  moveRows(finish);
+  moveRows(row, finish);
 }
 
 /**
