@@ -108,9 +108,8 @@ function mergeTask(
   texts?: object,
 ): void {
   const mine = sharedTaskData(task);
-  const unseen = isNews && (texts ? mine : unseenBase(store, task, mine, ['note']));
-  const known = (base || unseen) && { ...(base || unseen), ...texts };
-  const merged = mergeSharedFields(known, mine, data, isNews);
+  const known = base || (isNews && unseenBase(store, task, mine, ['note']));
+  const merged = mergeSharedFields(known && { ...known, ...texts }, mine, data, isNews);
   if ((merged.status === 'done') !== (task.status === 'done')) toggleDone(store, task.id);
   const changes = changesTo(task, merged);
   if (Object.keys(changes).length > 0) store.updateTask(task.id, changes);
@@ -191,7 +190,7 @@ export function noteToPlan(
     return;
   }
   const mine = sharedPageData(page);
-  const unseen = isNews && (texts ? mine : unseenBase(store, page, mine, ['body', 'html']));
+  const unseen = isNews && unseenBase(store, page, mine, ['body', 'html']);
   const known = base ? cleanPage(base as SharedNoteData) : unseen;
   const before = known && { ...known, ...texts };
   const { title, body, html = '' } = mergeSharedFields(before, mine, written, isNews);
