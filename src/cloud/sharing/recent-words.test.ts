@@ -49,11 +49,13 @@ test('who writes in a task while its owner deletes it gets all words back, once'
 });
 
 const deleteTask = () => ann.store.deleteTask('t-tickets');
+const moveTask = () => ann.store.updateTask('t-tickets', { listId: 'l-inbox' });
 
 test.each<[whose: string, hoursAgo: number, remove: () => unknown, expected: string[]]>([
   ['that its owner had deleted earlier without a network', 3, deleteTask, ['Two seats']],
   ['whose owner had them long before deleting it', 3, () => passes(ann).then(deleteTask), []],
   ['whose whole list is deleted', 0, () => ann.store.deleteList('l-trip'), ['Two seats']],
+  ['that its owner moves to a list of her own', 0, moveTask, []],
   ['that Bob has deleted himself', 0, () => bob.engine.deleteTask(id, 't-tickets'), []],
 ])('of words in a task %s, nothing is lost, and nothing is returned needlessly', async (...row) => {
   const [, hoursAgo, remove, expected] = row;

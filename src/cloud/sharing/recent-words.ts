@@ -10,6 +10,8 @@ const keptMs = 24 * 60 * 60_000;
 
 /** What a deletion is called if the owner's plan never had what others have written there last. */
 export const unreadDeletion = 'unread';
+/** What a deletion is called if the owner has only moved the record elsewhere, and still has all of its words. */
+export const movedAway = 'moved';
 
 /** What the person has written in a change, by field. Each comment counts as a field. */
 function textsIn({ change, over }: UnsentChange): Record<string, string> {
@@ -54,8 +56,9 @@ export function takeLostWords(book: SharesOnDevice): string[] {
     const isListGone = book.share(one.shareId)?.meta?.gone;
     const deletedAt = isListGone ? new Date().toISOString() : row?.deleted_at;
     if (!deletedAt) return true;
-    const isUnread =
-      row?.writes?.[0] === unreadDeletion || Date.parse(deletedAt) - Date.parse(one.at) < hardlyReadMs;
+    const [how] = row?.writes ?? [];
+    const isRecent = Date.parse(deletedAt) - Date.parse(one.at) < hardlyReadMs;
+    const isUnread = how === unreadDeletion || (isRecent && how !== movedAway);
     const words = Object.values(one.texts).filter((text) => text.trim());
     if (isUnread && words.length > 0 && (isListGone || row?.updated_by !== book.me))
       lost.push(words.join('\n'));

@@ -18,7 +18,7 @@ import { stableHash } from '#plan/sharing/stable-hash.ts';
 import { alike } from '#plan/sync/merge-values.ts';
 import { fieldsOf, textBelow, textsOn } from '#plan/sync/shared-texts.ts';
 import type { LocalRecord, LocalRecords } from './plan-records.ts';
-import { unreadDeletion } from './recent-words.ts';
+import { movedAway, unreadDeletion } from './recent-words.ts';
 import { recordPath } from './record-operations.ts';
 import { type ShareOperations, sharePathSince } from './share-operations.ts';
 import { applyToPlan, noteToPlan, sharedText, writtenAt } from './shared-to-plan.ts';
@@ -532,10 +532,11 @@ export class ShareSync {
         return;
       }
       const path = `${recordPath(this.#id, id)}&rev=eq.${known.rev}`;
-      const deletion = {
-        deleted_at: new Date().toISOString(),
-        ...(this.#unread.has(id) && { writes: [unreadDeletion] }),
-      };
+      const item = this.#inPlan(id);
+      const isMoved = item && !('releasedAt' in item && item.releasedAt);
+      // Older backends have no names for what is written.
+      const how = this.#unread.has(id) ? unreadDeletion : isMoved && known.write !== undefined && movedAway;
+      const deletion = { deleted_at: new Date().toISOString(), ...(how && { writes: [how] }) };
       const answer = await this.#ask('PATCH', path, deletion, wantsRows);
       const [row] = (answer ?? []) as SharedRecord[];
       // If somebody has just changed it, the next sync takes that in first, because the owner may want to keep it.
