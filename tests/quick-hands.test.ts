@@ -41,8 +41,17 @@ test('fast presses and typing are never lost', async () => {
     await page.keyboard.press('Enter');
   }
 
+  // The same after a press on Save. There, a T opens the next sheet, as in a sheet that was opened by it.
+  const saved = ['Pay the rent', 'Ask Dana', 'Empty the bin'];
+  for (const line of saved) {
+    await type(page, line);
+    await sheet.getByRole('button', { name: 'Save', exact: true }).click();
+    await sheet.waitFor({ state: 'detached' });
+    if (line === 'Ask Dana') await type(page, 't');
+  }
+
   await page.getByRole('navigation').getByText('All tasks').click();
-  for (const title of [...lines, ...titles])
+  for (const title of [...lines, ...saved, ...titles])
     await page.getByRole('button', { name: title, exact: true }).waitFor();
 
   // The empty field has nothing to undo, so this undoes the last added note.
@@ -54,4 +63,23 @@ test('fast presses and typing are never lost', async () => {
   await note.waitFor();
   await page.keyboard.press('Control+z');
   await note.waitFor({ state: 'detached' });
+});
+
+test('what is typed after creating a list is added to it', async () => {
+  const page = await visit('/?demo#today');
+  const create = page.getByRole('button', { name: 'Create list' });
+  for (const [name, finish] of [
+    ['Shop', () => page.keyboard.press('Enter')],
+    ['Pack', () => create.click()],
+  ] as const) {
+    await page.getByTitle('A new list').first().click();
+    await page.getByLabel('Name', { exact: true }).fill(name);
+    await finish();
+    await create.waitFor({ state: 'detached' });
+    for (const thing of ['Eggs', 'Candles']) {
+      await type(page, thing);
+      await page.keyboard.press('Enter');
+      await page.getByRole('main').getByRole('button', { name: thing, exact: true }).waitFor();
+    }
+  }
 });

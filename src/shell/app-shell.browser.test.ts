@@ -120,10 +120,16 @@ test('letters work as shortcuts, except while the person types or a window is op
   const shell = start('week');
   await userEvent.keyboard('t');
   expect(newItems.mock.lastCall?.[1]).toMatchObject({ kind: 'task' });
+  // Letters in quick succession are words.
+  await userEvent.keyboard('n');
+  expect(shell.current).toBe('week');
+  const pause = () => new Promise((done) => setTimeout(done, 350));
+  await pause();
   await userEvent.keyboard('n');
   expect(shell.current).toBe('notes');
 
   const { close } = openWindow({ box: makeDiv('') });
+  await pause();
   await userEvent.keyboard('d');
   expect(shell.current).toBe('notes');
   close();
@@ -132,6 +138,7 @@ test('letters work as shortcuts, except while the person types or a window is op
   await userEvent.keyboard('d');
   expect(shell.current).toBe('notes');
   document.querySelector('input')?.blur();
+  await pause();
   await userEvent.keyboard('d');
   expect(shell.current).toBe('today');
 });

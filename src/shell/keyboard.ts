@@ -23,10 +23,19 @@ const letterTargets: Readonly<Record<string, LetterTarget>> = {
   p: 'planner',
 };
 
+/** All letters that open something. */
+export const shortcutLetters = Object.keys(letterTargets).join('');
+
+/** Letters that follow each other faster than this are words that somebody types, and not shortcuts. */
+const wordPaceMs = 300;
+
+/** Whether a key types a character. */
+const isTyping = ({ key, metaKey, ctrlKey, altKey }: KeyboardEvent): boolean =>
+  key.length === 1 && !metaKey && !ctrlKey && !altKey;
+
 /** The target of a key that was pressed alone. */
 function letterKeyTarget(event: KeyboardEvent): LetterTarget | undefined {
-  if (event.metaKey || event.ctrlKey || event.altKey || event.shiftKey || event.key.length !== 1)
-    return undefined;
+  if (!isTyping(event) || event.shiftKey) return undefined;
   const letter = event.key.toLowerCase();
   return Object.hasOwn(letterTargets, letter) ? letterTargets[letter] : undefined;
 }
@@ -87,11 +96,21 @@ export function listenToKeys(shell: ShellCore): void {
    */
   const hasNoWords = (field: EventTarget | null) =>
     isEmptyLine(field) && !(edited?.field === field && edited.isEmpty);
+  let last: Event | undefined;
+  let previous: Event | undefined;
+  const notePace = (event: Event) => {
+    if (event instanceof KeyboardEvent && event.key === 'Shift') return;
+    previous = last;
+    last = event;
+  };
+  window.addEventListener('keydown', notePace, { capture: true });
+  window.addEventListener('pointerdown', notePace, { capture: true });
+  const isInWord = ({ timeStamp }: KeyboardEvent) =>
+    previous instanceof KeyboardEvent && isTyping(previous) && timeStamp - previous.timeStamp < wordPaceMs;
   document.addEventListener('keydown', (event) => {
     if (document.documentElement.classList.contains('is-gated')) return;
     if (isField(event.target) && !(isUndoKey(event) && hasNoWords(event.target))) return;
-    const isPlain = !event.metaKey && !event.ctrlKey && !event.altKey;
-    if (isPlain && event.key.length === 1 && !isWindowOpen() && openNextLine(event)) return;
+    if (isTyping(event) && ((!isWindowOpen() && openNextLine(event)) || isInWord(event))) return;
     const act = actionOf(shell, event);
     if (!act) return;
     event.preventDefault();

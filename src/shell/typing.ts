@@ -25,7 +25,7 @@ export function typingInProgress(): boolean {
 // For this long after the last key, a person may still be typing, even if the field is gone.
 const afterTypingMs = 2_000;
 
-let nextLine: { open: () => void; offeredAt: number } | undefined;
+let nextLine: { open: () => void; shortcuts: string; offeredAt: number } | undefined;
 
 const forgetNextLine = () => {
   nextLine = undefined;
@@ -35,9 +35,12 @@ const forgetOnEscape = ({ key }: KeyboardEvent) => {
   if (key === 'Escape') forgetNextLine();
 };
 
-/** After a line was added, makes the next letter open another line. Escape or a press elsewhere cancels that. */
-export function offerNextLine(open: () => void): void {
-  nextLine = { open, offeredAt: Date.now() };
+/**
+ * After a line was added, makes the next letter open another line. Escape or a press elsewhere cancels that. The letters
+ * in `shortcuts` remain shortcuts, unless they are capitals.
+ */
+export function offerNextLine(open: () => void, shortcuts = ''): void {
+  nextLine = { open, shortcuts, offeredAt: Date.now() };
   addEventListener('pointerdown', forgetNextLine, { capture: true, once: true });
   addEventListener('keydown', forgetOnEscape, { capture: true });
 }
@@ -48,9 +51,9 @@ export function offerNextLine(open: () => void): void {
  */
 export function openNextLine({ key, metaKey, ctrlKey, altKey }: KeyboardEvent): boolean {
   if (!nextLine || metaKey || ctrlKey || altKey || key.length !== 1 || key === ' ') return false;
-  const { open, offeredAt } = nextLine;
+  const { open, shortcuts, offeredAt } = nextLine;
   nextLine = undefined;
-  if (Date.now() - offeredAt > afterTypingMs) return false;
+  if (shortcuts.includes(key) || Date.now() - offeredAt > afterTypingMs) return false;
   open();
   return true;
 }

@@ -20,7 +20,9 @@ import { settingsRow } from '#foundation/ui/side-window.ts';
 import { bandSlot, defaultLaneNames, mainSlot, notesSlot } from '#plan/boards/lanes.ts';
 import { nameTaken, nameTakenMessage } from '#plan/document/names.ts';
 import { assignChanges } from '#plan/document/record-fields.ts';
+import { openScreen } from '#shell/openers.ts';
 import type { PageContext } from '#shell/page-builders.ts';
+import { offerNextLine } from '#shell/typing.ts';
 import type { ListShape } from '#store/list-shape.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { keepNewListDraft, type NewListDraft, newListDraft, resetNewListDraft } from './new-list-draft.ts';
@@ -132,7 +134,7 @@ function fields(
 const choosing = new ChangeSignal();
 
 /** The page for creating a list. */
-export function renderNewListPage({ store, go }: PageContext): HTMLElement {
+export function renderNewListPage({ store, go, toast }: PageContext): HTMLElement {
   const draft = newListDraft();
   let isMade = false;
 
@@ -144,7 +146,7 @@ export function renderNewListPage({ store, go }: PageContext): HTMLElement {
     draft.name = name.value;
     keepNewListDraft();
   });
-  const make = () => {
+  const make = (shortcuts?: string) => {
     if (isMade) return;
     if (!draft.name.trim()) {
       name.focus();
@@ -162,13 +164,18 @@ export function renderNewListPage({ store, go }: PageContext): HTMLElement {
       boardPieces.syncGtasksBoard?.(store, 'list', id);
     }
     go('list', id);
+    // People go on typing what belongs in the list.
+    offerNextLine(
+      () => openScreen('openNew', store, { kind: 'task', board: { kind: 'list', id }, toast, go }),
+      shortcuts,
+    );
   };
   name.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.isComposing) return;
     event.preventDefault();
     make();
   });
-  const create = makeButton('mini-btn is-main', make, 'Create list');
+  const create = makeButton('mini-btn is-main', () => make('t'), 'Create list');
   // The name keeps the focus, so that the person can correct it at once.
   create.addEventListener('mousedown', (event) => event.preventDefault());
   const close = () => {

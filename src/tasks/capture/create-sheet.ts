@@ -4,6 +4,7 @@ import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#found
 import { keepFilled } from '#foundation/ui/parts.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { readTypePrefix } from '#plan/typing/type-letters.ts';
+import { shortcutLetters } from '#shell/keyboard.ts';
 import { isKindOffered } from '#shell/offered-kinds.ts';
 import { type CreateKind, canOpen, type NewItemOptions, registerOpeners } from '#shell/openers.ts';
 import { offerNextLine } from '#shell/typing.ts';
@@ -85,7 +86,7 @@ class CreateSheet implements SavingSheet {
   readonly #fields = makeDiv('newitem-fields');
   readonly #message = makeDiv('newitem-message');
   readonly #more = makeButton('newitem-more', () => this.#save(true), 'More options');
-  readonly #add = makeButton('mini-btn is-main newitem-add', () => this.#save(false));
+  readonly #add = makeButton('mini-btn is-main newitem-add', () => this.#saveAndGoOn('t'));
 
   constructor(store: PlanStore, options: NewItemOptions) {
     this.#options = options;
@@ -99,10 +100,7 @@ class CreateSheet implements SavingSheet {
     this.#message.role = 'alert';
     this.#title.value = this.item.typed.title;
     this.#title.addEventListener('input', (event) => this.#onInput(event));
-    bindEnterAction(this.#title, async () => {
-      await this.#save(false);
-      this.#offerNext();
-    });
+    bindEnterAction(this.#title, () => this.#saveAndGoOn());
     document.addEventListener('visibilitychange', this.#keepWhenHidden);
     this.#frame = openCreateFrame({
       head: [this.#kind, this.#pin],
@@ -290,12 +288,19 @@ class CreateSheet implements SavingSheet {
     }
   }
 
-  /** People who add several items in a row go on typing, so the text opens the next sheet. */
-  #offerNext(): void {
-    const { title: _, byLetter, slot, fromNote, onClose, ...options } = this.#options;
+  /**
+   * Saves the item. People who add several in a row go on typing, so the text opens the next sheet, except for the
+   * letters that they may press as `shortcuts`.
+   */
+  async #saveAndGoOn(shortcuts = ''): Promise<void> {
+    await this.#save(false);
+    const { title: _, slot, fromNote, onClose, ...options } = this.#options;
     const { kind, store } = this.item;
-    if (this.#hasAdded && inARow.has(kind) && !byLetter && !slot && !fromNote && !onClose) {
-      offerNextLine(() => openNew(store, { ...options, kind }));
+    if (this.#hasAdded && inARow.has(kind) && !slot && !fromNote && !onClose) {
+      offerNextLine(
+        () => openNew(store, { ...options, kind }),
+        options.byLetter ? shortcutLetters : shortcuts,
+      );
     }
   }
 
