@@ -45,7 +45,7 @@ function scoreOf({ title, place, words }: Entry, typed: string): number {
   return Math.round(Math.min(...scores) * 0.4);
 }
 
-/** The settings that match a search, best first. */
+/** The settings that match a search, best first. Pages, lists and items with the same word in their name come before them. */
 export function findSettings({ data }: PlanStore, query: string): SearchResult[] {
   const typed = query.trim();
   if (!typed) return [];
@@ -54,7 +54,8 @@ export function findSettings({ data }: PlanStore, query: string): SearchResult[]
       entriesOf(group, section.label).map((entry): SearchResult => {
         const { title, place: detail } = entry;
         const id = [section.id, group.id, title].join('/');
-        return { kind: 'setting', id, title, detail, score: scoreOf(entry, typed), muted: false };
+        const score = Math.round(scoreOf(entry, typed) / 2);
+        return { kind: 'setting', id, title, detail, score, muted: false };
       }),
     ),
   );
