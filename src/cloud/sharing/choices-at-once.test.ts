@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { recordById } from '#foundation/records.ts';
-import { makeList, makeTask } from '#kit/plans.ts';
+import { makeList, makeNote, makeTask } from '#kit/plans.ts';
 import { newSharer, openSharer, type Sharer } from '#kit/sharers.ts';
 import { standIn } from '#kit/stand-in.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -35,20 +35,26 @@ async function shareList() {
   return { ann, ben, phone, cleo, id };
 }
 
+/** What a person is told from now on, by itself or with words that they get back. */
+function listen({ engine }: Sharer): Set<string> {
+  const told = new Set<string>();
+  engine.say = (text) => told.add(text);
+  engine.onRefused = (_, reason) => reason && told.add(reason);
+  return told;
+}
+
 test.each([
-  ['columns', { laneId: 'ln-1' }, { laneId: 'ln-2' }, 'in Doing'],
-  ['days', { scheduledFor: '2026-05-01' }, { scheduledFor: '2026-05-02' }, 'planned for Fri May 1'],
-  ['assignees', { assignee: 'ca:as-bob' }, { assignee: 'ca:as-eve' }, 'assigned to Bob'],
+  ['columns', { laneId: 'ln-1' }, { laneId: 'ln-2' }, 'Milk', 'in Doing'],
+  ['days', { scheduledFor: '2026-05-01' }, { scheduledFor: '2026-05-02' }, 'Milk', 'planned for Fri May 1'],
+  ['assignees', { assignee: 'ca:as-bob' }, { assignee: 'ca:as-eve' }, 'Milk', 'assigned to Bob'],
+  ['names', { title: 'Oat drink' }, { title: 'Soy drink' }, 'Soy drink', 'called “Oat drink”'],
 ])(
   'if people choose different %s for a task at the same time, one choice holds, and the others are told',
-  async (_, first, second, state) => {
+  async (_, first, second, name, state) => {
     const { ann, ben, phone, cleo, id } = await shareList();
     await ann.engine.offerAssignee(id, { id: 'as-bob', name: 'Bob' });
     await passes(cleo);
-    const told = [ann, ben, phone, cleo].map(({ engine }) => {
-      engine.say = vi.fn();
-      return engine.say;
-    });
+    const told = [ann, ben, phone, cleo].map(listen);
     await ben.engine.editTask(id, 't-milk', first);
     // Nobody else has seen that yet.
     ann.store.updateTask('t-milk', second);
@@ -59,8 +65,37 @@ test.each([
     for (const { engine } of [ben, phone, cleo]) {
       expect(engine.recordsOf(id)).toMatchObject([{ data: first }]);
     }
-    const says = `${ben.engine.personName(ben.visitor.id)} has changed “Milk” too. It’s now ${state}.`;
+    const says = `${ben.engine.personName(ben.visitor.id)} has changed “${name}” too. It’s now ${state}.`;
     // Ben knows what he has done on another device.
-    expect(told.map((say) => vi.mocked(say).mock.calls)).toEqual([[[says]], [], [], [[says]]]);
+    expect(told.map((texts) => [...texts])).toEqual([[says], [], [], [says]]);
   },
 );
+
+test('if the words of two new names fit together, the task gets both, and nobody is told', async () => {
+  const { ann, ben, id } = await shareList();
+  const told = [ann, ben].map(listen);
+  await ben.engine.editTask(id, 't-milk', { title: 'Fresh Milk' });
+  ann.store.updateTask('t-milk', { title: 'Milk for Eve' });
+  await passes(ann, ben);
+  expect(recordById(ann.store.data.tasks, 't-milk')?.title).toBe('Fresh Milk for Eve');
+  expect(told.map(({ size }) => size)).toEqual([0, 0]);
+});
+
+test('the owner of a notebook is told, too, if somebody else has renamed a page at the same time', async () => {
+  const sections = [{ id: 's-1', name: 'All' }];
+  const notebook = { id: 'nb-1', name: 'Recipes', sections, order: 0, createdAt: '2026-01-01' };
+  const page = { ...makeNote('Soup'), notebookId: 'nb-1', sectionId: 's-1' };
+  const ann = await newSharer(standIn, 'ann', makeStore({ notepads: [notebook], notes: [page] }));
+  const ben = await newSharer(standIn, 'ben');
+  const { id = '' } = (await ann.engine.shareBoard('notebook', 'nb-1', 'Recipes')) ?? {};
+  await ann.engine.invite(id, ben.visitor.email, 'coowner');
+  await passes(ben);
+  await ben.engine.respond(id, true);
+  await passes(ann, ben);
+  const told = listen(ann);
+  await ben.engine.editNote(id, page.id, { title: 'Broth' });
+  ann.store.updateNote(page.id, { title: 'Stew' });
+  await passes(ann);
+  expect(recordById(ann.store.data.notes, page.id)?.title).toBe('Broth');
+  expect([...told]).toEqual([expect.stringContaining('has changed “Stew” too. It’s now called “Broth”.')]);
+});

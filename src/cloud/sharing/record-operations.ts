@@ -13,6 +13,7 @@ import { refusalText } from './refusal-words.ts';
 import { type SharedStep, SharedSteps } from './shared-steps.ts';
 import { SharesOnDevice } from './shares-on-device.ts';
 import { holds, type UnsentChange, UnsentChanges, untilAnswered } from './unsent-changes.ts';
+import { wordsIn } from './written-words.ts';
 
 const refusedPassMs = 200;
 const failedPassMs = 5_000;
@@ -51,8 +52,8 @@ export function recordPath(shareId: string, recordId: string): string {
  * be reached. If the account refuses it, it is reverted. People without the necessary right can't change anything.
  */
 export abstract class RecordOperations extends SharesOnDevice {
-  /** Called with a change that was reverted. */
-  onRefused: ((unsent: UnsentChange) => void) | undefined;
+  /** Called with a change that was reverted, and with the reason, which is empty if there is none to tell. */
+  onRefused: ((unsent: UnsentChange, reason: string) => void) | undefined;
   readonly #unsent = new UnsentChanges(new RecentDatabase());
   protected readonly steps = new SharedSteps();
 
@@ -142,9 +143,10 @@ export abstract class RecordOperations extends SharesOnDevice {
 
   /** Tells the person that a change was reverted, or returns their words to them. */
   #giveBack(unsent: UnsentChange, failure?: unknown): void {
-    this.onRefused?.(unsent);
     const says = refusalText(this, unsent, failure);
-    if (says) this.say?.(says);
+    this.onRefused?.(unsent, says);
+    // The reason is told together with the words.
+    if (says && !wordsIn(unsent)) this.say?.(says);
   }
 
   /** Sends changes that earlier pages of the person couldn't send. */

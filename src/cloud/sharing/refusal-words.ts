@@ -3,6 +3,8 @@ import { clockText, shortDayOrYear } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { cutText } from '#foundation/text.ts';
 import { customAssigneeRef } from '#plan/document/assignees.ts';
+import { changesSince } from '#plan/sharing/merge-shared-fields.ts';
+import { roleDefaults, shareRights } from '#plan/sharing/rights.ts';
 import type { Share, SharedRecord, SharedTask } from '#plan/sharing/share-state.ts';
 import type { SharedTaskData } from '#plan/sharing/shared-data.ts';
 import type { SharesOnDevice } from './shares-on-device.ts';
@@ -11,7 +13,7 @@ import { wordsIn } from './written-words.ts';
 
 const titleLength = 40;
 
-const nameOf = ({ data }: SharedRecord): string => `“${cutText(data.title, titleLength)}”`;
+const nameOf = ({ title }: SharedRecord['data']): string => `“${cutText(title, titleLength)}”`;
 
 function assigneeName(book: SharesOnDevice, shareId: string, ref: string): string {
   if (ref === book.me) return 'you';
@@ -44,8 +46,8 @@ function writerOf({ owner_id: owner }: Share, row: SharedRecord, field: string):
 }
 
 /**
- * Says what holds if somebody else has chosen something else for the same task at the same time. `over` has the values
- * from before. Undefined if nobody has, and empty if it was the person on another device.
+ * Says what holds if somebody else has chosen something else for the same task or page at the same time. `over` has the
+ * values from before. Undefined if nobody has, and empty if it was the person on another device.
  */
 export function overruledText(
   book: SharesOnDevice,
@@ -54,22 +56,24 @@ export function overruledText(
   over: object,
 ): string | undefined {
   const share = book.share(row.share_id);
-  if (!share || row.kind !== 'task') return undefined;
+  if (!share) return undefined;
   const valueIn = (data: object, field: string) => ({ [field]: Reflect.get(data, field) });
   const isChosen = (field: string) => field in chosen && !holds(over, valueIn(chosen, field));
   const isOverruled = ([field]: [string, string]) => {
     // A task that is marked done changes its column by itself.
     if (!isChosen(field) || (field === 'laneId' && isChosen('status'))) return false;
-    const now = valueIn(row.data, field);
-    return !holds(chosen, now) && !holds(over, now);
+    return !changesSince({ ...over }, valueIn(chosen, field), { ...row.data });
   };
-  const changed = Object.entries(stateOf(book, row)).filter(isOverruled);
+  const states = { title: `called ${nameOf(row.data)}`, ...(row.kind === 'task' && stateOf(book, row)) };
+  const changed = Object.entries(states).filter(isOverruled);
   const [first] = changed;
   if (!first) return undefined;
   const writer = writerOf(share, row, first[0]);
   if (writer === book.me) return '';
   const who = (writer && book.personName(writer)) || 'Somebody';
-  return `${who} has changed ${nameOf(row)} too. It’s now ${changed.map(([, says]) => says).join(' and ')}.`;
+  // People know it by the name that they have given it, and may want that back.
+  const known = nameOf({ ...row.data, ...(first[0] === 'title' && chosen) });
+  return `${who} has changed ${known} too. It’s now ${changed.map(([, says]) => says).join(' and ')}.`;
 }
 
 /** Why the account has refused something. Without an error, the person's role has changed. */
@@ -79,16 +83,17 @@ export function reasonOf(failure: unknown): string {
   return wordFailure(failure, [outOfReach]);
 }
 
-/**
- * Says why a change of a shared task or note was reverted, and what holds instead. Empty if the person gets their words
- * back.
- */
+/** Says why a change of a shared task or note was reverted, and what holds instead. Empty if they know. */
 export function refusalText(book: SharesOnDevice, unsent: UnsentChange, failure: unknown): string {
   const { shareId, recordId, change, over } = unsent;
-  if (wordsIn(unsent) || change.data?.comments) return '';
+  if (change.data?.comments) return '';
   const row = book.st.records[shareId]?.find((record) => record.record_id === recordId);
-  if (!row) return 'This is no longer here.';
-  if (row.deleted_at && change.deletedAt !== null) return `${nameOf(row)} is no longer here.`;
+  const canOnlyView = shareRights.every(({ id }) => book.can(shareId, id) === roleDefaults.viewer[id]);
+  const reason = canOnlyView ? 'You can only view this now.' : reasonOf(failure);
+  // The person gets their words back, and perhaps they were to become something new.
+  const hasWords = wordsIn(unsent) !== '';
+  if (!row) return hasWords ? reason : 'This is no longer here.';
+  if (row.deleted_at && change.deletedAt !== null) return `${nameOf(row.data)} is no longer here.`;
   const overruled = change.data && overruledText(book, row, change.data, over);
-  return overruled ?? `${nameOf(row)} stays as it was. ${reasonOf(failure)}`;
+  return overruled ?? (hasWords ? reason : `${nameOf(row.data)} stays as it was. ${reason}`);
 }

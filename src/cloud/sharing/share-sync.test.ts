@@ -167,17 +167,26 @@ test('text that somebody wrote on a deleted record, or without the right to chan
   const { id } = await share('coowner');
   const refused = vi.fn();
   bob.engine.onRefused = refused;
-  const given = () => refused.mock.calls.splice(0).map(([{ change }]) => change.data);
+  const given = () => refused.mock.calls.splice(0).map(([{ change }, reason]) => [change.data, reason]);
   ann.store.deleteTask('t-tickets');
   await passes(ann, bob);
   await bob.engine.editTask(id, 't-tickets', { note: 'Two seats' });
-  expect(given()).toEqual([{ note: 'Two seats' }]);
+  expect(given()).toEqual([[{ note: 'Two seats' }, '“Tickets” is no longer here.']]);
+  ann.store.undo();
+  await passes(ann, bob);
   const [member] = ann.engine.membersOf(id);
   if (member) await ann.engine.updateMember(member, { role: 'viewer', perms: {} });
+  // Bob doesn't know about that yet.
+  await bob.engine.editTask(id, 't-tickets', { note: 'Two seats' });
+  expect(given()).toEqual([[{ note: 'Two seats' }, 'You can’t do that here any more.']]);
   await passes(bob);
   await bob.engine.addTask(id, 'Visa', null);
   await bob.engine.addNote(id, 'Hotels', null);
-  expect(given()).toEqual([{ title: 'Visa' }, { title: 'Hotels' }]);
+  const reason = 'You can only view this now.';
+  expect(given()).toEqual([
+    [{ title: 'Visa' }, reason],
+    [{ title: 'Hotels' }, reason],
+  ]);
 });
 
 test('a task that the owner deletes while a member writes on it comes back with the new text, and stays', async () => {
@@ -189,7 +198,10 @@ test('a task that the owner deletes while a member writes on it comes back with 
   await passes(ann, ann);
   // Bob doesn't know about the deletion yet.
   await bob.engine.editTask(made.id, 't-tickets', { note: 'Two seats' });
-  expect(refused).toHaveBeenCalledWith(expect.objectContaining({ change: { data: { note: 'Two seats' } } }));
+  expect(refused).toHaveBeenCalledWith(
+    expect.objectContaining({ change: { data: { note: 'Two seats' } } }),
+    expect.stringContaining('is no longer here.'),
+  );
   ann.store.undo();
   await passes(ann, ann, bob);
   expect(taskOf(ann, 't-tickets')).toMatchObject({ status: 'open', title: 'Train tickets' });

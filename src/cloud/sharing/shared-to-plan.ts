@@ -2,6 +2,7 @@ import type { BoardKind, IsoTime } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { samePerson } from '#plan/changes/history.ts';
 import type { SharedText } from '#plan/document/history-types.ts';
+import type { Note } from '#plan/document/note-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { sanitizeRichHtml } from '#plan/notes/markup.ts';
@@ -115,14 +116,20 @@ function mergeTask(
   if (Object.keys(changes).length > 0) store.updateTask(task.id, changes);
 }
 
-/** Tells the owner if they have chosen something else for a task than somebody whose choice the plan now takes over. */
-function tellOverruled(book: SharesOnDevice, row: SharedTask, task: Task, base: Base): void {
+/** Tells the owner if they have chosen something else than somebody whose choice the plan now takes over. */
+function tellOverruled(
+  book: SharesOnDevice,
+  row: SharedRecord,
+  { sharedSeen, sharedTexts }: Task | Note,
+  mine: SharedRecord['data'],
+  base: Base,
+): void {
   const { share_id: shareId, record_id: id } = row;
   const { rev = 0 } = book.st.pushed[shareId]?.[id] ?? {};
-  const known = Math.max(task.sharedSeen?.[shareId] ?? 0, task.sharedTexts?.[shareId]?.[0]?.rev ?? 0);
+  const known = Math.max(sharedSeen?.[shareId] ?? 0, sharedTexts?.[shareId]?.[0]?.rev ?? 0);
   // If another device of the owner has gone on since `base`, the difference may be a change by others.
   if (!base || known > rev) return;
-  const says = overruledText(book, row, sharedTaskData(task), base);
+  const says = overruledText(book, row, mine, base);
   if (says) book.say?.(says);
 }
 
@@ -143,7 +150,7 @@ export function applyToPlan(
   const takeIn = () => {
     const task = recordById(store.data.tasks, id);
     if (task) {
-      tellOverruled(book, row, task, base);
+      tellOverruled(book, row, task, sharedTaskData(task), base);
       mergeTask(store, task, data, base, isNews, texts);
     } else adoptTask(book, share, id, data);
     const taken = recordById(store.data.tasks, id);
@@ -174,13 +181,14 @@ export function sharedText(data: SharedRecord['data'], rev: number, write?: stri
 
 /** Applies somebody's change of a page in a shared notebook to the owner's plan. */
 export function noteToPlan(
-  { store }: SharesOnDevice,
+  book: SharesOnDevice,
   share: Share,
   row: SharedNote,
   base: Base,
   isNews?: IsNews,
   texts?: object,
 ): void {
+  const { store } = book;
   const { record_id: id } = row;
   const written = cleanPage(row.data);
   const page = recordById(store.data.notes, id);
@@ -190,6 +198,7 @@ export function noteToPlan(
     return;
   }
   const mine = sharedPageData(page);
+  tellOverruled(book, row, page, mine, base);
   const unseen = isNews && unseenBase(store, page, mine, ['body', 'html']);
   const known = base ? cleanPage(base as SharedNoteData) : unseen;
   const before = known && { ...known, ...texts };

@@ -124,7 +124,10 @@ test('if two people change different fields of a task at the same time, both cha
   ann.store.updateTask('t-tickets', { title: 'Night train' });
   await ann.engine.run();
   await bob.engine.editTask(id, 't-tickets', { title: 'Day train' });
-  expect(refused).toHaveBeenCalledWith(expect.objectContaining({ change: { data: { title: 'Day train' } } }));
+  expect(refused).toHaveBeenCalledWith(
+    expect.objectContaining({ change: { data: { title: 'Day train' } } }),
+    expect.stringContaining('It’s now called “Night train”.'),
+  );
 });
 
 test('changes without a network survive a reload, and don’t overwrite later changes of others', async () => {

@@ -31,15 +31,15 @@ test("each text that couldn't be saved stays on the screen until it is copied or
 test('a text that the person goes on writing is offered once, as it is in the end', async () => {
   const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue(undefined);
   write.mockClear();
-  const refuse = (recordId: string, note: string) =>
-    offerRefusedWords({ userId: 'u', shareId: 's', recordId, change: { data: { note } }, over: {} });
+  const refuse = (recordId: string, note: string, reason = '') =>
+    offerRefusedWords({ userId: 'u', shareId: 's', recordId, change: { data: { note } }, over: {} }, reason);
   const begun = 'The electricity company needs the meter reading of the last day.';
   refuse('t-power', begun);
   refuse('t-power', `${begun} And the new address.`);
-  refuse('t-van', 'The');
+  refuse('t-van', 'The', 'You can only view this now.');
   expect(shown()).toBe('Not saved: “The electricity company needs the meter reading of the last…”');
   press('Copy');
-  await vi.waitFor(() => expect(shown()).toBe('Not saved: “The”'));
+  await vi.waitFor(() => expect(shown()).toBe('Not saved: “The”\nYou can only view this now.'));
   expect(write.mock.calls).toEqual([[`${begun} And the new address.`]]);
   press('Drop');
 });

@@ -12,6 +12,9 @@ const keptWords = (): string[] => readStoredJson<string[]>(refusedWordsKey) ?? [
 /** For texts that the person went on writing while they were offered: what they have become. */
 const laterVersions = new Map<string, string>();
 
+/** Why texts couldn't be saved, as far as this page knows. */
+const reasons = new Map<string, string>();
+
 /** A text that was offered, as the person has written it in the end. */
 function newest(words: string): string {
   const kept = keptWords();
@@ -48,7 +51,7 @@ export function showRefusedWords(): void {
   const more = others.length > 0 ? ` and ${others.length} more` : '';
   const beginning = words.length > shownLength ? `${cutText(words, shownLength).trimEnd()}…` : words;
   choicesToast(
-    `Not saved: “${beginning}”${more}`,
+    [`Not saved: “${beginning}”${more}`, reasons.get(words)].filter(Boolean).join('\n'),
     [
       { label: 'Copy', run: () => void copy(newest(words)).then(goOn) },
       {
@@ -68,7 +71,8 @@ export function showRefusedWords(): void {
  * Tells the person that a text couldn't be saved. It is kept on the device until they have copied or discarded it, in
  * place of an earlier version of it. Several tabs can offer the same text.
  */
-export function offerUnsavedText(words: string, earlier?: string): void {
+export function offerUnsavedText(words: string, earlier?: string, reason = ''): void {
+  reasons.set(words, reason);
   const kept = keptWords();
   const at = earlier === undefined ? -1 : kept.indexOf(earlier);
   writeStoredJson(refusedWordsKey, at < 0 ? [...new Set([...kept, words])] : kept.with(at, words));
@@ -83,11 +87,11 @@ const refusedLast = new Map<string, string>();
 /**
  * Returns the text of a change that a share has refused, because others were faster or the person has lost the right.
  */
-export function offerRefusedWords(unsent: UnsentChange): void {
+export function offerRefusedWords(unsent: UnsentChange, reason: string): void {
   const words = wordsIn(unsent);
   if (!words) return;
   const { shareId, recordId, change } = unsent;
   const field = JSON.stringify([shareId, recordId, Object.keys(change.data ?? {})]);
-  offerUnsavedText(words, refusedLast.get(field));
+  offerUnsavedText(words, refusedLast.get(field), reason);
   refusedLast.set(field, words);
 }
