@@ -29,9 +29,13 @@ export const shortcutLetters = Object.keys(letterTargets).join('');
 /** Letters that follow each other faster than this are words that somebody types, and not shortcuts. */
 const wordPaceMs = 300;
 
-/** Whether a key types a character. */
-const isTyping = ({ key, metaKey, ctrlKey, altKey }: KeyboardEvent): boolean =>
-  key.length === 1 && !metaKey && !ctrlKey && !altKey;
+/** Whether a key types a character. The space bar can also press a button. */
+const isTyping = ({ key, metaKey, ctrlKey, altKey, target }: KeyboardEvent): boolean =>
+  key.length === 1 &&
+  !metaKey &&
+  !ctrlKey &&
+  !altKey &&
+  !(key === ' ' && target instanceof HTMLButtonElement);
 
 /** The target of a key that was pressed alone. */
 function letterKeyTarget(event: KeyboardEvent): LetterTarget | undefined {
