@@ -61,6 +61,8 @@ test('the sidebar stays hidden on this device until it is shown again', async ()
   await userEvent.click(button('Hide'));
   expect(document.documentElement.classList.contains('is-side-collapsed')).toBe(true);
   expect(localStorage.getItem('orvane.sidebar.collapsed')).toBe('1');
+  // After a key, two presses in the same place are no double click.
+  await userEvent.keyboard('{Shift}');
   await userEvent.click(button('Show'));
   expect([localStorage.getItem('orvane.sidebar.collapsed'), buttonsNamed('Hide').length]).toEqual([null, 1]);
 });
@@ -73,6 +75,7 @@ test('the chosen space is named also while the sidebar is hidden', async () => {
   setCurrentSpace(store.data, 'sp');
   await userEvent.click(button('Hide'));
   await expect.poll(() => shell.railEl.textContent).toContain('Only Choir');
+  await userEvent.keyboard('{Shift}');
   await userEvent.click(button('ShowOnly Choir'));
   await expect.poll(() => shell.railEl.textContent).not.toContain('Only Choir');
 });
