@@ -23,10 +23,10 @@ function beginWalk(part: 'main' | 'body'): number {
     const hits = [[(left + right) / 2, (top + bottom) / 2] as const, ...corners].map(([x, y]) =>
       document.elementFromPoint(x, y),
     );
-    // A toast doesn't count, because it disappears by itself.
-    const isSeen = hits.some(
-      (hit) => hit && (stop.contains(hit) || hit.contains(stop) || hit.closest('.toast')),
-    );
+    // A toast doesn't count, because it disappears by itself, and neither does a phone's bar that is coming back.
+    const isPassing = (hit: Element) =>
+      hit.closest('.toast') ?? hit.closest('.pbar-wrap')?.getAnimations().length;
+    const isSeen = hits.some((hit) => hit && (stop.contains(hit) || hit.contains(stop) || isPassing(hit)));
     return isSeen ? undefined : (hits[0] ?? body);
   };
 
