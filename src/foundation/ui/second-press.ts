@@ -118,7 +118,7 @@ function onKey(event: KeyboardEvent): void {
 }
 
 const writtenIn =
-  'textarea, [contenteditable="true"], input:not([type="checkbox"], [type="radio"], [type="button"], [type="range"])';
+  'textarea, select, [contenteditable="true"], input:not([type="checkbox"], [type="radio"], [type="button"], [type="range"])';
 
 /** A field that gets the focus after a press elsewhere was opened by it. */
 function onFocus({ target }: FocusEvent): void {
