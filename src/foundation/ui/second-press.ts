@@ -117,8 +117,9 @@ function onKey(event: KeyboardEvent): void {
   }
 }
 
-const writtenIn =
-  'textarea, select, [contenteditable="true"], input:not([type="checkbox"], [type="radio"], [type="button"], [type="range"])';
+/** The fields in which people write or choose. */
+export const writtenIn =
+  'textarea, select, [contenteditable="true"], input:not([type="checkbox"], [type="radio"], [type="button"], [type="submit"], [type="range"])';
 
 /** A field that gets the focus after a press elsewhere was opened by it. */
 function onFocus({ target }: FocusEvent): void {

@@ -3,7 +3,7 @@ import { giveFocusBack, holdTab, leaveFieldFor, noteOpener } from './focus.ts';
 import { type ControlIdentity, standInFor } from './focus-after-redraw.ts';
 import { pushOverlayHistory } from './overlay-history.ts';
 import { endPressHere, onPressBeside } from './pointer-press.ts';
-import { forgetPress, ignoreSecondPress } from './second-press.ts';
+import { forgetPress, ignoreSecondPress, writtenIn } from './second-press.ts';
 
 /*
  * Everything that lies over the page is opened here: windows, sheets, menus and pickers. These rules hold for all:
@@ -87,9 +87,6 @@ export function isBehindWindow(element: Element): boolean {
   if (cover < 0 || element.closest('[data-above-windows]')) return false;
   return !open.slice(cover).some(({ layer }) => layer.contains(element));
 }
-
-const writtenIn =
-  'textarea, select, [contenteditable="true"], input:not([type="checkbox"], [type="radio"], [type="button"], [type="submit"], [type="range"])';
 
 /**
  * Returns a function that tells whether the person has turned to something else since: to another window, or to a menu

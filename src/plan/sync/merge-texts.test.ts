@@ -39,6 +39,7 @@ test.each([
     'We stay here. Bring wood.',
     'We stay here. Bring wood. It has a stove.',
   ],
+  ['sentences that are still being typed', 'Go. Eat.', 'Go. Eat. Re', 'Go. Eat. Sl', 'Go. Eat. Re Sl'],
   [
     'a sentence changed in two ways',
     'Come at noon. Bring wood.',

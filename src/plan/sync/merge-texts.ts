@@ -148,8 +148,8 @@ const isWithin = (one: Pieces, other: Pieces) => {
   );
 };
 
-/** The sentences of a line, with the blanks before them, and its tags. */
-const sentencesOf = (text: string): Pieces => text.split(/(?<=[.!?…])(?=\s|&nbsp;)|(?=<)|(?<=>)/);
+/** The sentences of a line, with the blanks before them, and its tags and end. */
+const sentencesOf = (text: string): Pieces => text.split(/(?<=[.!?…])(?=\s|&nbsp;)|(?=[<\n])|(?<=>)/);
 
 /** Sentences that were written in the same place stand there one after the other. */
 const bothSentences: Clash = (_base, one, other) => {
@@ -174,7 +174,7 @@ function mergeLine(base: string, one: string, other: string): Pieces {
   const [sentences, others] = [sentencesOf(one), sentencesOf(other)];
   const isShared = (sentence: string) => /^[^<]*\S/.test(sentence) && others.includes(sentence);
   if (!sentences.some(isShared)) return [one, other].sort();
-  return mergePieces(sentencesOf(base), sentences, others, bothSentences) ?? [];
+  return mergePieces(sentencesOf(base), sentences, others, bothSentences) ?? [one, other].sort();
 }
 
 /** Whether one line is an earlier version of the other. */
