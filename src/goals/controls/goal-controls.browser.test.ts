@@ -133,24 +133,36 @@ test('automatic milestones become the goal’s own with the first change, and ca
   expect([goal().milestones, text()]).toEqual([undefined, expect.not.stringContaining('None')]);
 });
 
-test('Enter ends the name of a milestone and begins the next one, which goes if it is left as it is', async () => {
-  const { goal, store } = show(milestones, {});
-  press('+ Milestone');
-  await userEvent.keyboard('6 by March{Enter}12 by June{Enter}');
-  const titles = () => goal().milestones?.map(({ title }) => title);
-  expect(titles()).toEqual(['6 by March', '12 by June', 'New milestone']);
-  press('+ Milestone');
-  expect(titles()).toHaveLength(3);
-  await userEvent.keyboard('{Enter}');
-  await vi.waitFor(() => expect(titles()).toEqual(['6 by March', '12 by June']));
-  press('+ Milestone');
-  await userEvent.keyboard('{Backspace}{Tab}');
-  expect(titles()).toHaveLength(3);
-  await userEvent.click(document.body);
-  await vi.waitFor(() => expect(titles()).toHaveLength(2));
-  // Nothing of those that went has to be undone.
-  expect(store.undo()).toBe('Changed a milestone');
-});
+test.each<[string, Draw, Partial<Goal>]>([
+  ['+ Milestone', milestones, {}],
+  [
+    '+ Criterion',
+    renderMeasureEditor,
+    { measure: { ...criteria(false, null), criteria: [] } as GoalMeasure },
+  ],
+])(
+  'after %s, Enter ends a name and begins the next one, which goes if it is left as it is',
+  async (add, draw, fields) => {
+    const { store } = show(draw, fields);
+    const names = () =>
+      [...document.querySelectorAll<HTMLInputElement>('input[type=text]')].map(({ value }) => value);
+    press(add);
+    await userEvent.keyboard('6 by March{Enter}12 by June{Enter}');
+    expect(names()).toEqual(['6 by March', '12 by June', expect.stringMatching(/^New/)]);
+    press(add);
+    expect(names()).toHaveLength(3);
+    await userEvent.keyboard('{Enter}');
+    await vi.waitFor(() => expect(names()).toEqual(['6 by March', '12 by June']));
+    press(add);
+    await userEvent.keyboard('{Backspace}{Tab}');
+    expect(names()).toHaveLength(3);
+    await userEvent.click(document.body);
+    await vi.waitFor(() => expect(names()).toHaveLength(2));
+    // Nothing of those that went has to be undone.
+    store.undo();
+    await expect.poll(names).toEqual(['6 by March', expect.stringMatching(/^New/)]);
+  },
+);
 
 test('a new milestone is sorted in by its value', () => {
   const { goal } = show(milestones, { measure: quantity() });

@@ -1,11 +1,18 @@
 import './goal-fields.css';
+import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeGroup } from '#foundation/ui/element.ts';
 import { smallCheckbox, textInput } from '#foundation/ui/fields.ts';
-import type { CriteriaMeasure, Goal, GoalMeasure, QuantityMeasure } from '#plan/document/goal-types.ts';
+import type {
+  CriteriaMeasure,
+  Criterion,
+  Goal,
+  GoalMeasure,
+  QuantityMeasure,
+} from '#plan/document/goal-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeMeasure, fieldUnderName, type MeasureWords, measureFields } from './measure-fields.ts';
+import { addNextRow, type NamedRows, nameOneByOne } from './name-by-name.ts';
 import { noteProgress } from './reach-goal.ts';
-import { typeOverNewest } from './type-over.ts';
 
 const words: MeasureWords = {
   start: 'Started at',
@@ -42,14 +49,29 @@ function totalAdder(store: PlanStore, goal: Goal, { unit }: QuantityMeasure): HT
 
 /** The editor for the criteria of a goal. */
 function criteriaEditor(store: PlanStore, goal: Goal, measure: CriteriaMeasure): HTMLElement {
-  const save = (criteria: CriteriaMeasure['criteria']) => {
-    changeMeasure(store, goal, measure, { criteria }, 'Changed what has to be true');
+  const current = () => {
+    const now = recordById(store.data.goals, goal.id)?.measure;
+    return now?.kind === 'criteria' ? now.criteria : [];
+  };
+  const save = (criteria: readonly Criterion[]) =>
+    changeMeasure(store, goal, measure, { criteria: [...criteria] }, 'Changed what has to be true');
+  const newText = 'New criterion';
+  const named: NamedRows<Criterion> = {
+    store,
+    fields: '.goal-criterion .cmp-input',
+    current,
+    isUntouched: ({ text, met }) => text === newText && !met,
+    add: () => {
+      const id = `c${current().length}-${Date.now().toString(36)}`;
+      save([...current(), { id, text: newText, met: false }]);
+      return id;
+    },
+    remove: (id) => save(current().filter((other) => other.id !== id)),
   };
   const { criteria } = measure;
-  const rows = criteria.map((criterion) => {
-    const { id, text, met } = criterion;
-    const change = (changes: Partial<typeof criterion>) =>
-      save(criteria.map((other) => (other.id === id ? { ...other, ...changes } : other)));
+  const rows = criteria.map(({ id, text, met }) => {
+    const change = (changes: Partial<Criterion>) =>
+      save(current().map((other) => (other.id === id ? { ...other, ...changes } : other)));
     const box = smallCheckbox(met, text);
     box.addEventListener('change', () => change({ met: box.checked }));
     const field = textInput('', text);
@@ -59,16 +81,13 @@ function criteriaEditor(store: PlanStore, goal: Goal, measure: CriteriaMeasure):
       if (typed && typed !== text) change({ text: typed });
       else field.value = text;
     });
-    const remove = makeButton('icon-btn', () => save(criteria.filter((other) => other.id !== id)), '×');
+    const remove = makeButton('icon-btn', () => named.remove(id), '×');
     remove.title = remove.ariaLabel = `Remove “${text}”`;
-    return makeGroup('goal-criterion', text, box, field, criteria.length > 1 && remove);
+    const row = makeGroup('goal-criterion', text, box, field, criteria.length > 1 && remove);
+    nameOneByOne(named, id, row, field);
+    return row;
   });
-  const addNew = () => {
-    const id = `c${criteria.length}-${Date.now().toString(36)}`;
-    save([...criteria, { id, text: 'New criterion', met: false }]);
-    typeOverNewest('.goal-criterion .cmp-input');
-  };
-  const add = makeButton('goal-add', addNew, '+ Criterion');
+  const add = makeButton('goal-add', () => addNextRow(named), '+ Criterion');
   add.title = 'Another thing that has to be true before this goal is met';
   return makeDiv('goal-criteria', rows, add);
 }

@@ -2,7 +2,6 @@ import './milestone-editor.css';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import type { Goal, GoalMilestone } from '#plan/document/goal-types.ts';
 import {
   copyMilestonesOf,
@@ -11,10 +10,9 @@ import {
   placeOnTheWay,
 } from '#plan/goals/milestones.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { bindEnterAction } from '#tasks/capture/enter-key.ts';
 import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
 import { settledField } from '#tasks/settled-field.ts';
-import { typeOverNewest } from './type-over.ts';
+import { addNextRow, type NamedRows, nameOneByOne } from './name-by-name.ts';
 
 interface MilestoneRow {
   store: PlanStore;
@@ -57,39 +55,27 @@ function tick(row: MilestoneRow): HTMLElement {
 }
 
 const newName = 'New milestone';
-/** The milestone that was added last, and the step that has added it. */
-let lastAdded: { id: string; step: PlanStore['lastUndo'] } | undefined;
 
-/** Whether a milestone has no name of its own yet, nor anything else. */
-function isUntouched({ title, date, value, done, pinned }: MilestoneState): boolean {
-  return title === newName && !date && value === null && !done && !pinned;
-}
-
-/** Adds a milestone for the person to name. If there is one already, they go on with that. */
-function addMilestone(store: PlanStore, goal: Goal): void {
-  const current = recordById(store.data.goals, goal.id);
-  const newest = current && milestonesOf(current).at(-1);
-  if (!newest || !isUntouched(newest)) {
-    const id = `ms-${Date.now().toString(36)}`;
-    const milestone = { id, title: newName, date: null, value: null, done: false };
-    edit({ store, goal }, 'Added a milestone', (all) => [...all, milestone]);
-    lastAdded = { id, step: store.lastUndo };
-  }
-  typeOverNewest('.ms-name');
-}
-
-/** Removes a new milestone if the person has left it without a name or anything else. */
-function dropUntouched(row: MilestoneRow): void {
-  const { store, goal, milestone } = row;
-  const { id } = milestone;
-  const focused = document.activeElement?.closest<HTMLElement>('.ms-row');
-  const current = recordById(store.data.goals, goal.id);
-  const left = current && milestonesOf(current).find((each) => each.id === id);
-  if (document.hidden || focused?.dataset.record === `milestone:${id}` || !left || !isUntouched(left)) return;
-  // If nothing else was done since, nothing is left to undo.
-  const { lastUndo } = store;
-  if (lastAdded?.id === id && lastAdded.step === lastUndo) store.undoThis(lastUndo);
-  else edit(row, 'Deleted a milestone', (all) => all.filter((each) => each.id !== id));
+/** The milestones of a goal, to be named one after the other. */
+function namedMilestones(store: PlanStore, goal: Goal): NamedRows<MilestoneState> {
+  return {
+    store,
+    fields: '.ms-name',
+    current: () => {
+      const current = recordById(store.data.goals, goal.id);
+      return current ? milestonesOf(current) : [];
+    },
+    isUntouched: ({ title, date, value, done, pinned }) =>
+      title === newName && !date && value === null && !done && !pinned,
+    add: () => {
+      const id = `ms-${Date.now().toString(36)}`;
+      const milestone = { id, title: newName, date: null, value: null, done: false };
+      edit({ store, goal }, 'Added a milestone', (all) => [...all, milestone]);
+      return id;
+    },
+    remove: (id) =>
+      edit({ store, goal }, 'Deleted a milestone', (all) => all.filter((each) => each.id !== id)),
+  };
 }
 
 function nameField(row: MilestoneRow): HTMLInputElement {
@@ -101,11 +87,6 @@ function nameField(row: MilestoneRow): HTMLInputElement {
     const typed = field.value.trim() || (title === newName ? newName : 'Milestone');
     if (typed !== title) change(row, { title: typed });
     else field.value = title;
-  });
-  // Enter ends the name and begins the next milestone, until one is left as it is.
-  bindEnterAction(field, () => {
-    field.blur();
-    if (field.value !== newName) addMilestone(row.store, row.goal);
   });
   return field;
 }
@@ -133,28 +114,23 @@ function valueField(row: MilestoneRow, unit: string): HTMLInputElement {
 function milestoneRow(row: MilestoneRow): HTMLElement {
   const { store, goal, milestone } = row;
   const { id, title, reached, pinned } = milestone;
-  const remove = makeButton(
-    'icon-btn ms-x',
-    () => edit(row, 'Deleted a milestone', (all) => all.filter((each) => each.id !== id)),
-    '×',
-  );
+  const named = namedMilestones(store, goal);
+  const name = nameField(row);
+  const remove = makeButton('icon-btn ms-x', () => named.remove(id), '×');
   remove.title = 'Delete milestone';
   const date = settledField('date', milestone.date, 'Milestone date', (day) => change(row, { date: day }));
   date.classList.toggle('is-empty', !milestone.date);
   remove.ariaLabel = `Delete milestone ${title}`;
-  return buildElement(
-    'div',
-    {
-      class: reached ? 'ms-row is-reached' : 'ms-row',
-      dataset: { record: `milestone:${id}` },
-      onFocusOut: () => setTimeout(() => afterPointerUp(() => dropUntouched(row))),
-    },
+  const element = makeDiv(
+    reached ? 'ms-row is-reached' : 'ms-row',
     tick(row),
-    nameField(row),
+    name,
     makeDiv('ms-when', goal.measure.kind === 'quantity' && valueField(row, goal.measure.unit), date),
     priorityPinToggle(pinned, () => store.setMilestonePinned(goal.id, id, !pinned)),
     remove,
   );
+  nameOneByOne(named, id, element, name);
+  return element;
 }
 
 /** The milestones of a goal as editable rows. */
@@ -170,7 +146,7 @@ export function renderMilestoneEditor(store: PlanStore, goalId: string): HTMLEle
       : makeDiv('ms-none', 'None'),
     makeDiv(
       'ms-foot',
-      makeButton('goal-add', () => addMilestone(store, goal), '+ Milestone'),
+      makeButton('goal-add', () => addNextRow(namedMilestones(store, goal)), '+ Milestone'),
       goal.measure.kind === 'quantity' &&
         goal.milestones &&
         makeButton('goal-add', useAutomatic, 'Use automatic'),
