@@ -3,14 +3,10 @@ import { showLightToast } from '#foundation/ui/toasts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { askNotificationPermission, blockedNotificationsText } from './notifications.ts';
 
-/** Asks the person to allow notifications on the phone, and then sets its alarms. */
+/** Asks the person to allow notifications on the phone. If they are blocked, it opens the phone's settings. */
 async function askOnPhone(store: PlanStore): Promise<undefined> {
-  const [{ requestNotificationPermission }, { syncNativeAlarms }] = await Promise.all([
-    import('./phone/permission.ts'),
-    import('./phone/alarms.ts'),
-  ]);
-  await requestNotificationPermission();
-  await syncNativeAlarms(store);
+  const { turnOnNotifications } = await import('./phone/turn-on-notifications.ts');
+  await turnOnNotifications(store);
 }
 
 /**

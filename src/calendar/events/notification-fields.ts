@@ -1,9 +1,12 @@
+import { nowStamp } from '#foundation/dates.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { numberField, selectControl } from '#foundation/ui/setting-rows.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { EventForm } from '#plan/calendar/event-form.ts';
 import { noticeUnitOf, noticeUnits } from '#plan/calendar/event-notifications.ts';
+import { ringOfEvent } from '#plan/reminders/ring-obstacles.ts';
+import { ringLine } from '#tasks/pickers/ring-line.ts';
 import { windowRow } from '#tasks/window/item-window.ts';
 import { calendarOf, type EventFieldsView } from './fields-view.ts';
 
@@ -24,7 +27,7 @@ const unitChoices = noticeUnits.map(({ minutes, word }) => ({
 
 /** The reminders of an event. */
 export function noticesRow(view: EventFieldsView): HTMLElement {
-  const { draft, change } = view;
+  const { store, draft, event, change } = view;
   const isOwn = isLocalCalendarId(draft.calendarId);
   const calendarNotices = calendarOf(view)?.defaultReminders ?? [];
   // Computed on every change, because leaving another field may just have changed them.
@@ -55,11 +58,17 @@ export function noticesRow(view: EventFieldsView): HTMLElement {
       remove,
     );
   });
+  const { allDay, startDate, startTime, freq } = draft.form;
+  const before = notices().map(({ minutes }) => minutes);
+  const ring = isOwn ? ringOfEvent(startDate, allDay ? null : startTime, before, freq !== '') : undefined;
+  // Nobody expects an event to ring that was there and is over.
+  const isOver = event && ring?.until && ring.until < nowStamp();
   const controls = [
     lines,
     draft.form.remindDefault && !lines.length && makeDiv('ev-hint', 'Calendar default'),
     lines.length < mostNotices &&
       makeButton('tw-add', () => setAll([...notices(), usualNotice]), '+ Add notification'),
+    !isOver && ringLine(store, ring),
   ];
   return windowRow('Notifications', controls, !isOwn && isPhoneWidth());
 }

@@ -6,10 +6,12 @@ import { type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { calendarName, isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { minutesUntil } from '#plan/calendar/event-timing.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
+import { ringOfEvent } from '#plan/reminders/ring-obstacles.ts';
 import { onNewWeekday } from '#plan/tasks/repeat-choices.ts';
 import { canOpen } from '#shell/openers.ts';
 import { choiceMenu } from '#tasks/pickers/choice-menu.ts';
 import { dayPickBar } from '#tasks/pickers/day-pick-bar.ts';
+import { ringLine } from '#tasks/pickers/ring-line.ts';
 import { settledField } from '#tasks/settled-field.ts';
 import { offeredCalendars } from './event-calendars.ts';
 import { type FieldsView, fieldRow, whereRow } from './field-row.ts';
@@ -131,6 +133,9 @@ export function newEventFields(view: FieldsView): Child[] {
       choiceMenu('Notification', notices, event.notice, (picked) => {
         event.notice = Number(picked);
       }),
+      isOwn &&
+        event.notice >= 0 &&
+        ringLine(store, ringOfEvent(day, allDay ? null : start, [event.notice], repeat !== null)),
     ),
     newRepeatRow(repeatField),
     // Repeating events can only be created in the event's own window.

@@ -2,10 +2,13 @@ import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { nowStamp, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
+import { ringOfTask } from '#plan/reminders/ring-obstacles.ts';
 import { defaultImpactLevel, impactEnabled } from '#plan/tasks/impact.ts';
 import { normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
 import { defaultReminder, type RuledReminder, reminderAtForRule } from '#plan/tasks/task-reminders.ts';
+import { ringLine } from '#tasks/pickers/ring-line.ts';
 import { dayTriButtons, reminderTriButtons, timeChoiceBar } from '#tasks/pickers/schedule-buttons.ts';
 import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
 import { settledField } from '#tasks/settled-field.ts';
@@ -14,6 +17,7 @@ import { attachControls } from './attach-field.ts';
 import { adder, type FieldsView, fieldRow, whereRow } from './field-row.ts';
 import { linkedToRow } from './linked-to.ts';
 import {
+  type NewReminder,
   newReminder,
   newRepeat,
   newTaskDay,
@@ -26,10 +30,7 @@ import {
 import { type NewRepeatField, newRepeatRow, repeatAdder } from './repeat-field.ts';
 
 /** The day and time of a new task as its fields show them. */
-interface Planned {
-  day: DayKey | null;
-  time: ClockTime | null;
-}
+type Planned = Pick<Task, 'scheduledFor' | 'scheduledStart'>;
 
 function listRow({ item, line }: FieldsView, listId: string): HTMLElement {
   const { store, task } = item;
@@ -52,28 +53,24 @@ function listRow({ item, line }: FieldsView, listId: string): HTMLElement {
   return whereRow('List', where);
 }
 
-function reminderRow({ item, line }: FieldsView, { day, time }: Planned): HTMLElement | null {
+/** The reminder of a new task as it would be now. */
+function plannedReminder(reminder: NewReminder, planned: Planned): RuledReminder {
+  if (reminder.kind === 'first') return defaultReminder(planned, todayKey(), nowStamp());
+  if (reminder.kind === 'at') return { remindAt: reminder.at, remindRule: null };
+  const { rule: remindRule } = reminder;
+  return { remindAt: reminderAtForRule(planned, remindRule), remindRule };
+}
+
+function reminderButtons({ item, line }: FieldsView, reminded: Planned & RuledReminder): HTMLElement {
   const { store, task } = item;
-  const reminder = newReminder(task, line);
-  if (!reminder) return null;
-  const planned = { scheduledFor: day, scheduledStart: time };
-  const shown: Record<typeof reminder.kind, () => RuledReminder> = {
-    first: () => defaultReminder(planned, todayKey(), nowStamp()),
-    at: () => ({ remindAt: reminder.kind === 'at' ? reminder.at : null, remindRule: null }),
-    rule: () => {
-      const remindRule = reminder.kind === 'rule' ? reminder.rule : null;
-      return { remindAt: remindRule && reminderAtForRule(planned, remindRule), remindRule };
-    },
-  };
-  const buttons = reminderTriButtons(
-    { ...planned, ...shown[reminder.kind](), repeats: newRepeat(task, line) !== null },
-    store.data.settings,
+  return reminderTriButtons(
+    store,
+    { ...reminded, repeats: newRepeat(task, line) !== null },
     ({ remindAt, remindRule }) => {
       if (remindRule) task.reminder = { kind: 'rule', rule: remindRule };
       else task.reminder = remindAt ? { kind: 'at', at: remindAt } : null;
     },
   );
-  return fieldRow('Reminder', buttons);
 }
 
 function deadlineRow({ item: { task } }: FieldsView): HTMLElement | null {
@@ -123,6 +120,15 @@ export function taskFields(view: FieldsView): Child[] {
   const time = day && (task.time ?? typedTime);
   const showsTime = day !== null && (time !== null || task.showsTime);
   const repeat = newRepeat(task, line);
+  const reminder = newReminder(task, line);
+  const planned = {
+    scheduledFor: day,
+    scheduledStart: time,
+    ...(reminder
+      ? plannedReminder(reminder, { scheduledFor: day, scheduledStart: time })
+      : { remindAt: null, remindRule: null }),
+  };
+  const ring = ringLine(store, ringOfTask(data, { ...planned, repeat, listId, goalId: null }));
 
   const setDay = (picked: DayKey | null, pickedTime: ClockTime | null = time) => {
     // From now on, dates in the title are ignored. But the repeat rule from the title was already shown, so it stays.
@@ -164,7 +170,7 @@ export function taskFields(view: FieldsView): Child[] {
   };
   const adders = [
     !showsTime && adder('Time', addTime),
-    !newReminder(task, line) && adder('Reminder', addReminder),
+    !reminder && adder('Reminder', addReminder),
     !task.deadline && adder('Deadline', addDeadline),
     repeatAdder(repeatField),
   ].filter(Boolean);
@@ -178,8 +184,8 @@ export function taskFields(view: FieldsView): Child[] {
         setDay(picked, pickedTime);
       }),
     ),
-    showsTime && fieldRow('Time', timeChoiceBar(data.settings, time, setTime)),
-    reminderRow(view, { day, time }),
+    showsTime && fieldRow('Time', timeChoiceBar(data.settings, time, setTime), !reminder && ring),
+    reminder && fieldRow('Reminder', reminderButtons(view, planned), ring),
     deadlineRow(view),
     newRepeatRow(repeatField),
     adders.length > 0 && makeDiv('newitem-adders', adders),

@@ -10,6 +10,7 @@ import {
   timesPerDay,
 } from '#plan/habits/habit-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { ringLine } from '#tasks/pickers/ring-line.ts';
 import { ownWeekOrder, weekdayButtons } from '#tasks/pickers/weekday-buttons.ts';
 import { type TriButton, triButtons } from '#tasks/tri-buttons.ts';
 import { changeHabit } from './change-habit.ts';
@@ -169,7 +170,10 @@ export function habitRuleRows(store: PlanStore, habit: Habit): HTMLElement[] {
     habitFieldRow('Time', habitTimeTriButtons(store, habit, time), {
       blurb: 'None lit means any time that day.',
     }),
-    habitFieldRow('Reminder', habitReminderTriButtons(store, habit, time)),
+    habitFieldRow('Reminder', [
+      habitReminderTriButtons(store, habit, time),
+      habit.remind && ringLine(store, { kind: 'habit' }),
+    ]),
     ...(rule.kind === 'fixed'
       ? []
       : [

@@ -14,11 +14,13 @@ import {
   reminderButtonChoices,
   reminderLabel,
 } from '#plan/tasks/task-reminders.ts';
+import type { PlanStore } from '#store/plan-store.ts';
 import { pickLabel, type TriButton, triButtons } from '#tasks/tri-buttons.ts';
 import { dayTimeLabel, nearDays } from './date-choices.ts';
 import { openDatePicker } from './date-picker.ts';
 import { reminderPanel } from './reminder-panel.ts';
 import { openRepeatPicker, type RepeatBinding, repeatIconPath } from './repeat-picker.ts';
+import { ringLine } from './ring-line.ts';
 import { openTimePicker } from './time-picker.ts';
 
 /** Buttons for today, tomorrow or any other day. Pressing the chosen one removes day and time. */
@@ -86,11 +88,11 @@ const noReminder: RuledReminder = { remindAt: null, remindRule: null };
 
 /** Buttons for the two reminders that suit a task, or any other. Pressing the chosen one removes the reminder. */
 export function reminderTriButtons(
+  store: PlanStore,
   task: RemindedTask,
-  settings: Pick<PlanSettings, 'dayTimes'>,
   onPick: (reminder: RuledReminder) => void,
 ): HTMLElement {
-  const choices = task.scheduledFor ? reminderButtonChoices(task, settings) : [];
+  const choices = task.scheduledFor ? reminderButtonChoices(task, store.data.settings) : [];
   const now = nowStamp();
   const buttons = choices.map((choice): TriButton => {
     if (isReminderChoice(task, choice)) {
@@ -109,7 +111,7 @@ export function reminderTriButtons(
   const openPanel = (button: HTMLButtonElement) =>
     openFieldPopover(
       button,
-      (close) =>
+      (close) => [
         reminderPanel(
           task,
           { remindAt: task.remindAt ?? null, remindRule: task.remindRule ?? null },
@@ -118,6 +120,9 @@ export function reminderTriButtons(
             onPick(picked);
           },
         ),
+        // Otherwise the line is already below the buttons.
+        !task.remindAt && !task.scheduledStart && ringLine(store, { kind: 'task' }),
+      ],
       'Remind me',
     );
   return triButtons('Reminder', [

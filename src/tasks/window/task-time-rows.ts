@@ -1,9 +1,12 @@
 import { todayKey } from '#foundation/dates.ts';
+import { makeDiv } from '#foundation/ui/element.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { ringOfTask } from '#plan/reminders/ring-obstacles.ts';
 import { keepToDay } from '#plan/tasks/repeat-choices.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeTask, planTask } from '#tasks/change-task.ts';
 import type { RepeatBinding } from '#tasks/pickers/repeat-picker.ts';
+import { ringLine } from '#tasks/pickers/ring-line.ts';
 import {
   dayTriButtons,
   reminderTriButtons,
@@ -58,10 +61,11 @@ export function taskTimeRows(
     rows.push(['Time', timeChoiceBar(settings, start, pick)]);
   }
   if (day || remindAt) {
-    const control = reminderTriButtons({ ...task, repeats: Boolean(repeat) }, settings, (reminder) =>
+    const buttons = reminderTriButtons(store, { ...task, repeats: Boolean(repeat) }, (reminder) =>
       changeTask(store, id, 'Changed the reminder', { ...reminder, remindOffset: null }),
     );
-    rows.push(['Reminder', control]);
+    const ring = task.status === 'open' ? ringOfTask(store.data, task) : undefined;
+    rows.push(['Reminder', makeDiv('', buttons, ringLine(store, ring))]);
   }
   if (day || repeat) rows.push(['Repeat', repeatTriButton(taskRepeatBinding(store, task), day)]);
   return rows;
