@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { undoToast } from '#foundation/ui/toasts.ts';
-import { makeTask } from '#kit/plans.ts';
+import { makeDiv } from '#foundation/ui/element.ts';
+import { showLightToast } from '#foundation/ui/toasts.ts';
+import { openWindow } from '#foundation/ui/windows.ts';
 import { press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import { offerReminders } from './start/reminders-offer.ts';
 import { askAboutTimeZone } from './start/time-zone-question.ts';
 import { trackVisualViewport } from './viewport.ts';
@@ -42,16 +44,25 @@ test('a person who travels is asked which time zone the plan should have, until 
   expect([kept(), question()]).toEqual(['America/New_York', null]);
 });
 
-test('whoever sets a reminder while reminders are off is told so, after the toast with Undo has gone', async () => {
-  const store = makeStore({ tasks: [makeTask('Milk'), makeTask('Bread')] });
+test('whoever adds something that is to ring while reminders are off is told so, after all other messages', async () => {
+  const store = makeStore({});
   offerReminders(store);
-  store.updateTask('t-milk', { title: 'Oat milk' });
-  undoToast(store, 'Renamed');
-  store.updateTask('t-bread', { remindAt: '2030-01-01T09:00' });
   const offer = page.getByText('Reminders are off: nothing will ring.');
+  const add = (title: string, fields: Partial<Task>) => {
+    store.addTask(title, fields);
+    // The message that the task was added comes after the change itself.
+    showLightToast(`${title} added`, 300);
+  };
+  add('Milk', {});
+  const { close } = openWindow({ box: makeDiv('', 'A window') });
+  add('Iron tablet', { scheduledFor: '2030-01-01', scheduledStart: '09:00' });
+  await new Promise((done) => setTimeout(done, 1_500));
   expect(offer.query()).toBeNull();
-  await page.getByRole('button', { name: 'Undo' }).click();
+  close();
   await expect.element(offer).toBeVisible();
+
+  add('Antibiotic', { remindAt: '2030-01-01T09:00' });
+  expect(offer.query()).toBeNull();
   await page.getByRole('button', { name: 'Turn on' }).click();
   expect(store.data.settings.reminders?.enabled).toBe(true);
 });
