@@ -48,6 +48,21 @@ test.each([
     'Come at one. Come at two. Bring wood.',
   ],
   ['nothing before', '', 'one', 'two', 'one\ntwo'],
+  [
+    'a line added here, and while it was still being typed there',
+    'Go',
+    'Go\nBring wo',
+    'Go\nBring wood',
+    'Go\nBring wood',
+  ],
+  ['two lines added that begin alike', 'Go', 'Go\nMilk', 'Go\nMilk chocolate', 'Go\nMilk\nMilk chocolate'],
+  [
+    'a line typed on here, corrected there with another one below it',
+    'Brimg woo',
+    'Brimg wood',
+    'Bring wood\nEat',
+    'Bring wood\nEat',
+  ],
   ['a sign that opens no tag', 'if a < b then', 'when a < b then', 'if a < b then go', 'when a < b then go'],
 ])('%s', (_, base, one, other, merged) => {
   expect(mergePlainTexts(base, one, other)).toBe(merged);
@@ -57,7 +72,7 @@ test.each([
 test.each([
   ['words added at both ends', 'Milk', 'Buy Milk', 'Milk today', 'Buy Milk today'],
   ['a word replaced here, others added there', 'Call Mum', 'Call Dad', 'Call Mum at six', 'Call Dad at six'],
-  ['words added at the same place', 'Milk', 'Milk at six', 'Milk and cream', 'Milk and cream at six'],
+  ['other words added at the same place', 'Buy stamps', 'Buy ten stamps', 'Buy twenty stamps', undefined],
   [
     'words added here that are already there',
     'Milk',

@@ -8,6 +8,9 @@ type Pieces = readonly string[];
 /** If comparing two texts would take more steps than this, the whole text counts as rewritten. */
 const mostWork = 4_000_000;
 
+/** Lines that have this part of their letters in common are versions of the same line. */
+const mostlyAlike = 0.75;
+
 /** For each piece of a text, its place in another text, or −1 if it is not there. The places are in ascending order. */
 function placesIn(text: Pieces, other: Pieces): number[] {
   const places = text.map(() => -1);
@@ -177,11 +180,22 @@ function mergeLine(base: string, one: string, other: string): Pieces {
   return mergePieces(sentencesOf(base), sentences, others, bothSentences) ?? [one, other].sort();
 }
 
-/** Whether one line is an earlier version of the other. */
+/** Whether one line is an earlier version of the other, in which words may have been corrected since. */
 function areVersions(one = '', other = ''): boolean {
   const [words, others] = [wordsOf(one), wordsOf(other)];
-  return isWithin(words, others) || isWithin(others, words);
+  if (isWithin(words, others) || isWithin(others, words)) return true;
+  const [first, second] = [one, other].map((line) => [...line.replace(/<[^<>]*>/g, '').trim()]);
+  const length = Math.min(first.length, second.length);
+  const shared = placesIn(first.slice(0, length), second.slice(0, length)).filter((place) => place >= 0);
+  return shared.length >= length * mostlyAlike;
 }
+
+/** Whether a line of several words ends within a word of another one, so that it was saved while that was typed. */
+const isCutOff = (line: string, others: Pieces): boolean => {
+  const start = line.replace(/(<\/[^<>]*>)+$/, '').trimEnd();
+  const isLonger = (other: string) => other.startsWith(start) && /^[^\s<]/.test(other.slice(start.length));
+  return /\S\s+\S/.test(start) && others.some(isLonger);
+};
 
 /**
  * The changes of lines, each by itself where it is clear which line has become which. Otherwise, whoever adds a line
@@ -211,7 +225,10 @@ const keepBoth: Clash = (base, one, other) => {
   if (base.length === one.length && base.length === other.length) {
     return base.flatMap((line, index) => mergeLine(line, one[index] ?? '', other[index] ?? ''));
   }
-  const [first = [], second = []] = [one, other].sort((a, b) => (a.join('') < b.join('') ? -1 : 1));
+  const [first = [], second = []] = [
+    one.filter((line) => !isCutOff(line, other)),
+    other.filter((line) => !isCutOff(line, one)),
+  ].sort((a, b) => (a.join('') < b.join('') ? -1 : 1));
   // A line that both versions have was copied from one to the other by an earlier merge, and is kept only once.
   const places = placesIn(first, second).map((place, at) => (first[at]?.trim() ? place : -1));
   const merged: string[] = [];
@@ -252,23 +269,22 @@ export const textFields: Readonly<Record<string, (base: string, one: string, oth
   note: mergePlainTexts,
 };
 
-const bothAdded: Clash = (base, one, other) => {
+const sameAdded: Clash = (base, one, other) => {
   if (base.length > 0) return undefined;
   if (isWithin(one, other)) return other;
-  if (isWithin(other, one)) return one;
-  return [one, other].sort((a, b) => (a.join('') < b.join('') ? -1 : 1)).flat();
+  return isWithin(other, one) ? one : undefined;
 };
 
 /**
- * Merges a title that was changed in two places, word by word. If both sides have replaced words, or there were none
- * yet, the result is undefined: half of "Ring Mum" and half of "Call Dad" would be neither.
+ * Merges a title that was changed in two places, word by word. If both sides have replaced words, or have written
+ * something else in the same place, the result is undefined: "Buy ten stamps" and "Buy twenty stamps" are two names.
  */
 export function mergeTitles(base: string, one: string, other: string): string | undefined {
   if (!base.trim()) return undefined;
   const [old, mine, theirs] = [wordsOf(base), wordsOf(one), wordsOf(other)];
   const hasOnlyAdded = (text: Pieces) => editsOf(old, text).every(({ from, to }) => from === to);
   if (!hasOnlyAdded(mine) && !hasOnlyAdded(theirs)) return undefined;
-  return mergePieces(old, mine, theirs, bothAdded)?.join('');
+  return mergePieces(old, mine, theirs, sameAdded)?.join('');
 }
 
 /** A step of a task with both versions. It is one line, and no history tells what it was. */
