@@ -48,6 +48,7 @@ test.each([
   ['days', { scheduledFor: '2026-05-01' }, { scheduledFor: '2026-05-02' }, 'Milk', 'planned for Fri May 1'],
   ['assignees', { assignee: 'ca:as-bob' }, { assignee: 'ca:as-eve' }, 'Milk', 'assigned to Bob'],
   ['names', { title: 'Oat drink' }, { title: 'Soy drink' }, 'Soy drink', 'called “Oat drink”'],
+  ['words in a name', { title: 'Oat Milk' }, { title: 'Soy Milk' }, 'Soy Milk', 'called “Oat Milk”'],
 ])(
   'if people choose different %s for a task at the same time, one choice holds, and the others are told',
   async (_, first, second, name, state) => {

@@ -180,11 +180,13 @@ function mergeLine(base: string, one: string, other: string): Pieces {
   return mergePieces(sentencesOf(base), sentences, others, bothSentences) ?? [one, other].sort();
 }
 
+const withoutTags = (line: string) => line.replace(/<[^<>]*>/g, '').trim();
+
 /** Whether one line is an earlier version of the other, in which words may have been corrected since. */
 function areVersions(one = '', other = ''): boolean {
   const [words, others] = [wordsOf(one), wordsOf(other)];
   if (isWithin(words, others) || isWithin(others, words)) return true;
-  const [first, second] = [one, other].map((line) => [...line.replace(/<[^<>]*>/g, '').trim()]);
+  const [first, second] = [[...withoutTags(one)], [...withoutTags(other)]];
   const length = Math.min(first.length, second.length);
   const shared = placesIn(first.slice(0, length), second.slice(0, length)).filter((place) => place >= 0);
   return shared.length >= length * mostlyAlike;
@@ -194,7 +196,7 @@ function areVersions(one = '', other = ''): boolean {
 const isCutOff = (line: string, others: Pieces): boolean => {
   const start = line.replace(/(<\/[^<>]*>)+$/, '').trimEnd();
   const isLonger = (other: string) => other.startsWith(start) && /^[^\s<]/.test(other.slice(start.length));
-  return /\S\s+\S/.test(start) && others.some(isLonger);
+  return /\s/.test(withoutTags(start)) && others.some(isLonger);
 };
 
 /**
