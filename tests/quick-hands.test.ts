@@ -76,7 +76,7 @@ test('what is typed after creating a list is added to it', async () => {
     await page.getByLabel('Name', { exact: true }).fill(name);
     await finish();
     await create.waitFor({ state: 'detached' });
-    for (const thing of ['Eggs', 'Candles']) {
+    for (const thing of ['eggs', 'candles']) {
       await type(page, thing);
       await page.keyboard.press('Enter');
       await page.getByRole('main').getByRole('button', { name: thing, exact: true }).waitFor();

@@ -23,9 +23,6 @@ const letterTargets: Readonly<Record<string, LetterTarget>> = {
   p: 'planner',
 };
 
-/** All letters that open something. */
-export const shortcutLetters = Object.keys(letterTargets).join('');
-
 /** Letters that follow each other faster than this are words that somebody types, and not shortcuts. */
 const wordPaceMs = 300;
 
@@ -100,6 +97,8 @@ export function listenToKeys(shell: ShellCore): void {
    */
   const hasNoWords = (field: EventTarget | null) =>
     isEmptyLine(field) && !(edited?.field === field && edited.isEmpty);
+  // After somebody has added something, only those who know the shortcuts can mean one. The others go on typing.
+  let knownShortcuts = '';
   let last: Event | undefined;
   let previous: Event | undefined;
   const notePace = (event: Event) => {
@@ -114,9 +113,11 @@ export function listenToKeys(shell: ShellCore): void {
   document.addEventListener('keydown', (event) => {
     if (document.documentElement.classList.contains('is-gated')) return;
     if (isField(event.target) && !(isUndoKey(event) && hasNoWords(event.target))) return;
-    if (isTyping(event) && ((!isWindowOpen() && openNextLine(event)) || isInWord(event))) return;
+    const isNextLine = () => !isWindowOpen() && openNextLine(event, knownShortcuts);
+    if (isTyping(event) && (isNextLine() || isInWord(event))) return;
     const act = actionOf(shell, event);
     if (!act) return;
+    if (isTyping(event)) knownShortcuts = Object.keys(letterTargets).join('');
     event.preventDefault();
     act();
   });

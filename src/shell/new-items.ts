@@ -1,8 +1,9 @@
-import type { BoardRef } from '#foundation/basic-types.ts';
+import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
+import { todayKey } from '#foundation/dates.ts';
 import { boardRecord } from '#plan/lists/board-reads.ts';
 import { framePieces } from './frame-pieces.ts';
 import { isKindOffered } from './offered-kinds.ts';
-import { type CreateKind, type NewItemOptions, openScreen } from './openers.ts';
+import { type CreateKind, openScreen } from './openers.ts';
 import { plannerDay } from './planner-tab.ts';
 import type { ShellCore } from './shell-core.ts';
 import { startNewLink } from './sidebar/add-link-panel.ts';
@@ -43,16 +44,18 @@ export function newOrder(shell: ShellCore): CreateKind[] {
   return [...new Set([...newOrderLead(shell), ...everywhere])].filter(isKindOffered);
 }
 
+/** The day that the page shows, on which people then expect what they add. */
+function dayOnPage(page: string): DayKey | undefined {
+  if (page === 'today') return todayKey();
+  return page === 'planner' ? plannerDay() : framePieces.chosenCalendarDay?.();
+}
+
 /**
  * Opens the Create sheet. Without a kind, it starts with the one that fits the page best. On a list or notebook
  * that others share, this is an item there, for which the page has its own form: the Create sheet only adds to the
  * person's own plan.
  */
-export function openNewItem(
-  shell: ShellCore,
-  kind?: CreateKind,
-  { byLetter = false }: Pick<NewItemOptions, 'byLetter'> = {},
-): void {
+export function openNewItem(shell: ShellCore, kind?: CreateKind, { byLetter = false } = {}): void {
   if (kind && !isKindOffered(kind)) return;
   const { store, toast, go, current, query } = shell;
   // A kind that was chosen from a menu is for the person's own plan.
@@ -63,12 +66,11 @@ export function openNewItem(
     return;
   }
   const order = newOrder(shell);
-  const day = current === 'planner' ? plannerDay() : framePieces.chosenCalendarDay?.();
+  const day = dayOnPage(current);
   const repeatsFrom = current === 'planner' ? undefined : framePieces.firstCalendarDay?.();
   openScreen('openNew', store, {
     kind: kind ?? order[0] ?? 'task',
     anyKind: kind === undefined,
-    byLetter,
     order,
     board: boardOfPage(shell),
     notebookId: store.notepads.find(({ id }) => isNotebookOpen(shell, id))?.id,

@@ -25,8 +25,6 @@ export interface NewItemOptions {
   kind: CreateKind;
   /** Whether the kind is only a guess. A draft from last time may then have its own kind. */
   anyKind?: boolean;
-  /** Whether a shortcut has opened the sheet. After the line was added, the next shortcut can then open another one. */
-  byLetter?: boolean;
   /** The kinds that are offered first. */
   order?: readonly CreateKind[];
   title?: string;

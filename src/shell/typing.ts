@@ -1,4 +1,5 @@
 import { endLeftEditing } from '#foundation/ui/fields.ts';
+import { toastLifetime } from '#foundation/ui/timings.ts';
 
 const buttonLikeInputs: readonly string[] = ['checkbox', 'radio', 'button', 'submit'];
 
@@ -22,10 +23,7 @@ export function typingInProgress(): boolean {
   return focused.isContentEditable;
 }
 
-// For this long after the last key, a person may still be typing, even if the field is gone.
-const afterTypingMs = 2_000;
-
-let nextLine: { open: () => void; shortcuts: string; offeredAt: number } | undefined;
+let nextLine: { open: () => void; offeredAt: number } | undefined;
 
 const forgetNextLine = () => {
   nextLine = undefined;
@@ -36,24 +34,24 @@ const forgetOnEscape = ({ key }: KeyboardEvent) => {
 };
 
 /**
- * After a line was added, makes the next letter open another line. Escape or a press elsewhere cancels that. The letters
- * in `shortcuts` remain shortcuts, unless they are capitals.
+ * After a line was added, makes the next letter open another line, for as long as a message says that it was added.
+ * Escape or a press elsewhere cancels that.
  */
-export function offerNextLine(open: () => void, shortcuts = ''): void {
-  nextLine = { open, shortcuts, offeredAt: Date.now() };
+export function offerNextLine(open: () => void): void {
+  nextLine = { open, offeredAt: Date.now() };
   addEventListener('pointerdown', forgetNextLine, { capture: true, once: true });
   addEventListener('keydown', forgetOnEscape, { capture: true });
 }
 
 /**
- * Opens the next line if that was offered. The browser then types the letter into it. Returns whether the letter was
- * used.
+ * Opens the next line if that was offered and the letter isn't one of the `shortcuts`. The browser then types the letter
+ * into it. Returns whether the letter was used.
  */
-export function openNextLine({ key, metaKey, ctrlKey, altKey }: KeyboardEvent): boolean {
+export function openNextLine({ key, metaKey, ctrlKey, altKey }: KeyboardEvent, shortcuts: string): boolean {
   if (!nextLine || metaKey || ctrlKey || altKey || key.length !== 1 || key === ' ') return false;
-  const { open, shortcuts, offeredAt } = nextLine;
+  const { open, offeredAt } = nextLine;
   nextLine = undefined;
-  if (shortcuts.includes(key) || Date.now() - offeredAt > afterTypingMs) return false;
+  if (shortcuts.includes(key) || Date.now() - offeredAt > toastLifetime) return false;
   open();
   return true;
 }

@@ -146,7 +146,7 @@ export function renderNewListPage({ store, go, toast }: PageContext): HTMLElemen
     draft.name = name.value;
     keepNewListDraft();
   });
-  const make = (shortcuts?: string) => {
+  const make = () => {
     if (isMade) return;
     if (!draft.name.trim()) {
       name.focus();
@@ -165,9 +165,8 @@ export function renderNewListPage({ store, go, toast }: PageContext): HTMLElemen
     }
     go('list', id);
     // People go on typing what belongs in the list.
-    offerNextLine(
-      () => openScreen('openNew', store, { kind: 'task', board: { kind: 'list', id }, toast, go }),
-      shortcuts,
+    offerNextLine(() =>
+      openScreen('openNew', store, { kind: 'task', board: { kind: 'list', id }, toast, go }),
     );
   };
   name.addEventListener('keydown', (event) => {
@@ -175,7 +174,7 @@ export function renderNewListPage({ store, go, toast }: PageContext): HTMLElemen
     event.preventDefault();
     make();
   });
-  const create = makeButton('mini-btn is-main', () => make('t'), 'Create list');
+  const create = makeButton('mini-btn is-main', make, 'Create list');
   // The name keeps the focus, so that the person can correct it at once.
   create.addEventListener('mousedown', (event) => event.preventDefault());
   const close = () => {

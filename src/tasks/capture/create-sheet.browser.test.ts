@@ -61,6 +61,19 @@ describe('a line for a task', () => {
     expect(store.data.tasks).toEqual([]);
   });
 
+  test('is kept if the sheet is closed before, which a message says in place of the last one', async () => {
+    const store = makeStore();
+    open(store);
+    await type('Call Ann{Enter}');
+    await vi.waitFor(() => expect(toastText()).toBe('Task added'));
+    open(store);
+    await type('Tea towels{Escape}');
+    await vi.waitFor(() => expect(toastText()).toBe('Not added yet: Tea towels'));
+    press('Go on');
+    await type('{Enter}');
+    await vi.waitFor(() => expect(store.data.tasks.map((task) => task.title)).toContain('Tea towels'));
+  });
+
   test('says where a task or note is if the current space has no place for it', async () => {
     const store = makeStore();
     const space = store.addSpace('Work');

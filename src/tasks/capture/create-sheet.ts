@@ -1,10 +1,10 @@
 import { Remembered } from '#foundation/reads.ts';
-import { foldSpaces } from '#foundation/text.ts';
+import { cutText, foldSpaces } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
+import { isWindowOpen } from '#foundation/ui/windows.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { readTypePrefix } from '#plan/typing/type-letters.ts';
-import { shortcutLetters } from '#shell/keyboard.ts';
 import { isKindOffered } from '#shell/offered-kinds.ts';
 import { type CreateKind, canOpen, type NewItemOptions, registerOpeners } from '#shell/openers.ts';
 import { offerNextLine } from '#shell/typing.ts';
@@ -86,7 +86,7 @@ class CreateSheet implements SavingSheet {
   readonly #fields = makeDiv('newitem-fields');
   readonly #message = makeDiv('newitem-message');
   readonly #more = makeButton('newitem-more', () => this.#save(true), 'More options');
-  readonly #add = makeButton('mini-btn is-main newitem-add', () => this.#saveAndGoOn('t'));
+  readonly #add = makeButton('mini-btn is-main newitem-add', () => this.#saveAndGoOn());
 
   constructor(store: PlanStore, options: NewItemOptions) {
     this.#options = options;
@@ -107,9 +107,9 @@ class CreateSheet implements SavingSheet {
       body: [
         this.#title,
         this.#chips,
-        draftBar.element,
         this.#fields,
         makeDiv('newitem-foot', this.#message, this.#more, this.#add),
+        draftBar.element,
       ],
       title: this.#title,
       onClose: () => this.#onClose(),
@@ -145,8 +145,22 @@ class CreateSheet implements SavingSheet {
     clearTimeout(this.#pause);
     document.removeEventListener('visibilitychange', this.#keepWhenHidden);
     this.#flushNote();
-    if (!this.#hasAdded) this.#draft.keep();
+    if (!this.#hasAdded) {
+      this.#draft.keep();
+      setTimeout(() => this.#tellNotAdded());
+    }
     this.#options.onClose?.(this.#hasAdded);
+  }
+
+  /** A message that something was added may still be there, and would seem to be about this item. */
+  #tellNotAdded(): void {
+    const { title: _, slot, fromNote, ...options } = this.#options;
+    const { store, kind, typed } = this.item;
+    const words = foldSpaces(typed.title);
+    // Another window may have opened in place of the sheet, with its words.
+    if (!words || slot || fromNote || isWindowOpen()) return;
+    const goOn = () => openNew(store, { ...options, kind });
+    options.toast(`Not added yet: ${cutText(words, 60)}`, 'Go on', goOn);
   }
 
   #flushNote(): void {
@@ -288,19 +302,13 @@ class CreateSheet implements SavingSheet {
     }
   }
 
-  /**
-   * Saves the item. People who add several in a row go on typing, so the text opens the next sheet, except for the
-   * letters that they may press as `shortcuts`.
-   */
-  async #saveAndGoOn(shortcuts = ''): Promise<void> {
+  /** Saves the item. People who add several in a row go on typing, which opens the next sheet. */
+  async #saveAndGoOn(): Promise<void> {
     await this.#save(false);
     const { title: _, slot, fromNote, onClose, ...options } = this.#options;
     const { kind, store } = this.item;
     if (this.#hasAdded && inARow.has(kind) && !slot && !fromNote && !onClose) {
-      offerNextLine(
-        () => openNew(store, { ...options, kind }),
-        options.byLetter ? shortcutLetters : shortcuts,
-      );
+      offerNextLine(() => openNew(store, { ...options, kind }));
     }
   }
 
