@@ -86,6 +86,24 @@ test('a typed word finds results, and Enter opens the first or the selected one'
   expect([titles(), hint()]).toEqual([[], 'nothing matches in UniversityEsc to cancel']);
 });
 
+test('a result with the typed letters scattered over its title is offered last, and Enter alone doesn’t open it', async () => {
+  const photos = makeTask('Sort the photos from spring');
+  const { went } = open(makeStore({ tasks: [photos] }));
+  await userEvent.keyboard('shop{Enter}');
+  expect([titles(), hint(), went]).toEqual([
+    ['Sort the photos from spring'],
+    '↑↓ to chooseEsc to cancel',
+    [],
+  ]);
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  expect(went).toEqual(['tasks']);
+
+  const soap = makeTask('Soap', { note: 'From the shop', status: 'done' });
+  open(makeStore({ tasks: [photos, soap] }));
+  await userEvent.keyboard('shop');
+  expect(titles()).toEqual(['Soap', 'Sort the photos from spring']);
+});
+
 test('every page that an empty palette offers is also found by its name', async () => {
   const pages = ['planner', 'reviewnow', 'habitreview', 'belt', 'balance', 'vision', 'matrix', 'today'];
   const { reopen, went } = open(makeStore(), pages);

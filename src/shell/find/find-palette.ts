@@ -26,6 +26,7 @@ import { findAnything, type SearchResult } from '#plan/search/search.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
 import {
   canShowResult,
+  isGuess,
   openResult,
   type PaletteShell,
   paletteKindLabels,
@@ -80,6 +81,8 @@ class FindPalette {
   #items: readonly SearchResult[] = [];
   #rows: readonly HTMLElement[] = [];
   #highlighted = -1;
+  /** Whether Enter opens the first result. */
+  #opensFirst = false;
   /** Searches again for the typed text. Changes to the plan do this automatically. */
   readonly #refresh: () => void;
 
@@ -141,8 +144,9 @@ class FindPalette {
     } else if (key === 'ArrowUp' || (ctrlKey && key === 'p')) {
       this.#highlight(Math.max(this.#highlighted - 1, -1));
     } else if (key === 'Enter' && target === this.#input) {
-      const isAsked = this.#highlighted >= 0 || this.#input.value.trim() !== '';
-      this.#open(isAsked ? this.#items[Math.max(0, this.#highlighted)] : undefined);
+      const at = this.#highlighted < 0 && this.#opensFirst ? 0 : this.#highlighted;
+      const isToChoose = at < 0 && this.#items.length > 0 && this.#input.value.trim() !== '';
+      if (!isToChoose) this.#open(this.#items[at]);
     } else return false;
     return true;
   }
@@ -162,6 +166,8 @@ class FindPalette {
     const text = filters.text.trim();
     const chosen = this.#items[this.#highlighted];
     this.#items = this.#find(filters, text);
+    const [first] = this.#items;
+    this.#opensFirst = typed !== '' && first !== undefined && !isGuess(first, text);
     this.#highlighted = this.#items.findIndex(({ kind, id }) => kind === chosen?.kind && id === chosen.id);
     setChildren(this.#preview, previewOf(filters, text));
     this.#drawRows();
@@ -190,7 +196,9 @@ class FindPalette {
     const settings = isFiltered ? [] : (framePieces.findSettings?.(this.#shell.store, text) ?? []);
     const inPlan = [...found, ...settings].filter((result) => canShowResult(this.#shell, result));
     return [...inPlan, ...(isFiltered ? [] : plannerShortcuts(this.#shell, text))]
-      .sort((one, other) => other.score - one.score)
+      .sort(
+        (one, other) => Number(isGuess(one, text)) - Number(isGuess(other, text)) || other.score - one.score,
+      )
       .slice(0, mostResults);
   }
 
@@ -295,8 +303,7 @@ class FindPalette {
       setChildren(this.#hint, reason && makeSpan('capture-none', reason), cancel);
       return;
     }
-    // Without any text or selection, Enter does nothing.
-    const opens = this.#highlighted >= 0 ? ' to open' : this.#input.value.trim() && ' to open the first';
+    const opens = this.#highlighted >= 0 ? ' to open' : this.#opensFirst && ' to open the first';
     setChildren(
       this.#hint,
       opens && makeSpan('', keyCap('Enter'), opens),

@@ -1,5 +1,5 @@
 import { recordById } from '#foundation/records.ts';
-import { matchScore } from '#foundation/text-match.ts';
+import { loweredScore, matchScore, searchForm } from '#foundation/text-match.ts';
 import { dashboardsFor, ownViewKey } from '#plan/pages/layout-keys.ts';
 import { pageLabel } from '#plan/pages/page-labels.ts';
 import { type SearchResult, type SearchResultKind, searchResultRoute } from '#plan/search/search.ts';
@@ -29,6 +29,15 @@ export const paletteKindLabels: Readonly<Record<SearchResultKind, string>> = {
   tag: 'Tag',
   setting: 'Setting',
 };
+
+/**
+ * Whether a result only has the letters of the text scattered over its title. It is listed in case it is meant, but
+ * nothing opens it by itself.
+ */
+export function isGuess({ title }: SearchResult, text: string): boolean {
+  const [inTitle, wanted] = [searchForm(title), searchForm(text)];
+  return loweredScore(inTitle, wanted) > 0 && loweredScore(inTitle, wanted, false) === 0;
+}
 
 /** The prefix of the ids of results that open a tab of the planner. */
 const planShortcutPrefix = '__plan:';
