@@ -91,7 +91,6 @@ test('all fields of a note can be changed in its window, each as one step to und
 
 test('Escape first leaves the field and then closes the note, but closes the large window at once', async () => {
   const store = open({ body: '' }, true);
-  text()?.focus();
   await userEvent.keyboard('Go south{Escape}');
   expect([windows(), note(store)?.body]).toEqual([[], 'Go south']);
   open();

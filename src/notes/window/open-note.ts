@@ -1,6 +1,8 @@
 import './note-window.css';
 import { recordById } from '#foundation/records.ts';
+import { isTouchScreen } from '#foundation/ui/screen-mode.ts';
 import { bindAttachmentDrop } from '#notes/attachments/item-attachments.ts';
+import { caretAtEnd } from '#notes/editor/caret.ts';
 import { flushAllRichSaves, flushRichSave } from '#notes/editor/drafts.ts';
 import { noteDisplayTitle } from '#plan/notes/note-title.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -20,6 +22,14 @@ let opened: OpenNote | undefined;
 /** Closes the open note. Its text is saved. */
 export function closeNote(): void {
   opened?.close();
+}
+
+/** Puts the cursor at the end of the text. */
+function writeOn(window: HTMLElement): void {
+  const text = window.querySelector<HTMLElement>('.rich-body');
+  if (!text) return;
+  text.focus({ preventScroll: true });
+  caretAtEnd(text);
 }
 
 /** Opens a note in a window: with all its fields, or large for writing. Opening it again in the same way closes it. */
@@ -57,5 +67,6 @@ export function openNote(
     home: `[data-record="${CSS.escape(`note:${noteId}`)}"] button`,
   });
   opened = { noteId, large, close };
+  if (large && !isTouchScreen()) writeOn(element);
   bindAttachmentDrop([element], store, { kind: 'note', id: noteId });
 }
