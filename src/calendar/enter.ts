@@ -35,15 +35,20 @@ registerFramePieces({
 const zoneEditor = aheadOfUse(() => import('./zones/zone-editor.ts'));
 registerOpeners({
   setCalendarCursor,
-  openZoneEditor: async (...details) => (await zoneEditor()).openZoneEditor(...details),
+  openZoneEditor: calledLate(async () => (await zoneEditor()).openZoneEditor),
 });
 onLeavePage(resetCalendarCursor, (from, to) => from.page === 'calendar' && to.page !== 'calendar');
 
 const eventEditor = aheadOfUse(() => import('./events/event-editor.ts'));
 const eventPopover = aheadOfUse(() => import('./events/event-popover.ts'));
 const deletingEvents = aheadOfUse(() => import('./events/delete-event.ts'));
+const openStoredEvent = calledLate(async () => (await eventPopover()).openEvent);
 registerOpeners({
-  openEventEditor: async (...details) => (await eventPopover()).openEvent(...details),
+  openEventEditor: (store, options) => {
+    if (options.event) openStoredEvent(store, options);
+    // A new event has words from another window, which would be lost if it didn't open.
+    else void eventPopover().then(({ openEvent }) => openEvent(store, options));
+  },
   openEventPopover: calledLate(async () => (await eventPopover()).openEventPopover),
   deleteEventWithUndo: async (...details) => void (await deletingEvents()).deleteEventWithUndo(...details),
 });
