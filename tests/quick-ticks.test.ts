@@ -79,7 +79,10 @@ const doneTasks = (page: Page, shareId = '') =>
     return tasks.flatMap((task) => ('status' in task && task.status === 'done' ? task.title : [])).sort();
   }, shareId);
 
-/** Ticks ten tasks as fast as a hand can, each where it was at first. Mice press one of them twice. */
+/**
+ * Ticks ten tasks as fast as a hand can, each where it was at first. Mice press one of them twice, and the last one again
+ * after a moment.
+ */
 async function tickTen(page: Page, place: string, shareId?: string): Promise<void> {
   const aims = await tenAims(page, place);
   const isTouched = await page.evaluate(() => matchMedia('(pointer: coarse)').matches);
@@ -87,6 +90,10 @@ async function tickTen(page: Page, place: string, shareId?: string): Promise<voi
     if (isTouched) await page.touchscreen.tap(x, y);
     else await page.mouse.click(x, y, { clickCount: at === 2 ? 2 : 1 });
     await page.waitForTimeout(150);
+  }
+  if (!isTouched) {
+    await page.waitForTimeout(600);
+    await page.mouse.click(aims[9]?.x ?? 0, aims[9]?.y ?? 0);
   }
   const meant = aims.map(({ title }) => title).sort();
   await expect.poll(() => doneTasks(page, shareId), { message: place }).toEqual(meant);

@@ -1,7 +1,7 @@
 import { buildElement } from '#foundation/ui/element.ts';
 import { onFieldLeft } from '#foundation/ui/fields.ts';
-import { takeEscape } from '#foundation/ui/floating.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
+import { takeEscape } from '#foundation/ui/windows.ts';
 import { afterFocusMoved, isField } from '#shell/typing.ts';
 
 /**

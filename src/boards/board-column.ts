@@ -1,11 +1,11 @@
 import './board-column.css';
 import { afterTwoFrames } from '#foundation/ui/after-paint.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { takeEscape } from '#foundation/ui/floating.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { drawWaiting } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { placeAmong, sayAloud } from '#foundation/ui/screen-reader.ts';
+import { takeEscape } from '#foundation/ui/windows.ts';
 import { isField } from '#shell/typing.ts';
 import { onFocusGone } from './add-field.ts';
 import { boardDrafts, editLaneName, laneSettingsToOpen } from './board-state.ts';

@@ -2,7 +2,7 @@ import './column-adders.css';
 import { answer } from '#foundation/reads.ts';
 import { cutText } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { takeEscape } from '#foundation/ui/floating.ts';
+import { takeEscape } from '#foundation/ui/windows.ts';
 import { hasQuickAddHost, openQuickAdd } from '#tasks/capture/quick-add.ts';
 import type { QuickAddRequest } from '#tasks/capture/quick-add-dialog.ts';
 import { focusDrawnField, opensAddField, renderAddField } from './add-field.ts';

@@ -1,5 +1,5 @@
 import { buildElement } from '#foundation/ui/element.ts';
-import { takeEscape } from '#foundation/ui/floating.ts';
+import { takeEscape } from '#foundation/ui/windows.ts';
 
 /**
  * A date or time field that reports its value when the person has finished: at once if it was chosen in the picker, and

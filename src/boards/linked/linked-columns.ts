@@ -4,8 +4,8 @@ import { clockText, relativeDay, shortDayOrYear, todayKey } from '#foundation/da
 import { hueColor } from '#foundation/hue-colours.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
+import { rowMark } from '#foundation/ui/held-rows.ts';
 import { kept } from '#foundation/ui/parts.ts';
-import { rowMark } from '#foundation/ui/redraw.ts';
 import { keepRowsStill } from '#foundation/ui/row-moves.ts';
 import { calendarName, sourceById } from '#plan/calendar/calendar-sources.ts';
 import type { PlanList } from '#plan/document/board-types.ts';

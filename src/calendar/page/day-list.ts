@@ -10,6 +10,7 @@ import { undoToast } from '#foundation/ui/toasts.ts';
 import { type AgendaItem, dayAgendaItems } from '#plan/calendar/day-agenda.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { pressHabit } from '#tasks/habits/mark-habit.ts';
+import { markTaskDone } from '#tasks/row/tick-animation.ts';
 import { makeMissMark, makeTickMark } from '#tasks/row/tick-marks.ts';
 import { openAgendaItem } from './open-item.ts';
 
@@ -21,7 +22,7 @@ function timeText({ kind, at }: AgendaItem): string {
 function toggleTask(store: PlanStore, { id, done }: AgendaItem): void {
   keepRowsStill();
   if (!done) playSound('complete', store.data.settings);
-  store.toggleTaskDone(id);
+  if (!markTaskDone(store, id)) store.toggleTaskDone(id);
   undoToast(store, done ? 'Marked not done' : 'Marked done');
 }
 

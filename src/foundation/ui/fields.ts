@@ -1,7 +1,7 @@
 import './controls.css';
 import { buildElement, makeDiv, makeSpan } from './element.ts';
-import { takeEscape } from './floating.ts';
 import { isPhoneWidth } from './screen-mode.ts';
+import { takeEscape } from './windows.ts';
 
 /** A single-line text field. */
 export function textInput(placeholder: string, value = ''): HTMLInputElement {

@@ -2,10 +2,9 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { makeButton, makeDiv, setChildren } from './element.ts';
 import { openFieldPopover } from './field-popover.ts';
-import { takeEscape } from './floating.ts';
 import { pushOverlayHistory } from './overlay-history.ts';
 import { openSheet } from './sheet.ts';
-import { closeWindows } from './windows.ts';
+import { closeWindows, takeEscape } from './windows.ts';
 
 afterEach(() => {
   closeWindows();

@@ -6,8 +6,6 @@ import { afterPointerUp, controls } from './pointer-press.ts';
 import { drawNow } from './redraw.ts';
 import { openWindow, takeEscape } from './windows.ts';
 
-export { takeEscape };
-
 /**
  * Options of an element that floats above everything else, beside the control that opened it, such as a menu or a
  * picker.

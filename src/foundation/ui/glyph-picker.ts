@@ -3,10 +3,11 @@ import { glyphGroups, glyphWords, searchGlyphs } from '#foundation/glyphs.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { huePicker } from './colours.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeGroup, setChildren } from './element.ts';
-import { openFloating, takeEscape } from './floating.ts';
+import { openFloating } from './floating.ts';
 import { keepFocus, moveFocusInRows } from './focus.ts';
 import { renderGlyph } from './glyph.ts';
 import { isTouchScreen } from './screen-mode.ts';
+import { takeEscape } from './windows.ts';
 
 export interface GlyphPickerOptions {
   value?: string | null | undefined;

@@ -2,7 +2,8 @@ import { noteRead, Reads, Remembered, surroundings } from '#foundation/reads.ts'
 import { isPlain, matchesTrace, type Trace, traceOf } from '#foundation/value-trace.ts';
 import { makeDiv } from './element.ts';
 import { redrawPart } from './focus.ts';
-import { followChanges, isHeldByWriting, isHoldingRows, keepRowHeight, settledMark } from './redraw.ts';
+import { isHoldingRows, keepRowHeight, settledMark } from './held-rows.ts';
+import { followChanges, isHeldByWriting } from './redraw.ts';
 
 // A screen is drawn from the top, in nested parts. Each part remembers what it has read. After a change, only the parts
 // that have read something of it are drawn again, each in its place.

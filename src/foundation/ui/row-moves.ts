@@ -1,7 +1,8 @@
 import './row-moves.css';
 import { isFocusSeen, keepFocus, showFocus } from './focus.ts';
-import { afterPointerUp, endPressHere } from './pointer-press.ts';
-import { drawHeldRows, holdRows, isHoldingRows, rowMark, settledMark } from './redraw.ts';
+import { holdRows, isHoldingRows, rowMark, settledMark } from './held-rows.ts';
+import { afterPointerUp } from './pointer-press.ts';
+import { drawHeldRows } from './redraw.ts';
 import { prefersReducedMotion } from './reduced-motion.ts';
 
 // Rows stay where they are while the pointer is in use there, so that every press reaches the row that it was aimed at.
@@ -18,11 +19,8 @@ let pointedAt = Number.NEGATIVE_INFINITY;
 let isPointing = false;
 let waiting: ReturnType<typeof setTimeout> | undefined;
 
-/** For how long a press can be meant for the row that was there before the rows moved, in milliseconds. */
-const unseenMs = 400;
-
-/** The rows that have moved last, and when. */
-let moved: { rows: ReadonlySet<Element | null>; at: number } | undefined;
+/** The rows that are on their way to new places. A press there may be meant for the row that was there before. */
+let moving: ReadonlySet<Element> = new Set();
 
 if (typeof window !== 'undefined') {
   const notePointer = ({ type, target }: Event) => {
@@ -36,12 +34,15 @@ if (typeof window !== 'undefined') {
     window.addEventListener(type, notePointer, { capture: true, passive: true });
   }
   window.addEventListener('keydown', noteKey, true);
-  const onPress = (event: Event) => {
-    const { target } = event;
-    if (!moved || performance.now() > moved.at + unseenMs || !(target instanceof Element)) return;
-    if (moved.rows.has(target.closest(rowsOnPage))) endPressHere(event, true);
+  // After a touch, the rows can have moved since the finger has left, so the click counts, and not the start of the press.
+  const onClick = (event: MouseEvent) => {
+    const row = event.target instanceof Element && event.target.closest(rowsOnPage);
+    // A click with detail 0 comes from a key or from code.
+    if (!row || !moving.has(row) || event.detail === 0) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
   };
-  document.addEventListener('pointerdown', onPress, true);
+  window.addEventListener('click', onClick, true);
 }
 
 function moveHeldRows(): void {
@@ -141,22 +142,23 @@ function wayOf({ row, top }: Place, before: readonly Place[]): number {
  */
 function glideRows(change = () => {}, ticked?: HTMLElement): void {
   const wasFocusSeen = isFocusSeen();
-  const before = prefersReducedMotion() ? [] : rowsInSight();
+  const farthest = prefersReducedMotion() ? 0 : farthestPx;
+  const before = rowsInSight();
   const glide = () => {
     // All positions are measured before the first animation starts. Otherwise, each measurement would force a new
     // layout.
-    const after = before.length > 0 ? rowsInSight() : [];
-    const moving = after
+    const moved = rowsInSight()
       .map((place) => ({ row: place.row, way: wayOf(place, before) }))
       .filter(({ way }) => Math.abs(way) >= 1);
-    moved = { rows: new Set(moving.map(({ row }) => row)), at: performance.now() };
+    const rows = new Set(moved.map(({ row }) => row));
+    moving = rows;
     // The focus is moved first, while the measured layout is still valid.
     queueMicrotask(() => {
-      const gliding = moving.filter(({ way }) => Math.abs(way) <= farthestPx);
+      const gliding = moved.filter(({ way }) => Math.abs(way) <= farthest);
       const movements = gliding.map(({ row, way }) => glideFrom(way, row));
       setTimeout(() => {
         for (const movement of movements) movement.cancel();
-        moved = undefined;
+        if (moving === rows) moving = new Set();
         // The focus ring is only shown now, because the focused row has just arrived.
         if (wasFocusSeen) showFocus();
       }, glideMs + startMs);

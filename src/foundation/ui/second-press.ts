@@ -50,8 +50,8 @@ function awaitSecond(first: Press, forMs: number): void {
 }
 
 /**
- * To be called when something has opened or closed. Further presses in the place of the last one are then ignored for
- * some time.
+ * To be called when something has opened or closed, or when a second press would take back what the first has done.
+ * Further presses in the place of the last one are then ignored for some time.
  */
 export function ignoreSecondPress(forMs = openedMs): void {
   isKeyAnswered = true;

@@ -3,7 +3,7 @@ import { Remembered } from '#foundation/reads.ts';
 import { withUnit } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { onFieldLeft } from '#foundation/ui/fields.ts';
-import { takeEscape } from '#foundation/ui/floating.ts';
+import { takeEscape } from '#foundation/ui/windows.ts';
 import type { Goal, QuantityMeasure, StateMeasure } from '#plan/document/goal-types.ts';
 import { heldRating, withoutDust } from '#plan/goals/goal-measures.ts';
 import type { PlanStore } from '#store/plan-store.ts';

@@ -3,9 +3,9 @@ import { closeAnchoredPop, openAnchoredPop, openPopSheet } from '#boards/anchore
 import { openDeleteSheet } from '#boards/delete-sheet.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { takeEscape } from '#foundation/ui/floating.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
+import { takeEscape } from '#foundation/ui/windows.ts';
 import type { SomedayColumn } from '#plan/document/settings-types.ts';
 import { somedayLayout } from '#plan/goals/someday-groups.ts';
 import type { PlanStore } from '#store/plan-store.ts';

@@ -1,9 +1,9 @@
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { onFieldLeft, storeAsWritten } from '#foundation/ui/fields.ts';
-import { takeEscape } from '#foundation/ui/floating.ts';
 import { storingShown } from '#foundation/ui/parts.ts';
 import { writingPlace } from '#foundation/ui/redraw.ts';
+import { takeEscape } from '#foundation/ui/windows.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 

@@ -1,12 +1,13 @@
 import './goal-popover.css';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
-import { openFloating, takeEscape } from '#foundation/ui/floating.ts';
+import { openFloating } from '#foundation/ui/floating.ts';
 import { leaveFieldFor } from '#foundation/ui/focus.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
+import { takeEscape } from '#foundation/ui/windows.ts';
 import { routeText } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type GoalView, goalPopoverHead, goalPopoverRows } from './goal-rows.ts';

@@ -1,5 +1,5 @@
-import { takeEscape } from '#foundation/ui/floating.ts';
 import { leaveField, leaveFieldFor } from '#foundation/ui/focus.ts';
+import { takeEscape } from '#foundation/ui/windows.ts';
 import { yellowHighlight } from './colour-row.ts';
 import type { RichEditorOptions } from './editor-options.ts';
 import { formLines } from './lines.ts';

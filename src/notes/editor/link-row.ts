@@ -1,7 +1,7 @@
 import { safeLink } from '#foundation/safe-link.ts';
 import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { takeEscape } from '#foundation/ui/floating.ts';
+import { takeEscape } from '#foundation/ui/windows.ts';
 import { linkProvider, mailLink } from './item-links.ts';
 import { selectedRange } from './lines.ts';
 import type { WrittenText } from './written-text.ts';

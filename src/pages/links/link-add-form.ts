@@ -1,7 +1,7 @@
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
-import { takeEscape } from '#foundation/ui/floating.ts';
 import { kept, ownState } from '#foundation/ui/parts.ts';
+import { takeEscape } from '#foundation/ui/windows.ts';
 import { normalizeWebAddress } from '#foundation/web-addresses.ts';
 import { sortedNotebooks } from '#notes/window/filing.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';

@@ -1,7 +1,7 @@
 import { huePicker } from '#foundation/ui/colours.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { takeEscape } from '#foundation/ui/floating.ts';
+import { takeEscape } from '#foundation/ui/windows.ts';
 import { type PageLink, withLinkMoved } from '#plan/pages/page-links.ts';
 
 /** Changes the links of a block as they are stored now. */

@@ -3,7 +3,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, isToday, shortDayLabel } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { rowMark } from '#foundation/ui/redraw.ts';
+import { rowMark } from '#foundation/ui/held-rows.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { plannedTasksOf } from '#plan/planning/day-items.ts';

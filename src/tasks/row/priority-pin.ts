@@ -1,7 +1,7 @@
 import './priority-pin.css';
 import { buildElement, type Child } from '#foundation/ui/element.ts';
+import { isHoldingRows } from '#foundation/ui/held-rows.ts';
 import { buildIcon, pinIconPath } from '#foundation/ui/icons.ts';
-import { isHoldingRows } from '#foundation/ui/redraw.ts';
 import { keepRowsStill } from '#foundation/ui/row-moves.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 

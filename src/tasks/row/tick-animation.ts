@@ -1,8 +1,9 @@
 import { recordById } from '#foundation/records.ts';
-import { rowMark } from '#foundation/ui/redraw.ts';
+import { rowMark } from '#foundation/ui/held-rows.ts';
 import { prefersReducedMotion } from '#foundation/ui/reduced-motion.ts';
 import { keepRowsStill, leaveRow, moveRows, settleRow } from '#foundation/ui/row-moves.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
+import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { announceChange } from '#shell/changes-after-animation.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -30,12 +31,14 @@ export function takeJustTicked(taskId: string): boolean {
 }
 
 /**
- * Marks a task done, unless this has already happened through another row or another device. Returns whether it did.
+ * Marks a task done, unless this has already happened through another row or another device. Returns whether it did. If
+ * the person presses the tick again at once, that doesn't reopen the task.
  */
 export function markTaskDone(store: PlanStore, taskId: string): boolean {
   const status = recordById(store.data.tasks, taskId)?.status;
   if (!status || status === 'done') return false;
   store.toggleTaskDone(taskId);
+  ignoreSecondPress();
   return true;
 }
 
@@ -78,6 +81,7 @@ export function tickInPlace(row: HTMLElement): boolean {
   row.classList.add('is-ticking');
   setTimeout(() => row.classList.remove('is-ticking'), drawMs + strikeMs);
   settleRow(row);
+  ignoreSecondPress();
   return true;
 }
 

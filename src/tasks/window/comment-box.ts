@@ -1,8 +1,8 @@
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
-import { takeEscape } from '#foundation/ui/floating.ts';
 import { storingShown } from '#foundation/ui/parts.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { actionToast } from '#foundation/ui/toasts.ts';
+import { takeEscape } from '#foundation/ui/windows.ts';
 import { begunComment, keepBegun } from '#store/comment-drafts.ts';
 import type { ItemThread } from './item-thread.ts';
 

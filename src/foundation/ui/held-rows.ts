@@ -1,0 +1,52 @@
+// Which rows have to stay where they are, and how that is kept up while they are redrawn.
+
+/** The attribute of rows that must not move while the person ticks one after the other. */
+export const rowMark = 'data-row';
+
+/**
+ * The attribute of a row that already shows what a press has done to it. It is only redrawn when the rows may move.
+ */
+export const settledMark = 'data-settled';
+
+let areRowsHeld = false;
+/** How high each row was when it had to stay where it is. */
+const heldHeights = new Map<Element, number>();
+/** The rows that were redrawn since then, and are kept as high as before. */
+const rowsOfHeldHeight = new Set<HTMLElement>();
+/** The press that must not move the rows, although the person sees its result. */
+let holdingPress: Event | undefined;
+
+/** Keeps all rows where they are, until `drawHeldRows` or until something else that the person does changes the screen. */
+export function holdRows(): void {
+  areRowsHeld = true;
+  holdingPress = window.event;
+  for (const row of document.querySelectorAll(`[${rowMark}]`)) {
+    heldHeights.set(row, row.getBoundingClientRect().height);
+  }
+}
+
+/**
+ * Lets the rows move again. If a press has caused this, nothing happens when it is the one that they have to stay for.
+ */
+export function letRowsMove(press?: Event): void {
+  if (press && press === holdingPress) return;
+  areRowsHeld = false;
+  for (const { style } of rowsOfHeldHeight) style.height = style.overflowY = '';
+  rowsOfHeldHeight.clear();
+  heldHeights.clear();
+}
+
+/** To be called when an element replaces a row that has to stay where it is, so that the rows below stay there, too. */
+export function keepRowHeight(last: HTMLElement, next: HTMLElement): void {
+  const height = heldHeights.get(last);
+  if (height === undefined) return;
+  heldHeights.set(next, height);
+  rowsOfHeldHeight.add(next);
+  next.style.height = `${height}px`;
+  next.style.overflowY = 'clip';
+}
+
+/** Whether rows have to stay where they are: all of them, or those in an element. */
+export function isHoldingRows(element?: Element): boolean {
+  return areRowsHeld && (!element || element.querySelector(`[${rowMark}]`) !== null);
+}
