@@ -74,6 +74,17 @@ export const typedTasks: readonly Read[] = [
   ['Review last week every monday', 'Review last week | 10-19 | Every Monday'],
 ];
 
+/** Tasks with a reminder: the line, the name, and when it rings. */
+export const typedReminders: readonly (readonly [line: string, name: string, at?: string])[] = [
+  ['Remind me tomorrow at 9 to call mum', 'call mum', '10-15T09:00'],
+  ['Remind me friday 3pm dentist', 'dentist', '10-16T15:00'],
+  ['Call bank tomorrow, remind me at 9', 'Call bank', '10-15T09:00'],
+  ['Dentist friday 3pm, remind me an hour before', 'Dentist', '10-16T14:00'],
+  ['Pay fees 29 oct remind me 2 days before', 'Pay fees', '10-27T09:00'],
+  ['Remind me 10 min before the call', 'Remind me 10 min before the call'],
+  ['Bins thursday remind me wednesday evening', 'Bins thursday remind me wednesday evening'],
+];
+
 /** Lines that are nothing but the name of a task, or that ask for more than a task can do. */
 export const plainTasks: readonly string[] = [
   // names and numbers

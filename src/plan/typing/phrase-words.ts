@@ -7,7 +7,7 @@ const numbered = (names: readonly (readonly string[])[], first: number): Readonl
 
 /** Words at the start of a line that ask for a reminder. */
 export const reminderPrefix =
-  /^(rm(?:[.:]|(?=\s))|remind\s+me(?![\p{L}\p{N}])(?:\s+to(?![\p{L}\p{N}]))?[.:,]?)\s*/iu;
+  /^(rm(?:[.:]|(?=\s))|remind\s+me(?![\p{L}\p{N}])(?:\s+(?:to|about)(?![\p{L}\p{N}]))?[.:,]?)\s*/iu;
 
 /** Month words, January being 1. */
 export const monthWords = numbered(

@@ -130,7 +130,7 @@ const lines: [typed: string, read: string][] = [
   ['rm call bank', 'call bank |  | reminder'],
   ['remind me to call bank tomorrow at 9', 'call bank | 2026-03-06 09:00 | tomorrow, at 09:00, reminder'],
   ['remind me tomorrow at 9 to call', 'call | 2026-03-06 09:00 | tomorrow, at 09:00, reminder'],
-  ['remind me in march to call', 'in march to call |  | reminder'],
+  ['remind me in march to call', 'remind me in march to call |  | '],
   [
     'review budget every 2nd tue at 3pm !high #Home',
     'review budget | 2026-03-10 15:00 | every 2nd tue, at 15:00, high impact, Home',

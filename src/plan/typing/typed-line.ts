@@ -1,6 +1,7 @@
 import type { ClockTime, DayKey, Impact } from '#foundation/basic-types.ts';
 import { durationLabel, minutesNow, todayKey } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { ReminderRule } from '#plan/document/task-types.ts';
 import {
   exactDestinationRun,
   fileByKeyword,
@@ -8,9 +9,9 @@ import {
   matchDestination,
 } from './destinations.ts';
 import type { UnderstoodPiece } from './phrase-passes.ts';
-import { reminderPrefix } from './phrase-words.ts';
 import { type TypedRepeat, unitMinutes } from './phrases.ts';
 import { type PhraseContext, readPhrases } from './read-phrases.ts';
+import { isTimeOf, readReminder } from './typed-reminder.ts';
 
 /** What a typed line says about a new task. */
 export interface SmartAddResult {
@@ -33,6 +34,8 @@ export interface SmartAddResult {
   /** Whether the line itself names a day. A repeat then keeps to that day. */
   saysDay: boolean;
   remind: boolean;
+  /** How long before it is to remind, if the line says so. */
+  remindRule: ReminderRule | null;
 }
 
 export interface TypedLineOptions {
@@ -161,13 +164,6 @@ function titleOf(words: readonly string[], aside: WordPass['aside']): string {
   return [...parts, ...words.slice(from)].join(' ');
 }
 
-/** What is to be reminded of, with the time at its end: "tomorrow at 9 to call Jo" as "call Jo tomorrow at 9". */
-function withTimeLast(line: string, context: PhraseContext): string {
-  const [, time = '', rest = ''] = /^(.{1,80}?) to (.+)$/s.exec(line) ?? [];
-  const isTime = time !== '' && readPhrases(['', ...time.split(/\s+/)], context)?.left.length === 1;
-  return isTime ? `${rest} ${time}` : line;
-}
-
 /**
  * Reads a line that a person typed for a new task, such as "call the plumber tomorrow at 7pm !high #Home".
  *
@@ -196,14 +192,8 @@ export function parseTypedLine(
     allDay: false,
     saysDay: false,
     remind: false,
+    remindRule: null,
   };
-
-  const [opening = '', prefix = ''] = reminderPrefix.exec(result.title) ?? [];
-  if (prefix && opening.length < result.title.length && !kept.has(prefix.toLowerCase())) {
-    result.remind = true;
-    result.understood.push({ label: 'reminder', from: prefix });
-    result.title = result.title.slice(opening.length);
-  }
   if (!result.title) return result;
 
   const context: PhraseContext = {
@@ -215,9 +205,18 @@ export function parseTypedLine(
     repeatsFrom: options.repeatsFrom ?? today,
   };
   const readsDates = prefs.dates && !options.noDates;
-  if (result.remind && readsDates) result.title = withTimeLast(result.title, context);
+  const reminder = readReminder(result.title, context, readsDates);
+  if (reminder) {
+    const { line, piece, rule = null } = reminder;
+    Object.assign(result, { title: line, understood: [piece], remind: true, remindRule: rule });
+  }
   const signs = readSigns(plan, result.title, kept, result, options.forEvent);
   const phrases = readsDates ? readPhrases(signs.words, context, result.estimateMin) : null;
+  if (reminder && readsDates && !isTimeOf(reminder, phrases)) {
+    // Nobody is reminded at a time that was only half understood.
+    const keep = [...kept, reminder.piece.from];
+    return parseTypedLine(plan, text, today, { ...options, keep, noDates: true });
+  }
   const left = prefs.keepDateWords || !phrases ? signs.words : phrases.left;
   result.title = titleOf(left, signs.aside) || result.title;
   result.understood = [...(phrases?.pieces ?? []), ...result.understood, ...signs.pieces];

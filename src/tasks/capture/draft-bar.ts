@@ -4,7 +4,7 @@ import { makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/eleme
 import { captureParts } from './capture-parts.ts';
 import type { DraftKeeper } from './draft-keeper.ts';
 import type { CaptureDraft } from './drafts.ts';
-import { type NewItem, placeOf, usualNotice } from './new-item.ts';
+import { type NewItem, placeOf } from './new-item.ts';
 
 const untouchedEvent = {
   day: undefined,
@@ -112,7 +112,7 @@ export class DraftBar {
     this.#saveNote();
     this.#title.value = '';
     const place = placeOf(this.#item.options);
-    Object.assign(this.#item.event, untouchedEvent, { place, repeat: undefined, notice: usualNotice });
+    Object.assign(this.#item.event, untouchedEvent, { place, repeat: undefined, notice: undefined });
     Object.assign(this.#item.task, untouchedTask);
     this.#clear();
     this.#keeper.keep();

@@ -1,5 +1,5 @@
 import type { ClockTime } from '#foundation/basic-types.ts';
-import { minutesOf } from '#foundation/dates.ts';
+import { durationLabel, minutesOf } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -17,7 +17,7 @@ import { offeredCalendars } from './event-calendars.ts';
 import { type FieldsView, fieldRow, whereRow } from './field-row.ts';
 import { linkedToRow } from './linked-to.ts';
 import { clockAfter, newEventTime } from './new-event-time.ts';
-import { type NewEvent, newRepeat } from './new-item.ts';
+import { type NewEvent, newNotice, newRepeat } from './new-item.ts';
 import { type NewRepeatField, newRepeatRow, repeatAdder } from './repeat-field.ts';
 
 const notices: readonly [minutes: number, label: string][] = [
@@ -40,6 +40,9 @@ export function newEventFields(view: FieldsView): Child[] {
   const { data } = store;
   const { day, lastDay, allDay, start, end, minutes, earlyEnd } = newEventTime(item, line);
   const repeat = newRepeat(event, line);
+  const notice = newNotice(event, line);
+  const isListed = notices.some(([minutes]) => minutes === notice);
+  const offered = isListed ? notices : [...notices, [notice, `${durationLabel(notice)} before`] as const];
   const calendars = offeredCalendars(data).map((source) => [source.id, calendarName(source)] as const);
 
   const isOwn = isLocalCalendarId(event.calendarId);
@@ -130,12 +133,12 @@ export function newEventFields(view: FieldsView): Child[] {
     ),
     fieldRow(
       'Notification',
-      choiceMenu('Notification', notices, event.notice, (picked) => {
+      choiceMenu('Notification', offered, notice, (picked) => {
         event.notice = Number(picked);
       }),
       isOwn &&
-        event.notice >= 0 &&
-        ringLine(store, ringOfEvent(day, allDay ? null : start, [event.notice], repeat !== null)),
+        notice >= 0 &&
+        ringLine(store, ringOfEvent(day, allDay ? null : start, [notice], repeat !== null)),
     ),
     newRepeatRow(repeatField),
     // Repeating events can only be created in the event's own window.

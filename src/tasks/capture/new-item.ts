@@ -75,7 +75,7 @@ export interface NewEvent {
   allDay?: boolean | undefined;
   repeat?: RepeatRule | null;
   /** Minutes before the start, or -1 for no notification. */
-  notice: number;
+  notice?: number | undefined;
   calendarId: string;
   /** If absent, the event has the pillars of its calendar. */
   pillarIds?: readonly string[];
@@ -141,7 +141,7 @@ export interface NewItem {
 }
 
 /** The default reminder of a new event, in minutes before its start. */
-export const usualNotice = 10;
+const usualNotice = 10;
 
 /** The place of a new event that the sheet was opened for. */
 export function placeOf({ slot, day, repeatsFrom }: NewItemOptions): EventPlace | undefined {
@@ -191,7 +191,6 @@ export function newItem(store: PlanStore, options: NewItemOptions, calendarId: s
     noteKey: `newitem-note-${Date.now()}`,
     task: remembered(newTask(store, options)),
     event: remembered<NewEvent>({
-      notice: usualNotice,
       calendarId,
       place: placeOf(options),
       ...(pillarId && { pillarIds }),
@@ -285,7 +284,14 @@ export function newRepeat({ repeat, day }: NewTask | NewEvent, line: SmartAddRes
 /** The reminder of a new task, if it has one. */
 export function newReminder({ reminder }: NewTask, line: SmartAddResult): NewReminder | null {
   if (reminder !== undefined) return reminder;
+  if (line.remindRule) return { kind: 'rule', rule: line.remindRule };
   return line.remind ? { kind: 'first' } : null;
+}
+
+/** When a new event notifies, in minutes before its start, or -1 for never. */
+export function newNotice({ notice }: NewEvent, { remindRule }: SmartAddResult): number {
+  const typed = remindRule && (remindRule.minutesBefore ?? 24 * 60 * (remindRule.daysBefore ?? 0));
+  return notice ?? typed ?? usualNotice;
 }
 
 /** The pillar or goal that the title suggests, unless the person has removed this link. */

@@ -10,7 +10,7 @@ import { captureParts } from './capture-parts.ts';
 import { offeredCalendars } from './event-calendars.ts';
 import { rememberCalendar } from './last-calendar.ts';
 import { clockAfter, eventDaysText, newEventTime } from './new-event-time.ts';
-import { isWherePressed, type NewItem, newRepeat, readTitle } from './new-item.ts';
+import { isWherePressed, type NewItem, newNotice, newRepeat, readTitle } from './new-item.ts';
 import { goTo, type SavingSheet } from './saving-sheet.ts';
 import { showCalendar } from './show-calendar.ts';
 
@@ -19,7 +19,8 @@ function eventFieldsOf(item: NewItem) {
   const { event } = item;
   const line = readTitle(item);
   const { day, lastDay, allDay, start, end, minutes, earlyEnd } = newEventTime(item, line);
-  const { notice, pillarIds, calendarId } = event;
+  const { pillarIds, calendarId } = event;
+  const notice = newNotice(event, line);
   // Only events in the plan's own calendar end by midnight.
   const ends = earlyEnd ?? (isLocalCalendarId(calendarId) ? end : clockAfter(start, minutes));
   return {

@@ -3,7 +3,14 @@ import { addDays } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
 import { press, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import { plainTasks, typedAt, typedEvents, typedHabits, typedTasks } from '#kit/typed-lines.ts';
+import {
+  plainTasks,
+  typedAt,
+  typedEvents,
+  typedHabits,
+  typedReminders,
+  typedTasks,
+} from '#kit/typed-lines.ts';
 import { expandRecurrence } from '#plan/calendar/series-days.ts';
 import { describeHabitRule, habitRule } from '#plan/habits/habit-rules.ts';
 import { upcomingRepeatDates } from '#plan/tasks/repeat-rules.ts';
@@ -35,8 +42,12 @@ afterEach(() => {
 /** What is chosen in some controls. */
 function chosenIn(element: Element | null | undefined): string {
   const buttons = [...(element?.querySelectorAll('[aria-pressed="true"]') ?? [])];
+  const options = [...(element?.querySelectorAll('option:checked') ?? [])];
   const fields = [...(element?.querySelectorAll('input') ?? [])];
-  return [...buttons.map(({ textContent }) => textContent), ...fields.map(({ value }) => value)].join(' ');
+  return [
+    ...[...buttons, ...options].map(({ textContent }) => textContent),
+    ...fields.map(({ value }) => value),
+  ].join(' ');
 }
 
 const row = (name: string) => document.querySelector(`[data-record="field:${name}"]`);
@@ -75,6 +86,28 @@ test('A task is stored as the sheet shows it, and “Add a task” stores the sa
     addTypedTask(other, line);
     expect(planOf(other), line).toEqual(planOf(store));
   }
+});
+
+test('A task rings when its line says, however it is added, and an event as long before', async () => {
+  for (const [line, name, at] of typedReminders) {
+    const { store } = await save('task', line, []);
+    const other = makeStore();
+    addTypedTask(other, line);
+    for (const { data } of [store, other]) {
+      expect([data.tasks[0]?.title, data.tasks[0]?.remindAt ?? undefined], line).toEqual([
+        name,
+        at && `2026-${at}`,
+      ]);
+    }
+  }
+  const { store, shown } = await save('event', 'Dentist friday 3pm, remind me 2 hours before', [
+    'Notification',
+  ]);
+  expect([store.events[0]?.title, shown, store.events[0]?.reminders]).toEqual([
+    'Dentist',
+    ['2h before'],
+    [120],
+  ]);
 });
 
 test('An event is stored as the sheet shows it, or opened like that if it repeats', async () => {

@@ -1,3 +1,4 @@
+import type { DayKey } from '#foundation/basic-types.ts';
 import { localDateKey, minutesNow, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
@@ -7,7 +8,7 @@ import { taskInSpace } from '#plan/lists/spaces.ts';
 import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
 import { keepToDay } from '#plan/tasks/repeat-choices.ts';
 import { normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
-import { firstReminderOffer } from '#plan/tasks/task-reminders.ts';
+import { firstReminderOffer, reminderAtForRule } from '#plan/tasks/task-reminders.ts';
 import { parseTypedLine, type SmartAddResult, type TypedLineOptions } from '#plan/typing/typed-line.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -39,6 +40,12 @@ export function typedFields({ estimateMin, impact, shortlisted }: SmartAddResult
     ...(impact && { impact }),
     ...(shortlisted && { shortlisted }),
   };
+}
+
+/** The reminder of a new task whose line asks for one. */
+function typedReminder({ remindRule }: SmartAddResult, task: Task, today: DayKey): Changes<Task> {
+  if (!remindRule) return firstReminderOffer(task, today);
+  return { remindAt: reminderAtForRule(task, remindRule), remindRule };
 }
 
 /** The repeat rule that a typed line describes. */
@@ -83,7 +90,7 @@ export function addTypedTask(
     if (day) store.scheduleTask(id, day, scheduledStart);
     store.updateTask(id, typedFields(line));
     if (repeat) store.setTaskRepeat(id, repeat);
-    if (remind) store.updateTask(id, firstReminderOffer(recordById(store.data.tasks, id) ?? task, today));
+    if (remind) store.updateTask(id, typedReminder(line, recordById(store.data.tasks, id) ?? task, today));
     return id;
   });
   countUnderstood(line);
