@@ -117,8 +117,11 @@ function readDate(text: string, context: DayContext): DayKey | null {
 const weekdayAndDate: DayReader = (text, context) => {
   const [, name = '', rest = ''] = /^(\S+) (.+)$/.exec(text) ?? [];
   const weekday = weekdayWords.get(name);
-  const date = weekday === undefined ? null : (readDate(rest, context) ?? readDate(`the ${rest}`, context));
-  return date && weekdayOf(date) === weekday ? date : null;
+  if (weekday === undefined) return null;
+  // Only one reading of "mon 2/11" is a Monday.
+  const readings = [rest, `the ${rest}`, rest.replace(/^(\d+)\/(\d+)$/, '$2/$1')];
+  const dates = readings.map((text) => readDate(text, context));
+  return dates.find((date) => date && weekdayOf(date) === weekday) ?? null;
 };
 
 // "2nd tue", "the last friday", "the first monday of the month"
@@ -148,7 +151,9 @@ const weekdayInWeek: DayReader = (text, { today }) => {
 
 // "in 3 weeks", "a week from friday", "the day after tomorrow", "2 days before the 20th"
 const relativeDay: DayReader = (text, context) => {
-  const fromNow = text.replace(/^(.+) from (?:now|today)$/, 'in $1');
+  const fromNow = text
+    .replace(/^(.+) from (?:now|today)$/, 'in $1')
+    .replace(/^this time next (?=week$|month$)/, 'in a ');
   const phrase = readRelativePhrase(fromNow.split(' '));
   if (phrase?.n === fromNow.split(' ').length) {
     if ('minutes' in phrase) return null;
@@ -156,8 +161,12 @@ const relativeDay: DayReader = (text, context) => {
     const date = 'days' in phrase ? addDays(today, phrase.days) : addMonths(today, phrase.months);
     return { date, label: text };
   }
+  // "Friday week", "2 weeks on friday", "a week today"
+  const inFull = text
+    .replace(/^(\S+) (week|fortnight)$/, (_, day, unit) => `${unit === 'week' ? 1 : 2} weeks from ${day}`)
+    .replace(/^((?:an?|\d\d?) weeks?) (?:on )?(\S+)$/, '$1 from $2');
   const [, amount = '', unit = '', side, rest = ''] =
-    /^(?:(the|an?|\d{1,3}) )?(day|week)s? (after|from|before|(?<=^a week )on) (.+)$/.exec(text) ?? [];
+    /^(?:(the|an?|\d{1,3}) )?(day|week)s? (after|from|before) (.+)$/.exec(inFull) ?? [];
   const base = rest && readDay(rest, context)?.date;
   if (!base) return null;
   const days = (Number(amount) || 1) * (unit === 'week' ? 7 : 1);
@@ -215,11 +224,16 @@ function withNumber(date: string, day: string): string {
   return /^\d{1,2}(?:st|nd|rd|th)?$/.test(day) ? date.replace(/\d{1,2}(?:st|nd|rd|th)?/, day) : '';
 }
 
-/** The first and the last day of a text such as "20-22 oct", "oct 20 to oct 22" or "from friday to sunday". */
+/** The first and the last day of a text such as "20-22 oct", "from friday to sunday" or "sat and sun". */
 export function readDayRange(text: string, context: DayContext): { first: DayKey; last: DayKey } | null {
-  const [, from = '', to = '', year = ''] =
-    /^(?:from |starting )?(.+?)(?: ?[-–—] ?| (?:to|until|till|through|thru) )(.+?)( 20\d\d)?$/.exec(text) ??
-    [];
+  const [, daysOfWeek, which] = /^(.+) (this|next) week$/.exec(text) ?? [];
+  if (daysOfWeek) {
+    const before = which === 'next' ? addDays(weekStart(context.today), 6) : addDays(context.today, -1);
+    return readDayRange(daysOfWeek, { ...context, today: before });
+  }
+  const range =
+    /^(?:from |starting )?(.+?)(?: ?[-–—] ?| (?:to|until|till|through|thru) )(.+?)( 20\d\d)?$/.exec(text);
+  const [, from = '', to = '', year = ''] = range ?? /^(.+?)(?: ?[&+/] ?| and )(.+)$/.exec(text) ?? [];
   const dayOf = (day: string, other: string, today: DayKey, inYear = '') =>
     [day, withNumber(other, day)]
       .map((date) => date && readDay(date + inYear, { ...context, today })?.date)
@@ -229,5 +243,6 @@ export function readDayRange(text: string, context: DayContext): { first: DayKey
   const end = year && dayOf(to, from, context.today, year);
   const first = dayOf(from, to, end ? addDays(end, -mostRangeDays) : context.today);
   const last = end || (first && dayOf(to, from, first));
-  return first && last && last > first && daysBetween(first, last) <= mostRangeDays ? { first, last } : null;
+  const mostDays = range ? mostRangeDays : 1;
+  return first && last && last > first && daysBetween(first, last) <= mostDays ? { first, last } : null;
 }

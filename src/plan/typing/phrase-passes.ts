@@ -11,7 +11,14 @@ import {
 import type { HabitRecurrence } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { readDay, readDayRange, readMonthDay } from './day-phrases.ts';
-import { dayWordGuards, monthWords, partsOfDay, weekdayOfWord, weekdayWords } from './phrase-words.ts';
+import {
+  dayWordGuards,
+  monthWords,
+  partsOfDay,
+  weekdayOfWord,
+  weekdayWords,
+  yearlyDayWords,
+} from './phrase-words.ts';
 import {
   readClockPhrase,
   readDuration,
@@ -86,7 +93,10 @@ export interface FoundPhrase {
 
 type PhrasePass = (end: LineEnd, reading: PhraseReading) => FoundPhrase | null;
 
-const dateOpeners = /(?:^| )(?:due )?(?:on|by|due|for|before|at|no later than|(?:for )?w\/c)$/;
+const dateOpeners =
+  /(?:^| )(?:due )?(?:on|by|due|for|before|at|no later than|some ?time|any ?time|(?:by )?(?:eod|cob)|(?:for )?(?:w\/c|week (?:commencing|beginning|of)))$/;
+// "Leave early friday" says more than a day.
+const vagueOpeners = /(?:^| )(?:early|late|later|some ?time|any ?time|by|for)$/;
 const timeOpeners = /(?:^| )(?:due|(?:due )?(?:at|@|by|for|around|before|after|from))$/;
 const lengthOpeners = /(?:^| )for$/;
 
@@ -107,7 +117,8 @@ export function readLongest<T>(
 export function followsDay(words: readonly string[], n: number, reading: PhraseReading): boolean {
   const before = words.slice(0, -n);
   const word = before.at(-1) ?? '';
-  if (dayWordGuards.has(before.at(-2) ?? '')) return false;
+  const guard = before.at(-2) ?? '';
+  if (dayWordGuards.has(guard) && !yearlyDayWords.has(guard)) return false;
   return (
     weekdayOfWord(word) !== undefined ||
     readLongest(['', ...before], (text) => readDay(text, reading)) !== null
@@ -175,8 +186,15 @@ const dayRange: PhrasePass = ({ words }, reading) => {
   const phrase = readLongest(words, (text) => readDayRange(text, reading));
   if (!phrase) return null;
   const before = words.slice(0, -phrase.n);
+  // In "1st feb 10 till 12", these are hours.
+  if (
+    /^[a-z]/.test(phrase.text) &&
+    /^\d\d?(?:st|nd|rd|th)?$/.test(before.at(-1) ?? '') &&
+    monthWords.has(phrase.text.split(' ', 1)[0] ?? '')
+  )
+    return null;
   // "Mon-fri" comes every week, unless it is an event without a time.
-  const hasTime = Boolean(reading.start ?? readClockPhrase(before) ?? readHours(before));
+  const hasTime = Boolean(reading.start ?? readClockPhrase(before) ?? readHours(before, true));
   if ((hasTime || reading.kind !== 'event') && readRepeatPhrase(words, reading.today)) return null;
   const { first, last } = phrase.found;
   const isRepeated = repeatWords.test(before.join(' '));
@@ -247,6 +265,11 @@ const partOfDay: PhrasePass = ({ words }, reading) => {
   return { n, label: words.at(-1) ?? '', take };
 };
 
+/** Whether something comes on a range of weekdays, such as "mon-fri". */
+export function isWeekRange({ often }: PhraseReading): boolean {
+  return /^\w+(?: ?[-–] ?| to )\w+$/.test(often);
+}
+
 // "2-4pm", "from 10 pm to 2 am"
 const hours: PhrasePass = ({ words }, reading) => {
   if (reading.start) return null;
@@ -255,7 +278,8 @@ const hours: PhrasePass = ({ words }, reading) => {
   if (!found) return null;
   const { n, minutes, ...clock } = found;
   // "3-5" can be anything, but next to a day it is a time.
-  const isBeforeDay = reading.day !== null && /^(?:from|between)$/.test(words.at(-n) ?? '');
+  const isBeforeDay =
+    (reading.day !== null && /^(?:from|between)$/.test(words.at(-n) ?? '')) || isWeekRange(reading);
   if (!clear && reading.kind !== 'event' && !isBeforeDay && !followsDay(words, n, reading)) return null;
   const from = clock.hh * 60 + clock.mm;
   const take = (piece: UnderstoodPiece) => {
@@ -271,16 +295,26 @@ const numbered =
   /^(?:for|with|w\/?|and|no|number|room|week|day|part|chapter|level|grade|year|class|group|unit|round|game|match|exam|lesson|gate)$/;
 
 // "at 7pm", "5 p.m.", "noon", "quarter past 5"
-const clockTime: PhrasePass = ({ words }, reading) => {
+const clockTime: PhrasePass = ({ words, typed }, reading) => {
   if (reading.start) return null;
   // "Tomorrow 5", "tomorrow after 5", "by 5 tomorrow"
   const last = words.at(-1) ?? '';
   const isNumber = /^(?:\d{1,2}(?:\.\d\d)?|0\d{3})$/.test(last);
   const isOpened = /^(?:by|around|before|after)$/.test(words.at(-2) ?? '');
   // "Train 0745 friday". "Cinema 8 friday" is a time, too, but "pay Jo 8 friday" isn't.
-  const isWritten = /^0\d{3}$/.test(last) || (reading.kind === 'event' && !numbered.test(words.at(-2) ?? ''));
+  const isOfEvent = reading.kind === 'event' && !numbered.test(words.at(-2) ?? '');
+  // In "paper 2 11 june", the 2 belongs to the name.
+  const isWritten =
+    /^0\d{3}$/.test(last) ||
+    /ish$/i.test(typed.at(-1) ?? '') ||
+    (isOfEvent && (last.includes('.') || !/^\d/.test(reading.dayText)));
   const isBeforeDay = (reading.day !== null || reading.repeat !== null) && (isOpened || isWritten);
-  const isLoose = isNumber && (isBeforeDay || followsDay(words, isOpened ? 2 : 1, reading));
+  const isLoose =
+    isNumber &&
+    (isBeforeDay ||
+      (reading.kind === 'event' && last.includes('.')) ||
+      followsDay(words, isOpened ? 2 : 1, reading) ||
+      readRepeatPhrase(words.slice(0, -1), reading.today) !== null);
   const found = readClockPhrase(words, isLoose);
   // "Catch the 8:52"
   if (!found || words.at(-found.n - 1) === 'the') return null;
@@ -304,6 +338,8 @@ const day: PhrasePass = ({ words }, reading) => {
   const { n, text, found } = phrase;
   const before = words.at(-n - 1) ?? '';
   if (dayWordGuards.has(before) && !text.startsWith('the ')) return null;
+  // The next monday may be none.
+  if (/(?:^| )bank holiday$/.test(words.slice(-n - 2, -n).join(' '))) return null;
   // "Memorial day weekend", "book a table for valentine's day"
   if ((text === 'weekend' && /day$/.test(before)) || (before === 'for' && /[a-z] (?:day|eve)$/.test(text)))
     return null;
@@ -316,7 +352,9 @@ const day: PhrasePass = ({ words }, reading) => {
     Object.assign(reading, { day: found.date, dayText: text });
     if (text === 'tonight') reading.half ??= 'pm';
   };
-  return { n, label: found.label, take, ...(!text.startsWith('in ') && { openers: dateOpeners }) };
+  const isVague = /^(?:this|next) (?:week|month|weekend)$|^today$/.test(text);
+  const openers = isVague ? vagueOpeners : dateOpeners;
+  return { n, label: found.label, take, ...(!text.startsWith('in ') && { openers }) };
 };
 
 // "for 30m", "2 hours", "1h 30m"

@@ -89,11 +89,16 @@ export const ordinalWords: ReadonlyMap<string, number> = new Map([
   ['last', 5],
 ]);
 
+/** Words that make a weekday the name of one day in the year: "black friday", "super bowl sunday". */
+export const yearlyDayWords: ReadonlySet<string> = new Set(
+  'black cyber good easter palm ash shrove pancake super bowl whit maundy holy mothering'.split(' '),
+);
+
 /** Words that turn a day word after them into plain text: "plan my weekend", "sales on black friday". */
 export const dayWordGuards: ReadonlySet<string> = new Set([
+  ...yearlyDayWords,
   ...['the', 'a', 'an', 'one', 'some', 'any', 'last', 'each', 'per', 'or'],
   ...['my', 'our', 'your', 'their', 'long', 'whole', 'mr', 'mrs', 'ms'],
-  ...['black', 'cyber', 'good', 'easter', 'palm', 'ash', 'shrove', 'pancake'],
 ]);
 
 /** Parts of the day, with the time they stand for, and whether an hour next to them is am or pm. */

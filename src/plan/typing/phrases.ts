@@ -225,8 +225,9 @@ export function readHours(words: readonly string[], loose = false): TypedHours |
   const cycle = !is24h && (from.ambiguous || to.ambiguous) ? 720 : 1440;
   const end = to.hh * 60 + to.mm;
   const minutes = (((end - from.hh * 60 - from.mm) % cycle) + cycle) % cycle;
-  if (!minutes) return null;
   const n = phrase.split(' ').length;
+  // "8-8"
+  if (!minutes) return from.ambiguous && to.ambiguous ? { ...from, ambiguous: false, n, minutes: 720 } : null;
   if (is24h) return { ...from, ambiguous: false, n, minutes };
   if (!from.ambiguous || to.ambiguous) return { ...from, n, minutes };
   const start = (end - minutes + 1440) % 1440;
@@ -321,7 +322,10 @@ const mostShortMinutes = 240;
 export function readDuration(text: string): number | null {
   if (text === 'half an hour') return 30;
   if (text === 'for an hour') return 60;
-  const [, hours, minutes] = /^(\d+) ?(?:h|hrs?|hours?) ?(\d\d?) ?(?:m|mins?|minutes?)$/.exec(text) ?? [];
+  const [, hours, minutes] =
+    /^(\d+)h([0-5]\d)$/.exec(text) ??
+    /^(\d+) ?(?:h|hrs?|hours?) ?(\d\d?) ?(?:m|mins?|minutes?)$/.exec(text) ??
+    [];
   if (hours) return Number(hours) * 60 + Number(minutes);
   const [, amount = '', unit = ''] =
     /^((?:\d*[.,])?\d+)(h|m)$/.exec(text) ??
@@ -334,7 +338,7 @@ export function readDuration(text: string): number | null {
 }
 
 const perPeriod =
-  /^(?:(\d\d?)(?: ?x| ?×| times| days| nights)|(once|twice))(?: ?\/ ?| an? | per | every | each | )(day|week|month|daily|weekly|monthly)$/;
+  /^(?:at least )?(?:(\d\d?)(?: ?x| ?×| times| days| nights)|(once|twice))(?: ?\/ ?| an? | per | every | each | )(day|week|month|daily|weekly|monthly)$/;
 
 /** How often a habit is to be done, such as "3 times a week" or "twice a day". */
 export function readTimesPerPeriod(text: string): HabitRecurrence | null {

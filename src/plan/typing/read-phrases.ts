@@ -2,8 +2,8 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, clockRange, clockText, minutesOf, padClock } from '#foundation/dates.ts';
 import { withoutTail } from '#foundation/text.ts';
 import { firstRepeatDayFrom, isRepeatDay, upcomingRepeatDates } from '#plan/tasks/repeat-rules.ts';
-import { findPhrase, followsDay, type PhraseReading } from './phrase-passes.ts';
-import { dayWordGuards, plainWord, weekdayWords } from './phrase-words.ts';
+import { findPhrase, followsDay, isWeekRange, type PhraseReading } from './phrase-passes.ts';
+import { dayWordGuards, monthWords, plainWord, weekdayWords } from './phrase-words.ts';
 
 /** What is known before a line is read. */
 export type PhraseContext = Pick<PhraseReading, 'plan' | 'today' | 'nowMin' | 'kind' | 'kept'> & {
@@ -24,7 +24,8 @@ const mostWords = 12;
 /** Words that need what follows them: a phrase after one of them is only half of what was meant. */
 const joining: ReadonlySet<string> = new Set(
   (
-    'every each other alternate of and & or to until till through from after since starting than except between not ' +
+    'every each other alternate of and & or to until till til through from after since starting than except between not ' +
+    'is are was were if whether ' +
     'about re vs all within under ' +
     // A time in another zone
     'gmt utc bst cet cest est edt cst cdt mst mdt pst pdt'
@@ -32,7 +33,7 @@ const joining: ReadonlySet<string> = new Set(
 );
 
 // "Watch The Day After Tomorrow", "learn Manic Monday"
-const titledWork = /^(?:watch|read|listen to|learn|play|sing|stream)\b/i;
+const titledWork = /^(?:(?:start|finish|keep) )?(?:watch|read|listen to|learn|play|sing|stream)(?:ing)?\b/i;
 
 const isCapitalised = (text = '') => /^\p{Lu}.*\p{Ll}/u.test(text);
 
@@ -88,12 +89,14 @@ function saysMore(left: readonly string[], reading: PhraseReading): boolean {
 }
 
 const eveningNames =
-  /\b(?:dinner|supper|table|date w(?:ith)?|drinks|pub|evening|night|party|film|movie|cinema|theatre|theater|concert|gig|quiz|choir|book club)\b/i;
+  /\b(?:dinner|supper|table|date w(?:ith)?|drinks|pub|evening|night|party|film|movie|cinema|theatre|theater|concert|gig|quiz|choir|book club|recital|reading|show)\b/i;
+const journeyNames = /\b(?:flight|fly|train|coach|bus|ferry|airport)\b/i;
 
 /** The latest hour that means the afternoon for what a title names: "dinner at 8" is later than "breakfast at 8". */
 function latestAfternoonHour(title: readonly string[]): number {
   const words = title.slice(0, mostWords).join(' ');
   if (eveningNames.test(words)) return 9;
+  if (journeyNames.test(words)) return 4;
   return /\b(?:breakfast|morning|wake|alarm)\b/i.test(words) ? 0 : 6;
 }
 
@@ -130,10 +133,15 @@ function settleTime(reading: PhraseReading, title: readonly string[]): void {
   }
 }
 
+const mostTaskMinutes = 240;
+
 /** Settles on which days a repeat falls. False if the line says something that it can't do. */
 function settleRepeat(reading: PhraseReading, repeatsFrom: DayKey): boolean {
   const { repeat, from, until, span, dayText } = reading;
   if (!repeat) return !from && !until;
+  // "Call the bank 9-5 mon-fri" says when it is open.
+  if (reading.kind === 'task' && isWeekRange(reading) && (reading.estimateMin ?? 0) > mostTaskMinutes)
+    return false;
   // "Every day next week" ends with that week.
   if (/ (?:week|month|weekend)$/.test(dayText) && !dayText.startsWith('in ')) return false;
   if (reading.day && !isRepeatDay(repeat, reading.day)) return false;
@@ -187,7 +195,7 @@ function readEnd(
     part: null,
   };
   const left = [...line];
-  const namesWork = titledWork.test(line.slice(0, 2).join(' '));
+  const namesWork = titledWork.test(line.slice(0, 3).join(' '));
   while (left.length > 1 && !endsInKept(left, reading.kept)) {
     const end = left.slice(-mostWords);
     const found = findPhrase({ words: end.map(readAs), typed: end.map(withoutStop) }, reading);
@@ -204,6 +212,8 @@ function readEnd(
     // "The night before 3 nov", "2 months after friday"
     if (joining.has(last.toLowerCase()) || (/before|after/.test(opener) && endsInTime.test(last)))
       return null;
+    // "Night shifts 18, 19, 20 jan"
+    if (/^\d+,$/.test(last) && /^\d/.test(from)) return null;
     // What only set the phrase off from the title goes with it.
     if (left.length > 1 && /^[-–—]$/.test(left.at(-1) ?? '')) left.pop();
     left.push((left.pop() ?? '').replace(/(?<=.)[,;:]$/, ''));
@@ -221,11 +231,10 @@ function readEnd(
 
 const mostEarlyWords = 6;
 
-// "Friday menu" can be the name of a task.
 const opensLine = /^(?:every|each|on|tomorrow|tmrw?|tmw)$/;
 // "Prepare monday meeting" is not for Monday, but "lunch monday with Jo" is.
 const goesOn = /^(?:with|w\/|about|for|at|@|in|after|before)$/;
-const clearTime = /^\d[\d:.]*[ap]m$/i;
+const clearTime = /^\d(?:[\d:.]*[ap]m|\d?:\d\d)$/i;
 
 /** Where a line says, before the rest of its title, what its end doesn't: the day, the time, or how it repeats. */
 function findEarlyPhrase(
@@ -234,23 +243,32 @@ function findEarlyPhrase(
   { day, start }: ReadLine,
 ): { from: number; to: number } | null {
   const canHaveTime = !start && (day !== null || context.kind === 'event');
+  const first = line[0] ?? '';
+  const canOpen =
+    start || context.kind === 'event' || opensLine.test(plainWord(first)) || clearTime.test(first);
   const isMissing = (from: number, to: number) => {
     const words = line.slice(from, to);
     if (context.kept.has(words.join(' ').toLowerCase())) return false;
     const reading = readEnd([line[from - 1] ?? 'do', ...words], context);
     if (reading?.left.length !== 1) return false;
+    // "Friday menu" can be the name of a task, "friday 3pm" can't.
+    if (!from && !canOpen && !(reading.day && reading.start)) return false;
     return (!day && reading.day !== null) || (canHaveTime && (reading.start !== null || reading.allDay));
   };
-  const first = line[0] ?? '';
-  const canOpen = start || context.kind === 'event' || opensLine.test(plainWord(first));
   // "Every day in summer" and "by friday at the latest" say more.
-  const isLimited = endsInTime.test(line.at(-1) ?? '') || line.at(-1) === 'latest';
+  const last = plainWord(line.at(-1) ?? '');
+  const isLimit =
+    monthWords.has(last) && /^(?:in|until|till?|from|since)$/.test(plainWord(line.at(-2) ?? ''));
+  const isLimited = isLimit || endsInTime.test(last) || last === 'latest';
   for (let to = Math.min(line.length - 1, mostWords); to > 0; to -= 1) {
     const next = plainWord(line[to] ?? '');
-    const canStand = !isLimited && goesOn.test(next);
+    // "Train 10:42 to Leeds"
+    const isClearTime =
+      next === 'to' && clearTime.test(line[to - 1] ?? '') && !/^\d/.test(line[to + 1] ?? '');
+    const canStand = !isLimited && (isClearTime || goesOn.test(next));
     for (let from = Math.max(0, to - mostEarlyWords); from < to; from += 1) {
       // "Friday 13th"
-      const isFree = from ? canStand : (canOpen && !/^\d/.test(next)) || (to === 1 && clearTime.test(first));
+      const isFree = from ? canStand : !/^\d/.test(next);
       if (isFree && isMissing(from, to)) return { from, to };
     }
   }
@@ -261,6 +279,29 @@ function findEarlyPhrase(
 function namesDay(title: readonly string[], reading: PhraseReading): boolean {
   const words = ['', ...title.slice(0, mostWords).map(readAs), ''];
   return words.some((_, at) => at > 1 && followsDay(words, words.length - at, reading));
+}
+
+const dayNames = `${[...weekdayWords.keys()].join('|')}|tomorrow|week|weekend|month`;
+const unreadTime = new RegExp(
+  // "Blood test 8am fasting", but "catch the 8:52"
+  '(?<!\\bthe )\\b(?:\\d\\d?(?:[:.]?\\d\\d)?[ap]m|(?:[01]?\\d|2[0-3]):[0-5]\\d)\\b' +
+    // "Order tiles by wed need them"
+    `|\\b(?:by|on|due|this|next) (?:${dayNames})\\b` +
+    // "Party 8 till late", "dinner 7 for 7.30"
+    '|\\b\\d\\d? (?:(?:un)?till?|for) (?:late|\\d)',
+);
+
+/** Whether a title still says when, so that what was read is only a part of it. */
+function isHalfRead({ left, kept }: ReadLine): boolean {
+  return (
+    !kept.size &&
+    unreadTime.test(
+      left
+        .slice(0, 2 * mostWords)
+        .map(readAs)
+        .join(' '),
+    )
+  );
 }
 
 /**
@@ -275,7 +316,8 @@ export function readPhrases(
   estimateMin: number | null = null,
 ): ReadLine | null {
   const reading = readEnd(line, context, estimateMin);
-  if (!reading || (reading.day && reading.start) || context.kind === 'habit') return reading;
+  if (!reading || context.kind === 'habit') return reading;
+  if (reading.day && reading.start) return isHalfRead(reading) ? null : reading;
   const early = findEarlyPhrase(line, context, reading);
   if (early) {
     const end = reading.left.length;
@@ -289,5 +331,5 @@ export function readPhrases(
   }
   // A time without a day means today.
   const isHalf = reading.start && !reading.day && !context.kept.size && namesDay(reading.left, reading);
-  return isHalf ? null : reading;
+  return isHalf || isHalfRead(reading) ? null : reading;
 }

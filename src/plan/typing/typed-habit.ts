@@ -3,6 +3,7 @@ import { withoutTail } from '#foundation/text.ts';
 import type { HabitRecurrence } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { parseRepeatRule } from '#plan/tasks/repeat-words.ts';
+import { weekdayWords } from './phrase-words.ts';
 import type { TypedRepeat } from './phrases.ts';
 import { readPhrases } from './read-phrases.ts';
 import { readSmartAddPrefs } from './typed-line.ts';
@@ -70,8 +71,8 @@ export function readTypedHabit(
   const line = words.join(' ');
   if (!rule) return reading.repeat ? null : readNameStart(words, kept);
   const from = reading.often;
-  // "Every morning" says more than "every day".
-  if (reading.part) return { title: line, rule, from };
+  // "Every morning" says more than "every day", and "meatless monday" is a name.
+  if (reading.part || weekdayWords.has(from.toLowerCase())) return { title: line, rule, from };
   const at = line.lastIndexOf(from);
   const title = [line.slice(0, at), line.slice(at + from.length)].map((part) => part.trim()).join(' ');
   return { title: withoutTail(title, ' ,;:–-'), rule, from };

@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey, Impact } from '#foundation/basic-types.ts';
-import { durationLabel, minutesNow, todayKey } from '#foundation/dates.ts';
+import { addDays, durationLabel, minutesNow, todayKey } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { ReminderRule } from '#plan/document/task-types.ts';
 import {
@@ -229,10 +229,12 @@ export function parseTypedLine(
 
   if (!phrases) return result;
   const { start, day, lastDay, allDay, estimateMin, repeat, saysDay } = phrases;
-  if (start && !day) result.understood.push({ label: 'today', from: '' });
+  // The midnight of today is over.
+  const isMidnight = start === '00:00';
+  if (start && !day) result.understood.push({ label: isMidnight ? 'tomorrow' : 'today', from: '' });
   return {
     ...result,
-    scheduledFor: day ?? (start && today),
+    scheduledFor: day ?? (start && addDays(today, isMidnight ? 1 : 0)),
     scheduledStart: start,
     estimateMin,
     repeat,
