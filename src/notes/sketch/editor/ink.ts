@@ -55,7 +55,8 @@ export function beginInk(desk: SketchDesk, live: LiveLayer, first: SketchPoint):
     const shape = points.length >= fewestOfShape ? recognizeShape(points) : undefined;
     if (!shape) return;
     isShape = true;
-    points = shape.pts;
+    const hasCorners = shape.shape === 'triangle' || shape.shape === 'rectangle';
+    points = hasCorners ? shape.pts.flatMap((corner) => [corner, corner]) : [...thinPoints(shape.pts)];
     paint();
   };
   const watch = (point: SketchPoint) => {
@@ -71,7 +72,7 @@ export function beginInk(desk: SketchDesk, live: LiveLayer, first: SketchPoint):
   };
   const keep = () => {
     leave();
-    const kept = thinPoints(points).slice(0, room);
+    const kept = (isShape ? points : thinPoints(points)).slice(0, room);
     desk.step();
     desk.put({ strokes: [...desk.sketch.strokes, { ...look, p: encodeSketchPoints(kept) }] });
     desk.growTo({ x: Math.max(0, ...kept.map(({ x }) => x)), y: Math.max(0, ...kept.map(({ y }) => y)) });

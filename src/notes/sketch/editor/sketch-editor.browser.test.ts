@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import { userEvent } from 'vitest/browser';
 import '#foundation/theme.css';
 import { recordById } from '#foundation/records.ts';
+import { buildElement } from '#foundation/ui/element.ts';
 import { makeNote } from '#kit/plans.ts';
 import { drawLine, holdPointer } from '#kit/pointer.ts';
 import { button, field, press, pressKey, toastText, write } from '#kit/screen.ts';
@@ -12,6 +13,7 @@ import type { Sketch } from '#plan/document/sketch-types.ts';
 import { textBoxBounds } from '#plan/notes/sketch/bounds.ts';
 import { decodeSketchPoints } from '#plan/notes/sketch/points.ts';
 import { sketchesOf } from '#plan/notes/sketch/sketches.ts';
+import { strokeShape } from '#plan/notes/sketch/stroke-shape.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openSketchEditor, type SketchEditorOptions } from './sketch-editor.ts';
 import { freshToolMemory, toolMemory } from './tool-memory.ts';
@@ -143,18 +145,33 @@ test('undo reverts one stroke or action, and redo restores it', () => {
   expect(strokeCount()).toBe(1);
 });
 
-test('a closed stroke becomes a clean shape if the pen is held still', async () => {
-  openSketchEditor(store, noteId);
+test('a closed stroke becomes a clean shape if the pen is held still, and keeps its corners', async () => {
+  const held = async (places: readonly (readonly [number, number])[]) => {
+    openSketchEditor(store, noteId);
+    const pen = holdPointer(stage(), 'pen', places);
+    await new Promise((resolve) => setTimeout(resolve, 700));
+    pen.lift();
+    press('Save');
+    const [stroke = makeStroke([])] = sketches().at(-1)?.strokes ?? [];
+    return { stroke, points: decodeSketchPoints(stroke.p) };
+  };
   const loop = Array.from({ length: 40 }, (_, index) => {
     const angle = (index / 40) * 2 * Math.PI;
     return [250 + 60 * Math.cos(angle), 150 + 55 * Math.sin(angle)] as const;
   });
-  const pen = holdPointer(stage(), 'pen', loop);
-  await new Promise((resolve) => setTimeout(resolve, 700));
-  pen.lift();
-  const [stroke] = saved()?.strokes ?? [];
-  const points = decodeSketchPoints(stroke?.p);
+  const { points } = await held(loop);
   expect(points[0]).toMatchObject({ x: points.at(-1)?.x, y: points.at(-1)?.y });
+
+  const { stroke, points: turns } = await held([
+    [200, 100],
+    [300, 103],
+    [298, 200],
+    [200, 197],
+    [201, 102],
+  ]);
+  const { path } = strokeShape(stroke, turns);
+  const ink = buildElement('canvas').getContext('2d');
+  expect(turns.filter(({ x, y }) => !ink?.isPointInPath(path, x, y))).toEqual([]);
 });
 
 test('a full sketch takes no more ink, and an almost full one only as much as fits', () => {

@@ -73,11 +73,18 @@ function roundest(stored: readonly number[]): number[] {
   return curve;
 }
 
-/** Removes the jitter that comes from storing points as whole numbers and is visible when zoomed in. */
+/**
+ * Removes the jitter that comes from storing points as whole numbers and is visible when zoomed in. Two points at the
+ * same place are a corner, which stays where it is. At a single point, lines are rounded.
+ */
 function steadied(points: readonly SketchPoint[]): SketchPoint[] {
+  const isAt = (other: SketchPoint | undefined, { x, y }: SketchPoint) => other?.x === x && other.y === y;
   const xs = roundest(points.map(({ x }) => x));
   const ys = roundest(points.map(({ y }) => y));
-  return points.map(({ x, y, pressure }, index) => ({ x: xs[index] ?? x, y: ys[index] ?? y, pressure }));
+  return points.map((point, index) => {
+    const isCorner = isAt(points[index - 1], point) || isAt(points[index + 1], point);
+    return isCorner ? point : { ...point, x: xs[index] ?? point.x, y: ys[index] ?? point.y };
+  });
 }
 
 /** A position on the centre line of a stroke, and half of its width there. */
