@@ -21,6 +21,9 @@ function cardStack(): HTMLElement {
   const stack = makeDiv('rc-stack');
   stack.dataset.aboveWindows = '';
   document.body.append(stack);
+  // Other things at the foot of the page make room for the cards.
+  const { style } = document.documentElement;
+  new ResizeObserver(() => style.setProperty('--reminder-cards', `${stack.offsetHeight}px`)).observe(stack);
   return stack;
 }
 
