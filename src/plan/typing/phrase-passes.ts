@@ -270,6 +270,9 @@ export function isWeekRange({ often }: PhraseReading): boolean {
   return /^\w+(?: ?[-–] ?| to )\w+$/.test(often);
 }
 
+// "Read pages 3-5 tonight"
+const countedNoun = /s$|^(?:ch|pp?|qq?|nos?|page|part|level|grade|year|week|day|item|room)\.?$/;
+
 // "2-4pm", "from 10 pm to 2 am"
 const hours: PhrasePass = ({ words }, reading) => {
   if (reading.start) return null;
@@ -279,7 +282,7 @@ const hours: PhrasePass = ({ words }, reading) => {
   const { n, minutes, ...clock } = found;
   // "3-5" can be anything, but next to a day it is a time.
   const isBeforeDay =
-    (reading.day !== null && /^(?:from|between)$/.test(words.at(-n) ?? '')) || isWeekRange(reading);
+    (reading.day !== null && (n > 1 || !countedNoun.test(words.at(-n - 1) ?? ''))) || isWeekRange(reading);
   if (!clear && reading.kind !== 'event' && !isBeforeDay && !followsDay(words, n, reading)) return null;
   const from = clock.hh * 60 + clock.mm;
   const take = (piece: UnderstoodPiece) => {
@@ -294,6 +297,9 @@ const hours: PhrasePass = ({ words }, reading) => {
 const numbered =
   /^(?:for|with|w\/?|and|no|number|room|week|day|part|chapter|level|grade|year|class|group|unit|round|game|match|exam|lesson|gate)$/;
 
+// "Pay the milkman 8.50 friday", "pick up Ella 3.15, Max 3.45 tomorrow"
+const namesNumbers = /\b(?:pay|owe|send|transfer|give|lend|refund|charge|budget)\b|\d\.\d\d .*\d\.\d\d$/;
+
 // "at 7pm", "5 p.m.", "noon", "quarter past 5"
 const clockTime: PhrasePass = ({ words, typed }, reading) => {
   if (reading.start) return null;
@@ -307,7 +313,8 @@ const clockTime: PhrasePass = ({ words, typed }, reading) => {
   const isWritten =
     /^0\d{3}$/.test(last) ||
     /ish$/i.test(typed.at(-1) ?? '') ||
-    (isOfEvent && (last.includes('.') || !/^\d/.test(reading.dayText)));
+    (last.includes('.') && !namesNumbers.test(words.join(' '))) ||
+    (isOfEvent && !/^\d/.test(reading.dayText));
   const isBeforeDay = (reading.day !== null || reading.repeat !== null) && (isOpened || isWritten);
   const isLoose =
     isNumber &&

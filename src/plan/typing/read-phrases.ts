@@ -93,11 +93,13 @@ const eveningNames =
 const journeyNames = /\b(?:flight|fly|train|coach|bus|ferry|airport)\b/i;
 
 /** The latest hour that means the afternoon for what a title names: "dinner at 8" is later than "breakfast at 8". */
-function latestAfternoonHour(title: readonly string[]): number {
+function latestAfternoonHour(title: readonly string[], kind: PhraseReading['kind']): number {
   const words = title.slice(0, mostWords).join(' ');
   if (eveningNames.test(words)) return 9;
   if (journeyNames.test(words)) return 4;
-  return /\b(?:breakfast|morning|wake|alarm)\b/i.test(words) ? 0 : 6;
+  if (/\b(?:breakfast|morning|wake|alarm)\b/i.test(words)) return 0;
+  // People get up for work and sport, but few events begin at 7 in the morning.
+  return kind === 'event' ? 7 : 6;
 }
 
 /** Whether a clock time without am or pm is meant for the afternoon. */
@@ -108,9 +110,15 @@ function isAfternoon(
   title: readonly string[],
 ): boolean {
   if (reading.half) return reading.half === 'pm';
+  const latest = latestAfternoonHour(title, reading.kind);
+  const isEvening = latest > 7;
   const forToday = (reading.day ?? reading.today) === reading.today;
-  if (forToday && reading.nowMin !== null && !reading.repeat) return minutes <= reading.nowMin;
-  return hour <= latestAfternoonHour(title);
+  if (forToday && reading.nowMin !== null && !reading.repeat) {
+    return minutes <= reading.nowMin || (isEvening && hour <= latest);
+  }
+  // "Shift 7-3" would go on after midnight.
+  const isOvernight = minutes + 720 + (reading.clock?.minutes ?? 0) > 1440;
+  return hour <= latest && !(isOvernight && !isEvening);
 }
 
 function settleTime(reading: PhraseReading, title: readonly string[]): void {
