@@ -133,14 +133,19 @@ function readPush(data) {
 }
 
 self.addEventListener('notificationclick', (event) => {
+  const { tag, data } = event.notification;
   event.notification.close();
-  event.waitUntil(lead(new URL(event.notification.data?.url || '/#chat', location.origin)));
+  event.waitUntil(lead(new URL(data?.url || '/#chat', location.origin), tag));
 });
 
-/** Opens an address in an existing window of the application, or in a new one. */
-async function lead(target) {
+/**
+ * Opens an address in an existing window of the application, or in a new one. All windows are told which notification
+ * was pressed.
+ */
+async function lead(target, pressed) {
   const all = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
   const windows = all.filter(({ url }) => new URL(url).origin === target.origin);
+  for (const one of windows) one.postMessage({ pressed });
   const there = windows.find(({ url }) => new URL(url).hash === target.hash);
   if (there) return there.focus();
   for (const one of windows) {

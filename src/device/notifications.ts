@@ -1,6 +1,6 @@
 import { ChangeSignal, noteRead } from '#foundation/reads.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
-import { keepForBell } from './missed-reminders.ts';
+import { keepForBell, takeFromBell } from './missed-reminders.ts';
 import { registerServiceWorker } from './service-worker.ts';
 
 /** Whether the page may show notifications. "unsupported" if the browser has none. */
@@ -90,6 +90,7 @@ function notifyByPage(occurrence: ReminderOccurrence, open: ReminderHandlers['op
   notification.onclick = () => {
     window.focus();
     open(occurrence);
+    takeFromBell(key);
     notification.close();
   };
 }

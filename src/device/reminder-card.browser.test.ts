@@ -117,19 +117,16 @@ test('the newest of many cards is in sight', () => {
   expect(last?.bottom).toBeLessThanOrEqual(innerHeight);
 });
 
-test.each([390, 900])(
-  'a message is never over a card, on a page that is %d pixels wide',
-  async (width) => {
-    await page.viewport(width, 800);
-    show();
-    const text = 'Bread: Thu Apr 16 at 5 PM, every day except the weekend and the first of May';
-    choicesToast(text, [{ label: 'Open it', run: () => {} }]);
-    const box = (name: string) => document.querySelector(name)?.getBoundingClientRect() ?? new DOMRect();
-    await expect
-      .poll(() => {
-        const [card, toast] = [box('.rc-card'), box('.toast')];
-        return toast.width > 0 && toast.top > 0 && (toast.bottom <= card.top || toast.right <= card.left);
-      })
-      .toBe(true);
-  },
-);
+test.each([390, 900])('a message is never over a card, on a page that is %d pixels wide', async (width) => {
+  await page.viewport(width, 800);
+  show();
+  const text = 'Bread: Thu Apr 16 at 5 PM, every day except the weekend and the first of May';
+  choicesToast(text, [{ label: 'Open it', run: () => {} }]);
+  const box = (name: string) => document.querySelector(name)?.getBoundingClientRect() ?? new DOMRect();
+  await expect
+    .poll(() => {
+      const [card, toast] = [box('.rc-card'), box('.toast')];
+      return toast.width > 0 && toast.top > 0 && (toast.bottom <= card.top || toast.right <= card.left);
+    })
+    .toBe(true);
+});

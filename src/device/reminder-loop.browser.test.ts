@@ -154,6 +154,10 @@ test('a hidden page shows a notification if it may, otherwise the card is there 
     ),
   );
   expect(shown()).toEqual([]);
+  // It is also under the bell, until the person has pressed the notification.
+  expect(localNotices.items).toMatchObject([{ text: 'Missed reminder: Milk (9 AM)' }]);
+  navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data: { pressed: nineKey } }));
+  expect(localNotices.items).toEqual([]);
   vi.spyOn(Notification, 'permission', 'get').mockReturnValue('default');
   openAt('09:01');
   expect(shown()).toEqual(['Milk']);

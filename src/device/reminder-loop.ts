@@ -37,6 +37,8 @@ async function askWhatHasRung(): Promise<ReminderTest> {
 const shown = new Map<string, ReminderOccurrence>();
 
 function deliver(occurrence: ReminderOccurrence, handlers: ReminderHandlers): void {
+  // Nobody is looking at the page, and a notification may disappear unread.
+  if (document.hidden) keepForBell(occurrence);
   if (document.hidden && webNotificationPermission() === 'granted') {
     void showSystemNotification(occurrence, handlers);
     return;
@@ -53,7 +55,6 @@ function deliver(occurrence: ReminderOccurrence, handlers: ReminderHandlers): vo
       handlers.toast(text, label, over(action), over(onUnanswered));
     showReminderToast(occurrence, { ...handlers, toast });
   }
-  if (document.hidden) keepForBell(occurrence);
 }
 
 const thisDevice = () => (isNativeApp() ? 'phone' : 'computer');
@@ -96,6 +97,11 @@ function keepUnanswered(): void {
 }
 
 let stopRunning: (() => void) | undefined;
+
+/** Removes a reminder from the bell after the person has pressed its notification. */
+function takeSeen({ data }: MessageEvent<{ pressed?: string }>): void {
+  if (data.pressed) takeFromBell(data.pressed);
+}
 
 /** Shows reminders when they become due, for as long as the page is open. Returns the function that stops this. */
 export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers): () => void {
@@ -152,6 +158,7 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
   document.addEventListener('visibilitychange', lookAgain);
   window.addEventListener('focus', look);
   window.addEventListener('pagehide', keepUnanswered);
+  navigator.serviceWorker?.addEventListener('message', takeSeen);
   const stop = () => {
     clearInterval(timer);
     clearTimeout(settling);
@@ -160,6 +167,7 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
     document.removeEventListener('visibilitychange', lookAgain);
     window.removeEventListener('focus', look);
     window.removeEventListener('pagehide', keepUnanswered);
+    navigator.serviceWorker?.removeEventListener('message', takeSeen);
   };
   stopRunning = stop;
   void look();
