@@ -113,16 +113,21 @@ export function readLongest<T>(
   return null;
 }
 
-/** Whether a phrase of `n` words follows a day, such as "tomorrow", "mondays" or "24 oct". */
-export function followsDay(words: readonly string[], n: number, reading: PhraseReading): boolean {
-  const before = words.slice(0, -n);
-  const word = before.at(-1) ?? '';
-  const guard = before.at(-2) ?? '';
+/** Whether words end in a day, such as "tomorrow", "mondays" or "24 oct". */
+export function endsInDay(words: readonly string[], reading: PhraseReading): boolean {
+  const word = words.at(-1) ?? '';
+  const guard = words.at(-2) ?? '';
   if (dayWordGuards.has(guard) && !yearlyDayWords.has(guard)) return false;
   return (
     weekdayOfWord(word) !== undefined ||
-    readLongest(['', ...before], (text) => readDay(text, reading)) !== null
+    readLongest(['', ...words], (text) => readDay(text, reading)) !== null
   );
+}
+
+/** Whether a phrase of `n` words follows a day or a repetition. */
+function followsDay(words: readonly string[], n: number, reading: PhraseReading): boolean {
+  const before = words.slice(0, -n);
+  return endsInDay(before, reading) || readRepeatPhrase(before, reading.today) !== null;
 }
 
 // "daily", "every 2 weeks", "mon and wed", "on the last day of every month"
@@ -320,8 +325,7 @@ const clockTime: PhrasePass = ({ words, typed }, reading) => {
     isNumber &&
     (isBeforeDay ||
       (reading.kind === 'event' && last.includes('.')) ||
-      followsDay(words, isOpened ? 2 : 1, reading) ||
-      readRepeatPhrase(words.slice(0, -1), reading.today) !== null);
+      followsDay(words, isOpened ? 2 : 1, reading));
   const found = readClockPhrase(words, isLoose);
   // "Catch the 8:52"
   if (!found || words.at(-found.n - 1) === 'the') return null;

@@ -188,7 +188,10 @@ export function readClockPhrase(
   }
   // "For 16h" says how long.
   if (second === 'for' && last.endsWith('h')) return null;
-  const clock = readClockTime(last.replace(/^@/, ''), loose || second === 'at' || /^@/.test(second + last));
+  const clock = readClockTime(
+    last.replace(/^@/, ''),
+    loose || second === 'at' || second === '@' || last.startsWith('@'),
+  );
   return clock && { n: 1, ...clock };
 }
 
@@ -338,7 +341,7 @@ export function readDuration(text: string): number | null {
 }
 
 const perPeriod =
-  /^(?:at least )?(?:(\d\d?)(?: ?x| ?×| times| days| nights)|(once|twice))(?: ?\/ ?| an? | per | every | each | )(day|week|month|daily|weekly|monthly)$/;
+  /^(?:at least )?(?:(\d\d?)(?: ?x| ?×| times| days| nights|(?=\/))|(once|twice))(?: ?\/ ?| an? | per | every | each | )(day|week|month|daily|weekly|monthly)$/;
 
 /** How often a habit is to be done, such as "3 times a week" or "twice a day". */
 export function readTimesPerPeriod(text: string): HabitRecurrence | null {

@@ -2,7 +2,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, clockRange, clockText, minutesOf, padClock } from '#foundation/dates.ts';
 import { withoutTail } from '#foundation/text.ts';
 import { firstRepeatDayFrom, isRepeatDay, upcomingRepeatDates } from '#plan/tasks/repeat-rules.ts';
-import { findPhrase, followsDay, isWeekRange, type PhraseReading } from './phrase-passes.ts';
+import { endsInDay, findPhrase, isWeekRange, type PhraseReading } from './phrase-passes.ts';
 import { dayWordGuards, monthWords, plainWord, weekdayWords } from './phrase-words.ts';
 
 /** What is known before a line is read. */
@@ -24,7 +24,7 @@ const mostWords = 12;
 /** Words that need what follows them: a phrase after one of them is only half of what was meant. */
 const joining: ReadonlySet<string> = new Set(
   (
-    'every each other alternate of and & or to until till til through from after since starting than except between not ' +
+    'every each other alternate of and & or but to until till til through from after since starting than except between not ' +
     'is are was were if whether ' +
     'about re vs all within under ' +
     // A time in another zone
@@ -39,11 +39,12 @@ const isCapitalised = (text = '') => /^\p{Lu}.*\p{Ll}/u.test(text);
 
 const longestWord = 30;
 
-/** A word as it is read, without the punctuation after it. In "23.10." the last period belongs to the date. */
+/** A word as it is read, without punctuation around it. In "23.10." the last period belongs to the date. */
 function withoutStop(word: string): string {
   // What is longer was pasted, and is no word of a phrase.
   if (word.length > longestWord) return '';
-  return /^(\d\d?\.\d\d?\.)[.,;:!?]*$/.exec(word)?.[1] ?? withoutTail(word, '.,;:!?');
+  const date = /^(\d\d?\.\d\d?\.)[.,;:!?]*$/.exec(word)?.[1];
+  return date ?? withoutTail(word, '.,;:!?').replace(/^\((.+)\)$/, '$1');
 }
 
 /** A word of the line as the passes compare it. A guard counts only for what follows directly: "in black, fri 7pm". */
@@ -286,7 +287,7 @@ function findEarlyPhrase(
 /** Whether a title names a day, as in "prepare monday meeting". */
 function namesDay(title: readonly string[], reading: PhraseReading): boolean {
   const words = ['', ...title.slice(0, mostWords).map(readAs), ''];
-  return words.some((_, at) => at > 1 && followsDay(words, words.length - at, reading));
+  return words.some((_, at) => at > 1 && endsInDay(words.slice(0, at), reading));
 }
 
 const dayNames = `${[...weekdayWords.keys()].join('|')}|tomorrow|week|weekend|month`;

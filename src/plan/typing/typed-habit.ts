@@ -4,7 +4,7 @@ import type { HabitRecurrence } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { parseRepeatRule } from '#plan/tasks/repeat-words.ts';
 import { weekdayWords } from './phrase-words.ts';
-import type { TypedRepeat } from './phrases.ts';
+import { readTimesPerPeriod, type TypedRepeat } from './phrases.ts';
 import { readPhrases } from './read-phrases.ts';
 import { readSmartAddPrefs } from './typed-line.ts';
 
@@ -37,7 +37,7 @@ function readNameStart(words: readonly string[], kept: ReadonlySet<string>): Typ
     // "Sun" and "mon" begin other names, too.
     const isClear = from.length > 4 && !kept.has(from.toLowerCase());
     const repeat = isClear ? parseRepeatRule(from) : null;
-    const rule = repeat && habitRuleOf(repeat);
+    const rule = repeat ? habitRuleOf(repeat) : isClear && readTimesPerPeriod(from.toLowerCase());
     if (rule) return { title: words.join(' '), rule, from };
   }
   return null;
