@@ -35,6 +35,11 @@ export function isUndoKey({ key, ctrlKey, metaKey, shiftKey }: KeyboardEvent): b
   return (metaKey || ctrlKey) && !shiftKey && key.toLowerCase() === 'z';
 }
 
+/** Whether a key is a shortcut for redoing what was undone. */
+export function isRedoKey({ key, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean {
+  return (metaKey || ctrlKey) && key.toLowerCase() === (shiftKey ? 'z' : 'y');
+}
+
 /** Lets Ctrl+Z restore text that was cleared from a field, until something else is typed there. */
 export function offerWordsBack(field: HTMLElement, bringBack: () => void): void {
   const over = new AbortController();

@@ -52,7 +52,7 @@ test('the first words in an empty box create a note, and the following ones are 
   expect(store.data.notes).toMatchObject([{ body: expect.stringContaining('!') }]);
 });
 
-test('if another device writes at the same time, typing goes on, and then the box has the text of both', async () => {
+test('if another device writes at the same time, the box shows it, and typing goes on', async () => {
   const store = makeStore({ notes: [makeNote('Plan', { html: '<p>Milk</p>', body: 'Milk' })] });
   openBox(store, { noteId: 'n-plan' });
   const text = document.querySelector<HTMLElement>('.rich-body');
@@ -62,10 +62,7 @@ test('if another device writes at the same time, typing goes on, and then the bo
   await userEvent.keyboard(' and');
   flushAllRichSaves();
   await userEvent.keyboard(' rye');
-  expect([document.activeElement, text?.textContent]).toEqual([text, 'MilkBread and rye']);
-  text?.blur();
-  const lines = () => [...document.querySelectorAll('.rich-body p')].map(({ textContent }) => textContent);
-  await expect.poll(lines).toEqual(['Eggs', 'Milk', 'Bread and rye']);
+  expect([document.activeElement, text?.textContent]).toEqual([text, 'EggsMilkBread and rye']);
   flushAllRichSaves();
   expect(store.data.notes[0]?.body).toBe('Eggs\nMilk\nBread and rye');
 });

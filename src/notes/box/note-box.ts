@@ -8,10 +8,9 @@ import type { PaperLook } from '#notes/editor/editor-options.ts';
 import { createRichEditor } from '#notes/editor/rich-editor.ts';
 import { renderNotebookWorkspace } from '#notes/notebook/notebook-workspace.ts';
 import { popOpenButton } from '#notes/notebook/page-sheet.ts';
-import { noteTextKeeper } from '#notes/store-text.ts';
+import { noteText } from '#notes/store-text.ts';
 import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
 import type { Note, Notebook } from '#plan/document/note-types.ts';
-import { noteHtml } from '#plan/notes/markup.ts';
 import { noteBlockNoteId, noteBlockSource } from '#plan/notes/note-block.ts';
 import { noteDisplayTitle } from '#plan/notes/note-title.ts';
 import { routeText } from '#shell/hooks.ts';
@@ -87,14 +86,13 @@ function popOpen({ store }: NoteBoxPlace, block: Block): void {
 }
 
 function writtenBox(place: NoteBoxPlace, block: Block, note: Note | undefined): HTMLElement {
-  const keepText = note && noteTextKeeper(place.store, note);
+  const firstWords = { html: '', save: (html: string, body: string) => storeWords(place, block, html, body) };
   const editor = createRichEditor({
     key: editorKey(block),
-    html: note ? noteHtml(note) : '',
     placeholder: note ? 'Write anything…' : 'Write a note…',
     look: lookOf(block, place.store.notepad(note?.notebookId)),
     toolsWhenLarge: true,
-    save: keepText ?? ((html, body) => storeWords(place, block, html, body)),
+    ...(note ? noteText(place.store, note) : firstWords),
   });
   const box = makeDiv('np-box is-page', note && popOpenButton(() => popOpen(place, block)), editor);
   watchNoteBoxClip(box);

@@ -34,6 +34,15 @@ function offsetInLine(line: HTMLElement, [node, offset]: TextPosition): number {
   return sum;
 }
 
+/** The words of a text as offsets count them: each line break is one character, within a line and at its end. */
+export function countedText(text: HTMLElement): string {
+  const wordsIn = (line: HTMLElement) =>
+    piecesOf(line).map((piece) => (piece instanceof Text ? piece.data : '\n'));
+  return linesOf(text)
+    .map((line) => wordsIn(line).join(''))
+    .join('\n');
+}
+
 function offsetAt(text: HTMLElement, [node, offset]: TextPosition): number {
   const line = lineAt(text, node);
   let sum = 0;

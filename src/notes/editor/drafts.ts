@@ -1,4 +1,4 @@
-import type { TextHistory } from './text-history.ts';
+import type { TextHistory } from '#foundation/ui/text-history.ts';
 
 /** A text in its element, which may no longer be on the page. */
 export interface DraftText {

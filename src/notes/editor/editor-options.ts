@@ -9,11 +9,22 @@ export interface PaperLook {
   fill?: boolean | undefined;
 }
 
+/** A stored text, with or without formats. */
+export interface StoredText {
+  html?: string;
+  body?: string;
+}
+
 export interface RichEditorOptions {
   /** Identifies the text. If a redraw creates a new editor with the same key, it continues where the old one was. */
   key: string;
   /** The initial text as markup. */
   html: string;
+  /**
+   * The stored text, which others can change while the person writes: what they write is then shown in the editor, and
+   * is in the next text that it saves. Undefined if the text was deleted.
+   */
+  latest?: (() => StoredText | undefined) | undefined;
   /** Stores the text, as clean markup and as plain text. */
   save: (html: string, text: string) => void;
   placeholder?: string;

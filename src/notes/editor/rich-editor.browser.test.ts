@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { Remembered } from '#foundation/reads.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { closeSideWindow, openSideWindow } from '#foundation/ui/side-window.ts';
 import '#foundation/theme.css';
 import { button, press } from '#kit/screen.ts';
@@ -73,6 +75,50 @@ describe('typing', () => {
     write();
     await keys(typed);
     expect(stored()).toBe(html);
+  });
+});
+
+describe('while others write in the same text', () => {
+  const stored = new Remembered({ html: '' });
+  const save = (html: string) => {
+    stored.value = { html };
+  };
+  /** What others make of the stored text. */
+  const others = (change: (html: string) => string) => {
+    stored.value = { html: change(stored.value.html) };
+    drawNow();
+  };
+  const open = (html: string) => {
+    save(html);
+    write(html, { latest: () => stored.value, save });
+  };
+
+  test.each([
+    ['a line above and one below', 'Milk', '<p>Eggs</p><p>Milk!</p><p>Rice</p>'],
+    ['words in the same line', 'Milk', '<p>Buy Milk! today</p>'],
+    ['another line, where a word is selected', 'Mi', '<p>Eggs</p><p>!lk</p>'],
+  ])('%s are shown, and the caret stays at its words', async (_, selected, html) => {
+    open('<p>Milk</p>');
+    if (selected === 'Milk') caretIn('Milk');
+    else select(selected);
+    others(() => html.replace('!lk', 'Milk').replace('!', ''));
+    await keys('!');
+    flushAllRichSaves();
+    expect(stored.value.html).toBe(html);
+  });
+
+  test('undoing and redoing changes only what the person wrote', async () => {
+    open('<p>Milk</p>');
+    await keys('{Enter}Bread');
+    others((html) => `<p>Eggs</p>${html}`);
+    await keys(' and rye');
+    flushAllRichSaves();
+    others((html) => html.replace('Eggs', 'Six eggs'));
+    expect(body().innerHTML).toBe('<p>Six eggs</p><p>Milk</p><p>Bread and rye</p>');
+    for (let step = 0; step < 3; step++) await keys('{Control>}z{/Control}');
+    expect(body().innerHTML).toBe('<p>Six eggs</p><p>Milk</p>');
+    for (let step = 0; step < 3; step++) await keys('{Control>}y{/Control}');
+    expect(body().innerHTML).toBe('<p>Six eggs</p><p>Milk</p><p>Bread and rye</p>');
   });
 });
 

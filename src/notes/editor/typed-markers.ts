@@ -1,4 +1,4 @@
-import type { TextMoment } from './text-history.ts';
+import type { TextMoment } from '#foundation/ui/text-history.ts';
 
 /**
  * Remembers the last format that a line got because of a typed marker, such as "-" for a list. When the person undoes

@@ -2,11 +2,26 @@ import { currentDragItem } from '#foundation/ui/drag.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { storingShown } from '#foundation/ui/parts.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
-import { htmlToPlainText, sanitizeRichHtml } from '#plan/notes/markup.ts';
-import { mergeMarkup } from '#plan/sync/merge-texts.ts';
+import { followChanges } from '#foundation/ui/redraw.ts';
+import {
+  historyOf,
+  keepHistory,
+  kindOfInput,
+  type TextHistory,
+  type TextMoment,
+} from '#foundation/ui/text-history.ts';
+import { htmlToPlainText, noteHtml, sanitizeRichHtml } from '#plan/notes/markup.ts';
+import { mergeMarkup, movedPlaces } from '#plan/sync/merge-texts.ts';
 import { noteOwnUndo } from '#shell/undo.ts';
 import { richAutoformat } from './autoformat.ts';
-import { keepSelection, offsetsOf, type Selected, selectedPlaces, setSelectionOffsets } from './caret.ts';
+import {
+  countedText,
+  keepSelection,
+  offsetsOf,
+  type Selected,
+  selectedPlaces,
+  setSelectionOffsets,
+} from './caret.ts';
 import {
   cancelSave,
   type DraftText,
@@ -16,11 +31,10 @@ import {
   saveSoon,
   takeOverSave,
 } from './drafts.ts';
-import type { RichEditorOptions } from './editor-options.ts';
+import type { RichEditorOptions, StoredText } from './editor-options.ts';
 import { copySelectedWords, insertPlainText, insertWords } from './insert-text.ts';
 import { isBlank, lineAt, selectedRange } from './lines.ts';
 import { currentItem, joinLists } from './lists.ts';
-import { historyOf, keepHistory, type TextHistory, type TextMoment } from './text-history.ts';
 import { coloursIn, noColour, tidyText, writtenColour } from './tidy.ts';
 import { TypedMarkers } from './typed-markers.ts';
 import { undoFromOutside } from './undo-from-outside.ts';
@@ -42,14 +56,6 @@ const formatCommands: Readonly<Record<string, string>> = {
 };
 
 const colourCommands: readonly string[] = ['foreColor', 'hiliteColor'];
-
-/** The kind of a change. Successive changes of the same kind are undone together. */
-function stepOf(inputType: string): string {
-  // Words that are dragged to another place are first deleted, then inserted.
-  if (inputType === 'deleteByDrag' || inputType === 'insertFromDrop') return 'moving';
-  if (inputType === 'insertText' || inputType === 'insertCompositionText') return 'typing';
-  return inputType.startsWith('delete') ? 'deleting' : '';
-}
 
 // The class of an editor while the person chooses something elsewhere that will be inserted into the text.
 const awayClass = 'is-away';
@@ -74,6 +80,30 @@ export function onEditorLeft(editor: HTMLElement, action: () => void): void {
   });
 }
 
+const wordsIn = ({ html, body }: StoredText = {}): string => html || body || '';
+
+/**
+ * Gives a text other elements. Those at both ends that are the same stay, and so does a selection in them. Returns false
+ * if `spared` would have to be replaced, and then changes nothing.
+ */
+function replaceChanged(text: HTMLElement, next: HTMLElement, spared?: Node): boolean {
+  const [old, fresh] = [[...text.childNodes], [...next.childNodes]];
+  while (old[0] && fresh[0]?.isEqualNode(old[0])) {
+    old.shift();
+    fresh.shift();
+  }
+  let after: ChildNode | null = null;
+  for (let last = old.at(-1); last && fresh.at(-1)?.isEqualNode(last); last = old.at(-1)) {
+    after = last;
+    old.pop();
+    fresh.pop();
+  }
+  if (spared && old.some((node) => node.contains(spared))) return false;
+  for (const node of old) node.remove();
+  for (const node of fresh) text.insertBefore(node, after);
+  return true;
+}
+
 /** The newest text for each key. */
 const newest = new Map<string, WeakRef<WrittenText>>();
 
@@ -87,6 +117,9 @@ export class WrittenText implements DraftText {
   readonly #options: RichEditorOptions;
   readonly #colours = new Set<string>();
   saved: string;
+  /** The stored text from which this one has gone on. */
+  #known = '';
+  #isComposing = false;
   #selected: Selected | undefined;
   #isChanging = false;
   /** Words that are being moved within this text, between their deletion and their insertion. */
@@ -109,12 +142,15 @@ export class WrittenText implements DraftText {
     // Compared in the editor's own form, so that a text which nobody changes isn't saved.
     this.#show(html);
     this.saved = cleanText(this.body.innerHTML);
+    this.#known = wordsIn(options.latest?.());
     const draft = richDrafts.get(key);
     // The old history is only used if the text hasn't been changed elsewhere, because undo would remove that change.
-    this.history = draft?.text.saved === this.saved ? draft.text.history : historyOf(key, this.saved);
+    this.history =
+      draft?.text.saved === this.saved ? draft.text.history : historyOf(key, this.saved, mergeMarkup);
     if (draft) this.#takeOver(draft);
     newest.set(key, new WeakRef(this));
     this.#listen();
+    if (options.latest) followChanges(this.body, () => this.#takeIn());
   }
 
   /**
@@ -212,11 +248,48 @@ export class WrittenText implements DraftText {
     this.#changed();
   }
 
-  #show(html: string): void {
-    this.body.innerHTML = sanitizeRichHtml(html);
-    for (const colour of coloursIn(this.body)) this.#colours.add(colour);
-    tidyText(this.body, this.#colours);
+  /** The elements of a text as the editor has them. */
+  #elementsOf(html: string): HTMLElement {
+    const text = document.createElement('div');
+    text.innerHTML = sanitizeRichHtml(html);
+    for (const colour of coloursIn(text)) this.#colours.add(colour);
+    tidyText(text, this.#colours);
+    return text;
+  }
+
+  /** Shows another text. A caret or selection stays at its words. Returns false if `spared` is in the way. */
+  #show(html: string, spared?: Node): boolean {
+    const { body } = this;
+    const selected = document.activeElement === body ? selectedPlaces(body) : undefined;
+    const places = selected && offsetsOf(body, selected);
+    const before = places ? countedText(body) : '';
+    if (!replaceChanged(body, this.#elementsOf(html), spared)) return false;
     this.#markBlank();
+    if (places && !selected?.every(([node]) => node !== body && body.contains(node))) {
+      const [start = 0, end] = movedPlaces(before, countedText(body), places);
+      setSelectionOffsets(body, start, end);
+    }
+    return true;
+  }
+
+  /** What others have written since this editor last had the stored text. */
+  #news(): StoredText | undefined {
+    const latest = this.#options.latest?.();
+    return latest && wordsIn(latest) !== this.#known ? latest : undefined;
+  }
+
+  /** Shows what others have written, unless the person is using the tools. A word that is being composed isn't touched. */
+  #takeIn(): void {
+    const isInTools = document.activeElement !== this.body && !isEditorLeft(this.#outer);
+    const news = isInTools ? undefined : this.#news();
+    if (!news) return;
+    const before = this.markup();
+    const stored = cleanText(this.#elementsOf(noteHtml(news)).innerHTML);
+    const composed = this.#isComposing ? selectedPlaces(this.body)?.[0][0] : undefined;
+    if (!this.#show(mergeMarkup(this.saved, cleanText(before), stored), composed)) return;
+    this.saved = stored;
+    this.#known = wordsIn(news);
+    this.history.noteOthers(before, this.markup());
   }
 
   #markBlank(): void {
@@ -284,16 +357,20 @@ export class WrittenText implements DraftText {
   }
 
   readonly #save = (): void => {
-    const { key, save } = this.#options;
+    const { key, save, latest } = this.#options;
+    this.#takeIn();
     cancelSave(key);
     const draft = richDrafts.get(key);
     if (!draft) return;
     if (!draft.focused || !this.body.isConnected) richDrafts.delete(key);
     const html = cleanText(draft.text.markup());
     if (html === this.saved) return;
+    const news = this.#news();
+    const merged = news ? mergeMarkup(this.saved, html, noteHtml(news)) : html;
     this.saved = html;
     keepHistory(key, html, draft.text.history);
-    save(html, htmlToPlainText(html));
+    save(merged, htmlToPlainText(merged));
+    if (!news) this.#known = wordsIn(latest?.());
   };
 
   /** Saves when the person has left both the text and its toolbar, unless a new editor continues the draft. */
@@ -321,7 +398,13 @@ export class WrittenText implements DraftText {
     });
     body.addEventListener('beforeinput', (event) => this.#beforeInput(event));
     body.addEventListener('input', (event) => this.#onInput(event as InputEvent));
-    body.addEventListener('compositionend', () => this.#changed());
+    body.addEventListener('compositionstart', () => {
+      this.#isComposing = true;
+    });
+    body.addEventListener('compositionend', () => {
+      this.#isComposing = false;
+      this.#changed();
+    });
     body.addEventListener('pointerdown', () => this.history.pause());
     body.addEventListener('paste', (event) => {
       event.preventDefault();
@@ -379,7 +462,7 @@ export class WrittenText implements DraftText {
   #drop(event: InputEvent): void {
     const [target] = event.getTargetRanges();
     if (target) getSelection()?.collapse(target.startContainer, target.startOffset);
-    const step = stepOf(event.inputType);
+    const step = kindOfInput(event.inputType);
     const words = this.#dragged;
     if (words) this.change(() => insertWords(this.body, words), step);
     else this.#insert(event.dataTransfer, step);
@@ -399,7 +482,7 @@ export class WrittenText implements DraftText {
       event.preventDefault();
       work();
     } else {
-      this.history.before(stepOf(event.inputType), () => this.#moment());
+      this.history.before(kindOfInput(event.inputType), () => this.#moment());
     }
   }
 

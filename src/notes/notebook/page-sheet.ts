@@ -9,9 +9,8 @@ import { flushRichSave } from '#notes/editor/drafts.ts';
 import { createRichEditor } from '#notes/editor/rich-editor.ts';
 import { noteColourPicker } from '#notes/note-colours.ts';
 import { sketchPieces } from '#notes/sketch-openers.ts';
-import { noteTextKeeper } from '#notes/store-text.ts';
+import { noteText } from '#notes/store-text.ts';
 import type { Note } from '#plan/document/note-types.ts';
-import { noteHtml } from '#plan/notes/markup.ts';
 import { openScreen } from '#shell/openers.ts';
 import { begunPage, colouredPage, rememberNotebookPage, renamedSection } from './notebook-state.ts';
 import { pageEditorKey, type Workspace } from './workspace-parts.ts';
@@ -122,11 +121,10 @@ export function notebookSheet(workspace: Workspace, page: Note, isOnlyPage: bool
     sketchPieces.sketchBlocks?.(store, id, sketchHeight),
     createRichEditor({
       key: pageEditorKey(workspace, page),
-      html: noteHtml(page),
       placeholder: 'Write anything…',
       look: { ...look, fill: !compact && !isInBox && !look?.lines },
       toolsWhenLarge: isInBox,
-      save: noteTextKeeper(store, page),
+      ...noteText(store, page),
     }),
   );
   bindNoteFileDrop(sheet, store, id);

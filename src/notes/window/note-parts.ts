@@ -11,9 +11,8 @@ import {
   setNotePictureLink,
 } from '#notes/pictures/note-picture.ts';
 import { openPictureSheet } from '#notes/pictures/picture-sheet.ts';
-import { noteTextKeeper } from '#notes/store-text.ts';
+import { noteText } from '#notes/store-text.ts';
 import type { Note } from '#plan/document/note-types.ts';
-import { noteHtml } from '#plan/notes/markup.ts';
 import { routeText } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { nameWithTyped } from '#tasks/window/item-window.ts';
@@ -101,11 +100,10 @@ export function notePicture(view: NoteView): HTMLElement | null {
 export function noteEditor({ store, note, close }: NoteView, look?: PaperLook): HTMLElement {
   return createRichEditor({
     key: noteEditorKey(note.id),
-    html: noteHtml(note),
     placeholder: 'Write the note…',
     look,
     alwaysTools: look !== undefined,
-    save: noteTextKeeper(store, note),
+    ...noteText(store, note),
     // In the large window, Escape closes the note, because it is only for writing.
     onEscape: look && close,
   });

@@ -323,3 +323,26 @@ export function mergeWritten(field: string, base: unknown, one: unknown, other: 
   }
   return ownTextFields[field]?.(typeof base === 'string' ? base : '', one, other);
 }
+
+/** Where places in a text are after it was merged with another version: each stays at its words. */
+export function movedPlaces(before: string, after: string, places: readonly number[]): number[] {
+  const split = (text: string): Pieces => text.match(/\s|\S+/g) ?? [];
+  const [old, merged] = [split(before), split(after)];
+  const there = placesIn(old, merged);
+  const endsOf = (pieces: Pieces) => {
+    let end = 0;
+    return pieces.map(({ length }) => {
+      end += length;
+      return end;
+    });
+  };
+  const [ends, mergedEnds] = [endsOf(old), endsOf(merged)];
+  return places.map((place) => {
+    let at = ends.findIndex((end) => end >= place);
+    // Between a blank and a word, the place is at the word.
+    if (ends[at] === place && !old[at]?.trim() && old[at + 1]?.trim()) at += 1;
+    let left = (ends[at] ?? 0) - place;
+    for (; at >= 0 && (there[at] ?? -1) < 0; at--) left = 0;
+    return at < 0 ? 0 : (mergedEnds[there[at] ?? 0] ?? 0) - left;
+  });
+}

@@ -8,29 +8,15 @@ import { emptyText } from '#foundation/ui/page-text.ts';
 import { configNote } from '#foundation/ui/setting-rows.ts';
 import { createRichEditor } from '#notes/editor/rich-editor.ts';
 import { renderRichView } from '#notes/rich-view.ts';
-import { htmlToPlainText, noteHtml } from '#plan/notes/markup.ts';
+import { noteHtml } from '#plan/notes/markup.ts';
 import { inSharedOrder } from '#plan/sharing/board-task.ts';
 import type { LaneSummary, Share, SharedNote } from '#plan/sharing/share-state.ts';
-import { mergeMarkup } from '#plan/sync/merge-texts.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { SharedPageHooks } from './page-hooks.ts';
 import { sharedHeaderPieces } from './share-settings.ts';
 
-/** Returns the function that saves the text of a page. Changes that others make meanwhile are merged. */
-function pageTextKeeper(engine: ShareEngine, { share_id, record_id: id, data }: SharedNote) {
-  let known = noteHtml(data);
-  return (html: string, body: string): void => {
-    const now = engine
-      .recordsOf(share_id)
-      .find((record): record is SharedNote => record.kind === 'note' && record.record_id === id);
-    const stored = now ? noteHtml(now.data) : known;
-    const merged = stored === known ? html : mergeMarkup(known, html, stored);
-    // The editor doesn't show the merged text, so the next merge starts from the text in the editor.
-    known = html;
-    const words = merged === html ? body : htmlToPlainText(merged);
-    void engine.editNote(share_id, id, { html: merged, body: words });
-  };
-}
+const sharedNotes = (engine: ShareEngine, shareId: string): SharedNote[] =>
+  engine.recordsOf(shareId).filter((record): record is SharedNote => record.kind === 'note');
 
 /** One page of a shared notebook. */
 function noteCard(engine: ShareEngine, note: SharedNote, canEdit: boolean): HTMLElement {
@@ -63,7 +49,8 @@ function noteCard(engine: ShareEngine, note: SharedNote, canEdit: boolean): HTML
       html: markup,
       placeholder: 'Write…',
       toolsWhenLarge: true,
-      save: pageTextKeeper(engine, note),
+      latest: () => sharedNotes(engine, share_id).find((each) => each.record_id === id)?.data,
+      save: (html, body) => void engine.editNote(share_id, id, { html, body }),
     }),
   ]);
   return card;
@@ -93,9 +80,7 @@ export function renderSharedNotebook(
 ): HTMLElement {
   const canAdd = engine.can(shareId, 'create');
   const canEdit = engine.can(shareId, 'edit');
-  const notes = inSharedOrder(
-    engine.recordsOf(shareId).filter((record): record is SharedNote => record.kind === 'note'),
-  );
+  const notes = inSharedOrder(sharedNotes(engine, shareId));
   const sections = (meta?.lanes ?? []).toSorted((a, b) => a.order - b.order);
   const sectionOf = ({ data }: SharedNote) => (recordById(sections, data.laneId) ?? sections[0])?.id;
   const drawSection = (section: LaneSummary | undefined): Child => {

@@ -9,6 +9,8 @@ import type { SharedTaskData } from '#plan/sharing/shared-data.ts';
 import { impactLevels } from '#plan/tasks/impact.ts';
 import { sharedTaskAssigneeField } from '#sharing/people/assignee-fields.ts';
 import { settledField } from '#tasks/settled-field.ts';
+import { showOthersWords } from '#tasks/shared-words.ts';
+import { typedSince } from '#tasks/window/item-window.ts';
 
 /** The details of a shared task besides its name. */
 type SharedTaskDetails = Pick<
@@ -21,6 +23,8 @@ interface DetailOptions {
   readOnly?: boolean;
   /** Whether there is a field for the assignee. */
   showsAssignee: boolean;
+  /** The notes of an existing task, which others can change, too. Undefined if it was deleted. */
+  noteNow?: () => string | undefined;
   /**
    * Called when the person has changed a field, and for notes while they are being typed. `seen` has the previous
    * values, so that changes by others can be merged.
@@ -54,21 +58,20 @@ function assigneeControl(
 
 /** The fields for all details of a shared task except its name. */
 export function sharedTaskDetails(engine: ShareEngine, shareId: string, options: DetailOptions): HTMLElement {
-  const { data, readOnly = false, showsAssignee, set } = options;
-  let note = data.note ?? '';
+  const { data, readOnly = false, showsAssignee, noteNow, set } = options;
   const notes = buildElement('textarea', {
     class: 'cmp-input',
     rows: 4,
     placeholder: !readOnly && 'Notes',
     'aria-label': 'Notes',
-    value: note,
+    defaultValue: data.note ?? '',
   });
   storeAsWritten(notes, () => {
-    if (notes.value === note) return;
-    const before = note;
-    note = notes.value;
-    set({ note }, { note: before });
+    const before = notes.defaultValue;
+    const note = typedSince(notes);
+    if (note !== undefined) set({ note }, { note: before });
   });
+  if (noteNow) showOthersWords(notes, noteNow);
   const rows = makeDiv(
     'sw-rows',
     settingsRow(

@@ -106,6 +106,7 @@ export function openSharedTaskWindow(
       data: dataNow(),
       readOnly: !canEdit,
       showsAssignee: true,
+      noteNow: () => find()?.data.note,
       set: (changes, seen) => void follow(engine.editTask(shareId, recordId, changes, seen)),
     }),
   ]);

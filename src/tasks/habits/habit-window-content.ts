@@ -95,9 +95,13 @@ function windowHead(store: PlanStore, habit: Habit, hooks: HabitWindowHooks): HT
   );
 }
 
-function about(store: PlanStore, { id, description }: Habit): HTMLElement {
+function about(store: PlanStore, { id }: Habit): HTMLElement {
   const keep = storingShown(storeDescription);
-  const field = descriptionField(description, 3, () => keep(store, id, field));
+  const latest = () => {
+    const now = recordById(store.data.habits, id);
+    return now && (now.description ?? '');
+  };
+  const field = descriptionField(latest, 3, () => keep(store, id, field));
   return field;
 }
 

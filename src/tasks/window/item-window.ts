@@ -9,6 +9,7 @@ import { openWindow } from '#foundation/ui/windows.ts';
 import { removalsIn } from '#plan/changes/trash.ts';
 import { mergePlainTexts, mergeTitles } from '#plan/sync/merge-texts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { showOthersWords } from '#tasks/shared-words.ts';
 import { openOnDetails } from './item-tabs.ts';
 
 /** The content of a window for an item, and what happens when it is closed. */
@@ -170,9 +171,9 @@ export function restoreForText(store: PlanStore, id: string, field: HTMLTextArea
   undoToast(store, `${what} was deleted elsewhere. It is back, with what you wrote`);
 }
 
-/** The field for the description of an item. */
+/** The field for the description of an item. `latest` returns the stored text, or undefined if the item is gone. */
 export function descriptionField(
-  text: string | undefined,
+  latest: () => string | undefined,
   rows: number,
   store: () => void,
 ): HTMLTextAreaElement {
@@ -182,9 +183,10 @@ export function descriptionField(
     placeholder: 'Description…',
     spellcheck: true,
     'aria-label': 'Description',
-    defaultValue: text ?? '',
+    defaultValue: latest() ?? '',
   });
   storeAsWritten(field, store);
+  showOthersWords(field, latest);
   return field;
 }
 

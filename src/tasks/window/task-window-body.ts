@@ -114,7 +114,11 @@ function windowHead({ store, task, options }: TaskView): HTMLElement {
 function description({ store, task, options }: TaskView): HTMLElement {
   const keep = storingShown(storeDescription);
   const rows = options.layout === 'narrow' ? 3 : 5;
-  const field = descriptionField(task.note, rows, () => keep(store, task.id, field));
+  const latest = () => {
+    const now = recordById(store.data.tasks, task.id);
+    return now && (now.note ?? '');
+  };
+  const field = descriptionField(latest, rows, () => keep(store, task.id, field));
   return field;
 }
 

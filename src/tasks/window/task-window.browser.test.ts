@@ -162,6 +162,22 @@ describe('text that is being typed', () => {
     expect(milk(store)?.note).toBe('Fresh\nTwo litres\nIn a bottle');
   });
 
+  test('shows what others write there, and undoing keeps that', async () => {
+    const store = open({ note: 'Two litres' });
+    const typedIn = field<HTMLTextAreaElement>('Description');
+    typedIn.focus();
+    typedIn.setSelectionRange(10, 10);
+    await userEvent.keyboard(' each');
+    store.updateTask('t-milk', { note: 'Fresh\nTwo litres' });
+    await vi.waitFor(() => expect(typedIn.value).toBe('Fresh\nTwo litres each'));
+    await userEvent.keyboard('!');
+    expect(typedIn.value).toBe('Fresh\nTwo litres each!');
+    for (let step = 0; step < 3; step++) await userEvent.keyboard('{Control>}z{/Control}');
+    expect(typedIn.value).toBe('Fresh\nTwo litres');
+    typedIn.blur();
+    expect(milk(store)?.note).toBe('Fresh\nTwo litres');
+  });
+
   test.each([
     ['when the field is left', () => (document.activeElement as HTMLElement).blur()],
     ['when the window is closed', closeTaskWindow],

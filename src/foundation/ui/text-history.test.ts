@@ -3,7 +3,7 @@ import { TextHistory } from './text-history.ts';
 
 test('undoing once removes only a part of a long text that was typed without a pause', () => {
   vi.useFakeTimers();
-  const history = new TextHistory();
+  const history = new TextHistory((_, one) => one);
   let html = '';
   const now = () => ({ html, start: 0, end: 0 });
   for (let second = 0; second < 12; second += 0.5) {

@@ -1,0 +1,64 @@
+import { isRedoKey, isUndoKey } from '#foundation/ui/fields.ts';
+import { followChanges } from '#foundation/ui/redraw.ts';
+import { kindOfInput, TextHistory, type TextMoment } from '#foundation/ui/text-history.ts';
+import { mergePlainTexts, movedPlaces } from '#plan/sync/merge-texts.ts';
+
+/**
+ * Shows in a field what others write in the same text, also while the person is writing there. Their own words, caret
+ * and steps to undo stay. `latest` returns the stored text, and the field's default value is the one that it has gone on
+ * from.
+ */
+export function showOthersWords(field: HTMLTextAreaElement, latest: () => string | undefined): void {
+  const history = new TextHistory(mergePlainTexts);
+  let isComposing = false;
+  const moment = (): TextMoment => ({
+    html: field.value,
+    start: field.selectionStart,
+    end: field.selectionEnd,
+  });
+  const show = ({ html, start, end }: TextMoment) => {
+    const { scrollTop } = field;
+    const places = movedPlaces(field.value, html, [field.selectionStart, field.selectionEnd]);
+    field.value = html;
+    const [from = 0, to = from] = start < 0 ? places : [start, end];
+    // In some browsers, this would take the focus.
+    if (document.activeElement === field) field.setSelectionRange(from, to);
+    field.scrollTop = scrollTop;
+  };
+  const takeIn = () => {
+    const now = latest();
+    const { value: before, defaultValue: base } = field;
+    if (isComposing || now === undefined || now === base) return;
+    const merged = mergePlainTexts(base, before, now);
+    show({ html: merged, start: -1, end: -1 });
+    field.defaultValue = now;
+    if (merged !== before) history.noteOthers(before, merged);
+  };
+  followChanges(field, takeIn);
+
+  /** Undoes or redoes a step of the person. If there is none, the event goes on to the page. */
+  const step = (event: Event, direction: 'undo' | 'redo') => {
+    const then = history[direction](moment());
+    if (!then) return;
+    event.preventDefault();
+    event.stopPropagation();
+    show(then);
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+  };
+  field.addEventListener('compositionstart', () => {
+    isComposing = true;
+  });
+  field.addEventListener('compositionend', () => {
+    isComposing = false;
+  });
+  field.addEventListener('beforeinput', (event) => {
+    if (event.inputType === 'historyUndo') step(event, 'undo');
+    else if (event.inputType === 'historyRedo') step(event, 'redo');
+    else history.before(kindOfInput(event.inputType), moment);
+  });
+  // When a script changes the text, browsers forget their own steps, and then don't report these keys as input.
+  field.addEventListener('keydown', (event) => {
+    if (isUndoKey(event)) step(event, 'undo');
+    else if (isRedoKey(event)) step(event, 'redo');
+  });
+}
