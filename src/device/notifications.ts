@@ -19,6 +19,8 @@ export interface ReminderHandlers {
   toast: (text: string, label: string, action: () => void, onUnanswered: () => void) => void;
   /** Shows the card for the reminder of a task. */
   remind?: (occurrence: ReminderOccurrence) => void;
+  /** Whether the plan can't be seen now, for example because the terms are in front of it. Reminders then wait. */
+  isBehindGate?: () => boolean;
   /** Opens what a reminder is about. */
   open: (occurrence: ReminderOccurrence) => void;
   /** Used to find out which reminders other devices have shown, and to tell them which ones are no longer open. */

@@ -136,6 +136,7 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
     if (!settling) clearing.look();
   };
   const look = async () => {
+    if (handlers.isBehindGate?.()) return;
     const hasRung = isNativeApp() ? await askWhatHasRung() : neverRung;
     await check(hasRung);
     const isWanted: ReminderTest = (reminder) =>

@@ -41,6 +41,21 @@ test('the reminder of an event opens its day in the calendar', async () => {
   await vi.waitFor(() => expect(location.hash).toBe('#calendar'));
 });
 
+test('a reminder that comes due while the terms are shown waits until they are accepted', async () => {
+  setClock('2026-04-16T09:00:00Z');
+  const fields = { sourceId: 'orvane-local', start: '09:00', reminders: [0] };
+  const store = makeStore({ events: [makeEvent('Dentist', '2026-04-16', fields)] });
+  store.setReminders({ enabled: true });
+  const { classList } = document.documentElement;
+  classList.add('is-gated');
+  onTestFinished(() => classList.remove('is-gated'));
+  showReminders(store, {});
+  expect([toastText(), store.data.notified]).toEqual([undefined, {}]);
+  classList.remove('is-gated');
+  window.dispatchEvent(new Event('focus'));
+  await vi.waitFor(() => expect(toastText()).toContain('Dentist'));
+});
+
 test('reminders of the same minute are shown one after the other', () => {
   vi.useFakeTimers({ now: new Date('2026-04-16T09:00:00Z') });
   onTestFinished(() => void vi.useRealTimers());

@@ -32,12 +32,13 @@ export function showReminders(
   };
   const remind = (occurrence: ReminderOccurrence) =>
     showReminderCard(store, occurrence, () => open(occurrence));
+  const isBehindGate = () => document.documentElement.classList.contains('is-gated');
   // Reminders of the same minute are shown one after the other, as only the last one would be seen.
   let nextAt = 0;
   const toast: ReminderHandlers['toast'] = (text, label, run, onUnanswered) => {
     const show = () => {
       // The person may have signed out meanwhile.
-      if (document.documentElement.classList.contains('is-gated')) return;
+      if (isBehindGate()) return;
       choicesToast(text, [{ label, run }], toastLifetime, onUnanswered);
     };
     const wait = Math.max(0, nextAt - Date.now());
@@ -45,5 +46,5 @@ export function showReminders(
     if (wait > 0) setTimeout(show, wait);
     else show();
   };
-  startReminderLoop(store, { toast, remind, open, account: sync });
+  startReminderLoop(store, { toast, remind, open, isBehindGate, account: sync });
 }
