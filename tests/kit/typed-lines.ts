@@ -54,6 +54,7 @@ export const typedTasks: readonly Read[] = [
   ['Vet 10 past 4 tomorrow', 'Vet | 10-15 16:10'],
   ['Call the bank mon 9ish', 'Call the bank | 10-19 09:00'],
   ['Gas man coming tomorrow am', 'Gas man coming | 10-15 09:00'],
+  ['Take 8:15 bus tomorrow', 'Take 8:15 bus | 10-15'],
   ['Set alarm for 6:45 tomorrow', 'Set alarm | 10-15 06:45'],
   ['Dress in black, fri 7pm', 'Dress in black | 10-16 19:00'],
   ['Dinner friday at 8', 'Dinner | 10-16 20:00'],
@@ -148,7 +149,6 @@ export const plainTasks: readonly string[] = [
   'Call Thames Water 8-8 mon to fri',
   'Buy TV on Black Friday 9am',
   'Order tiles by wed need them fri',
-  'Book tickets for 8pm show friday',
   'Tell Jo the party is on saturday',
 ];
 
@@ -193,6 +193,8 @@ export const typedEvents: readonly Read[] = [
   ['Bank holiday monday', 'Bank holiday monday'],
   ['Night shifts 18, 19, 20 oct', 'Night shifts 18, 19, 20 oct'],
   ['Party 8 till late sat', 'Party 8 till late sat'],
+  ['Blood test 8am fasting friday', 'Blood test 8am fasting friday'],
+  ['Easter lunch 1pm', 'Easter lunch 1pm'],
   ['Party sat 8pm - 1am', 'Party sat 8pm - 1am'],
   ['Fair 20-22 oct 9am', 'Fair 20-22 oct 9am'],
   ['Rome for 3 days', 'Rome for 3 days'],

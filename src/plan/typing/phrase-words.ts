@@ -91,7 +91,9 @@ export const ordinalWords: ReadonlyMap<string, number> = new Map([
 
 /** Words that make a weekday the name of one day in the year: "black friday", "super bowl sunday". */
 export const yearlyDayWords: ReadonlySet<string> = new Set(
-  'black cyber good easter palm ash shrove pancake super bowl whit maundy holy mothering'.split(' '),
+  'black cyber good easter palm ash shrove pancake super bowl whit maundy holy mothering remembrance'.split(
+    ' ',
+  ),
 );
 
 /** Words that turn a day word after them into plain text: "plan my weekend", "sales on black friday". */

@@ -221,14 +221,15 @@ function readEnd(
     // "The night before 3 nov", "2 months after friday"
     if (joining.has(last.toLowerCase()) || (/before|after/.test(opener) && endsInTime.test(last)))
       return null;
-    // "Night shifts 18, 19, 20 jan"
-    if (/^\d+,$/.test(last) && /^\d/.test(from)) return null;
     // What only set the phrase off from the title goes with it.
     if (left.length > 1 && /^[-–—]$/.test(left.at(-1) ?? '')) left.pop();
     left.push((left.pop() ?? '').replace(/(?<=.)[,;:]$/, ''));
     const piece = { label: found.label ?? withoutStop(from), from };
     reading.pieces.unshift(piece);
+    const { day } = reading;
     found.take(piece);
+    // "Night shifts 18, 19, 20 jan"
+    if (!day && reading.day && /^\d+,$/.test(last) && /^\d/.test(from)) return null;
   }
   const saysDay = reading.day !== null || reading.from !== null;
   settleTime(reading, left);
@@ -271,12 +272,13 @@ function findEarlyPhrase(
   const isLimited = isLimit || endsInTime.test(last) || last === 'latest';
   for (let to = Math.min(line.length - 1, mostWords); to > 0; to -= 1) {
     const next = plainWord(line[to] ?? '');
-    // "Train 10:42 to Leeds"
-    const isClearTime =
-      next === 'to' && clearTime.test(line[to - 1] ?? '') && !/^\d/.test(line[to + 1] ?? '');
-    const canStand = !isLimited && (isClearTime || goesOn.test(next));
+    // "Train 10:42 to Leeds", "bring the book on friday to Sam"
+    const leadsOn = next === 'to' && !/^\d/.test(line[to + 1] ?? '');
+    const isClear = (from: number) =>
+      clearTime.test(line[to - 1] ?? '') || opensLine.test(plainWord(line[from] ?? ''));
     for (let from = Math.max(0, to - mostEarlyWords); from < to; from += 1) {
       // "Friday 13th"
+      const canStand = !isLimited && (goesOn.test(next) || (leadsOn && isClear(from)));
       const isFree = from ? canStand : !/^\d/.test(next);
       if (isFree && isMissing(from, to)) return { from, to };
     }
@@ -290,27 +292,30 @@ function namesDay(title: readonly string[], reading: PhraseReading): boolean {
   return words.some((_, at) => at > 1 && endsInDay(words.slice(0, at), reading));
 }
 
+// "Blood test 8am fasting", but not "catch the 8:52"
+const clockInTitle = /(?<!\bthe )\b(?:\d\d?(?:[:.]?\d\d)?[ap]m|(?:[01]?\d|2[0-3]):[0-5]\d)\b/;
 const dayNames = `${[...weekdayWords.keys()].join('|')}|tomorrow|week|weekend|month`;
 const unreadTime = new RegExp(
-  // "Blood test 8am fasting", but "catch the 8:52"
-  '(?<!\\bthe )\\b(?:\\d\\d?(?:[:.]?\\d\\d)?[ap]m|(?:[01]?\\d|2[0-3]):[0-5]\\d)\\b' +
-    // "Order tiles by wed need them"
-    `|\\b(?:by|on|due|this|next) (?:${dayNames})\\b` +
-    // "Party 8 till late", "dinner 7 for 7.30"
-    '|\\b\\d\\d? (?:(?:un)?till?|for) (?:late|\\d)',
+  // "Order tiles by wed need them", "party 8 till late", "dinner 7 for 7.30"
+  `\\b(?:(?:by|on|due|this|next) (?:${dayNames})\\b|\\d\\d? (?:(?:un)?till?|for) (?:late|\\d))`,
 );
+// Their days are not known here.
+const feasts =
+  /\b(?:easter|halloween|eid|diwali|hanukkah|thanksgiving|bank holiday|(?:mother|father)['’]?s['’]? day)\b/;
 
 /** Whether a title still says when, so that what was read is only a part of it. */
-function isHalfRead({ left, kept }: ReadLine): boolean {
-  return (
-    !kept.size &&
-    unreadTime.test(
-      left
-        .slice(0, 2 * mostWords)
-        .map(readAs)
-        .join(' '),
-    )
-  );
+function isHalfRead(reading: ReadLine): boolean {
+  const { left, kept, kind, day, start } = reading;
+  if (kept.size) return false;
+  const title = left
+    .slice(0, 2 * mostWords)
+    .map(readAs)
+    .join(' ');
+  if (unreadTime.test(title)) return true;
+  // In "take 8:15 bus tomorrow", the time belongs to the name of the task.
+  if ((start || kind === 'event') && clockInTitle.test(title)) return true;
+  // A time without a day means today.
+  return start !== null && !day && (namesDay(left, reading) || (kind === 'event' && feasts.test(title)));
 }
 
 /**
@@ -338,7 +343,5 @@ export function readPhrases(
     const whole = title.length ? readEnd(reordered, context, estimateMin) : null;
     return whole && whole.left.length <= title.length ? readPhrases(reordered, context, estimateMin) : null;
   }
-  // A time without a day means today.
-  const isHalf = reading.start && !reading.day && !context.kept.size && namesDay(reading.left, reading);
-  return isHalf || isHalfRead(reading) ? null : reading;
+  return isHalfRead(reading) ? null : reading;
 }
