@@ -190,7 +190,7 @@ test('reminders that became due while no page was open are under the bell at the
 test('an event that reminded several times is under the bell once, with its own time', async () => {
   localStorage.setItem('orvane.reminders.looked.v1', String(Date.parse('2026-04-15T06:00:00Z')));
   const fields = { sourceId: 'orvane-local', start: '12:00', reminders: [1440, 120] };
-  openAt('11:00', { tasks: [], events: [makeEvent('Hearing', '2026-04-16', fields)] });
+  openAt('13:00', { tasks: [], events: [makeEvent('Hearing', '2026-04-16', fields)] });
   await vi.waitFor(() => expect(localNotices.items).toHaveLength(1));
   expect(localNotices.items).toMatchObject([
     {

@@ -431,6 +431,18 @@ export function shiftStamp(stamp: MinuteStamp, minutes: number): MinuteStamp {
   return stampOf(addDays(day, Math.floor(total / 1440)), total);
 }
 
+/**
+ * The minute that lies some minutes before another one. Whole days before it have the same time of day, while hours and
+ * minutes are as long as they really are, even if the clock changes in between.
+ */
+export function stampBefore(stamp: MinuteStamp, minutes: number): MinuteStamp {
+  const wall = shiftStamp(stamp, -minutes);
+  const rest = minutes % 1440;
+  if (!rest || ![stamp, wall].some((each) => isNearClockChange(each.slice(0, 10)))) return wall;
+  const sameClock = stampToLocalDate(shiftStamp(stamp, rest - minutes));
+  return nowStamp(new Date(sameClock.getTime() - rest * 60_000));
+}
+
 /** A clock time as minutes after midnight. */
 export function minutesOf(clock: ClockTime): number {
   const [hour, minute] = clock.split(':');

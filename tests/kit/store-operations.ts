@@ -227,6 +227,7 @@ export const storeOperations: Calls = {
   clearPhoneLayout: (pick) => [aPage(pick)],
   commitWeek: (pick) => [pick.of('2026-03-02', '2026-03-09')],
   completeEvent: anEvent,
+  completeReminded: aTask,
   convertBoard: (pick) => [...pick.board(), pick.of('list', 'goal', 'project')],
   decideGtaskCopies: (pick) => [pick.flag()],
   declareTag: aText,

@@ -110,6 +110,65 @@ test('a task that was snoozed and then moved to another day doesn’t ring on th
   expect(phone.alarms.map(({ key }) => key)).toEqual(['task:t-milk:2026-04-18']);
 });
 
+test('a repeating task rings every day, and "Done" settles the days for which it has rung', async () => {
+  setClock('2026-04-13T07:00:00Z');
+  const phone = openOnPhone();
+  const repeat = { unit: 'day', n: 1, from: 'scheduled' } as const;
+  const remindRule = { daysBefore: 0, at: '08:00' };
+  const iron = makeTask('Iron', {
+    scheduledFor: '2026-04-13',
+    remindAt: '2026-04-13T08:00',
+    remindRule,
+    repeat,
+  });
+  const store = makeReminding({ tasks: [iron] });
+  await syncNativeAlarms(store);
+  const ringOn = (day: number) => {
+    vi.setSystemTime(new Date(`2026-04-${day}T08:05:00Z`));
+    return phone.ring();
+  };
+  const open = () =>
+    store.data.tasks.filter(({ status }) => status === 'open').map((task) => task.scheduledFor);
+  expect([ringOn(13), ringOn(14), ringOn(15)]).toEqual([['Iron'], ['Iron'], ['Iron']]);
+  phone.press('Iron', 'done');
+  await takePendingActions(store);
+  expect(open()).toEqual(['2026-04-16']);
+  phone.presses = [{ action: 'undo', kind: 'task', objectId: iron.id, at: Date.now() }];
+  await takePendingActions(store);
+  expect(open()).toEqual(['2026-04-13']);
+
+  // Another device has ticked it off, but the phone was closed and still rings for the first task.
+  store.toggleTaskDone(iron.id);
+  expect(open()).toEqual(['2026-04-15']);
+  const press = { action: 'done', kind: 'task', objectId: iron.id, at: Date.now() };
+  phone.presses = [press, press];
+  await takePendingActions(store);
+  expect(open()).toEqual(['2026-04-16']);
+
+  // It rings again in an hour, and still on the next day.
+  await syncNativeAlarms(store);
+  expect(ringOn(16)).toEqual(['Iron']);
+  phone.press('Iron', 'snooze');
+  await takePendingActions(store);
+  await syncNativeAlarms(store);
+  vi.setSystemTime(new Date('2026-04-16T09:05:00Z'));
+  expect([phone.ring(), ringOn(17)]).toEqual([['Iron'], ['Iron']]);
+});
+
+test('what is set too late for its warning rings at once, if the phone has not rung for it', async () => {
+  setClock('2026-04-17T14:00:00Z');
+  const phone = openOnPhone();
+  const store = makeReminding({ tasks: [] });
+  store.setReminders({ leadMinutes: 30 });
+  store.addTask('Oven', { scheduledFor: '2026-04-17', scheduledStart: '14:15' });
+  await syncNativeAlarms(store);
+  expect(phone.alarms.map(({ body }) => body)).toEqual(['2:15 PM — in 15 minutes']);
+  expect(phone.ring()).toEqual(['Oven']);
+  vi.setSystemTime(new Date('2026-04-17T14:05:00Z'));
+  await syncNativeAlarms(store);
+  expect(phone.ring()).toEqual([]);
+});
+
 test('a press that is undone or arrives too late changes nothing else', async () => {
   setClock('2026-04-17T09:00:00Z');
   const phone = openOnPhone();

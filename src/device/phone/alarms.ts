@@ -10,6 +10,7 @@ import {
   snoozeMinutes,
 } from '#plan/reminders/alarm-rules.ts';
 import { alarmsForNextDays, diffAlarms, type NativeAlarm } from '#plan/reminders/native-alarms.ts';
+import { remindedTask } from '#plan/reminders/reminder-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { nativeNotificationPermission } from './permission.ts';
 import {
@@ -18,7 +19,7 @@ import {
   type RemindersPlugin,
   remindersPlugin,
 } from './reminders-plugin.ts';
-import { noteGivenAlarms } from './rung-alarms.ts';
+import { givenAlarms, noteGivenAlarms } from './rung-alarms.ts';
 
 /**
  * The storage key for the time zone in which the phone's alarms were set. In another zone, the same times are different
@@ -60,17 +61,20 @@ function sortSnoozed(
   wanted: readonly NativeAlarm[],
 ): { standing: Set<string>; over: PendingAlarm[] } {
   const latest = nowStamp(new Date(Date.now() + snoozeMinutes * 60_000));
+  const isOpen = ({ kind, objectId }: PendingAlarm) =>
+    kind === 'task'
+      ? remindedTask(store.data, objectId, new Date()) !== undefined
+      : isAlarmObjectOpen(store.data, kind, objectId, todayKey());
   const isOver = (alarm: PendingAlarm) =>
-    (timeInPlan(store, alarm, wanted) ?? '').slice(0, latest.length) > latest ||
-    !isAlarmObjectOpen(store.data, alarm.kind, alarm.objectId, todayKey());
+    (timeInPlan(store, alarm, wanted) ?? '').slice(0, latest.length) > latest || !isOpen(alarm);
   const over = snoozed.filter(isOver);
   const standing = snoozed.filter((alarm) => !over.includes(alarm));
   return { standing: new Set(standing.map(({ key }) => subjectOf(key))), over };
 }
 
-function toPhoneAlarm({ data }: PlanStore, { at: stamp, ...alarm }: NativeAlarm): PhoneAlarm {
+function toPhoneAlarm({ data }: PlanStore, { at: stamp, isLate, ...alarm }: NativeAlarm): PhoneAlarm {
   const { kind, objectId } = parseReminderKey(alarm.key);
-  const at = stampToLocalDate(stamp).getTime();
+  const at = isLate ? Date.now() : stampToLocalDate(stamp).getTime();
   return { ...alarm, at, stamp, kind, objectId, actions: alarmActions(data, kind, objectId) };
 }
 
@@ -96,12 +100,15 @@ async function matchAlarms(store: PlanStore): Promise<void> {
   // the person has chosen.
   const { cancel, schedule } = diffAlarms(isSameZone ? set : [], wanted);
   await cancelAlarms(plugin, [...idsOf(over), ...(isSameZone ? cancel : idsOf(set))]);
-  const alarms = alarmsAfterNow(schedule)
+  const given = givenAlarms();
+  const hasRung = ({ key, at }: NativeAlarm) => given[key] === at && !set.some((held) => held.key === key);
+  const late = schedule.filter((alarm) => alarm.isLate && !hasRung(alarm));
+  const alarms = [...late, ...alarmsAfterNow(schedule)]
     .filter(({ key }) => !standing.has(subjectOf(key)))
     .map((alarm) => toPhoneAlarm(store, alarm));
   if (alarms.length > 0) await plugin.schedule({ alarms });
   writeStoredText(zoneKey, zone);
-  noteGivenAlarms(alarmsAfterNow(wanted));
+  noteGivenAlarms([...late, ...alarmsAfterNow(wanted)]);
 }
 
 let lastRun: Promise<void> = Promise.resolve();

@@ -1,6 +1,10 @@
 import { addDays, localDateKey, minutesNow, padClock } from '#foundation/dates.ts';
+import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import { snoozeMinutes } from '#plan/reminders/alarm-rules.ts';
+import { remindedTask } from '#plan/reminders/reminder-rules.ts';
+import { seriesOf } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type NotificationAction, remindersPlugin } from './reminders-plugin.ts';
 
@@ -40,18 +44,26 @@ function moveToNextDay(store: PlanStore, id: string, pressedAt: number): void {
   });
 }
 
+/** The task that "Done" has completed on a notification about a task: that one, or a later one of its series. */
+function lastDone({ data }: PlanStore, id: string): Task | undefined {
+  const task = recordById(data.tasks, id);
+  if (task?.status !== 'done') return undefined;
+  const done = seriesOf(data, task).filter(({ status }) => status === 'done');
+  return sortedBy(done, ({ doneAt }) => doneAt ?? '', compareKeys).at(-1);
+}
+
 /** Applies a press to a task, and returns whether the task has changed. */
-function pressForTask(store: PlanStore, { action, objectId: id, at }: NotificationAction): boolean {
-  const status = recordById(store.data.tasks, id)?.status;
-  if (action === 'undo' && status === 'done') {
-    store.toggleTaskDone(id);
-    return true;
+function pressForTask(store: PlanStore, { action, objectId, at }: NotificationAction): boolean {
+  if (action === 'undo') {
+    const done = lastDone(store, objectId);
+    if (done) store.toggleTaskDone(done.id);
+    return done !== undefined;
   }
-  if (status !== 'open') return false;
+  const id = remindedTask(store.data, objectId, new Date(at))?.id;
+  if (!id) return false;
   switch (action) {
     case 'done':
-      store.toggleTaskDone(id, Date.now() - at > justNowMs ? { doneAt: new Date(at) } : {});
-      return true;
+      return store.completeReminded(id, Date.now() - at > justNowMs ? new Date(at) : undefined);
     case 'snooze':
       return snoozeTask(store, id, at);
     case 'tomorrow':

@@ -10,13 +10,16 @@ const givenKey = 'orvane.alarms.given.v1';
 /** How many days they are kept. */
 const keptDays = 8;
 
+/** The alarms that are set on this phone now, or that have rung here in the last days. */
+export function givenAlarms(): GivenAlarms {
+  return readStoredJson<GivenAlarms>(givenKey) ?? {};
+}
+
 /** Remembers the alarms that are now set on the phone, together with those that have already rung. */
 export function noteGivenAlarms(held: readonly { key: string; at: MinuteStamp }[]): void {
   const now = nowStamp();
   const oldest = addDays(now.slice(0, 10), -keptDays);
-  const rung = Object.entries(readStoredJson<GivenAlarms>(givenKey) ?? {}).filter(
-    ([, at]) => at <= now && at > oldest,
-  );
+  const rung = Object.entries(givenAlarms()).filter(([, at]) => at <= now && at > oldest);
   writeStoredJson(givenKey, Object.fromEntries([...rung, ...held.map(({ key, at }) => [key, at])]));
 }
 
@@ -25,6 +28,6 @@ export function noteGivenAlarms(held: readonly { key: string; at: MinuteStamp }[
  * there.
  */
 export function rungByPhone(): (reminder: Pick<ReminderOccurrence, 'key' | 'date' | 'fireAt'>) => boolean {
-  const given = readStoredJson<GivenAlarms>(givenKey) ?? {};
+  const given = givenAlarms();
   return ({ key, date, fireAt }) => given[key] === stampOf(date, fireAt);
 }

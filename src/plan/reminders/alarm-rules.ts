@@ -53,10 +53,10 @@ export function alarmActions(plan: PlanDocument, kind: string, objectId: string)
   return habitRule(habit).kind === 'limit' ? ['snooze'] : ['done', 'snooze'];
 }
 
-/** The kind and the id that the key of a reminder contains. */
+/** The kind and the id that the key of a reminder contains. For events, the minutes belong to the id. */
 export function parseReminderKey(key: string): { kind: string; objectId: string } {
   const [kind = '', objectId = ''] = key.split(':');
-  return { kind, objectId };
+  return { kind, objectId: kind === 'task' ? objectId.replace(/~.*/, '') : objectId };
 }
 
 /** Whether the thing that an alarm is about still has to be done. */

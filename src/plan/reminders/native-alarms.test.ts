@@ -51,6 +51,7 @@ test('only changed alarms are set again, even on phones that do not report where
     body: '',
     at: `${friday}T09:00`,
     url: '#today',
+    isLate: false,
   });
   const wanted = [1, 2, 3, 4].map((id) => ({ ...alarm(id), route: 'phone' as const }));
   const held = [alarm(1), alarm(2, 'Bread'), { ...alarm(3), route: 'both' as const }, alarm(5)];

@@ -1,8 +1,15 @@
 import type { DayKey, MinuteStamp } from '#foundation/basic-types.ts';
-import { addDays, stampOf, stampToLocalDate, todayKey } from '#foundation/dates.ts';
+import { addDays, nowStamp, stampOf, stampToLocalDate, todayKey } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { alarmDays, alarmId, alarmTitle } from './alarm-rules.ts';
-import { isReminderStillDue, type ReminderOccurrence, remindersForDay } from './reminder-rules.ts';
+import {
+  asLate,
+  isReminderStillDue,
+  type ReminderOccurrence,
+  remindersForDay,
+  subjectBegins,
+  wasTold,
+} from './reminder-rules.ts';
 import { isQuietMinute, nativeAlarmRoute, reminderSettings } from './reminder-settings.ts';
 
 /** An alarm that the phone has to ring while the application is closed. */
@@ -14,6 +21,8 @@ export interface NativeAlarm {
   body: string;
   /** The minute at which it rings, in the plan's zone. */
   at: MinuteStamp;
+  /** Whether that minute is over, but its subject is still ahead and nobody was reminded yet. Then it rings at once. */
+  isLate: boolean;
   /** What a tap opens. */
   url: string;
   /** Whether the watch gets it as well. */
@@ -21,7 +30,7 @@ export interface NativeAlarm {
 }
 
 /** An alarm that the phone already holds. */
-type HeldAlarm = Omit<NativeAlarm, 'route'> & Partial<Pick<NativeAlarm, 'route'>>;
+type HeldAlarm = Omit<NativeAlarm, 'route' | 'isLate'> & Partial<Pick<NativeAlarm, 'route'>>;
 
 /** The alarms of some days: everything that will be reminded of, unless the plan changes before. */
 export function alarmsForNextDays(
@@ -32,15 +41,18 @@ export function alarmsForNextDays(
   const prefs = reminderSettings(plan);
   if (!prefs.enabled) return [];
   const taken = new Set<number>();
+  const now = nowStamp();
   const alarmOf = (reminder: ReminderOccurrence): NativeAlarm[] => {
-    const { key, kind, body, date, fireAt, exact, url } = reminder;
+    const { key, kind, date, fireAt, exact, url } = reminder;
     const route = nativeAlarmRoute(plan, kind);
     if (!route || (!exact && isQuietMinute(fireAt, prefs))) return [];
     const at = stampOf(date, fireAt);
     // The plan can't be checked when an alarm rings. So a weekly recap would ring every day, and a habit even after it
     // was done.
     if (!isReminderStillDue(plan, reminder, stampToLocalDate(at))) return [];
-    return [{ id: alarmId(key, taken), key, title: alarmTitle(reminder), body, at, url, route }];
+    const isLate = at < now && now < subjectBegins(reminder) && !wasTold(plan, reminder);
+    const { body } = isLate ? asLate(reminder) : reminder;
+    return [{ id: alarmId(key, taken), key, title: alarmTitle(reminder), body, at, isLate, url, route }];
   };
   return Array.from({ length: days }, (_, day) => addDays(firstDay, day)).flatMap((day) =>
     remindersForDay(plan, day).flatMap(alarmOf),

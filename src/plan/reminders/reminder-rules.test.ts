@@ -88,7 +88,9 @@ test('a reminder that is put off or changed after it was shown is shown again, w
 
 test('the quiet night begins after its hour', () => {
   const plan = planWith({ tasks: [startingAt('21:00'), startingAt('21:01')] }, { leadMinutes: 0 });
-  expect([1260, 1261].map((minute) => dueReminders(plan, minute, day).length)).toEqual([1, 0]);
+  // What came due before it can still be shown.
+  const due = [1260, 1261].map((minute) => dueReminders(plan, minute, day).map(({ title }) => title));
+  expect(due).toEqual([['21:00'], ['21:00']]);
 });
 
 test('what fired just before midnight can still be shown after it', () => {
@@ -132,7 +134,7 @@ test('a habit reminds on its days until it is skipped; once done the reminder no
   const plan = planWith({ habits: [habit, { ...habit, id: 'hb-let-go', status: 'released' }] });
   const [reminder, ...others] = remindersForDay(plan, day);
   expect(others).toEqual([]);
-  expect(reminder).toMatchObject({ atMinutes: 480, fireAt: 465, exact: false });
+  expect(reminder).toMatchObject({ atMinutes: 480, fireAt: 465, exact: true });
   const stillDue = () => reminder && isReminderStillDue(plan, reminder);
   expect(stillDue()).toBe(true);
   plan.habitEntries = [{ habitId: habit.id, date: day, state: 'done' }];

@@ -1,16 +1,31 @@
 import type { DayKey, IsoTime, MinuteStamp } from '#foundation/basic-types.ts';
-import { addDays, dateKeyOf, minuteOnClock, nowStamp, stampOf, todayKey } from '#foundation/dates.ts';
+import {
+  addDays,
+  dateKeyOf,
+  daysBetween,
+  minuteOnClock,
+  minutesOf,
+  nowStamp,
+  shiftStamp,
+  stampBefore,
+  stampOf,
+  todayKey,
+} from '#foundation/dates.ts';
+import { noteRead, surroundings } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { planEvents } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { derived, derivedGroups } from '#plan/document/derived.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { habitTime } from '#plan/habits/habit-day-plan.ts';
-import { habitEntryState, isHabitSkipped } from '#plan/habits/habit-marks.ts';
-import { isHabitDue, isHabitTracking } from '#plan/habits/habit-rules.ts';
+import { habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
+import { habitEntryState } from '#plan/habits/habit-marks.ts';
+import { isHabitPaused, isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { isRecapDue } from '#plan/planning/recap-due.ts';
 import { taskNotifies } from '#plan/tasks/start-notifications.ts';
+import { laterDayOf, occurrenceOn, seriesOf, startInSeries } from '#plan/tasks/task-series.ts';
 import { isPlanReminderOn, type PlanReminderKind, planReminderSettings } from './plan-reminders.ts';
 import { isQuietMinute, reminderFireMinute, reminderSettings } from './reminder-settings.ts';
 import {
@@ -19,13 +34,17 @@ import {
   parseClockMinutes,
   reminderLeadText,
   stampMinuteOnDay,
+  subjectTextByNow,
 } from './reminder-texts.ts';
 
 export type ReminderKind = 'task' | 'followup' | 'habit' | 'event' | 'recap' | 'plan';
 
 /** One reminder on one day. Its minutes are counted from midnight in the plan's time zone. */
 export interface ReminderOccurrence {
-  /** "<kind>:<objectId>:<day>", the same on every device; events write "<objectId>~<minutes before>". */
+  /**
+   * "<kind>:<objectId>:<day>", the same on every device. Events write "<objectId>~<minutes before>", and repeating tasks
+   * that also remind on later days of their series "<objectId>~<day of the series>".
+   */
   key: string;
   kind: ReminderKind;
   objectId: string;
@@ -86,39 +105,107 @@ function startAfterReminder(
 
 const dayOfStamp = (stamp: string | null | undefined) => stamp?.trim().slice(0, 10);
 
+/** The day on which a task reminds, if it does. */
+const reminderDay = ({ remindAt, scheduledFor, scheduledStart }: Task) =>
+  remindAt ? dayOfStamp(remindAt) : scheduledStart && scheduledFor;
+
 /** The open tasks that may remind on each day, in the order of the plan. */
 const remindingTasks = derivedGroups('tasks', () => (task) => {
   if (task.status !== 'open') return [];
-  const day = task.remindAt ? dayOfStamp(task.remindAt) : task.scheduledStart && task.scheduledFor;
-  return [...new Set([day, dayOfStamp(task.followUpAt)])].filter((each) => !!each);
+  return [...new Set([reminderDay(task), dayOfStamp(task.followUpAt)])].filter((each) => !!each);
 });
 
+function taskReminder(plan: PlanDocument, task: Task, date: DayKey): ReminderOccurrence | undefined {
+  const time = taskReminderTime(task, date, taskNotifies(plan, task));
+  if (!time) return undefined;
+  const { at: atMinutes, exact } = time;
+  const fireAt = exact ? atMinutes : reminderFireMinute(atMinutes, reminderSettings(plan));
+  const subjectAt = startAfterReminder(task, date, atMinutes);
+  return occurrence({
+    kind: 'task',
+    objectId: task.id,
+    date,
+    atMinutes,
+    fireAt,
+    ...(subjectAt && { subjectAt }),
+    exact,
+    title: task.title,
+    body: reminderLeadText(atMinutes, atMinutes - fireAt),
+    url: '#today',
+  });
+}
+
+/** The reminder of a task itself, on whichever day that is. */
+function ownReminder(plan: PlanDocument, task: Task): ReminderOccurrence | undefined {
+  const date = reminderDay(task);
+  return date ? taskReminder(plan, task, date) : undefined;
+}
+
+/** The open tasks that may also remind on later days of their series, all in one group. */
+const repeatingTasks = derivedGroups('tasks', () => (task) => {
+  const { status, repeat, remindRule } = task;
+  const goesOn = status === 'open' && repeat && repeat.from !== 'completed';
+  return goesOn && (remindRule || startInSeries(task)) ? ['open'] : [];
+});
+
+/**
+ * The reminders of an open task for the later days of its series, from a day on. It reminds on these as well, for as
+ * long as nobody ticks it off.
+ */
+function* laterReminders(
+  plan: PlanDocument,
+  task: Task,
+  from: DayKey,
+): Generator<ReminderOccurrence & { seriesDay: DayKey }> {
+  for (let day = laterDayOf(plan, task, from); day; day = laterDayOf(plan, task, addDays(day, 1))) {
+    const reminder = ownReminder(plan, { ...task, ...occurrenceOn(task, day) });
+    if (!reminder) return;
+    yield { ...reminder, key: `task:${task.id}~${day}:${reminder.date}`, seriesDay: day };
+  }
+}
+
+/** The first of these reminders that comes on a day or after it. */
+function nextLaterReminder(plan: PlanDocument, task: Task, from: DayKey): ReminderOccurrence | undefined {
+  for (const reminder of laterReminders(plan, task, from)) if (reminder.date >= from) return reminder;
+  return undefined;
+}
+
+const hasFired = ({ date, fireAt }: ReminderOccurrence, moment: Date) =>
+  stampOf(date, fireAt) <= nowStamp(moment);
+
+/** The reminder of a task itself, if its time has come by a moment. */
+export function firedReminder(plan: PlanDocument, task: Task, moment: Date): ReminderOccurrence | undefined {
+  const reminder = ownReminder(plan, task);
+  return reminder && hasFired(reminder, moment) ? reminder : undefined;
+}
+
+/**
+ * The open task that a reminder was about which somebody has answered. If its own task was ticked off elsewhere, that is
+ * the next one of the series, provided that it had reminded by then.
+ */
+export function remindedTask(plan: PlanDocument, id: string, answeredAt: Date): Task | undefined {
+  const task = recordById(plan.tasks, id);
+  if (!task?.repeat || task.status === 'open') return task?.status === 'open' ? task : undefined;
+  const next = seriesOf(plan, task).find(({ status }) => status === 'open');
+  return next && firedReminder(plan, next, answeredAt) ? next : undefined;
+}
+
+/** The last of the later days of its series for which an open task had reminded by a moment. */
+export function remindedUpTo(plan: PlanDocument, task: Task, moment: Date): DayKey | undefined {
+  let upTo: DayKey | undefined;
+  for (const reminder of laterReminders(plan, task, task.scheduledFor ?? '')) {
+    if (!hasFired(reminder, moment)) break;
+    upTo = reminder.seriesDay;
+  }
+  return upTo;
+}
+
 function taskReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] {
-  const prefs = reminderSettings(plan);
   const found: ReminderOccurrence[] = [];
   for (const task of remindingTasks(plan).get(date) ?? []) {
     const { id: objectId, title } = task;
-    const time = taskReminderTime(task, date, taskNotifies(plan, task));
-    if (time) {
-      const { at: atMinutes, exact } = time;
-      const fireAt = exact ? atMinutes : reminderFireMinute(atMinutes, prefs);
-      const body = reminderLeadText(atMinutes, atMinutes - fireAt);
-      const subjectAt = startAfterReminder(task, date, atMinutes);
-      found.push(
-        occurrence({
-          kind: 'task',
-          objectId,
-          date,
-          atMinutes,
-          fireAt,
-          ...(subjectAt && { subjectAt }),
-          exact,
-          title,
-          body,
-          url: '#today',
-        }),
-      );
-    }
+    const reminder = taskReminder(plan, task, date);
+    if (reminder) found.push(reminder);
     const followUp = stampMinuteOnDay(task.followUpAt, date);
     if (followUp !== null) {
       const body = 'You asked to come back to this with Assistant.';
@@ -128,20 +215,32 @@ function taskReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] {
       );
     }
   }
+  const marks = new Set(found.map(toldMark));
+  for (const task of repeatingTasks(plan).get('open') ?? []) {
+    const later = nextLaterReminder(plan, task, date);
+    // A task that was put off can already remind at the same minute.
+    if (later?.date === date && !marks.has(toldMark(later))) found.push(later);
+  }
   return found;
+}
+
+/** The time at which a habit is planned on a day, if it reminds of that. */
+function remindedHabitTime(plan: PlanDocument, habit: Habit, date: DayKey): number | null {
+  const isReminding = habit.remind && isHabitTracking(habit) && !isHabitPaused(habit, date);
+  return isReminding ? parseClockMinutes(habitTimeOnDay(plan, habit, date)) : null;
 }
 
 function habitReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] {
   return plan.habits.flatMap((habit) => {
-    const at = habit.remind && isHabitTracking(habit) ? parseClockMinutes(habitTime(habit)) : null;
-    if (at === null || !isHabitDue(plan, habit, date) || isHabitSkipped(plan, habit.id, date)) return [];
+    const at = remindedHabitTime(plan, habit, date);
+    if (at === null) return [];
     return occurrence({
       kind: 'habit',
       objectId: habit.id,
       date,
       atMinutes: at,
       fireAt: Math.max(0, at - Math.max(0, habit.remindOffset ?? 0)),
-      exact: false,
+      exact: true,
       title: habit.label,
       body: 'Your habit for today.',
       url: '#today',
@@ -149,35 +248,46 @@ function habitReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] 
   });
 }
 
-/** All-day events are announced as if they began at nine. */
-const allDayMinute = 9 * 60;
+/**
+ * When an event reminds, by the minutes before it. All-day events are announced as if they began at nine, and always at
+ * the same time of day.
+ */
+function eventReminderStamps({ date, start, reminders }: CalendarEvent): Map<number, MinuteStamp> {
+  const minute = parseClockMinutes(start || '09:00');
+  if (minute === null || !reminders) return new Map();
+  const begins = stampOf(date, minute);
+  return new Map(
+    reminders.map((before) => [before, start ? stampBefore(begins, before) : shiftStamp(begins, -before)]),
+  );
+}
 
 /**
  * The reminders of the plan's own events, by the day on which they fire. Their texts are written only when they are
  * needed.
  */
 const eventReminderTimes = derived((plan) => {
+  // In another time zone, the clock changes on other days.
+  noteRead(surroundings);
   const days = new Map<
     DayKey,
     {
       id: string;
       title: string;
       subjectAt: MinuteStamp | DayKey;
-      at: number;
+      at: MinuteStamp;
       before: number;
       text: () => string;
     }[]
   >();
-  for (const { id, sourceId, title, date, start, reminders } of planEvents(plan)) {
+  for (const event of planEvents(plan)) {
+    const { id, sourceId, title, date, start, reminders } = event;
     if (!isLocalCalendarId(sourceId) || !reminders?.length) continue;
-    const minute = start ? parseClockMinutes(start) : allDayMinute;
-    if (minute === null) continue;
-    const subjectAt = start ? stampOf(date, minute) : date;
-    for (const before of new Set(reminders)) {
-      const daysBefore = -Math.floor((minute - before) / 1440);
-      const text = () => (start ? eventReminderText(start, before) : allDayReminderText(daysBefore));
-      const day = daysBefore ? addDays(date, -daysBefore) : date;
-      const time = { id, title, subjectAt, at: minute - before + daysBefore * 1440, before, text };
+    const subjectAt = start ? stampOf(date, minutesOf(start)) : date;
+    for (const [before, at] of eventReminderStamps(event)) {
+      const day = at.slice(0, 10);
+      const text = () =>
+        start ? eventReminderText(start, before) : allDayReminderText(daysBetween(day, date));
+      const time = { id, title, subjectAt, at, before, text };
       const times = days.get(day);
       if (times) times.push(time);
       else days.set(day, [time]);
@@ -193,7 +303,7 @@ function eventReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] 
       kind: 'event',
       objectId: id,
       date,
-      atMinutes: at,
+      atMinutes: minutesOf(at.slice(11)),
       subjectAt,
       exact: true,
       title,
@@ -260,14 +370,15 @@ export function remindersForDay(plan: PlanDocument, day: DayKey): ReminderOccurr
   ].sort((a, b) => a.atMinutes - b.atMinutes);
 }
 
-type Told = Pick<ReminderOccurrence, 'key' | 'date' | 'fireAt'>;
+type Told = Pick<ReminderOccurrence, 'kind' | 'objectId' | 'key' | 'date' | 'fireAt'>;
 
 /**
  * The mark in the plan that says that a reminder was shown. It contains the minute, so a reminder that moves to another
  * minute is shown again.
  */
-export function toldMark({ key, date, fireAt }: Told): string {
-  return `${key.slice(0, -date.length - 1)}~${fireAt}:${date}`;
+export function toldMark({ kind, objectId, key, date, fireAt }: Told): string {
+  const subject = kind === 'task' ? `task:${objectId}` : key.slice(0, -date.length - 1);
+  return `${subject}~${fireAt}:${date}`;
 }
 
 /** Whether a reminder was shown on any device. */
@@ -278,8 +389,13 @@ export function wasTold({ notified }: PlanDocument, reminder: Told): boolean {
   return at ? stampOf(reminder.date, reminder.fireAt) <= nowStamp(new Date(at)) : false;
 }
 
-/** In minutes: a reminder that was missed for longer than this is not shown late. */
+/** In minutes: a reminder that was missed for longer than this is only shown while its subject is still ahead. */
 export const dueWindowMinutes = 10;
+
+/** When the thing begins that a reminder is about. Only a day if it has no time. */
+export function subjectBegins({ subjectAt, date, atMinutes }: ReminderOccurrence): MinuteStamp | DayKey {
+  return subjectAt ?? stampOf(date, atMinutes);
+}
 
 /** The reminders to show at a minute of a day: due, not shown before, and not held back by the quiet night. */
 export function dueReminders(
@@ -289,22 +405,31 @@ export function dueReminders(
 ): ReminderOccurrence[] {
   const prefs = reminderSettings(plan);
   if (!prefs.enabled) return [];
-  const quiet = isQuietMinute(minute, prefs);
-  const due = remindersForDay(plan, day).filter((reminder) => {
-    const { exact, fireAt } = reminder;
-    const isNow = fireAt <= minute && minute <= fireAt + dueWindowMinutes;
-    return isNow && (exact || !quiet) && !wasTold(plan, reminder);
-  });
-  // Just after midnight, reminders from the end of the day before can still be shown.
-  return minute < dueWindowMinutes ? [...dueReminders(plan, minute + 1440, addDays(day, -1)), ...due] : due;
+  const now = stampOf(day, minute);
+  const isDue = (reminder: ReminderOccurrence) => {
+    const firedAt = stampOf(reminder.date, reminder.fireAt);
+    const isNow = now <= shiftStamp(firedAt, dueWindowMinutes) || now < subjectBegins(reminder);
+    const isHeldBack = !reminder.exact && isQuietMinute(reminder.fireAt, prefs);
+    return firedAt <= now && isNow && !isHeldBack && !wasTold(plan, reminder);
+  };
+  return [addDays(day, -1), day]
+    .flatMap((date) => remindersForDay(plan, date).filter(isDue))
+    .map((reminder) => (reminder.date === day && reminder.fireAt === minute ? reminder : asLate(reminder)));
+}
+
+/** A reminder that comes late, with the time until its subject as it is now. */
+export function asLate(reminder: ReminderOccurrence): ReminderOccurrence {
+  const namesTime = reminder.kind === 'task' || reminder.kind === 'event';
+  return namesTime ? { ...reminder, body: subjectTextByNow(reminder) } : reminder;
 }
 
 /** Whether a reminder is still needed for the thing that it is about. */
 export function isReminderStillDue(
   plan: PlanDocument,
-  { kind, objectId, date, key }: Pick<ReminderOccurrence, 'kind' | 'objectId' | 'date' | 'key'>,
+  reminder: ReminderOccurrence,
   moment: Date = new Date(),
 ): boolean {
+  const { kind, objectId, date, key } = reminder;
   switch (kind) {
     case 'recap': {
       const recap = recordById(plan.recaps, objectId);
@@ -312,14 +437,25 @@ export function isReminderStillDue(
       return isRecapDue(recap, moment);
     }
     case 'plan':
-      return planReminders(plan, date).some((reminder) => reminder.key === key);
-    case 'event':
-      return Boolean(recordById(plan.events, objectId)?.reminders?.length);
+      return planReminders(plan, date).some((each) => each.key === key);
+    case 'event': {
+      const event = recordById(plan.events, objectId);
+      const times = event ? [...eventReminderStamps(event).values()] : [];
+      // Of several reminders, the last one is enough.
+      const hasCome = (at: MinuteStamp) => at > stampOf(date, reminder.fireAt) && at <= nowStamp(moment);
+      return times.length > 0 && !times.some(hasCome);
+    }
     case 'habit': {
       const habit = recordById(plan.habits, objectId);
-      if (!habit?.remind || !isHabitDue(plan, habit, date)) return false;
-      const state = habitEntryState(plan, habit.id, date);
-      return state !== 'done' && state !== 'skipped';
+      if (!habit || remindedHabitTime(plan, habit, date) === null) return false;
+      return habitEntryState(plan, habit.id, date) !== 'done';
+    }
+    case 'task': {
+      const task = recordById(plan.tasks, objectId);
+      if (task?.status !== 'open') return false;
+      // Once a repeating task has reminded again, that reminder is enough.
+      const later = nextLaterReminder(plan, task, addDays(date, 1));
+      return !later || !hasFired(later, moment);
     }
     default:
       return recordById(plan.tasks, objectId)?.status === 'open';

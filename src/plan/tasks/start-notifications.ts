@@ -1,7 +1,9 @@
-import type { BoardRef } from '#foundation/basic-types.ts';
+import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
+import { nowStamp } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { boardRecord, rootOfTask } from '#plan/lists/board-reads.ts';
+import { rederiveReminder } from './task-reminders.ts';
 
 /** Whether tasks notify when neither the task nor its board has a setting for that. */
 export function taskNotificationsDefault(plan: PlanDocument): boolean {
@@ -22,4 +24,20 @@ export function boardNotifies(plan: PlanDocument, root: BoardRef | undefined): b
 /** Whether a task notifies when it starts. */
 export function taskNotifies(plan: PlanDocument, task: Pick<Task, 'goalId' | 'listId' | 'notify'>): boolean {
   return typeof task.notify === 'boolean' ? task.notify : boardNotifies(plan, rootOfTask(plan, task));
+}
+
+/**
+ * The reminder fields that change when a task has got another day or start. `before` is its earlier day.
+ *
+ * A reminder replaces the notification at the start. So it is removed if it is over after the move, or if it was put off
+ * on the earlier day. Its rule stays, for the next move and the next occurrences.
+ */
+export function movedReminder(plan: PlanDocument, task: Task, before: DayKey | null = null): Partial<Task> {
+  const fields = rederiveReminder(task) ?? {};
+  const { remindAt, scheduledFor: day, scheduledStart: start } = { ...task, ...fields };
+  const now = nowStamp();
+  if (!remindAt || !day || !start || `${day}T${start}` <= now || !taskNotifies(plan, task)) return fields;
+  const remindDay = remindAt.slice(0, 10);
+  const wasPutOff = !('remindAt' in fields) && before !== null && before <= remindDay && remindDay < day;
+  return remindAt <= now || wasPutOff ? { ...fields, remindAt: null } : fields;
 }

@@ -3,9 +3,11 @@ import {
   addDays,
   clockText,
   dayNameShort,
+  daysBetween,
   minutesOf,
   nowStamp,
   shiftStamp,
+  stampBefore,
   todayKey,
 } from '#foundation/dates.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
@@ -70,7 +72,7 @@ const startOn = (day: DayKey, start: ClockTime | null): MinuteStamp =>
 export function reminderAtForRule(task: TimedTask, rule: ReminderRule): MinuteStamp | null {
   if (!task.scheduledFor) return null;
   if (rule.at === 'start') {
-    return shiftStamp(startOn(task.scheduledFor, task.scheduledStart), -(rule.minutesBefore ?? 0));
+    return stampBefore(startOn(task.scheduledFor, task.scheduledStart), rule.minutesBefore ?? 0);
   }
   const day = possibleDay(addDays(task.scheduledFor, -Math.max(0, rule.daysBefore ?? 0)));
   return day && `${day}T${rule.at}`;
@@ -87,7 +89,18 @@ export function rederiveReminder(task: RemindedTask): Pick<Task, 'remindAt' | 'r
   // A negative offset stands for a clock time on a day without a start. Once the task has a start, the reminder moves
   // there.
   if (task.remindOffset < 0 && task.scheduledStart) return { remindAt: base, remindOffset: 0 };
-  return { remindAt: shiftStamp(base, -task.remindOffset) };
+  return { remindAt: stampBefore(base, task.remindOffset) };
+}
+
+/** The rule that reminds of every occurrence of a task at the time at which the task itself reminds, if it does. */
+export function ruleOfReminder(task: RemindedTask): ReminderRule | null {
+  const { scheduledFor: day, scheduledStart: start, remindAt, remindOffset } = task;
+  if (!day || !remindAt) return null;
+  // After its start, a task may remind once, but not each time.
+  if (start && (remindOffset || remindAt >= startOn(day, start))) {
+    return { daysBefore: 0, at: 'start', ...(remindOffset && { minutesBefore: remindOffset }) };
+  }
+  return { daysBefore: Math.max(0, daysBetween(remindAt.slice(0, 10), day)), at: remindAt.slice(11, 16) };
 }
 
 function offsetsFor(task: TimedTask, day: DayKey, today: DayKey, now: MinuteStamp) {

@@ -1,9 +1,11 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { addDays } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
+import { stableId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import { anchoredDayOfMonth, anchorRepeatToDate, nextAfterDone } from './repeat-rules.ts';
+import { reminderAtForRule } from './task-reminders.ts';
 
 /** The id that all tasks of a series have in common. For the first task of a series it is the task's own id. */
 export function seriesIdOf(task: Task): string {
@@ -51,6 +53,35 @@ export function nextInSeries(
   const earliest = isPutOff && scheduledFor >= doneOn ? addDays(scheduledFor, 1) : doneOn;
   const next = nextAfterDone(rule, day, earliest, task.seriesDone);
   return next ? { rule, ...next } : undefined;
+}
+
+/**
+ * The id of the occurrence that follows a task. It is the same on every device, so that devices that complete the same
+ * occurrence make the same next one.
+ */
+export function nextOccurrenceId({ id }: Pick<Task, 'id'>): string {
+  return stableId('t', `next:${id}`);
+}
+
+/** What the occurrence of a task's series on another day has of its own: the day, the time and the reminder. */
+export function occurrenceOn(
+  task: Task,
+  day: DayKey,
+): Pick<Task, 'scheduledFor' | 'scheduledStart' | 'remindRule' | 'remindAt'> {
+  const when = { scheduledFor: day, scheduledStart: startInSeries(task) };
+  const remindRule = task.remindRule && task.remindRule.every !== false ? { ...task.remindRule } : null;
+  return { ...when, remindRule, remindAt: remindRule && reminderAtForRule(when, remindRule) };
+}
+
+/**
+ * The first later day of its series, from a given day on, that an open task stands for as well, because nobody has
+ * ticked it off. None if the series counts from the completion, or goes on with another task.
+ */
+export function laterDayOf(plan: PlanDocument, task: Task, from: DayKey): DayKey | undefined {
+  const { status, scheduledFor, repeat } = task;
+  const isAlone = () => !recordById(plan.tasks, nextOccurrenceId(task));
+  const goesOn = status === 'open' && scheduledFor && repeat && repeat.from !== 'completed' && isAlone();
+  return goesOn ? nextInSeries(plan, task, from)?.date : undefined;
 }
 
 // From this day on, tasks store a time for every changed field. That is more reliable than `updatedAt`.

@@ -10,7 +10,8 @@ import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
 import { boardOfList, listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import { sketchNoteTitle } from '#plan/notes/sketch/sketches.ts';
 import { keepToDay } from '#plan/tasks/repeat-choices.ts';
-import { defaultReminder, reminderAtForRule } from '#plan/tasks/task-reminders.ts';
+import { movedReminder } from '#plan/tasks/start-notifications.ts';
+import { defaultReminder } from '#plan/tasks/task-reminders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import {
   type NewGoal,
@@ -60,13 +61,11 @@ function placeTask(item: NewItem, made: Task, listId: string | undefined): void 
   store.updateTask(id, { laneId, bandId, ...(pillarIds.length > 0 && pillarFields(pillarIds)) });
 }
 
-function reminderFields(task: Task, reminder: NewReminder): Changes<Task> {
+function reminderFields({ data }: PlanStore, task: Task, reminder: NewReminder): Changes<Task> {
   if (reminder.kind === 'at') return { remindAt: reminder.at, remindOffset: null };
-  const { remindAt, remindRule } =
-    reminder.kind === 'rule'
-      ? { remindAt: reminderAtForRule(task, reminder.rule), remindRule: reminder.rule }
-      : defaultReminder(task, todayKey(), nowStamp());
-  return remindAt ? { remindAt, remindRule, remindOffset: null } : {};
+  if (reminder.kind === 'first') return defaultReminder(task, todayKey(), nowStamp());
+  const { rule: remindRule } = reminder;
+  return task.scheduledFor ? { remindRule, ...movedReminder(data, { ...task, remindRule }) } : {};
 }
 
 /** Adds the task from the sheet, as one step to undo. */
@@ -92,7 +91,6 @@ export function addNewTask(item: NewItem): Task {
     const needsDay = repeat !== null || entry.time !== undefined;
     const day = newTaskDay(item, line, added.listId, madeFor?.day) ?? (needsDay ? todayKey() : null);
     if (day !== added.scheduledFor || start !== added.scheduledStart) store.scheduleTask(id, day, start);
-    if (repeat) store.setTaskRepeat(id, entry.day ? keepToDay(repeat, entry.day) : repeat);
 
     const { deadline, deadlineTime, impact } = entry;
     const { description } = item.typed;
@@ -106,7 +104,9 @@ export function addNewTask(item: NewItem): Task {
       ...(description.trim() && { note: description }),
     });
     const reminder = newReminder(entry, line);
-    if (reminder) store.updateTask(id, reminderFields(added, reminder));
+    if (reminder) store.updateTask(id, reminderFields(store, added, reminder));
+    // After the reminder, which is then meant for every occurrence.
+    if (repeat) store.setTaskRepeat(id, entry.day ? keepToDay(repeat, entry.day) : repeat);
     return added;
   });
   countUnderstood(line);

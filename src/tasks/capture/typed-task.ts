@@ -89,8 +89,8 @@ export function addTypedTask(
     const day = scheduledFor ?? defaultNewTaskDay(store.data, task.listId, today) ?? (repeat && today);
     if (day) store.scheduleTask(id, day, scheduledStart);
     store.updateTask(id, typedFields(line));
-    if (repeat) store.setTaskRepeat(id, repeat);
     if (remind) store.updateTask(id, typedReminder(line, recordById(store.data.tasks, id) ?? task, today));
+    if (repeat) store.setTaskRepeat(id, repeat);
     return id;
   });
   countUnderstood(line);

@@ -8,6 +8,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { eventPillars } from '#plan/goals/pillar-time.ts';
 import { pillarFields } from '#plan/links/record-links.ts';
 import { calendarList } from '#plan/lists/pillar-lists.ts';
+import { movedReminder } from '#plan/tasks/start-notifications.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const dayMs = 86_400_000;
@@ -121,7 +122,9 @@ export const eventLinkOperations = {
       if (!task.eventId || task.eventOwnTime || task.status !== 'open') continue;
       const event = eventOfTask(this.data, task);
       if (!event || isAtTimeOf(event, task)) continue;
+      const before = task.scheduledFor;
       Object.assign(this.edit(task), eventTiming(event));
+      Object.assign(task, movedReminder(this.data, task, before));
       moved = true;
     }
     if (moved) this.commit();

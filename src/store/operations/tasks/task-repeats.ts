@@ -2,18 +2,19 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, daysBetween, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { markOwnTime } from '#plan/calendar/event-timing.ts';
-import { stableId } from '#plan/document/ids.ts';
 import { googleTaskFields } from '#plan/document/plan-constants.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
+import { firedReminder, toldMark } from '#plan/reminders/reminder-rules.ts';
 import { anchorRepeatToDate, normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
-import { reminderAtForRule } from '#plan/tasks/task-reminders.ts';
+import { ruleOfReminder } from '#plan/tasks/task-reminders.ts';
 import {
   dayInSeries,
   isUntouchedNext,
   nextInSeries,
+  nextOccurrenceId,
+  occurrenceOn,
   seriesIdOf,
   seriesOf,
-  startInSeries,
 } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -34,6 +35,8 @@ export const taskRepeatOperations = {
     const task = this.edit('tasks', id);
     if (!task) return;
     const repeat = rule && normalizeRepeatRule(anchorRepeatToDate(rule, task.scheduledFor));
+    // The reminder that a task has when it begins to repeat is meant for every occurrence.
+    if (repeat && !task.repeat) task.remindRule ??= ruleOfReminder(task);
     for (const each of seriesOf(this.data, task)) {
       if (each !== task && each.status !== 'open') continue;
       this.edit(each).repeat = structuredClone(repeat);
@@ -71,26 +74,19 @@ export const taskRepeatOperations = {
     return (task && nextInSeries(this.data, task, todayKey())?.date) ?? null;
   },
 
-  /**
-   * Makes the next occurrence after one that was done or skipped on a day. The caller commits.
-   *
-   * The new id is derived from the previous one, so that devices that complete the same occurrence make the same next
-   * one.
-   */
+  /** Makes the next occurrence after one that was done or skipped on a day. The caller commits. */
   spawnNext(this: PlanStore, task: Task, doneOn: DayKey): void {
     const next = nextInSeries(this.data, task, doneOn);
-    const id = stableId('t', `next:${task.id}`);
+    const id = nextOccurrenceId(task);
     if (!next || recordById(this.data.tasks, id)) return;
     const { rule, date, doneCount } = next;
     const now = new Date().toISOString();
     const seriesId = seriesIdOf(task);
-    const remindRule = task.remindRule?.every === false ? null : structuredClone(task.remindRule ?? null);
     const day = dayInSeries(task);
-    const when = { scheduledFor: date, scheduledStart: startInSeries(task) };
 
     const made: Task = {
       ...structuredClone(task),
-      ...when,
+      ...occurrenceOn(task, date),
       ...this.laneForNext(task),
       id,
       status: 'open',
@@ -105,14 +101,15 @@ export const taskRepeatOperations = {
       seriesId,
       seriesDone: doneCount,
       spawnedFrom: task.id,
-      remindRule,
-      remindAt: remindRule && reminderAtForRule(when, remindRule),
       remindOffset: null,
       followUpAt: null,
     };
     for (const field of ownFields) delete made[field];
     if (made.steps) made.steps = made.steps.map((step) => ({ ...step, done: false }));
     markOwnTime(this.data, made);
+    // Until now, the task before it has reminded of this day.
+    const reminder = firedReminder(this.data, made, new Date());
+    if (reminder) this.data.notified[toldMark(reminder)] ??= now;
 
     task.seriesId = seriesId;
     task.seriesDone = doneCount;

@@ -1,16 +1,17 @@
 import type { ClockTime, DayKey, MinuteStamp } from '#foundation/basic-types.ts';
-import { dateKeyOf, todayKey } from '#foundation/dates.ts';
+import { addDays, dateKeyOf, todayKey } from '#foundation/dates.ts';
 import { orderAfter } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import { markOwnTime } from '#plan/calendar/event-timing.ts';
 import { assignChanges, type Changes, syncImpactAlias, withoutAbsent } from '#plan/document/record-fields.ts';
 import type { Task, TaskKind } from '#plan/document/task-types.ts';
 import { logEvent, trackEvent, type UsageSubject } from '#plan/document/usage-hooks.ts';
+import { remindedTask, remindedUpTo } from '#plan/reminders/reminder-rules.ts';
 import { defaultImpactLevel, storedImpact } from '#plan/tasks/impact.ts';
 import { noteReschedule } from '#plan/tasks/reschedules.ts';
+import { movedReminder } from '#plan/tasks/start-notifications.ts';
 import { defaultEstimate } from '#plan/tasks/task-queries.ts';
-import { rederiveReminder } from '#plan/tasks/task-reminders.ts';
-import { seriesOf } from '#plan/tasks/task-series.ts';
+import { laterDayOf, seriesOf } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const subjectOf = ({ id }: Task): UsageSubject => ({ type: 'task', id });
@@ -90,6 +91,7 @@ export const taskOperations = {
     // A time that the person chooses applies to the whole series.
     if ('scheduledStart' in changes && changes.scheduledStart !== task.scheduledStart)
       delete task.seriesStart;
+    const before = task.scheduledFor;
     assignChanges(task, syncImpactAlias(changes));
 
     const retimed = 'scheduledFor' in changes || 'scheduledStart' in changes;
@@ -99,8 +101,20 @@ export const taskOperations = {
     }
     // A reminder set by hand ends the rule that computed the previous one.
     if ('remindAt' in changes && !('remindRule' in changes)) task.remindRule = null;
-    if (retimed && !('remindAt' in changes)) Object.assign(task, rederiveReminder(task));
+    if (retimed && !('remindAt' in changes)) Object.assign(task, movedReminder(this.data, task, before));
     this.commit();
+  },
+
+  /**
+   * Marks done what a reminder was about, now or when somebody answered it. A repeating task that has reminded on later
+   * days of its series is done for these, too. Returns whether anything was still to do.
+   */
+  completeReminded(this: PlanStore, id: string, answeredAt: Date = new Date()): boolean {
+    const task = remindedTask(this.data, id, answeredAt);
+    if (!task) return false;
+    const upTo = remindedUpTo(this.data, task, answeredAt);
+    this.toggleTaskDone(task.id, { doneAt: answeredAt, upTo });
+    return true;
   },
 
   /** Sets the day by which a task must be done, or removes it. */
@@ -118,11 +132,18 @@ export const taskOperations = {
     this.commit();
   },
 
-  /** Marks a task done, now or at an earlier moment, or a done one not done; `keepLane` leaves it in its column. */
+  /**
+   * Marks a task done, now or at an earlier moment, or a done one not done; `keepLane` leaves it in its column. A
+   * repeating task goes on after the day `upTo`, if that is given.
+   */
   toggleTaskDone(
     this: PlanStore,
     id: string,
-    { keepLane = false, doneAt = new Date() }: { keepLane?: boolean; doneAt?: Date } = {},
+    {
+      keepLane = false,
+      doneAt = new Date(),
+      upTo,
+    }: { keepLane?: boolean; doneAt?: Date; upTo?: DayKey | undefined } = {},
   ): void {
     this.checkpoint('Marked done');
     const task = this.edit('tasks', id);
@@ -145,7 +166,7 @@ export const taskOperations = {
         task.laneId = doneLane;
       }
       trackEvent('task_completed', undefined, subjectOf(task));
-      this.spawnNext(task, dateKeyOf(task.doneAt));
+      this.spawnNext(task, upTo ? addDays(upTo, 1) : dateKeyOf(task.doneAt));
     }
     this.mirrorStage(task);
     this.commit();
@@ -153,11 +174,13 @@ export const taskOperations = {
 
   /**
    * Moves a task to a day and time, unless it is already there or later; true when it moved. A repeating task keeps its
-   * time of day, because later occurrences take it over.
+   * time of day, because later occurrences take it over. It isn't moved to a day that its series has anyway, because that
+   * day has a reminder of its own.
    */
   pushTaskWith(this: PlanStore, id: string, day: DayKey, time: ClockTime): boolean {
     const task = recordById(this.data.tasks, id);
     if (!task?.scheduledFor) return false;
+    if (day > todayKey() && laterDayOf(this.data, task, day) === day) return false;
     const start = task.scheduledStart && (task.repeat ? task.scheduledStart : time);
     const isEarlier =
       task.scheduledFor < day || (task.scheduledFor === day && (task.scheduledStart ?? '') < (start ?? ''));
