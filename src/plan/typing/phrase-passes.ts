@@ -93,10 +93,11 @@ export interface FoundPhrase {
 
 type PhrasePass = (end: LineEnd, reading: PhraseReading) => FoundPhrase | null;
 
-const dateOpeners =
-  /(?:^| )(?:due )?(?:on|by|due|for|before|at|no later than|some ?time|any ?time|(?:by )?(?:eod|cob)|(?:for )?(?:w\/c|week (?:commencing|beginning|of)))$/;
-// "Leave early friday" says more than a day.
-const vagueOpeners = /(?:^| )(?:early|late|later|some ?time|any ?time|by|for)$/;
+const dateOpener =
+  'on|by|due|for|before|at|no later than|sometime|anytime|(?:by )?(?:eod|cob)|(?:for )?(?:w/c|week (?:commencing|beginning|of))';
+const dateOpeners = new RegExp(`(?:^| )(?:due )?(?:${dateOpener})$`);
+// "Call Tom early next week", but "leave early friday" says more than a day.
+const periodOpeners = new RegExp(`(?:^| )(?:due )?(?:early|later?|${dateOpener})$`);
 const timeOpeners = /(?:^| )(?:due|(?:due )?(?:at|@|by|for|around|before|after|from))$/;
 const lengthOpeners = /(?:^| )for$/;
 
@@ -192,26 +193,22 @@ const dayRange: PhrasePass = ({ words }, reading) => {
   if (!phrase) return null;
   const before = words.slice(0, -phrase.n);
   // In "1st feb 10 till 12", these are hours.
-  if (
-    /^[a-z]/.test(phrase.text) &&
-    /^\d\d?(?:st|nd|rd|th)?$/.test(before.at(-1) ?? '') &&
-    monthWords.has(phrase.text.split(' ', 1)[0] ?? '')
-  )
-    return null;
+  const [first = ''] = phrase.text.split(' ', 1);
+  if (monthWords.has(first) && /^\d\d?(?:st|nd|rd|th)?$/.test(before.at(-1) ?? '')) return null;
   // "Mon-fri" comes every week, unless it is an event without a time.
   const hasTime = Boolean(reading.start ?? readClockPhrase(before) ?? readHours(before, true));
   if ((hasTime || reading.kind !== 'event') && readRepeatPhrase(words, reading.today)) return null;
-  const { first, last } = phrase.found;
+  const { first: day, last: lastDay } = phrase.found;
   const isRepeated = repeatWords.test(before.join(' '));
   const take = () => {
     Object.assign(
       reading,
-      isRepeated ? { from: first, until: last } : { day: first, lastDay: last, dayText: phrase.text },
+      isRepeated ? { from: day, until: lastDay } : { day, lastDay, dayText: phrase.text },
     );
   };
   return {
     n: phrase.n,
-    label: dateRangeLabel(first, last) + yearIfFar(last, reading.today),
+    label: dateRangeLabel(day, lastDay) + yearIfFar(lastDay, reading.today),
     take,
     openers: dateOpeners,
   };
@@ -285,9 +282,10 @@ const hours: PhrasePass = ({ words }, reading) => {
   const found = clear ?? readHours(words, true);
   if (!found) return null;
   const { n, minutes, ...clock } = found;
-  // "3-5" can be anything, but next to a day it is a time.
-  const isBeforeDay =
-    (reading.day !== null && (n > 1 || !countedNoun.test(words.at(-n - 1) ?? ''))) || isWeekRange(reading);
+  // "3-5" can be anything, but next to a day it is a time. "Leeds 3-2" is a score.
+  const isOpened = /^(?:from|between)$/.test(words.at(-n) ?? '');
+  const isTime = isOpened || (minutes < 660 && !countedNoun.test(words.at(-n - 1) ?? ''));
+  const isBeforeDay = (reading.day !== null && isTime) || isWeekRange(reading);
   if (!clear && reading.kind !== 'event' && !isBeforeDay && !followsDay(words, n, reading)) return null;
   const from = clock.hh * 60 + clock.mm;
   const take = (piece: UnderstoodPiece) => {
@@ -349,7 +347,7 @@ const day: PhrasePass = ({ words }, reading) => {
   const { n, text, found } = phrase;
   const before = words.at(-n - 1) ?? '';
   if (dayWordGuards.has(before) && !text.startsWith('the ')) return null;
-  // The next monday may be none.
+  // It isn't always on the next monday.
   if (/(?:^| )bank holiday$/.test(words.slice(-n - 2, -n).join(' '))) return null;
   // "Memorial day weekend", "book a table for valentine's day"
   if ((text === 'weekend' && /day$/.test(before)) || (before === 'for' && /[a-z] (?:day|eve)$/.test(text)))
@@ -363,8 +361,8 @@ const day: PhrasePass = ({ words }, reading) => {
     Object.assign(reading, { day: found.date, dayText: text });
     if (text === 'tonight') reading.half ??= 'pm';
   };
-  const isVague = /^(?:this|next) (?:week|month|weekend)$|^today$/.test(text);
-  const openers = isVague ? vagueOpeners : dateOpeners;
+  const isPeriod = /^(?:this|next) (?:week|month|weekend)$|^today$/.test(text);
+  const openers = isPeriod ? periodOpeners : dateOpeners;
   return { n, label: found.label, take, ...(!text.startsWith('in ') && { openers }) };
 };
 

@@ -299,7 +299,7 @@ const unreadTime = new RegExp(
   // "Order tiles by wed need them", "party 8 till late", "dinner 7 for 7.30"
   `\\b(?:(?:by|on|due|this|next) (?:${dayNames})\\b|\\d\\d? (?:(?:un)?till?|for) (?:late|\\d))`,
 );
-// Their days are not known here.
+// The days of most of them change each year.
 const feasts =
   /\b(?:easter|halloween|eid|diwali|hanukkah|thanksgiving|bank holiday|(?:mother|father)['’]?s['’]? day)\b/;
 
