@@ -46,8 +46,8 @@ test('changes to events reach Google, and a change that Google refuses is revert
       [monday, tuesday, wednesday, thursday, friday].map((day) => shownOn(page, longDateLabel(day))),
     );
   const morning = 'Stand-up9 AM–10 AM';
-  const late = 'Party8 PM–11:59 PM';
-  await expect.poll(week).toEqual([[morning], [morning, late], [morning], [morning], [morning]]);
+  const rest = ['Partyuntil 1 AM', morning];
+  await expect.poll(week).toEqual([[morning], [morning, 'Party8 PM–1 AM'], rest, [morning], [morning]]);
 
   const carry = async (from: string, hour: number, to: string, toHour: number) => {
     await page.mouse.move(...(await placeOf(page, longDateLabel(from), hour)));
@@ -59,7 +59,7 @@ test('changes to events reach Google, and a change that Google refuses is revert
     const { start, end } = await ann.event(party.id);
     return [start, end].map((time) => zurich.format(new Date(time?.dateTime ?? '')));
   };
-  expect(await timesThere()).toEqual([`${thursday} 18:00`, `${thursday} 23:00`]);
+  await expect.poll(timesThere).toEqual([`${thursday} 18:00`, `${thursday} 23:00`]);
 
   // The page is reloaded before a move was sent.
   const events = /googleCalendar.*events/;

@@ -8,6 +8,7 @@ import type { ChangeProposal } from '#plan/assistant/proposals.ts';
 import { changeDone } from '#plan/assistant/read-change.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { endOf } from '#plan/calendar/event-hours.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -37,8 +38,8 @@ interface Before {
 const changedElsewhere = new WeakMap<Patch, Before>();
 
 /** The fields of an event that a change can affect. */
-const changeable = ({ title, date, start, end, location, allDay }: CalendarEvent) => ({
-  ...{ title, date, start, end, location, allDay },
+const changeable = ({ title, date, start, location, allDay, ...event }: CalendarEvent) => ({
+  ...{ title, date, start, end: endOf(event), location, allDay },
 });
 
 function changeAtGoogle(store: PlanStore, event: CalendarEvent, patch: Patch): void {

@@ -4,14 +4,14 @@ import { type BoardEventDraft, boardDrafts, boardState } from '#boards/board-sta
 import { afterWrite } from '#calendar/events/calendar-sync.ts';
 import { makeEvent } from '#calendar/events/make-event.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
-import { addDays, clockText, relativeDay, shortDayOrYear, todayKey } from '#foundation/dates.ts';
+import { addDays, minutesOf, padClock, relativeDay, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { eachEventOnce, eventsForView } from '#plan/calendar/calendar-events.ts';
 import { calendarName, localCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
-import { addMinutesToClock } from '#plan/calendar/event-form.ts';
+import { startText } from '#plan/calendar/event-hours.ts';
 import { googleErrorText } from '#plan/calendar/google-access.ts';
 import { newGoogleEventId } from '#plan/calendar/google-event.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
@@ -53,15 +53,16 @@ function comingEvents(store: PlanStore, boardId: string): CalendarEvent[] {
 }
 
 function eventRow(store: PlanStore, event: CalendarEvent): HTMLElement {
-  const { title, date, start, sourceId } = event;
+  const { title, date, sourceId } = event;
   const source = sourceById(store.data, sourceId);
   const open = makeButton(
     'board-event-title',
     () => openScreen('openEventPopover', store, event, { el: open }),
     title.trim() || '(no title)',
   );
-  const when = start ? `${relativeDay(date)} · ${clockText(start)}` : relativeDay(date);
-  const more = source ? `${when} · ${calendarName(source)}` : when;
+  const more = [relativeDay(date), startText(event), source && calendarName(source)]
+    .filter(Boolean)
+    .join(' · ');
   return makeDiv('board-event', open, makeSpan('board-event-when', more));
 }
 
@@ -78,7 +79,7 @@ async function addEvent(
   { title, day, time, minutes, newId }: BoardEventDraft,
 ): Promise<void> {
   const calendarId = calendarForNew(store, boardId);
-  const end = addMinutesToClock(time, minutes);
+  const end = padClock(minutesOf(time) + minutes);
   const fields = { title: title.trim(), date: day, start: time, end, boardId, newId };
   Object.assign(boardState, { boardEventSaving: true, boardEventError: '' });
   try {

@@ -1,6 +1,6 @@
 import './linked-columns.css';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { clockText, relativeDay, shortDayOrYear, todayKey } from '#foundation/dates.ts';
+import { relativeDay, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
@@ -8,6 +8,7 @@ import { rowMark } from '#foundation/ui/held-rows.ts';
 import { kept } from '#foundation/ui/parts.ts';
 import { keepRowsStill } from '#foundation/ui/row-moves.ts';
 import { calendarName, sourceById } from '#plan/calendar/calendar-sources.ts';
+import { startText } from '#plan/calendar/event-hours.ts';
 import type { PlanList } from '#plan/document/board-types.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
@@ -148,9 +149,9 @@ function noteLine({ store }: Context, note: Note): HTMLElement {
 }
 
 function eventLine({ store }: Context, event: CalendarEvent): HTMLElement {
-  const { title, date, start, allDay, sourceId } = event;
+  const { title, date, sourceId } = event;
   const source = sourceById(store.data, sourceId);
-  const time = start && !allDay ? clockText(start) : 'All day';
+  const time = startText(event) || 'All day';
   const line = openLine(
     'openEventEditor',
     () => openScreen('openEventEditor', store, { event }),

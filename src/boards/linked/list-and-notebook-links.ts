@@ -1,11 +1,12 @@
 import { linkedLookOf } from '#boards/list-look.ts';
-import { addDays, clockText, shortDayOrYear, todayKey } from '#foundation/dates.ts';
+import { addDays, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { recordById } from '#foundation/records.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { registerNotebookPieces } from '#notes/notebook/notebook-pieces.ts';
 import { eachEventOnce, eventsOnDate, isEventVisible } from '#plan/calendar/calendar-events.ts';
 import { sourceById } from '#plan/calendar/calendar-sources.ts';
+import { startText } from '#plan/calendar/event-hours.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { Note } from '#plan/document/note-types.ts';
@@ -89,13 +90,12 @@ function comingEvents(store: PlanStore, listId: string, calendars: ReadonlySet<s
 }
 
 function eventItem(store: PlanStore, event: CalendarEvent): LinkedItem {
-  const { id, title, date, start, allDay, sourceId } = event;
-  const time = start && !allDay ? ` · ${clockText(start)}` : '';
+  const { id, title, date, sourceId } = event;
   return {
     kind: 'event',
     id,
     title: title.trim() || '(no title)',
-    sub: shortDayOrYear(date) + time,
+    sub: [shortDayOrYear(date), startText(event)].filter(Boolean).join(' · '),
     colour: colourOf(store.data, { kind: 'calendar', id: sourceId }),
     open: (el) => openScreen('openEventPopover', store, event, { el }),
   };

@@ -107,11 +107,15 @@ describe('a new event', () => {
     expect(field('End').value).toBe('23:30');
     // The end changes while the start is being typed, because Enter in the field saves the event.
     const end = write('End', '01:00');
-    expect(document.querySelector('.ev-hint')?.textContent).toBe('This calendar shows it until midnight');
+    expect(document.querySelector('.ev-hint')?.textContent).toBe('Ends the next day');
     end.dispatchEvent(new Event('change'));
     press('Save');
     await closed();
-    expect(store.events).toMatchObject([{ start: '22:00', end: '23:59' }]);
+    expect(store.events).toMatchObject([{ start: '22:00', end: '23:59', lateEnd: '25:00' }]);
+    await openEvent(store, store.events[0]);
+    expect([field('End').value, field('Last day').value]).toEqual(['01:00', '2026-01-06']);
+    press('Close');
+    await closed();
   });
 
   test('can last several days unless it repeats', async () => {

@@ -5,8 +5,15 @@ import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/elem
 import { textInput } from '#foundation/ui/fields.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { calendarName, calendarSources, isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
-import { endingAt, endsTooEarly, onDay, startingAt, withOwnLimits } from '#plan/calendar/event-draft.ts';
-import { type EventForm, laterDay } from '#plan/calendar/event-form.ts';
+import {
+  endDayText,
+  endingAt,
+  lastingUntil,
+  onDay,
+  startingAt,
+  withOwnLimits,
+} from '#plan/calendar/event-draft.ts';
+import type { EventForm } from '#plan/calendar/event-form.ts';
 import { googleEventColors } from '#plan/calendar/google-event-fields.ts';
 import { dayPickBar } from '#tasks/pickers/day-pick-bar.ts';
 import { keptField } from '#tasks/settled-field.ts';
@@ -18,31 +25,21 @@ import { linksRow } from './link-fields.ts';
 import { noticesRow } from './notification-fields.ts';
 import { repeatRow } from './repeat-fields.ts';
 
-/** A hint about the entered times, such as an end before the start. */
-function timesHint(form: EventForm, isOwn: boolean): string {
-  if (endsTooEarly(form)) return 'It ends before it begins';
-  const isCut = isOwn && form.endDate > form.startDate && form.endTime > '00:00';
-  return isCut ? 'This calendar shows it until midnight' : '';
-}
-
 function timesRow({ draft, change }: EventFieldsView): HTMLElement {
   const { form, calendarId } = draft;
   const { allDay, startDate, startTime, endDate, endTime, freq } = form;
-  const endDay = () =>
-    keptField('date', endDate, 'Last day', (day) => change({ endDate: laterDay(draft.form.startDate, day) }));
+  const endDay = () => keptField('date', endDate, 'Last day', (day) => change(lastingUntil(draft.form, day)));
   const whole = namedCheck('All day', allDay, (on) =>
     change(withOwnLimits({ ...draft.form, allDay: on }, calendarId)),
   );
-  // In the plan's own calendar, a repeating event can't be longer than a day, and an event with a time ends on the same
-  // day.
-  const isOwn = isLocalCalendarId(calendarId);
   if (allDay) {
-    const isOneDay = isOwn && freq !== '';
+    // In the plan's own calendar, what repeats all day lasts a single day.
+    const isOneDay = isLocalCalendarId(calendarId) && freq !== '';
     return windowRow('Time', makeDiv('ev-times', !isOneDay && [makeSpan('', 'Ends'), endDay()], whole));
   }
   const hint = buildElement('div', { class: 'ev-hint', role: 'status' });
   const showHint = (times: EventForm) => {
-    hint.textContent = timesHint(times, isOwn);
+    hint.textContent = endDayText(times.startDate, times.endDate, times.endTime);
   };
   const clockField = (label: string, value: ClockTime, withClock: typeof endingAt) => {
     const field = keptField('time', value, label, (clock) => change(withClock(draft.form, clock)));
@@ -57,7 +54,7 @@ function timesRow({ draft, change }: EventFieldsView): HTMLElement {
       clockField('Start', startTime, startingAt),
       makeSpan('', 'to'),
       clockField('End', endTime, endingAt),
-      (endDate !== startDate || endsTooEarly(form)) && !isOwn && endDay(),
+      endDate !== startDate && endDay(),
       whole,
     ),
     hint,

@@ -1,5 +1,5 @@
 import './event-popover.css';
-import { clockRange, longDayOrYear } from '#foundation/dates.ts';
+import { longDayOrYear } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 import {
@@ -17,6 +17,7 @@ import { openRowMenu, type RowMenuItem } from '#foundation/ui/row-menu.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { eventById, isBusyTimed, isEventPinned } from '#plan/calendar/calendar-events.ts';
 import { sourceById } from '#plan/calendar/calendar-sources.ts';
+import { hoursText } from '#plan/calendar/event-hours.ts';
 import { eventColor } from '#plan/calendar/google-event-fields.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -127,10 +128,9 @@ function actionBar({ store, event, leave }: EventView): HTMLElement {
 
 function content(view: EventView, { daysLine, repeatLine, noticesRow }: FetchedDetails): Child {
   const { store, event } = view;
-  const { date, start, end, allDay, sourceId } = event;
-  const isTimed = !allDay && start;
+  const { date, allDay, sourceId } = event;
   const day = longDayOrYear(date);
-  const when = isTimed ? `${day} · ${clockRange(start, end ?? start)}` : day;
+  const when = allDay ? day : `${day} · ${hoursText(event)}`;
   return [
     actionBar(view),
     makeDiv(
@@ -148,8 +148,9 @@ function content(view: EventView, { daysLine, repeatLine, noticesRow }: FetchedD
 }
 
 /** Shows the details of an event beside it, together with its actions. */
-export function openEventPopover(store: PlanStore, event: CalendarEvent, options: EventPopoverOptions): void {
+export function openEventPopover(store: PlanStore, shown: CalendarEvent, options: EventPopoverOptions): void {
   closeEventPopover();
+  const event = eventById(store.data, shown.id) ?? shown;
   const { el } = options;
   const popover = buildElement('section', { class: 'ep', role: 'dialog', tabIndex: -1 });
   const place = () => placeEventPopover(popover, options);

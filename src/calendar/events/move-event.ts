@@ -14,7 +14,7 @@ import { recordById } from '#foundation/records.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { googleErrorText, PlanLeftError } from '#plan/calendar/google-access.ts';
-import type { EventTime } from '#plan/calendar/moved-event-times.ts';
+import { type EventTime, timeOfEvent } from '#plan/calendar/moved-event-times.ts';
 import type { SeriesScope } from '#plan/calendar/series-moves.ts';
 import { pillarOfEvent } from '#plan/changes/activity.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
@@ -82,7 +82,7 @@ export async function sendMove(
     // The old time is restored here, because the calendar may not be reachable. If the event was moved again in the
     // meantime, it stays there.
     if (shown?.date === time.date && shown.start === time.start) {
-      showMoved(store, { ...event, date: time.date }, event);
+      showMoved(store, { ...event, date: time.date }, timeOfEvent(event));
     }
     throw error;
   }

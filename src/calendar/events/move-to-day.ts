@@ -1,7 +1,10 @@
 import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, daysBetween } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { DragItem } from '#foundation/ui/drag.ts';
 import { eventById } from '#plan/calendar/calendar-events.ts';
+import { shownDays } from '#plan/calendar/event-hours.ts';
+import { timeOfEvent } from '#plan/calendar/moved-event-times.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { planTask } from '#tasks/change-task.ts';
 import { moveEvent } from './move-event.ts';
@@ -19,8 +22,7 @@ export async function moveCalendarItemToDay(
     return;
   }
   const event = eventById(store.data, id);
-  if (!event || event.date === day) return;
-  const { allDay, start, end } = event;
-  const time = allDay ? { date: day, start: null, end: null } : { date: day, start, end };
-  await moveEvent(store, event, time);
+  const from = event && (recordById(shownDays(event), id) ?? event).date;
+  if (!from || from === day) return;
+  await moveEvent(store, event, { ...timeOfEvent(event), date: addDays(event.date, daysBetween(from, day)) });
 }

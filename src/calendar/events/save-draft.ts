@@ -155,7 +155,7 @@ export async function saveDraft(
   onNoted = () => {},
 ): Promise<{ moved?: MovedSeries } | undefined> {
   const { stored, calendarId, form } = draft;
-  const problem = whyNotSaved(draft, opened);
+  const problem = whyNotSaved(draft);
   if (problem) throw new Error(problem);
   const writing = writingOf(store, draft, opened);
   const isElsewhere = calendarId !== opened.calendarId;

@@ -11,6 +11,7 @@ import {
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, daysBetween } from '#foundation/dates.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
+import { endOf } from '#plan/calendar/event-hours.ts';
 import { withShortTexts } from '#plan/calendar/event-texts.ts';
 import {
   EventGoneError,
@@ -21,7 +22,7 @@ import {
 } from '#plan/calendar/google-access.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
-import { type EventTime, isShownInPart } from '#plan/calendar/moved-event-times.ts';
+import { type EventTime, isShownInPart, timeOfEvent } from '#plan/calendar/moved-event-times.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { dropCaptureDrafts } from '#tasks/capture/drafts.ts';
@@ -55,18 +56,20 @@ async function storedEvent(calendarId: string, id: string): Promise<GoogleEvent 
 function isAt(
   event: CalendarEvent | undefined,
   day: DayKey,
-  { start = null, end = null }: Pick<EventTime, 'start' | 'end'>,
+  { start = null, end = null }: EventTime,
   hasWholeEnd = true,
 ): boolean {
-  return event?.date === day && event.start === start && (!hasWholeEnd || event.end === end);
+  return event?.date === day && event.start === start && (!hasWholeEnd || endOf(event) === end);
 }
 
 /** Whether an event has the given values in all fields that a change affects. */
-const hasFields = (event: CalendarEvent, given: EventChanges, changes = given): boolean =>
-  Object.keys(changes).every((name) => {
+const hasFields = (event: CalendarEvent, given: EventChanges, changes = given): boolean => {
+  const [now, wanted] = [event, given].map((values) => ({ ...values, end: endOf(values) }));
+  return Object.keys(changes).every((name) => {
     const key = name as keyof EventChanges;
-    return (event[key] ?? null) === (given[key] ?? null);
+    return (now?.[key] ?? null) === (wanted?.[key] ?? null);
   });
+};
 
 async function standingOf(unsent: UnsentEvent): Promise<Standing> {
   const { event, firstDay, time, scope, fields } = unsent;
@@ -83,7 +86,7 @@ async function standingOf(unsent: UnsentEvent): Promise<Standing> {
     if (hasFields(now, changes)) return 'as left';
     return hasFields(now, event, changes) ? 'as before' : 'changed';
   }
-  if (isAt(now, firstDay, event)) return 'as before';
+  if (isAt(now, firstDay, timeOfEvent(event))) return 'as before';
   if (time) {
     const day = addDays(firstDay, daysBetween(event.date, time.date));
     const isLeft = (found: CalendarEvent | undefined) => isAt(found, day, time, !isShownInPart(event));

@@ -1,6 +1,7 @@
 import { type GoogleCalendarClient, googleClient } from '#cloud/google/calendar-client.ts';
 import { type EventChanges, noteUnsentEvent, sendNoted } from '#cloud/google/unsent-events.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
+import { endOf } from '#plan/calendar/event-hours.ts';
 import { isShownInPart } from '#plan/calendar/moved-event-times.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { moveRecurringEvent } from './recurring-events.ts';
@@ -28,7 +29,7 @@ export async function writeChanges(
   const time = {
     date: date ?? event.date,
     start: start ?? event.start ?? null,
-    end: end ?? event.end ?? null,
+    end: end ?? endOf(event) ?? null,
   };
   const isCarried = isMoved && isShownInPart(event);
   if (isCarried) await moveRecurringEvent(event, 'this', time);

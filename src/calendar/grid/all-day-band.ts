@@ -5,7 +5,7 @@ import { plural } from '#foundation/text.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { makeButton, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
-import { isEventPinned } from '#plan/calendar/calendar-events.ts';
+import { isAboveHours, isEventPinned } from '#plan/calendar/calendar-events.ts';
 import { eventTaskProgress } from '#plan/calendar/event-tasks.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -111,7 +111,7 @@ export function allDayBand(
 ): HTMLElement | undefined {
   const { store, withTasks, place } = context;
   const held = days.map((day): AllDay => {
-    const events = gridEventsOfDay(context, day).filter(({ allDay }) => allDay);
+    const events = gridEventsOfDay(context, day).filter((event) => isAboveHours(store.data, event));
     return { day, events, tasks: isAddable && withTasks ? untimedTasksOfDay(store.data, day, place) : [] };
   });
   const isEmpty = held.every(({ events, tasks }) => events.length + tasks.length === 0);

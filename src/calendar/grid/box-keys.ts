@@ -30,7 +30,8 @@ export function bindBoxKeys(grid: GridGeometry, { element, resizes }: GridBox, d
   };
   const stretch = (to: number) => {
     const longer = Math.max(slotMinutes, to);
-    if (!resizes || longer === length || start + longer > grid.endHour * 60) return;
+    const isOut = longer > length && start + longer > grid.endHour * 60;
+    if (!resizes || longer === length || isOut) return;
     drag.commit({ start, length: longer, mode: 'resize', day: undefined });
   };
   const moveAside = (beside: Element | null | undefined) => {

@@ -3,6 +3,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { longDateLabel, minutesNow, minutesOf, todayKey } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
+import { isAboveHours } from '#plan/calendar/calendar-events.ts';
 import { followsEventTime } from '#plan/calendar/event-tasks.ts';
 import { type GridPlacement, layoutOverlaps, type TimeSpan } from '#plan/calendar/overlaps.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -38,7 +39,7 @@ function timedItems(context: TimeGridContext, day: DayKey): TimedItem[] {
   const { data } = store;
   const least = leastPlacedMinutes(context);
   const isShown = (from: number) => from >= startHour * 60 && from < endHour * 60;
-  const events = gridEventsOfDay(context, day).filter(({ allDay, start, end }) => !allDay && start && end);
+  const events = gridEventsOfDay(context, day).filter((event) => event.end && !isAboveHours(data, event));
   const items = events.map((event): TimedItem => {
     const from = minutesOf(event.start ?? '');
     return {

@@ -1,7 +1,8 @@
 import { clockOf, clockRange, clockText } from '#foundation/dates.ts';
+import type { ShownChange } from '#plan/calendar/moved-event-times.ts';
 import { bindBoxKeys } from './box-keys.ts';
 import { followPointer } from './follow-pointer.ts';
-import { type BoxChange, type BoxDrag, type GridBox, placeBox, sayTime } from './grid-box.ts';
+import { type BoxDrag, type GridBox, placeBox, sayTime } from './grid-box.ts';
 import {
   boxExtent,
   clampSlotStart,
@@ -59,7 +60,7 @@ class HeldBox {
   readonly #box: GridBox;
   readonly #drag: BoxDrag;
   readonly #column: HTMLElement;
-  readonly #mode: BoxChange['mode'];
+  readonly #mode: ShownChange['mode'];
   readonly #grabbedAt: number;
   readonly #links = new GridLinkTarget();
   readonly #putBack: () => void;

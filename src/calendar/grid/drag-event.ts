@@ -1,11 +1,13 @@
 import { moveEvent } from '#calendar/events/move-event.ts';
-import { clockOf, minutesOf } from '#foundation/dates.ts';
+import { minutesOf } from '#foundation/dates.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
+import { eventById } from '#plan/calendar/calendar-events.ts';
 import { eventMinutes } from '#plan/calendar/event-timing.ts';
+import { timeAfterChange } from '#plan/calendar/moved-event-times.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { bindGridDrag } from './drag-box.ts';
 import type { GridBox } from './grid-box.ts';
-import { lastMinute, leastItemMinutes } from './grid-geometry.ts';
+import { leastItemMinutes } from './grid-geometry.ts';
 import type { TimeGridContext } from './time-grid-context.ts';
 
 /** Lets an event be moved and resized on the grid. Dropping it on a list creates a task from it. */
@@ -14,9 +16,10 @@ export function bindEventBoxDrag(context: TimeGridContext, box: GridBox, event: 
   bindGridDrag(context, box, {
     startMin: minutesOf(event.start ?? ''),
     lengthMin: eventMinutes(event) ?? leastItemMinutes,
-    commit: ({ start, length, day = event.date }) => {
-      const end = Math.min(lastMinute, start + length);
-      return moveEvent(store, event, { date: day, start: clockOf(start), end: clockOf(end) });
+    commit: (change) => {
+      // The box may only show what is left of an event that began on an earlier day.
+      const whole = eventById(store.data, event.id) ?? event;
+      return moveEvent(store, whole, timeAfterChange(whole, event, change));
     },
     dropOff: {
       on: '[data-event-drop]',

@@ -1,7 +1,8 @@
-import { clockRange, minutesOf } from '#foundation/dates.ts';
+import { minutesOf } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { isBusyTimed, isEventHidden, isEventPinned } from '#plan/calendar/calendar-events.ts';
+import { hoursText } from '#plan/calendar/event-hours.ts';
 import { eventTaskProgress, eventTasks, followsEventTime } from '#plan/calendar/event-tasks.ts';
 import type { GridPlacement } from '#plan/calendar/overlaps.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
@@ -87,7 +88,7 @@ export function renderEventBox(
     color: eventItemColor(data, event) ?? 'var(--ink-faint)',
     title: event.title,
     marks: isPinned && pinMark(),
-    time: clockRange(event.start, event.end),
+    time: hoursText(event),
     tip: tip.filter(Boolean).join(' · '),
     tick: eventCheck(context, event, open),
     resizes: isMine,

@@ -1,4 +1,3 @@
-import type { DayKey } from '#foundation/basic-types.ts';
 import {
   buildElement,
   type Child,
@@ -8,6 +7,7 @@ import {
   setChildren,
 } from '#foundation/ui/element.ts';
 import { buildIcon, pinIconPath } from '#foundation/ui/icons.ts';
+import type { ShownChange } from '#plan/calendar/moved-event-times.ts';
 import type { GridPlacement } from '#plan/calendar/overlaps.ts';
 import { type BoxExtent, boxExtent } from './grid-geometry.ts';
 import { type GridGeometry, gridGesture } from './time-grid-context.ts';
@@ -90,21 +90,12 @@ export function gridBox(
   return { element, time, resizes };
 }
 
-/** The new time of an item after a drag. */
-export interface BoxChange {
-  start: number;
-  length: number;
-  mode: 'move' | 'resize';
-  /** The new day, or undefined if it is the same. */
-  day: DayKey | undefined;
-}
-
 /** An item whose time can be changed by dragging. */
 export interface BoxDrag {
   startMin: number;
   lengthMin: number;
   /** Saves the change. The box stays where it was dropped until the returned promise has settled. */
-  commit: (change: BoxChange) => unknown;
+  commit: (change: ShownChange) => unknown;
   /** Called if the item is dropped on the left half of an event. */
   link?: (eventBox: HTMLElement) => void;
   /** Another place where the item can be dropped: its selector, and what to do. */

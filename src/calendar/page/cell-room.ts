@@ -1,18 +1,17 @@
 import { allDayLanes } from '#calendar/grid/all-day-lanes.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
-import { eventsForView } from '#plan/calendar/calendar-events.ts';
+import { eventsForView, isAboveHours } from '#plan/calendar/calendar-events.ts';
 import {
   type AgendaItem,
   agendaEvent,
   agendaHabit,
-  eventItems,
   hasUntimedTasks,
   inOrderOfDay,
   timedTaskItems,
   withoutResting,
 } from '#plan/calendar/day-agenda.ts';
-import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import { isRest } from '#plan/calendar/event-hours.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { habitsOfDay } from '#plan/habits/habit-day-plan.ts';
 import { habitDayResult } from '#plan/habits/habit-rules.ts';
@@ -46,8 +45,6 @@ export interface CellContent {
 
 const mostMarks = 5;
 
-const isWholeDay = ({ allDay, start }: CalendarEvent) => allDay || !start;
-
 function habitMarks(plan: PlanDocument, day: DayKey): CellContent['habits'] {
   const habits = habitsOfDay(plan, day);
   // If there are too many habits for single marks, a future day shows nothing, because there is no progress yet.
@@ -58,9 +55,11 @@ function habitMarks(plan: PlanDocument, day: DayKey): CellContent['habits'] {
   return { done: done.length, all: planned.length };
 }
 
-/** The all-day events for each day of a row. An event of several days is at the same height on all of them. */
+/** The events for each day of a row that last all day or longer. An event of several days is at the same height on all of them. */
 export function allDayOfRow(plan: PlanDocument, days: readonly DayKey[]): CellContent['chips'][] {
-  const events = days.map((day) => eventsForView(plan, day, 'calendar').filter(isWholeDay));
+  const events = days.map((day) =>
+    eventsForView(plan, day, 'calendar').filter((event) => isAboveHours(plan, event)),
+  );
   return allDayLanes(events).map((lanes) => lanes.map((piece) => piece && agendaEvent(plan, piece.event)));
 }
 
@@ -72,7 +71,10 @@ export function cellContent(
   allDay: CellContent['chips'],
 ): CellContent {
   const hasTasks = hasUntimedTasks(plan, day);
-  const timedEvents = eventItems(plan, day).filter(({ at }) => at !== undefined);
+  // A night is only in the cell in which it begins.
+  const timedEvents = eventsForView(plan, day, 'calendar')
+    .filter((event) => !isRest(event) && !isAboveHours(plan, event))
+    .map((event) => agendaEvent(plan, event));
   const items = [...allDay, ...[...timedEvents, ...timedTaskItems(plan, day)].sort(inOrderOfDay)];
   const left = room - (hasTasks ? 1 : 0);
   const chips = items.length <= left ? items : items.slice(0, Math.max(0, left - 1));

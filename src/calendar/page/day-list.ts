@@ -14,7 +14,8 @@ import { markTaskDone } from '#tasks/row/tick-animation.ts';
 import { makeMissMark, makeTickMark } from '#tasks/row/tick-marks.ts';
 import { openAgendaItem } from './open-item.ts';
 
-function timeText({ kind, at }: AgendaItem): string {
+function timeText({ kind, at, until }: AgendaItem): string {
+  if (until) return `until ${clockText(until)}`;
   if (at) return clockText(at);
   return kind === 'habit' ? 'sometime' : 'all day';
 }

@@ -206,8 +206,7 @@ export class GoogleCalendarClient extends GoogleConnection {
   async updateEvent(calendarId: string, eventId: string, fields: EventFields): Promise<SavedEvent> {
     const own = this.#own(calendarId);
     if (own) return own.update(eventId, fields);
-    const body = toGoogleChange(googleEventBody(fields));
-    return this.#write(eventPath(calendarId, eventId), { method: 'PATCH', body });
+    return this.saveRaw(calendarId, eventId, googleEventBody(fields));
   }
 
   async deleteEvent(calendarId: string, eventId: string): Promise<void> {

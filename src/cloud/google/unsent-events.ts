@@ -4,6 +4,7 @@ import { addDays, daysBetween } from '#foundation/dates.ts';
 import { readStoredJson, removeStoredKey, storedKeys, writeStoredJson } from '#foundation/device-storage.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import type { EventDraft } from '#plan/calendar/event-draft.ts';
+import { changedEvent } from '#plan/calendar/event-hours.ts';
 import { PlanLeftError } from '#plan/calendar/google-access.ts';
 import type { EventFields } from '#plan/calendar/google-event-body.ts';
 import type { EventTime } from '#plan/calendar/moved-event-times.ts';
@@ -178,7 +179,7 @@ export function eventsAsLeft(read: readonly CalendarEvent[]): CalendarEvent[] {
       const isSame = (other: CalendarEvent) => other.id === event.id && other.sourceId === event.sourceId;
       if (changes) {
         const now = { ...changes, ...(changes.start && { allDay: false }) };
-        return events.map((other) => (isSame(other) ? { ...other, ...now } : other));
+        return events.map((other) => (isSame(other) ? changedEvent(other, now) : other));
       }
       if (!time) return events.filter((other) => !isMeantBy({ event, scope })(other));
       if (event.allDay) {
@@ -190,7 +191,7 @@ export function eventsAsLeft(read: readonly CalendarEvent[]): CalendarEvent[] {
         return events.map((other) => (isIt(other) ? { ...other, date: addDays(other.date, days) } : other));
       }
       const { date, start = null, end = null } = time;
-      return events.map((other) => (isSame(other) ? { ...other, date, start, end } : other));
+      return events.map((other) => (isSame(other) ? changedEvent(other, { date, start, end }) : other));
     },
     [...read],
   );

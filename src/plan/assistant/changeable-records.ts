@@ -1,7 +1,9 @@
-import type { DayKey } from '#foundation/basic-types.ts';
-import { durationLabel, everyWeekday } from '#foundation/dates.ts';
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
+import { durationLabel, everyWeekday, minutesOf, padClock } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { withCapital } from '#foundation/text.ts';
+import { endClock, endOf, storedEnd } from '#plan/calendar/event-hours.ts';
+import { eventMinutes } from '#plan/calendar/event-timing.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Goal, GoalMeasure, Pillar, PillarVision, Project, Stance } from '#plan/document/goal-types.ts';
 import type { Habit, HabitRecurrence } from '#plan/document/habit-types.ts';
@@ -39,7 +41,7 @@ import {
   writableCalendarId,
 } from './proposal-fields.ts';
 import { dayListText, repeatSentence } from './proposal-words.ts';
-import type { ChangedKind } from './proposals.ts';
+import type { ChangedKind, RawProposal } from './proposals.ts';
 
 /** What the Assistant can change in one record. */
 export interface ChangeableRecord {
@@ -309,6 +311,14 @@ const projectFields = (project: Project): ChangeableField[] => [
   },
 ];
 
+/** The new end of an event that goes on past midnight. */
+function lateEndAsAsked(event: CalendarEvent, asked: RawProposal): ClockTime | undefined {
+  const start = timeText(asked.start) ?? event.start ?? '';
+  const end = timeText(asked.end);
+  if (end) return endOf(storedEnd({ start, end })) ?? undefined;
+  return start === event.start ? undefined : padClock(minutesOf(start) + (eventMinutes(event) ?? 0));
+}
+
 const eventFields = (event: CalendarEvent, plan: PlanDocument): ChangeableField[] => {
   if (!writableCalendarId(plan, event.sourceId)) return [];
   return [
@@ -324,9 +334,9 @@ const eventFields = (event: CalendarEvent, plan: PlanDocument): ChangeableField[
     {
       asked: 'end',
       label: 'End',
-      now: event.end,
-      read: (_, asked) => endAsAsked(event, asked, true),
-      words: timeWords,
+      now: endOf(event),
+      read: (_, asked) => (event.lateEnd ? lateEndAsAsked(event, asked) : endAsAsked(event, asked, true)),
+      words: (end) => timeWords(endClock({ end: end as ClockTime | null })),
     },
     { asked: 'location', label: 'Place', now: event.location ?? '', read: textOf(200) },
   ];

@@ -1,6 +1,6 @@
 import type { Weekday } from '#foundation/basic-types.ts';
 import { withCapital } from '#foundation/text.ts';
-import { lastMinuteOfDay } from '#plan/calendar/google-event-fields.ts';
+import { lastMinuteOfDay } from '#plan/calendar/event-hours.ts';
 import { groupZoneWindows, type ZoneHours } from '#plan/calendar/zone-hours.ts';
 import { isOvernight } from '#plan/calendar/zones.ts';
 import type { TimeBlock } from '#plan/document/calendar-types.ts';

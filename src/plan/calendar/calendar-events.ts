@@ -10,6 +10,7 @@ import { defaultEventType, takesTime } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { currentSpace, inCurrentSpace } from '#plan/lists/current-space.ts';
 import { isLocalCalendarId, sourceById, sourceShownIn, sourceShownInView } from './calendar-sources.ts';
+import { isLong, shownDays } from './event-hours.ts';
 import { eventsAhead } from './series-ahead.ts';
 
 /** The plan's events. */
@@ -27,15 +28,20 @@ const enabledEventsByDay = derived((plan): ReadonlyMap<DayKey, CalendarEvent[]> 
   const days = new Map<DayKey, CalendarEvent[]>();
   for (const event of planEvents(plan)) {
     if (!sourceById(plan, event.sourceId)?.enabled) continue;
-    const events = days.get(event.date);
-    if (events) events.push(event);
-    else days.set(event.date, [event]);
+    for (const shown of shownDays(event)) {
+      const events = days.get(shown.date);
+      if (events) events.push(shown);
+      else days.set(shown.date, [shown]);
+    }
   }
   for (const events of days.values()) events.sort(byTimeOfDay);
   return days;
 });
 
-/** The events of a day from calendars that are on: all-day ones first, then by their start. */
+/**
+ * The events of a day from calendars that are on: all-day ones first, then by their start. Of an event that began on an
+ * earlier day, this is what is left of it.
+ */
 export function eventsOnDate(plan: PlanDocument, day: DayKey): CalendarEvent[] {
   const events = enabledEventsByDay(plan).get(day) ?? [];
   const ahead = eventsAhead(plan, day);
@@ -120,7 +126,15 @@ export function eventById(plan: PlanDocument, id: string | null | undefined): Ca
   const nearest = daysByEvent(plan)
     .get(key)
     ?.reduce((best, other) => (distance(other) < distance(best) ? other : best));
-  return nearest ?? eventsAhead(plan, parseSeriesCopyId(id)?.day ?? '').find((ahead) => ahead.id === id);
+  if (nearest) return nearest;
+  // The rest of an event after its first day has no record of its own.
+  if (key !== id) return eventById(plan, key);
+  return eventsAhead(plan, parseSeriesCopyId(id)?.day ?? '').find((ahead) => ahead.id === id);
+}
+
+/** Whether an event is shown above the hours of its days, as it lasts all day or longer. */
+export function isAboveHours(plan: PlanDocument, event: CalendarEvent): boolean {
+  return event.allDay || !event.start || isLong(eventById(plan, event.id) ?? event);
 }
 
 /**

@@ -3,7 +3,8 @@ import { momentOnClock } from '#foundation/dates.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { isLocalCalendarId } from './calendar-sources.ts';
 import type { EventDraft } from './event-draft.ts';
-import { lastMinuteOfDay, localDateTimeOf } from './google-event-fields.ts';
+import { changedEvent, dayClockOf, endOf, endSince, lastMinuteOfDay } from './event-hours.ts';
+import { localDateTimeOf } from './google-event-fields.ts';
 import { isShownInPart } from './moved-event-times.ts';
 
 const onOtherClock = (date: DayKey, clock: ClockTime, from: string, to: string) =>
@@ -17,10 +18,13 @@ export function eventAfterZoneChange(event: CalendarEvent, from: string, to: str
   const { sourceId, date, start, end } = event;
   if (!start || !end || isLocalCalendarId(sourceId)) return event;
   const starts = onOtherClock(date, start, from, to);
-  const ends = onOtherClock(date, end, from, to);
-  // When an event ends that goes on past midnight is only known after the next sync.
-  const isPart = isShownInPart(event) || ends.date > starts.date;
-  return { ...event, date: starts.date, start: starts.clock, end: isPart ? lastMinuteOfDay : ends.clock };
+  const last = dayClockOf(date, endOf(event) ?? end);
+  const ends = endSince(starts, onOtherClock(last.date, last.clock, from, to));
+  return changedEvent(event, {
+    date: starts.date,
+    start: starts.clock,
+    end: isShownInPart(event) ? lastMinuteOfDay : ends,
+  });
 }
 
 /** The draft of an existing event after the plan has changed to another time zone, which affects it like the event. */

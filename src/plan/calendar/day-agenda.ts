@@ -14,8 +14,15 @@ import { pillarOfHabit } from '#plan/habits/habit-owners.ts';
 import { habitDayResult, isHabitPaused } from '#plan/habits/habit-rules.ts';
 import { habitItemColor, taskItemColor } from '#plan/tasks/item-colours.ts';
 import { isOffCalendar, tasksByDay } from '#plan/tasks/task-queries.ts';
-import { eventsForView, isEventHidden } from './calendar-events.ts';
+import {
+  calendarEventId,
+  eventsForView,
+  eventsOnDate,
+  isAboveHours,
+  isEventHidden,
+} from './calendar-events.ts';
 import { calendarName, sourceById } from './calendar-sources.ts';
+import { isRest } from './event-hours.ts';
 import { eventColor } from './google-event-fields.ts';
 
 /**
@@ -28,6 +35,8 @@ export interface AgendaItem {
   title: string;
   /** When it begins; undefined when it has no time. */
   at: ClockTime | undefined;
+  /** When an event ends that began on an earlier day. */
+  until: ClockTime | undefined;
   /** The calendar, goal, list or pillar that it belongs to. */
   where: string | undefined;
   colour: string;
@@ -44,26 +53,36 @@ export interface AgendaItem {
   goesOn: boolean;
 }
 
-const plainState = { done: false, missed: false, hidden: false, hasBegun: false, goesOn: false };
+const plainState = {
+  until: undefined,
+  done: false,
+  missed: false,
+  hidden: false,
+  hasBegun: false,
+  goesOn: false,
+};
 
-/** Whether an event of several days, which has a record for each of them, is also on another day. */
-function isAlsoOn(plan: PlanDocument, { id }: CalendarEvent, day: DayKey): boolean {
-  const [shared = id, ownDay] = id.split('::', 2);
-  return ownDay !== undefined && recordById(plan.events, `${shared}::${day}`) !== undefined;
+/** Whether an event that lasts all day or longer is also on another day. */
+function isAlsoOn(plan: PlanDocument, event: CalendarEvent, day: DayKey): boolean {
+  const isIt = (other: CalendarEvent) => calendarEventId(other) === calendarEventId(event);
+  return isAboveHours(plan, event) && eventsOnDate(plan, day).some(isIt);
 }
 
 /** An event as the calendar shows it on its day. */
 export function agendaEvent(plan: PlanDocument, event: CalendarEvent): AgendaItem {
-  const { id, title, allDay, start, sourceId } = event;
+  const { id, title, allDay, start, end, lateEnd, sourceId } = event;
+  const isGoingOn = isRest(event);
+  const isWholeDay = allDay || (isGoingOn && lateEnd !== undefined);
   const source = sourceById(plan, sourceId);
   return {
     kind: 'event',
     id,
     title: title || '(no title)',
-    at: (!allDay && start) || undefined,
+    at: (!isWholeDay && start) || undefined,
     where: source && calendarName(source),
     colour: eventColor(event) ?? hueColor(source?.hue ?? 0),
     ...plainState,
+    until: (isGoingOn && !isWholeDay && end) || undefined,
     hidden: isEventHidden(plan, event),
     movable: source?.writable === true,
     hasBegun: isAlsoOn(plan, event, addDays(event.date, -1)),

@@ -5,7 +5,9 @@ import {
   changesOfDraft,
   draftOfEvent,
   draftOfSeed,
+  endDayText,
   endingAt,
+  lastingUntil,
   onDay,
   startingAt,
   whyNotSaved,
@@ -20,27 +22,28 @@ describe('the end of an event', () => {
   const ends = ({ endDate, endTime }: { endDate: string; endTime: string }) =>
     `${endDate.slice(8)} ${endTime}`;
 
-  test('moves with its start, within the day', () => {
+  test('moves with its start, also past midnight', () => {
     expect(ends(startingAt(from('09:00', '10:00'), '10:30'))).toBe('26 11:30');
-    expect(ends(startingAt(from('09:00', '11:00'), '23:00'))).toBe('26 23:59');
+    expect(ends(startingAt(from('09:00', '11:00'), '23:00'))).toBe('27 01:00');
     // 23:59 stands for midnight.
     expect(ends(startingAt(from('22:00', '23:59'), '20:00'))).toBe('26 22:00');
   });
 
-  test('goes past midnight when it would be before the start, and comes back from there', () => {
-    const late = endingAt(from('22:00', '23:00'), '01:00');
-    expect(ends(late)).toBe('27 01:00');
-    expect(ends(onDay(late, '2026-01-30'))).toBe('31 01:00');
-    expect(ends(endingAt(late, '23:30'))).toBe('26 23:30');
-    expect(ends(startingAt(late, '20:00'))).toBe('26 23:00');
+  test('is on the next day unless it is after the start', () => {
+    const night = from('21:15', '06:45');
+    expect(ends(night)).toBe('27 06:45');
+    expect(ends(endingAt(from('08:00', '09:00'), '01:00'))).toBe('27 01:00');
+    expect(ends(onDay(night, '2026-01-30'))).toBe('31 06:45');
+    expect(ends(endingAt(night, '23:30'))).toBe('26 23:30');
+    expect(ends(startingAt(night, '20:15'))).toBe('27 05:45');
+    expect(ends(lastingUntil(night, monday))).toBe('27 06:45');
+    expect(endDayText(night.startDate, night.endDate, night.endTime)).toBe('Ends the next day');
   });
 
-  test('stays before the start if the event is not in the evening, as it may be a slip', () => {
-    const form = endingAt(from('08:00', '09:00'), '01:00');
-    expect(ends(form)).toBe('26 01:00');
-    const draft = draftOfSeed({ date: monday }, localCalendarId, monday);
-    expect(whyNotSaved({ ...draft, form }, draft)).toBe('It ends before it begins.');
-    expect(whyNotSaved({ ...draft, form: endingAt(form, '10:00') }, draft)).toBeUndefined();
+  test('stays on its day if the event lasts longer than one', () => {
+    const trip = lastingUntil(from('14:00', '20:00'), '2026-01-29');
+    expect(ends(endingAt(trip, '09:00'))).toBe('29 09:00');
+    expect(ends(startingAt(trip, '16:00'))).toBe('29 20:00');
   });
 });
 
@@ -65,10 +68,10 @@ describe('a series', () => {
   test('takes its end along when it moves past it, and is not saved when it ends before its first day', () => {
     setClock(`${monday}T09:00:00Z`);
     const ending = { ...form, endsKind: 'on' as const, until: '2026-01-27' };
-    expect(whyNotSaved({ ...draft, form: ending }, draft)).toBeUndefined();
+    expect(whyNotSaved({ ...draft, form: ending })).toBeUndefined();
     expect(onDay(ending, '2026-02-02')).toMatchObject({ until: '2026-02-03' });
     const never = { ...draft, form: { ...ending, freq: 'CUSTOM' as const, byDay: ['TH'] } };
-    expect(whyNotSaved(never, draft)).toContain('the series ends on Tuesday Jan 27th, before its first day');
+    expect(whyNotSaved(never)).toContain('the series ends on Tuesday Jan 27th, before its first day');
   });
 
   test('begins on the first of its own weekdays', () => {

@@ -1,16 +1,16 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { addDays, daysBetween, longDayOrYear, minutesOf, shiftStamp } from '#foundation/dates.ts';
+import { addDays, daysBetween, longDayOrYear, shiftStamp } from '#foundation/dates.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
 import { isLocalCalendarId } from './calendar-sources.ts';
 import {
-  addMinutesToClock,
   type EventForm,
   type EventSeed,
   formToGoogleEvent,
   googleEventToForm,
+  laterDay,
   seedToForm,
 } from './event-form.ts';
-import { minutesBetween, minutesUntil } from './event-timing.ts';
+import { minutesBetween } from './event-timing.ts';
 import type { GoogleEvent } from './google-event.ts';
 import {
   encodePillarProp,
@@ -67,8 +67,7 @@ const usualNotice = { minutes: 10, method: 'popup' } as const;
 /** The draft of a new event, filled with what is already known of it. */
 export function draftOfSeed(seed: EventSeed, calendarId: string, today: DayKey): EventDraft {
   const { newId, pillarId, pillarIds = pillarId === null ? [] : pillarId && [pillarId] } = seed;
-  const seeded = seedToForm(seed, today);
-  const form = endsTooEarly(seeded) ? endingAt(seeded, seeded.endTime) : seeded;
+  const form = seedToForm(seed, today);
   if (isLocalCalendarId(calendarId) && form.remindDefault) form.reminders = [{ ...usualNotice }];
   return {
     form: withOwnLimits(form, calendarId),
@@ -103,38 +102,37 @@ export function onDay(form: EventForm, startDate: DayKey): EventForm {
   return { ...form, startDate, endDate: addDays(startDate, length), freq, byDay, until };
 }
 
-/**
- * The form of an event after its start time was changed. The end moves along, unless the event lasts longer than a day.
- */
+/** Whether an event lasts longer than a day. Then only the person changes on which day it ends. */
+const isLongerThanDay = ({ startDate, startTime, endDate, endTime }: EventForm) =>
+  `${endDate}T${endTime}` > `${addDays(startDate, 1)}T${startTime}`;
+
+/** The form of an event after its start time was changed. The end moves along, unless it lasts longer than a day. */
 export function startingAt(form: EventForm, startTime: ClockTime): EventForm {
+  if (isLongerThanDay(form)) return { ...form, startTime };
   const { startDate, startTime: before, endDate, endTime } = form;
-  const minutes = minutesBetween(before, endTime);
-  if (startDate === endDate) {
-    return minutes > 0
-      ? { ...form, startTime, endTime: addMinutesToClock(startTime, minutes) }
-      : { ...form, startTime };
-  }
-  if (minutes > 0 || daysBetween(startDate, endDate) > 1) return { ...form, startTime };
-  const overnight = minutesOf(endTime) - minutesOf(before) + 24 * 60;
-  const [lastDay = endDate, end = endTime] = shiftStamp(`${startDate}T${startTime}`, overnight).split('T');
+  const minutes = daysBetween(startDate, endDate) * 24 * 60 + minutesBetween(before, endTime);
+  const [lastDay = endDate, end = endTime] = shiftStamp(`${startDate}T${startTime}`, minutes).split('T');
   return { ...form, startTime, endDate: lastDay, endTime: end };
 }
 
-/**
- * The form of an event after its end time was changed. If an evening event would now end before it begins, it ends on
- * the next day. For any other event, the person has to choose that day.
- */
+/** The form of an event after its end time was changed. An end that is not after the start is on the next day. */
 export function endingAt(form: EventForm, endTime: ClockTime): EventForm {
-  const { startDate, startTime, endDate } = form;
-  if (daysBetween(startDate, endDate) > 1) return { ...form, endTime };
-  const isPastMidnight =
-    endTime <= startTime && (endDate > startDate || minutesUntil(startTime, endTime) !== undefined);
-  return { ...form, endTime, endDate: isPastMidnight ? addDays(startDate, 1) : startDate };
+  if (isLongerThanDay(form)) return { ...form, endTime };
+  const { startDate, startTime } = form;
+  return { ...form, endTime, endDate: endTime > startTime ? startDate : addDays(startDate, 1) };
 }
 
-/** Whether an event with times ends before it begins, or at the same moment. */
-export function endsTooEarly({ allDay, startDate, startTime, endDate, endTime }: EventForm): boolean {
-  return !allDay && `${endDate}T${endTime}` <= `${startDate}T${startTime}`;
+/** The form of an event after its last day was changed. */
+export function lastingUntil(form: EventForm, day: DayKey): EventForm {
+  const changed = { ...form, endDate: laterDay(form.startDate, day) };
+  return form.allDay ? changed : endingAt(changed, form.endTime);
+}
+
+/** What is said of an event that ends after the day on which it begins. */
+export function endDayText(startDate: DayKey, endDate: DayKey, endTime: ClockTime): string {
+  const days = daysBetween(startDate, endDate);
+  if (days === 0 || (days === 1 && endTime === '00:00')) return '';
+  return days === 1 ? 'Ends the next day' : `Ends on ${longDayOrYear(endDate)}`;
 }
 
 /** The private properties of an event, with the pillars of a draft. */
@@ -158,19 +156,8 @@ function onFirstDay(form: EventForm): EventForm {
   return { ...form, startDate: addDays(startDate, ahead), endDate: addDays(endDate, ahead) };
 }
 
-/**
- * Why a draft can't be saved, in words for the person; undefined when it can. `opened` is the draft as it was when
- * opened.
- */
-export function whyNotSaved(
-  { form, stored, hasNewRepeat }: EventDraft,
-  opened: EventDraft,
-): string | undefined {
-  const times = ({ form: { allDay, startDate, startTime, endDate, endTime } }: Pick<EventDraft, 'form'>) =>
-    [allDay, startDate, startTime, endDate, endTime].join();
-  if (endsTooEarly(form) && !(stored && times({ form }) === times(opened))) {
-    return 'It ends before it begins.';
-  }
+/** Why a draft can't be saved, in words for the person; undefined when it can. */
+export function whyNotSaved({ form, stored, hasNewRepeat }: EventDraft): string | undefined {
   const isOwnRule = form.freq !== '' && form.freq !== 'KEEP' && (hasNewRepeat || !stored?.recurringEventId);
   const { startDate } = form;
   if (

@@ -70,7 +70,7 @@ test('whole days are shown with their last day and sent with the day after it', 
 test.each([
   ['09:00', '10:00', '10:00'],
   ['09:00', '09:00', '09:30'],
-  ['23:45', '08:00', '23:59'],
+  ['23:45', '23:45', '23:59'],
 ])('an event from %s to %s ends at %s', (start, end, sent) => {
   const form = seedToForm({ start, end }, today);
   expect(formToGoogleEvent(form, null, zone).end).toEqual({

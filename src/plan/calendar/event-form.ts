@@ -1,6 +1,7 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { addDays, currentTimeZone, minutesOf, padClock, todayKey } from '#foundation/dates.ts';
 import { readMarkup } from '#foundation/markup-reader.ts';
+import { dayClockOf, endOf, storedEnd } from './event-hours.ts';
 import type { GoogleAttendee, GoogleEvent, GoogleEventTime } from './google-event.ts';
 import { localDateTimeOf } from './google-event-fields.ts';
 import { buildRepeatLines, defaultRepeatForm, parseRepeatForm, type RepeatForm } from './repeat-lines.ts';
@@ -158,6 +159,8 @@ export function googleEventToForm(event: GoogleEvent, now: Date = new Date()): E
 export function seedToForm(seed: EventSeed, today: DayKey): EventForm {
   const startDate = seed.date ?? today;
   const startTime = seed.start ?? dayStart;
+  const hours = { start: startTime, end: seed.end ?? addMinutesToClock(startTime, 60) };
+  const { date: lastDay, clock: endTime } = dayClockOf(startDate, endOf(storedEnd(hours)) ?? hours.end);
   const repeat = seed.recurrence?.length
     ? parseRepeatForm(seed.recurrence, startDate)
     : defaultRepeatForm(startDate);
@@ -167,8 +170,8 @@ export function seedToForm(seed: EventSeed, today: DayKey): EventForm {
     allDay: seed.start === null,
     startDate,
     startTime,
-    endDate: seed.lastDay ?? startDate,
-    endTime: seed.end ?? addMinutesToClock(startTime, 60),
+    endDate: seed.lastDay ?? lastDay,
+    endTime,
     location: seed.location ?? '',
     description: seed.description ?? '',
     guests: [],

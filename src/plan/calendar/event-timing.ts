@@ -4,6 +4,7 @@ import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { eventById } from './calendar-events.ts';
+import { endOf } from './event-hours.ts';
 
 const leastMinutes = 15;
 
@@ -26,22 +27,16 @@ export function minutesBetween(start: ClockTime, end: ClockTime): number {
   return (last === lastMinute ? last + 1 : last) - minutesOf(start);
 }
 
-const longestNight = 12 * 60;
-
-/**
- * How many minutes something lasts that begins and ends at the given times. An end before the start is taken to be on
- * the next day if that makes at most twelve hours. Otherwise the length is undefined, because such an end may be a
- * slip.
- */
-export function minutesUntil(start: ClockTime, end: ClockTime): number | undefined {
+/** How many minutes there are from one time to another, which is on the next day unless it is later. */
+export function minutesUntil(start: ClockTime, end: ClockTime): number {
   const minutes = minutesOf(end) - minutesOf(start);
-  if (minutes > 0) return minutes;
-  const overnight = minutes + 24 * 60;
-  return overnight <= longestNight ? overnight : undefined;
+  return minutes > 0 ? minutes : minutes + 24 * 60;
 }
 
 /** How many minutes a task for an event takes; undefined when the event does not say. */
-export function eventMinutes({ start, end }: CalendarEvent): number | undefined {
+export function eventMinutes(event: CalendarEvent): number | undefined {
+  const { start } = event;
+  const end = endOf(event);
   return start && end ? Math.max(leastMinutes, minutesBetween(start, end)) : undefined;
 }
 

@@ -11,6 +11,7 @@ import {
 import { safeLink } from '#foundation/safe-link.ts';
 import { cutText } from '#foundation/text.ts';
 import type { Attendee, CalendarEvent } from '#plan/document/calendar-types.ts';
+import { mostEventDays } from './event-hours.ts';
 
 /** Keys under which an event in a Google calendar carries its links to the plan. */
 export const boardPropKey = 'orvaneBoard';
@@ -128,9 +129,6 @@ export function meetLinkOf(event: {
   return safeLink(event.hangoutLink || video?.uri) ?? null;
 }
 
-/** Where an event that goes on past midnight ends on its first day. */
-export const lastMinuteOfDay: ClockTime = '23:59';
-
 const timeWithoutOffset = /^\d{4}-\d\d-\d\dT\d\d:\d\d(?::\d\d)?$/;
 
 /**
@@ -148,13 +146,10 @@ export function localDateTimeOf(moment: string, zone?: string): { date: DayKey; 
   return { date: keyOfUtcDate(wall), clock: padClock(wall.getUTCHours() * 60 + wall.getUTCMinutes()) };
 }
 
-/** The most days over which an all-day event is spread. */
-const maxAllDayDates = 400;
-
 /** The days from the first one up to the end, which is not included; always at least the first one. */
 export function allDayDates(first: DayKey, end: DayKey): DayKey[] {
   const days = [first];
-  for (let day = addDays(first, 1); day < end && days.length < maxAllDayDates; day = addDays(day, 1)) {
+  for (let day = addDays(first, 1); day < end && days.length < mostEventDays; day = addDays(day, 1)) {
     days.push(day);
   }
   return days;

@@ -1,12 +1,13 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import { withoutAbsent } from '#plan/document/record-fields.ts';
+import { endSince, storedEnd } from './event-hours.ts';
 import { withShortTexts } from './event-texts.ts';
 import type { GoogleEvent } from './google-event.ts';
 import {
   allDayDates,
   attendeeOf,
   boardPropKey,
-  lastMinuteOfDay,
   localDateTimeOf,
   maxAttendees,
   meetLinkOf,
@@ -44,8 +45,8 @@ function sharedFields(event: GoogleEvent, sourceId: string, syncedAt: IsoTime): 
 }
 
 /**
- * The records that the plan keeps for an event of another calendar. An all-day event has one for each day. Any other
- * has a single one, which ends with the first day. A cancelled event has none.
+ * The records that the plan keeps for an event of another calendar. An all-day event has one for each day, any other a
+ * single one, and a cancelled event none.
  */
 export function importGoogleEvent(
   event: GoogleEvent,
@@ -68,16 +69,6 @@ export function importGoogleEvent(
   }
   if (!start?.dateTime || !end?.dateTime) return [];
   const from = localDateTimeOf(start.dateTime);
-  const to = localDateTimeOf(end.dateTime);
-  const endsThatDay = to.date === from.date;
-  return [
-    {
-      id,
-      ...shared,
-      date: from.date,
-      start: from.clock,
-      end: endsThatDay ? to.clock : lastMinuteOfDay,
-      allDay: false,
-    },
-  ];
+  const hours = { start: from.clock, end: endSince(from, localDateTimeOf(end.dateTime)) };
+  return [withoutAbsent({ id, ...shared, date: from.date, ...hours, ...storedEnd(hours), allDay: false })];
 }

@@ -2,13 +2,13 @@ import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { addDays } from '#foundation/dates.ts';
 import type { CalendarEvent, LocalSeries } from '#plan/document/calendar-types.ts';
 import { parseSeriesCopyId } from '#plan/document/ids.ts';
+import { dayClockOf, type EventHours, endOf, endSince, storedEnd } from './event-hours.ts';
 import type { GoogleEvent, GoogleEventTime } from './google-event.ts';
 import {
   boardPropKey,
   type EventProps,
   encodePillarProp,
   joinIds,
-  lastMinuteOfDay,
   localDateTimeOf,
   migratePropKeys,
   pillarFromProp,
@@ -21,18 +21,19 @@ import { makeOwnEvent, type OwnEventFields } from './own-events.ts';
 
 const defaultReminder = 10;
 
-/**
- * When something on a day begins and ends, in the form that calendars use. An end before the start is on the next day.
- */
+/** When an event begins and ends, in the form that calendars use. An end before the start is on the next day. */
 export function googleTimesOf(
   date: DayKey,
-  { start, end }: Pick<CalendarEvent, 'start' | 'end'>,
+  hours: EventHours,
   timeZone: string,
 ): { start: GoogleEventTime; end: GoogleEventTime } {
+  const { start } = hours;
   if (!start) return { start: { date }, end: { date: addDays(date, 1) } };
-  const at = (day: DayKey, clock: ClockTime) => ({ dateTime: `${day}T${clock}:00`, timeZone });
-  const last = end || start;
-  return { start: at(date, start), end: at(last < start ? addDays(date, 1) : date, last) };
+  const at = (time: ClockTime) => {
+    const { date: day, clock } = dayClockOf(date, time);
+    return { dateTime: `${day}T${clock}:00`, timeZone };
+  };
+  return { start: at(start), end: at(endOf(storedEnd(hours)) || start) };
 }
 
 function privatePropsOf({ pillarId, pillarIds, tags, boardId }: CalendarEvent): EventProps {
@@ -72,26 +73,16 @@ export function seriesToGoogleEvent(series: LocalSeries, timeZone: string): Goog
   return { ...toGoogleEvent(event, timeZone), recurrence: [...series.recurrence] };
 }
 
-/** A day and a time on the plan's clock. */
-function wallTimeOf({ date, dateTime }: GoogleEventTime = {}): { day?: DayKey; clock?: ClockTime } {
-  if (!dateTime) return date ? { day: date.slice(0, 10) } : {};
-  const { date: day, clock } = localDateTimeOf(dateTime);
-  return { day, clock };
-}
-
 /** The last day of an event that lasts all day on several days; undefined for any other event. */
 export function lastOfSeveralDays({ start, end }: GoogleEvent): DayKey | undefined {
   return start?.date && end?.date && end.date > addDays(start.date, 1) ? addDays(end.date, -1) : undefined;
 }
 
-function timesFrom(body: GoogleEvent): OwnEventFields {
-  const from = wallTimeOf(body.start);
-  if (!from.day) return {};
-  if (!from.clock) return { date: from.day, start: null, end: null };
-  const to = wallTimeOf(body.end);
-  // An event that goes on past midnight is kept until the end of its first day.
-  const end = to.day && to.day > from.day ? lastMinuteOfDay : (to.clock ?? null);
-  return { date: from.day, start: from.clock, end };
+function timesFrom({ start, end }: GoogleEvent): OwnEventFields {
+  if (!start?.dateTime) return start?.date ? { date: start.date.slice(0, 10), start: null, end: null } : {};
+  const from = localDateTimeOf(start.dateTime);
+  const ends = end?.dateTime ? endSince(from, localDateTimeOf(end.dateTime)) : null;
+  return { date: from.date, start: from.clock, end: ends };
 }
 
 function linksFrom(props: EventProps | undefined): OwnEventFields {

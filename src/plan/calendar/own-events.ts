@@ -3,6 +3,7 @@ import { daysBetween } from '#foundation/dates.ts';
 import type { CalendarEvent, LocalSeries } from '#plan/document/calendar-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import { localCalendarId } from './calendar-sources.ts';
+import { storedEnd } from './event-hours.ts';
 
 const newEventTitle = 'New event';
 
@@ -11,6 +12,7 @@ const fieldNames = [
   'date',
   'start',
   'end',
+  'lateEnd',
   'description',
   'location',
   'boardId',
@@ -48,7 +50,8 @@ export function makeOwnEvent(
   fields: OwnEventFields,
   syncedAt: IsoTime,
 ): CalendarEvent {
-  const { start = null, end = null, location = null, description = null } = fields;
+  const { start = null, location = null, description = null } = fields;
+  const { end = null, lateEnd } = storedEnd(fields);
   const { boardId, pillarId, pillarIds, tags, reminders, spaceId } = fields;
   return {
     id,
@@ -57,6 +60,7 @@ export function makeOwnEvent(
     date,
     start,
     end,
+    ...(lateEnd && { lateEnd }),
     allDay: !start,
     free: false,
     seriesId: null,

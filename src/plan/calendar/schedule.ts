@@ -2,7 +2,6 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import {
   addDays,
   addMonths,
-  clockRange,
   clockText,
   monthStart,
   weekDates,
@@ -20,6 +19,7 @@ import { scopeUnit } from '#plan/pages/page-dates.ts';
 import { isOffCalendar, tasksByDay } from '#plan/tasks/task-queries.ts';
 import { eventsForView } from './calendar-events.ts';
 import { type AgendaItem, agendaEvent, agendaHabit, agendaTask, withoutResting } from './day-agenda.ts';
+import { hoursText } from './event-hours.ts';
 
 /** How much a schedule shows at once. */
 export type ScheduleRange = 'day' | 'week' | 'month';
@@ -153,13 +153,9 @@ export function scheduleDayItems(
   day: DayKey,
   { view, place }: { view: string | undefined; place: string },
 ): ScheduleItem[] {
-  const events = scheduleEvents(plan, settings, day, view).map((event): ScheduleItem => {
-    const { allDay, start, end } = event;
-    return {
-      ...agendaEvent(plan, event),
-      when: !allDay && start && end ? clockRange(start, end) : 'all day',
-    };
-  });
+  const events = scheduleEvents(plan, settings, day, view).map(
+    (event): ScheduleItem => ({ ...agendaEvent(plan, event), when: hoursText(event) }),
+  );
   const timed = (item: AgendaItem, untimed: string): ScheduleItem => ({
     ...item,
     when: item.at ? clockText(item.at) : untimed,

@@ -49,6 +49,11 @@ export interface CalendarEvent {
   date: DayKey;
   start?: ClockTime | null;
   end?: ClockTime | null;
+  /**
+   * Where an event really ends that goes on past midnight, in hours since its day began: "30:45" is 6:45 AM on the next
+   * day. `end` is then "23:59", which is all that older builds know. Once they have given it another `end`, that holds.
+   */
+  lateEnd?: ClockTime;
   allDay?: boolean;
   free?: boolean;
   seriesId?: string | null;
@@ -93,6 +98,8 @@ export interface LocalSeries {
   date: DayKey;
   start?: ClockTime | null;
   end?: ClockTime | null;
+  /** As for an event. */
+  lateEnd?: ClockTime;
   title: string;
   description?: string | null;
   location?: string | null;

@@ -17,6 +17,7 @@ import {
   flag,
   id,
   type Kind,
+  lateClock,
   listOf,
   mapOf,
   moment,
@@ -68,10 +69,11 @@ const person = record<Attendee>(
 
 /** The fields that an event shares with a repeating event. */
 const sharedEventFields: FieldsAtTimes<
-  Pick<CalendarEvent, 'start' | 'end' | 'location' | 'description' | 'boardId' | 'pillarId'> &
+  Pick<CalendarEvent, 'start' | 'end' | 'lateEnd' | 'location' | 'description' | 'boardId' | 'pillarId'> &
     Pick<CalendarEvent, 'pillarIds' | 'tags' | 'reminders' | 'spaceId'>
 > = {
   ...all(orNull(clock), 'start', 'end'),
+  lateEnd: lateClock,
   ...all(orNull(words), 'location', 'description'),
   ...all(orNull(text), 'boardId', 'pillarId'),
   ...all(listOf(text), 'pillarIds', 'tags'),

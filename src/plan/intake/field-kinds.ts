@@ -123,6 +123,12 @@ export const clock = kind<ClockTime>(
   () => '',
 );
 
+/** A time that can be on a later day, in hours since a day began: "30:45" is 6:45 AM on the next one. */
+export const lateClock = kind<ClockTime>(
+  (value) => (typeof value === 'string' && /^\d{2,5}:[0-5]\d$/.test(value) ? value : undefined),
+  () => '',
+);
+
 /** A minute on the plan's clock, such as "2026-03-04T10:30". */
 export const minute = kind<MinuteStamp>(
   (value) =>

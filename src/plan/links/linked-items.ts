@@ -1,6 +1,6 @@
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
-import { eventsOnDate } from '#plan/calendar/calendar-events.ts';
+import { eachEventOnce, eventsOnDate } from '#plan/calendar/calendar-events.ts';
 import type { PlanList } from '#plan/document/board-types.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
@@ -53,7 +53,7 @@ export function collectLinkedItems(plan: PlanDocument, belongs: LinkedTests): Li
       ({ updatedAt, createdAt }) => updatedAt ?? createdAt,
       (a, b) => compareKeys(b, a),
     ),
-    events: days.flatMap((day) => eventsOnDate(plan, day)).filter(belongs.events),
+    events: eachEventOnce(days.flatMap((day) => eventsOnDate(plan, day))).filter(belongs.events),
     goals: plan.goals.filter((goal) => !goal.archivedAt && goal.status !== 'released' && belongs.goals(goal)),
   };
 }

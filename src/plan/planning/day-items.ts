@@ -4,6 +4,7 @@ import { hueColor } from '#foundation/hue-colours.ts';
 import { compareKeys } from '#foundation/ordering.ts';
 import { eventsOnDate, isEventPinned } from '#plan/calendar/calendar-events.ts';
 import { sourceById } from '#plan/calendar/calendar-sources.ts';
+import { startText } from '#plan/calendar/event-hours.ts';
 import { eventColor } from '#plan/calendar/google-event-fields.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { derived } from '#plan/document/derived.ts';
@@ -35,16 +36,15 @@ const atTime = (start: string | null | undefined, title: string) =>
   start ? `${clockText(start)} ${title}` : title;
 
 export function eventDayItem(plan: PlanDocument, event: CalendarEvent): DayItem {
-  const { id, start, sourceId } = event;
+  const { id, sourceId } = event;
   const title = event.title || '(no title)';
-  const allDay = isWholeDay(event);
   return {
     kind: 'event',
     id,
-    text: atTime(allDay ? undefined : start, title),
+    text: `${startText(event)} ${title}`.trim(),
     tip: title,
     pinned: isEventPinned(plan, event),
-    allDay,
+    allDay: isWholeDay(event),
     colour: eventColor(event) ?? hueColor(sourceById(plan, sourceId)?.hue ?? unknownHue),
   };
 }

@@ -1,8 +1,8 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { clockRange, clockText } from '#foundation/dates.ts';
 import { compareKeys, compareNames } from '#foundation/ordering.ts';
 import { eventsForView, isEventHidden } from '#plan/calendar/calendar-events.ts';
 import { sourceById } from '#plan/calendar/calendar-sources.ts';
+import { hoursText } from '#plan/calendar/event-hours.ts';
 import { eventColor } from '#plan/calendar/google-event-fields.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -69,7 +69,7 @@ function eventRow(plan: PlanDocument, event: CalendarEvent): TimedRow<WidgetEven
     t: 'event',
     title: widgetEventTitle(event),
     allDay: start === undefined,
-    time: start === undefined ? 'All day' : end ? clockRange(start, end) : clockText(start),
+    time: start === undefined ? 'All day' : hoursText(event),
     ...(start && end && end > start && { ends: end.slice(0, 5) }),
     ...widgetEventColor(plan, event),
     url: `calendar?q=${event.date}`,

@@ -478,25 +478,20 @@ test('On a phone, a long pasted address doesn’t hide the buttons of the sheet'
   expect(Math.max(...ends)).toBeLessThanOrEqual(360);
 });
 
-test('An event that ends after midnight is cut there in the plan’s own calendar, and one that ends before it starts is not saved', async () => {
+test('An event whose end is before its start ends on the next day, and says so', async () => {
   const store = makeStore();
   open(store, { kind: 'event', slot: { date: '2026-03-05', start: '20:00' } });
   await type('Concert');
   const hint = () => document.querySelector('.newitem-hint')?.textContent;
   // The person may press Save directly from this field, so the hint must be there before.
-  const save = () => userEvent.click(buttonsNamed('Save')[0] ?? expect.unreachable());
-  write('End', '07:00');
-  expect(hint()).toBe('This calendar shows it until midnight');
-  write('End', '19:00');
-  expect(hint()).toBe('It ends before it begins');
-  await save();
-  expect([isOpen(), field('End').value]).toEqual([true, '19:00']);
+  write('End', '22:30');
+  expect(hint()).toBe('');
   write('End', '01:00');
-  expect(hint()).toBe('This calendar shows it until midnight');
-  // Without a key in between, this would be a second press for the same thing.
-  await type('{Shift}');
-  await save();
-  await vi.waitFor(() => expect(store.events).toMatchObject([{ start: '20:00', end: '23:59' }]));
+  expect([hint(), field('End').value]).toEqual(['Ends the next day', '01:00']);
+  await userEvent.click(buttonsNamed('Save')[0] ?? expect.unreachable());
+  await vi.waitFor(() =>
+    expect(store.events).toMatchObject([{ start: '20:00', end: '23:59', lateEnd: '25:00' }]),
+  );
 });
 
 test('A toast says when something was not created on the pressed day', async () => {

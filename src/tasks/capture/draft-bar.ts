@@ -11,7 +11,6 @@ const untouchedEvent = {
   lastDay: undefined,
   start: undefined,
   minutes: undefined,
-  earlyEnd: undefined,
   allDay: undefined,
 };
 

@@ -1,9 +1,11 @@
 import type { ClockTime } from '#foundation/basic-types.ts';
-import { durationLabel, minutesOf } from '#foundation/dates.ts';
+import { durationLabel } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { calendarName, isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { endDayText } from '#plan/calendar/event-draft.ts';
+import { dayClockOf, endClock } from '#plan/calendar/event-hours.ts';
 import { minutesUntil } from '#plan/calendar/event-timing.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { ringOfEvent } from '#plan/reminders/ring-obstacles.ts';
@@ -16,7 +18,7 @@ import { settledField } from '#tasks/settled-field.ts';
 import { offeredCalendars } from './event-calendars.ts';
 import { type FieldsView, fieldRow, whereRow } from './field-row.ts';
 import { linkedToRow } from './linked-to.ts';
-import { clockAfter, newEventTime } from './new-event-time.ts';
+import { newEventTime } from './new-event-time.ts';
 import { type NewEvent, newNotice, newRepeat } from './new-item.ts';
 import { type NewRepeatField, newRepeatRow, repeatAdder } from './repeat-field.ts';
 
@@ -31,34 +33,26 @@ const notices: readonly [minutes: number, label: string][] = [
   [1440, '1 day before'],
 ];
 
-const minutesOfDay = 24 * 60;
-
 /** The fields of a new event. */
 export function newEventFields(view: FieldsView): Child[] {
   const { item, line } = view;
   const { store, event } = item;
   const { data } = store;
-  const { day, lastDay, allDay, start, end, minutes, earlyEnd } = newEventTime(item, line);
+  const { day, lastDay, allDay, start, end, minutes } = newEventTime(item, line);
   const repeat = newRepeat(event, line);
   const notice = newNotice(event, line);
   const isListed = notices.some(([minutes]) => minutes === notice);
   const offered = isListed ? notices : [...notices, [notice, `${durationLabel(notice)} before`] as const];
   const calendars = offeredCalendars(data).map((source) => [source.id, calendarName(source)] as const);
 
-  const isOwn = isLocalCalendarId(event.calendarId);
   // Changing the start also moves the end, so that the length stays the same.
   const startingAt = (clock: ClockTime) => ({ start: clock, minutes });
-  const endingAt = (clock: ClockTime) => {
-    const length = minutesUntil(start, clock);
-    return length ? { minutes: length, earlyEnd: undefined } : { earlyEnd: clock };
-  };
+  const endingAt = (clock: ClockTime) => ({ minutes: minutesUntil(start, clock) });
   const hint = makeDiv('newitem-hint');
   hint.role = 'status';
   const showHint = (changes: Partial<NewEvent>) => {
-    const times = newEventTime({ event: { ...event, ...changes } }, line);
-    const isCut = isOwn && minutesOf(times.start) + times.minutes > minutesOfDay;
-    const cutText = isCut ? 'This calendar shows it until midnight' : '';
-    hint.textContent = times.earlyEnd ? 'It ends before it begins' : cutText;
+    const { date, clock } = dayClockOf(day, newEventTime({ event: { ...event, ...changes } }, line).end);
+    hint.textContent = endDayText(day, date, clock);
   };
   showHint({});
   const clockField = (
@@ -117,7 +111,7 @@ export function newEventFields(view: FieldsView): Child[] {
           'newitem-times',
           clockField('Start', start, startingAt),
           makeSpan('', 'to'),
-          clockField('End', earlyEnd ?? (isOwn ? end : clockAfter(start, minutes)), endingAt),
+          clockField('End', endClock({ end }) ?? '', endingAt),
         ),
         hint,
       ),
@@ -136,7 +130,7 @@ export function newEventFields(view: FieldsView): Child[] {
       choiceMenu('Notification', offered, notice, (picked) => {
         event.notice = Number(picked);
       }),
-      isOwn &&
+      isLocalCalendarId(event.calendarId) &&
         notice >= 0 &&
         ringLine(store, ringOfEvent(day, allDay ? null : start, [notice], repeat !== null)),
     ),

@@ -10,8 +10,7 @@ import {
   todayKey,
   yearIfFar,
 } from '#foundation/dates.ts';
-import { addMinutesToClock, laterDay } from '#plan/calendar/event-form.ts';
-import { minutesUntil } from '#plan/calendar/event-timing.ts';
+import { laterDay } from '#plan/calendar/event-form.ts';
 import { firstRepeatDayFrom } from '#plan/tasks/repeat-rules.ts';
 import type { SmartAddResult } from '#plan/typing/typed-line.ts';
 import { type NewItem, namesDay, newRepeat } from './new-item.ts';
@@ -26,10 +25,9 @@ export interface NewEventTime {
   lastDay: DayKey;
   allDay: boolean;
   start: ClockTime;
+  /** In hours since the day began, as it can be on the next day. */
   end: ClockTime;
   minutes: number;
-  /** An end that the person chose although it is before the start. */
-  earlyEnd?: ClockTime | undefined;
 }
 
 /** The next half hour, but no later than 11 p.m. */
@@ -37,18 +35,11 @@ function nextHalfHour(now: number = minutesNow()): ClockTime {
   return padClock(Math.min(latestDefaultStart, Math.ceil((now + 1) / 30) * 30));
 }
 
-/** The time of day some minutes later. It can be past midnight. */
-export function clockAfter(start: ClockTime, minutes: number): ClockTime {
-  return padClock((minutesOf(start) + minutes) % (24 * 60));
-}
-
 /** The time of a new event: the chosen one, else the typed one, else the one for which the sheet was opened. */
 export function newEventTime({ event }: Pick<NewItem, 'event'>, line: SmartAddResult): NewEventTime {
   const { place } = event;
   const start = event.start ?? line.scheduledStart ?? place?.start ?? nextHalfHour();
-  // The start may have changed since the end was chosen.
-  const untilEnd = event.earlyEnd && minutesUntil(start, event.earlyEnd);
-  const minutes = untilEnd || (event.minutes ?? line.estimateMin ?? place?.minutes ?? defaultEventMinutes);
+  const minutes = event.minutes ?? line.estimateMin ?? place?.minutes ?? defaultEventMinutes;
   // If only a time is typed, it means the pressed day, not today.
   const typedDay = namesDay(line) || !place ? line.scheduledFor : null;
   const wanted = event.day ?? typedDay ?? place?.day ?? todayKey();
@@ -63,8 +54,7 @@ export function newEventTime({ event }: Pick<NewItem, 'event'>, line: SmartAddRe
     allDay,
     start,
     minutes,
-    end: addMinutesToClock(start, minutes),
-    earlyEnd: untilEnd ? undefined : event.earlyEnd,
+    end: padClock(minutesOf(start) + minutes),
   };
 }
 

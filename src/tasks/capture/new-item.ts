@@ -70,8 +70,6 @@ export interface NewEvent {
   lastDay?: DayKey | undefined;
   start?: ClockTime | undefined;
   minutes?: number | undefined;
-  /** An end before the start. The field shows it, but such an event can't be saved. */
-  earlyEnd?: ClockTime | undefined;
   allDay?: boolean | undefined;
   repeat?: RepeatRule | null;
   /** Minutes before the start, or -1 for no notification. */

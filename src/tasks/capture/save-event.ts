@@ -9,7 +9,7 @@ import { openScreen } from '#shell/openers.ts';
 import { captureParts } from './capture-parts.ts';
 import { offeredCalendars } from './event-calendars.ts';
 import { rememberCalendar } from './last-calendar.ts';
-import { clockAfter, eventDaysText, newEventTime } from './new-event-time.ts';
+import { eventDaysText, newEventTime } from './new-event-time.ts';
 import { isWherePressed, type NewItem, newNotice, newRepeat, readTitle } from './new-item.ts';
 import { goTo, type SavingSheet } from './saving-sheet.ts';
 import { showCalendar } from './show-calendar.ts';
@@ -18,17 +18,15 @@ import { showCalendar } from './show-calendar.ts';
 function eventFieldsOf(item: NewItem) {
   const { event } = item;
   const line = readTitle(item);
-  const { day, lastDay, allDay, start, end, minutes, earlyEnd } = newEventTime(item, line);
-  const { pillarIds, calendarId } = event;
+  const { day, lastDay, allDay, start, end } = newEventTime(item, line);
   const notice = newNotice(event, line);
-  // Only events in the plan's own calendar end by midnight.
-  const ends = earlyEnd ?? (isLocalCalendarId(calendarId) ? end : clockAfter(start, minutes));
+  const { pillarIds } = event;
   return {
     title: line.title || item.typed.title.trim(),
     date: day,
     ...(lastDay > day && { lastDay }),
     start: allDay ? null : start,
-    end: allDay ? null : ends,
+    end: allDay ? null : end,
     reminders: notice < 0 ? [] : [notice],
     ...(pillarIds && { pillarId: pillarIds[0] ?? null, pillarIds: [...pillarIds] }),
   };
@@ -80,10 +78,6 @@ export async function saveEvent(sheet: SavingSheet, thenOpen: boolean): Promise<
     };
     if (openScreen('openEventEditor', store, { seed })) sheet.finish();
     else sheet.say('A repeating event can’t be made here yet.');
-    return;
-  }
-  if (time.earlyEnd && !time.allDay) {
-    sheet.say('It ends before it begins.');
     return;
   }
   const problem = isLocalCalendarId(calendarId) && tooLongText(time.day, time.lastDay);

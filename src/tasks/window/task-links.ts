@@ -4,6 +4,7 @@ import { recordById } from '#foundation/records.ts';
 import type { LinkChip, LinkChoices } from '#foundation/ui/link-chips.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { eventsOnDate, isEventHidden } from '#plan/calendar/calendar-events.ts';
+import { isRest } from '#plan/calendar/event-hours.ts';
 import { eventOfTask, isTaskOfEvent } from '#plan/calendar/event-tasks.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -60,7 +61,7 @@ function linkedChips(store: PlanStore, task: Task, leave: () => void): LinkChip[
 function linkChoices({ data }: PlanStore, task: Task): LinkChoices[] {
   const day = task.scheduledFor ?? todayKey();
   const events = eventsOnDate(data, day)
-    .filter((event) => !isTaskOfEvent(task, event) && !isEventHidden(data, event))
+    .filter((event) => !isRest(event) && !isTaskOfEvent(task, event) && !isEventHidden(data, event))
     .map(({ id, title, start }) => ({
       key: `event:${id}`,
       label: start ? `${clockText(start)} ${title}` : title,

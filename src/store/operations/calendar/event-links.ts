@@ -44,7 +44,7 @@ export const eventLinkOperations = {
     if (!task || !event) return;
     const minutes = task.estimateMin ? undefined : eventMinutes(event);
     this.updateTask(taskId, {
-      eventId,
+      eventId: event.id,
       ...eventTiming(event),
       ...(minutes && { estimateMin: minutes }),
       ...(task.reviewOff && { reviewOff: false }),
@@ -66,7 +66,7 @@ export const eventLinkOperations = {
     const source = recordById(this.data.calendar.sources, event.sourceId);
     const pillars = pillarFields(eventPillars(event, new Map([[event.sourceId, source?.pillarId]])));
     const task = this.addTask(title ?? event.title, {
-      eventId,
+      eventId: event.id,
       ...eventTiming(event),
       estimateMin: eventMinutes(event),
       ...(pillars.pillarId && pillars),

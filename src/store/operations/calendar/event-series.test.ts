@@ -4,6 +4,7 @@ import { setClock } from '#kit/clock.ts';
 import { makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { eventsOnDate } from '#plan/calendar/calendar-events.ts';
+import { isRest } from '#plan/calendar/event-hours.ts';
 import { seriesCopyId } from '#plan/document/ids.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -165,4 +166,33 @@ test('an event that begins to repeat hands its tasks and comments to its first c
   expect(copyOn(store, '2026-03-02')).toBeUndefined();
   // The series reuses the id of the removed event, so it must be newer than that event's tomb.
   expect((store.data.tombs?.[event.id] ?? '') < (series?.updatedAt ?? '')).toBe(true);
+});
+
+test('every night of a series has its morning, also far ahead and after a change of one or all of them', () => {
+  const store = makeStore();
+  const series = store.addLocalSeries({
+    title: 'Night shift',
+    date: '2026-03-02',
+    start: '21:15',
+    end: '06:45',
+    recurrence: ['RRULE:FREQ=DAILY'],
+  });
+  const morningsOn = (...days: string[]) =>
+    days.map((day) => eventsOnDate(store.data, day).flatMap((event) => (isRest(event) ? event.end : [])));
+  // Copies are stored until the end of August. The first morning of a month belongs to the month before.
+  expect(morningsOn('2026-03-02', '2026-03-03', '2026-08-30', '2027-01-01')).toEqual([
+    [],
+    ['06:45'],
+    ['06:45'],
+    ['06:45'],
+  ]);
+  store.batch('Changed one', () =>
+    store.updateLocalCopy(seriesCopyId(series.id, '2026-03-03'), { start: '20:00', end: '23:00' }),
+  );
+  store.updateLocalSeries(series.id, { end: '07:30' });
+  expect(morningsOn('2026-03-03', '2026-03-04', '2026-03-05')).toEqual([['07:30'], [], ['07:30']]);
+  expect(store.threadOf('event', seriesCopyId(series.id, '2026-03-03'))?.history).toMatchObject([
+    { what: 'Start' },
+    { what: 'End', from: '6:45 AM', to: '11 PM' },
+  ]);
 });

@@ -4,6 +4,7 @@ import { recordById } from '#foundation/records.ts';
 import { eventById } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { earlierDay } from '#plan/calendar/event-form.ts';
+import { assignEventChanges, storedEnd } from '#plan/calendar/event-hours.ts';
 import {
   makeSeriesCopy,
   type OwnEventFields,
@@ -13,7 +14,7 @@ import {
 import { expandRecurrence, hasRRule, longestPause, seriesHorizonDays } from '#plan/calendar/series-days.ts';
 import type { CalendarEvent, LocalSeries } from '#plan/document/calendar-types.ts';
 import { parseSeriesCopyId, seriesCopyId } from '#plan/document/ids.ts';
-import { assignChanges, replaceFields, withoutAbsent } from '#plan/document/record-fields.ts';
+import { replaceFields, withoutAbsent } from '#plan/document/record-fields.ts';
 import { pruneTombs } from '#plan/document/tombs.ts';
 import { currentSpaceId } from '#plan/lists/current-space.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -36,7 +37,7 @@ export const eventSeriesOperations = {
     this.ensureLocalCalendar();
     const now = new Date().toISOString();
     const series: LocalSeries = {
-      ...withoutAbsent({ ...fields, spaceId: fields.spaceId ?? currentSpaceId() }),
+      ...withoutAbsent({ ...fields, ...storedEnd(fields), spaceId: fields.spaceId ?? currentSpaceId() }),
       id,
       title: ownEventTitle(fields.title),
       createdAt: now,
@@ -59,7 +60,7 @@ export const eventSeriesOperations = {
   ): LocalSeries | CalendarEvent | undefined {
     const series = this.edit('localSeries', id);
     if (!series) return undefined;
-    assignChanges(series, changes);
+    assignEventChanges(series, changes);
     if (!series.boardId) delete series.boardId;
     series.updatedAt = new Date().toISOString();
     if (!hasRRule(series.recurrence)) return endRepeating(this, series, changes);

@@ -3,10 +3,10 @@ import { addDays, daysBetween, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { calendarEventId, daysOfOwnEvent } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { assignEventChanges, endClock } from '#plan/calendar/event-hours.ts';
 import { makeOwnEvent, type OwnEventFields } from '#plan/calendar/own-events.ts';
 import { addHistoryEntries, fieldChanges } from '#plan/changes/history.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
-import { assignChanges } from '#plan/document/record-fields.ts';
 import { currentSpaceId } from '#plan/lists/current-space.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -27,13 +27,14 @@ export const ownEventOperations = {
     const event = this.edit('events', id);
     if (!event || !isLocalCalendarId(event.sourceId)) return undefined;
     const before = { ...event };
-    assignChanges(event, changes);
+    assignEventChanges(event, changes);
     if (!event.boardId) delete event.boardId;
     if ('start' in changes) event.allDay = !event.start;
     const now = new Date().toISOString();
     event.syncedAt = now;
 
-    const edits = fieldChanges('event', before, event, this.data);
+    const told = (event: CalendarEvent) => ({ ...event, end: endClock(event) });
+    const edits = fieldChanges('event', told(before), told(event), this.data);
     const thread = edits.length ? this.edit(this.threadOf('event', id, true)) : undefined;
     if (thread) {
       thread.history = addHistoryEntries(thread.history, edits, this.actor, now, this.id);

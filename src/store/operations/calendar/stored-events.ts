@@ -1,10 +1,11 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { assignEventChanges } from '#plan/calendar/event-hours.ts';
 import { keepLastById, sameEventList } from '#plan/calendar/event-lists.ts';
 import type { EventTime } from '#plan/calendar/moved-event-times.ts';
 import { eventActivity, pillarOfEvent } from '#plan/changes/activity.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
-import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
+import type { Changes } from '#plan/document/record-fields.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const calendarKey = ({ sourceId, id }: CalendarEvent): string => `${sourceId}|${id}`;
@@ -84,7 +85,7 @@ export const storedEventOperations = {
 };
 
 function changeEvent(store: PlanStore, event: CalendarEvent, changes: Changes<CalendarEvent>): void {
-  assignChanges(event, changes);
+  assignEventChanges(event, changes);
   if (isLocalCalendarId(event.sourceId)) event.syncedAt = new Date().toISOString();
   store.commit();
   store.followLinkedEvents();
