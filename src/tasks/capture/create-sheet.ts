@@ -2,11 +2,13 @@ import { Remembered } from '#foundation/reads.ts';
 import { cutText, foldSpaces } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
+import { actionToast } from '#foundation/ui/toasts.ts';
 import { isWindowOpen } from '#foundation/ui/windows.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { readTypePrefix } from '#plan/typing/type-letters.ts';
 import { isKindOffered } from '#shell/offered-kinds.ts';
 import { type CreateKind, canOpen, type NewItemOptions, registerOpeners } from '#shell/openers.ts';
+import { shellToast } from '#shell/toast.ts';
 import { offerNextLine } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
@@ -154,13 +156,14 @@ class CreateSheet implements SavingSheet {
 
   /** A message that something was added may still be there, and would seem to be about this item. */
   #tellNotAdded(): void {
-    const { title: _, slot, fromNote, ...options } = this.#options;
+    // The draft has the time that was pressed on the calendar.
+    const { title: _, slot, fromNote, onTyped, onClose, ...options } = this.#options;
     const { store, kind, typed } = this.item;
     const words = foldSpaces(typed.title);
     // Another window may have opened in place of the sheet, with its words.
-    if (!words || slot || fromNote || isWindowOpen()) return;
-    const goOn = () => openNew(store, { ...options, kind });
-    options.toast(`Not added yet: ${cutText(words, 60)}`, 'Go on', goOn);
+    if (!words || fromNote || isWindowOpen()) return;
+    const goOn = () => openNew(store, { ...options, kind, toast: shellToast(store) });
+    actionToast(`Not added yet: ${cutText(words, 60)}`, 'Go on', goOn);
   }
 
   #flushNote(): void {
