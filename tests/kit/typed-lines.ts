@@ -175,6 +175,7 @@ export const typedEvents: readonly Read[] = [
   ['Standup daily 9.15', 'Standup | 10-14 09:15 | Every day'],
   ['Course 9-12 mon-fri', 'Course | 10-14 09:00 180m | Every weekday'],
   ['Allotment 1st feb 10 till 12', 'Allotment | 2027-02-01 10:00 120m'],
+  ['Funeral 28 jan 12 noon', 'Funeral | 2027-01-28 12:00'],
   ['Physics paper 2 11 june', 'Physics paper 2 | 2027-06-11'],
   ['Choir wednesdays 7.30', 'Choir | 10-14 19:30 | Every Wednesday'],
   ['Plumber between 8 and 12 tomorrow', 'Plumber | 10-15 08:00 240m'],

@@ -186,15 +186,18 @@ const limit: PhrasePass = ({ words }, reading) => {
   return phrase && { n: phrase.n, take: () => Object.assign(reading, phrase.found) };
 };
 
+/** Whether a date such as "feb 10" begins with the month of another one: "1st feb 10 till 12". */
+function splitsDate(date: string, before = ''): boolean {
+  return monthWords.has(date.split(' ', 1)[0] ?? '') && /^\d\d?(?:st|nd|rd|th)?$/.test(before);
+}
+
 // "20-22 oct", "from friday to sunday", and after a repeat "from 4 nov until 16 dec"
 const dayRange: PhrasePass = ({ words }, reading) => {
   if (reading.day || reading.kind === 'habit') return null;
   const phrase = readLongest(words, (text) => readDayRange(text, reading));
   if (!phrase) return null;
   const before = words.slice(0, -phrase.n);
-  // In "1st feb 10 till 12", these are hours.
-  const [first = ''] = phrase.text.split(' ', 1);
-  if (monthWords.has(first) && /^\d\d?(?:st|nd|rd|th)?$/.test(before.at(-1) ?? '')) return null;
+  if (splitsDate(phrase.text, before.at(-1))) return null;
   // "Mon-fri" comes every week, unless it is an event without a time.
   const hasTime = Boolean(reading.start ?? readClockPhrase(before) ?? readHours(before, true));
   if ((hasTime || reading.kind !== 'event') && readRepeatPhrase(words, reading.today)) return null;
@@ -346,7 +349,7 @@ const day: PhrasePass = ({ words }, reading) => {
   if (!phrase) return null;
   const { n, text, found } = phrase;
   const before = words.at(-n - 1) ?? '';
-  if (dayWordGuards.has(before) && !text.startsWith('the ')) return null;
+  if ((dayWordGuards.has(before) && !text.startsWith('the ')) || splitsDate(text, before)) return null;
   // It isn't always on the next monday.
   if (/(?:^| )bank holiday$/.test(words.slice(-n - 2, -n).join(' '))) return null;
   // "Memorial day weekend", "book a table for valentine's day"

@@ -171,8 +171,10 @@ export function readClockPhrase(
   loose = false,
 ): (TypedClock & { n: number }) | null {
   const [last, second, third] = lastWords(words);
-  if (last === 'noon' || last === 'midday') return { n: 1, hh: 12, mm: 0, ambiguous: false };
-  if (last === 'midnight') return { n: 1, hh: 0, mm: 0, ambiguous: false };
+  // "12 noon"
+  const n = second === '12' ? 2 : 1;
+  if (last === 'noon' || last === 'midday') return { n, hh: 12, mm: 0, ambiguous: false };
+  if (last === 'midnight') return { n, hh: 0, mm: 0, ambiguous: false };
   if (/^(?:[ap]\.?m|o['’]?clock)$/.test(last)) {
     const clock = readClockTime(second + last.replace(/\.|^o.*/g, ''), true);
     return clock && { n: 2, ...clock };

@@ -296,8 +296,8 @@ function namesDay(title: readonly string[], reading: PhraseReading): boolean {
 const clockInTitle = /(?<!\bthe )\b(?:\d\d?(?:[:.]?\d\d)?[ap]m|(?:[01]?\d|2[0-3]):[0-5]\d)\b/;
 const dayNames = `${[...weekdayWords.keys()].join('|')}|tomorrow|week|weekend|month`;
 const unreadTime = new RegExp(
-  // "Order tiles by wed need them", "party 8 till late", "dinner 7 for 7.30"
-  `\\b(?:(?:by|on|due|this|next) (?:${dayNames})\\b|\\d\\d? (?:(?:un)?till?|for) (?:late|\\d))`,
+  // "Order tiles by wed need them", "party 8 till late", "dinner 7 for 7.30", and "24/7", which can be a day in July
+  `24/7|\\b(?:(?:by|on|due|this|next) (?:${dayNames})\\b|\\d\\d? (?:(?:un)?till?|for) (?:late|\\d))`,
 );
 // The days of most of them change each year.
 const feasts =
