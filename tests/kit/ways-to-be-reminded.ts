@@ -107,6 +107,21 @@ export const waysToBeReminded: Readonly<Record<string, WayToBeReminded>> = {
     inAutumn: ['1 02:00'],
   },
 
+  'Call Eve': {
+    ask: typed('tomorrow at 3pm'),
+    later: {
+      '0 06:00': withTask((store, { id }) => store.updateTask(id, { remindAt: `${todayKey()}T19:30` })),
+    },
+    rings: ['0 19:30'],
+  },
+  'call Finn': {
+    ask(store, title) {
+      addTypedTask(store, `Remind me tomorrow at 9 to ${title}`);
+    },
+    rings: ['1 09:00'],
+  },
+  'Call Gina': { ask: typed('tomorrow 3pm remind me 2 hours before'), rings: ['1 13:00'] },
+
   // put off, or moved
   'Send invoice': {
     ask: typed('at 3pm'),
@@ -166,6 +181,10 @@ export const waysToBeReminded: Readonly<Record<string, WayToBeReminded>> = {
     ask: inSheet('every day at 3pm', () => ({ kind: 'rule', rule: { at: '10:00', every: false } })),
     rings: ['0 10:00', '1 14:50', '2 14:50'],
   },
+  'Put out the bins': {
+    ask: inSheet('every day', () => ({ kind: 'rule', rule: { daysBefore: 1, at: '18:00' } })),
+    rings: ['0 18:00', '1 18:00', '2 18:00'],
+  },
   'Cut hair': {
     ask: both(
       daily,
@@ -192,6 +211,13 @@ export const waysToBeReminded: Readonly<Record<string, WayToBeReminded>> = {
     rings: ['0 05:30', '1 01:00'],
     inSpring: ['0 05:30', '1 00:00'],
     inAutumn: ['0 05:30', '1 02:00'],
+  },
+  Lunch: {
+    ask(store, title) {
+      const time = { date: todayKey(), start: '12:00', end: '13:00' };
+      store.addLocalSeries({ title, ...time, reminders: [30], recurrence: ['RRULE:FREQ=DAILY'] });
+    },
+    rings: ['0 11:30', '1 11:30', '2 11:30'],
   },
   Fair: { ask: event(1, null, [0, 720]), rings: ['0 21:00', '1 09:00'] },
 };

@@ -15,18 +15,14 @@ const justNowMs = 60_000;
 
 /**
  * Moves a task to an hour after the press, if that is still in the future. Returns whether the task was moved. The
- * phone itself rings again at that time.
+ * phone itself rings again at that time. A repeating task stays where it is, with the reminders of its other days.
  */
 function snoozeTask(store: PlanStore, id: string, pressedAt: number): boolean {
   const until = new Date(pressedAt + snoozeMinutes * 60_000);
-  if (until.getTime() <= Date.now()) return false;
+  if (until.getTime() <= Date.now() || recordById(store.data.tasks, id)?.repeat) return false;
   return store.batch('Snoozed the reminder', () => {
     const hasMoved = store.pushTaskWith(id, localDateKey(until), padClock(minutesNow(until)));
-    // The next occurrences of a repeating task keep its reminder.
-    const { repeat = null, remindRule = null } = recordById(store.data.tasks, id) ?? {};
-    if (hasMoved) {
-      store.updateTask(id, { remindAt: null, remindOffset: null, remindRule: repeat && remindRule });
-    }
+    if (hasMoved) store.updateTask(id, { remindAt: null, remindOffset: null, remindRule: null });
     return hasMoved;
   });
 }

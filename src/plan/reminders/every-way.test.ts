@@ -12,18 +12,22 @@ import { dueReminders, isReminderStillDue, toldMark } from './reminder-rules.ts'
 /** The titles of what a device reminds of in the present minute. `isOpened` says whether somebody opens it then. */
 type Device = (store: PlanStore, isOpened: boolean) => string[];
 
-/** A page that is open. */
-const page = (): Device => (store) => {
+/** A page that is open. In the background, browsers let it look less often. */
+const page = (everyMinutes: number) => (): Device => (store) => {
   const now = new Date();
+  if (minutesNow(now) % everyMinutes) return [];
   return dueReminders(store.data, minutesNow(now)).flatMap((reminder) => {
     store.markNotified(toldMark(reminder));
     return isReminderStillDue(store.data, reminder, now) ? reminder.title : [];
   });
 };
 
+const inFront = page(1);
+const background = page(5);
+
 /** Two computers that share a plan. */
 const twoPages = (): Device => {
-  const [one, other] = [page(), page()];
+  const [one, other] = [background(), background()];
   return (store, isOpened) => [...one(store, isOpened), ...other(store, isOpened)];
 };
 
@@ -49,7 +53,7 @@ const wakesEvery = 180;
 
 /** A computer that sleeps, and wakes up for a minute every three hours: at 05:30, at 08:30 and so on. */
 const sleeper = (): Device => {
-  const awake = page();
+  const awake = inFront();
   let looked = new Date();
   return (store, isOpened) => {
     if ((minutesNow() + 30) % wakesEvery) return [];
@@ -78,10 +82,10 @@ const spring = { firstDay: '2026-03-28', rings: (way: WayToBeReminded) => way.in
 const autumn = { firstDay: '2026-10-24', rings: (way: WayToBeReminded) => way.inAutumn ?? way.rings };
 
 const situations: Readonly<Record<string, Situation>> = {
-  'on a page': { device: page },
-  'on a page far away': { device: page, zone: 'Pacific/Auckland' },
-  'on a page when the clock goes forward': { device: page, ...spring },
-  'on a page when the clock goes back': { device: page, ...autumn },
+  'on a page': { device: inFront },
+  'on a page far away': { device: background, zone: 'Pacific/Auckland' },
+  'on a page when the clock goes forward': { device: background, ...spring },
+  'on a page when the clock goes back': { device: background, ...autumn },
   'on one of two computers': { device: twoPages },
   'on a computer that was asleep': {
     device: sleeper,
@@ -91,7 +95,7 @@ const situations: Readonly<Record<string, Situation>> = {
   'on a phone far away': { device: phone, zone: 'America/Los_Angeles' },
   'on a phone when the clock goes forward': { device: phone, ...spring },
   'on a phone when the clock goes back': { device: phone, ...autumn },
-  'nowhere while reminders are off': { device: page, isOff: true, rings: () => [] },
+  'nowhere while reminders are off': { device: background, isOff: true, rings: () => [] },
 };
 
 test.each(Object.entries(situations))(
