@@ -1,5 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, clockRange, clockText, minutesOf, padClock } from '#foundation/dates.ts';
+import { addDays, clockRange, clockText, padClock } from '#foundation/dates.ts';
 import { withoutTail } from '#foundation/text.ts';
 import { firstRepeatDayFrom, isRepeatDay, upcomingRepeatDates } from '#plan/tasks/repeat-rules.ts';
 import { endsInDay, findPhrase, isWeekRange, type PhraseReading } from './phrase-passes.ts';
@@ -168,14 +168,13 @@ function settleRepeat(reading: PhraseReading, repeatsFrom: DayKey): boolean {
 
 /** Settles the last day of an event. False if the calendar can't hold such an event. */
 function settleEvent(reading: PhraseReading): boolean {
-  const { day, span, start, estimateMin, repeat } = reading;
+  const { day, span, start, repeat } = reading;
   if (span && !repeat) {
     if (!day) return false;
     if (span > 1) reading.lastDay = addDays(day, span - 1);
   }
   if (reading.lastDay) reading.allDay = true;
-  if (reading.allDay && start) return false;
-  return !start || minutesOf(start) + (estimateMin ?? 0) <= 1440;
+  return !(reading.allDay && start);
 }
 
 /** Reads the phrases at the end of a line. */

@@ -11,6 +11,7 @@ import {
   typedReminders,
   typedTasks,
 } from '#kit/typed-lines.ts';
+import { endClock } from '#plan/calendar/event-hours.ts';
 import { expandRecurrence } from '#plan/calendar/series-days.ts';
 import { describeHabitRule, habitRule } from '#plan/habits/habit-rules.ts';
 import { upcomingRepeatDates } from '#plan/tasks/repeat-rules.ts';
@@ -116,13 +117,13 @@ test('An event is stored as the sheet shows it, or opened like that if it repeat
     const { store, shown } = await save('event', line, ['Day', 'Last day', 'Time', 'Repeat']);
     const [first] = store.events;
     const { seed = first } = openEventEditor.mock.lastCall?.[1] ?? {};
-    const { title, date, start, end } = seed;
+    const { title, date, start } = seed;
     const last = store.events.at(-1)?.date;
     expect([title, ...shown.slice(0, 3)], line).toEqual([
       read.split(' | ')[0],
       chosenIn(dayPickBar(date, () => {})),
       last && last > date ? last : '',
-      start ? `${start} ${end}` : '',
+      start ? `${start} ${endClock(seed)}` : '',
     ]);
     expect(shown[3] !== '', line).toBe(seed.recurrence !== undefined);
     if (!seed.recurrence) continue;
