@@ -70,7 +70,7 @@ const lines: [typed: string, read: string][] = [
   ['call mom tomorrow at 9', 'call mom | 2026-03-06 09:00 | tomorrow, at 09:00'],
   ['lunch at noon', 'lunch | 2026-03-05 12:00 | at 12:00, today'],
   ['lunch fri noon', 'lunch | 2026-03-06 12:00 | fri, at 12:00'],
-  ['fireworks around midnight', 'fireworks | 2026-03-06 00:00 | at 00:00, tomorrow'],
+  ['fireworks around midnight', 'fireworks | 2026-03-06 00:00 | at 00:00'],
   ['lunch 12:30', 'lunch | 2026-03-05 12:30 | at 12:30, today'],
   ['check oven 09:30', 'check oven | 2026-03-05 09:30 | at 09:30, today'],
   ['standup @9am', 'standup | 2026-03-05 09:00 | at 09:00, today'],

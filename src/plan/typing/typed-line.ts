@@ -229,12 +229,12 @@ export function parseTypedLine(
 
   if (!phrases) return result;
   const { start, day, lastDay, allDay, estimateMin, repeat, saysDay } = phrases;
-  // The midnight of today is over.
-  const isMidnight = start === '00:00';
-  if (start && !day) result.understood.push({ label: isMidnight ? 'tomorrow' : 'today', from: '' });
+  // "At midnight" means the next one, whatever day the line is typed for.
+  const isNextMidnight = start === '00:00' && (!day || phrases.dayText === 'tonight');
+  if (start && !day && !isNextMidnight) result.understood.push({ label: 'today', from: '' });
   return {
     ...result,
-    scheduledFor: day ?? (start && addDays(today, isMidnight ? 1 : 0)),
+    scheduledFor: isNextMidnight ? addDays(today, 1) : (day ?? (start && today)),
     scheduledStart: start,
     estimateMin,
     repeat,
