@@ -42,6 +42,16 @@ export function webNotificationPermission(): NotifyPermission {
   return 'Notification' in globalThis ? Notification.permission : 'unsupported';
 }
 
+/** Follows answers that the person gives in another tab or in the settings of the browser. */
+export async function followPermission(): Promise<void> {
+  try {
+    const permission = await navigator.permissions.query({ name: 'notifications' });
+    permission.onchange = () => permissionAnswers.note();
+  } catch {
+    // Some browsers don't tell.
+  }
+}
+
 /** Asks the person to allow notifications, unless they have already answered. */
 export async function askNotificationPermission(): Promise<NotifyPermission> {
   const permission = webNotificationPermission();

@@ -12,6 +12,7 @@ import { reminderAllowedOn } from '#plan/reminders/reminder-settings.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { keepForBell, keepMissed, takeBackSettled, takeFromBell } from './missed-reminders.ts';
 import {
+  followPermission,
   type ReminderHandlers,
   showReminderToast,
   showSystemNotification,
@@ -171,6 +172,7 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
     navigator.serviceWorker?.removeEventListener('message', takeSeen);
   };
   stopRunning = stop;
+  void followPermission();
   void look();
   return stop;
 }
