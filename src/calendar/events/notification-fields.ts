@@ -62,7 +62,7 @@ export function noticesRow(view: EventFieldsView): HTMLElement {
   const before = notices().map(({ minutes }) => minutes);
   const ring = isOwn ? ringOfEvent(startDate, allDay ? null : startTime, before, freq !== '') : undefined;
   // Nobody expects an event to ring that was there and is over.
-  const isOver = event && ring?.until && ring.until < nowStamp();
+  const isOver = event && ring?.begins && ring.begins < nowStamp();
   const controls = [
     lines,
     draft.form.remindDefault && !lines.length && makeDiv('ev-hint', 'Calendar default'),

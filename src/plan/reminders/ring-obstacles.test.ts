@@ -30,6 +30,7 @@ test.each<[situation: string, task: Partial<Task>, says: RegExp | undefined]>([
   ],
   ['a time at night', { ...at9, scheduledStart: '22:00' }, /quiet hours/],
   ['a time just after the night', { ...at9, scheduledStart: '07:05' }, undefined],
+  ['the day before, which is late', { scheduledFor: tomorrow, remindAt: `${today}T13:00` }, undefined],
   ['a reminder at night', { ...at9, remindAt: `${tomorrow}T22:00` }, undefined],
   ['a time at night, without notification', { ...at9, scheduledStart: '22:00', notify: false }, undefined],
 ])('a task with %s', (_situation, fields, says) => {
@@ -41,10 +42,19 @@ test.each<[situation: string, task: Partial<Task>, says: RegExp | undefined]>([
   else expect(text).toBeUndefined();
 });
 
-test('an event rings until it begins, and one that lasts all day until its last reminder', () => {
-  expect(ringOfEvent(today, '15:00', [1440, 60], false)?.until).toBe(`${today}T15:00`);
-  expect(ringOfEvent(today, null, [1440, 60], false)?.until).toBe(`${today}T08:00`);
-  expect(ringOfEvent(today, '15:00', [], false)).toBeUndefined();
+test.each<[day: string, start: string | null, before: number[], rings: boolean]>([
+  [today, '15:00', [1440, 60], true],
+  [today, '14:00', [10], false],
+  [tomorrow, null, [1440], true],
+  [today, null, [1440, 0], false],
+])('an event on %s at %s with reminders %j minutes before rings: %s', (day, start, before, rings) => {
+  setClock(`${today}T14:05:00Z`);
+  const obstacle = ringObstacle(
+    planWith(),
+    ringOfEvent(day, start, before, false) ?? { kind: 'event' },
+    allowed,
+  );
+  expect(obstacle === undefined).toBe(rings);
 });
 
 test.each<[Partial<ReminderPrefs>, RingingDevice, says: string | undefined, canTurnOn?: boolean]>([

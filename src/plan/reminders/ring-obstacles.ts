@@ -1,9 +1,9 @@
 import type { ClockTime, DayKey, MinuteStamp } from '#foundation/basic-types.ts';
-import { minutesOf, nowStamp, shiftStamp } from '#foundation/dates.ts';
+import { nowStamp, shiftStamp, stampOf } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { taskNotifies } from '#plan/tasks/start-notifications.ts';
-import { dueWindowMinutes, type ReminderKind } from './reminder-rules.ts';
+import { dueWindowMinutes, type ReminderKind, taskReminderTime } from './reminder-rules.ts';
 import {
   isQuietMinute,
   reminderAllowedOn,
@@ -22,10 +22,12 @@ export interface RingingDevice {
 /** What somebody asks to be reminded of. */
 export interface AskedRing {
   kind: ReminderKind;
-  /** Until when it can ring. Null if its time was over before it was set, and undefined if there is always a next time. */
-  until?: MinuteStamp | null | undefined;
-  /** The minute of the day at which it rings, if quiet hours can hold it back. */
-  minute?: number;
+  /** When it rings, the last time if several times. Null if that never comes, and undefined if it doesn't matter. */
+  at?: MinuteStamp | null | undefined;
+  /** When the thing itself begins, or only its day. Until then, it rings late. */
+  begins?: MinuteStamp | DayKey | undefined;
+  /** Whether quiet hours hold it back. */
+  isQuiet?: boolean;
 }
 
 /** Why something doesn't ring as asked, in one sentence. */
@@ -46,7 +48,7 @@ const told = (text: string, canTurnOn = false): RingObstacle => ({ text, canTurn
 /** What keeps something from ringing on a device at its time, if anything does. */
 export function ringObstacle(
   plan: PlanDocument,
-  { kind, until, minute }: AskedRing,
+  { kind, at, begins = '', isQuiet = false }: AskedRing,
   device: RingingDevice,
 ): RingObstacle | undefined {
   const prefs = reminderSettings(plan);
@@ -56,12 +58,11 @@ export function ringObstacle(
     const group = reminderGroups.find(({ id }) => id === reminderGroupOf(kind));
     return told(`${group?.label} don’t ring on this device.`);
   }
-  if (until === null || (until && until < shiftStamp(nowStamp(), -dueWindowMinutes))) {
+  const now = nowStamp();
+  if (at === null || (at && now > shiftStamp(at, dueWindowMinutes) && now >= begins)) {
     return told('Its time has passed: nothing is left to ring.');
   }
-  if (minute !== undefined && isQuietMinute(minute, prefs)) {
-    return told('In your quiet hours, it rings only with a reminder of its own.');
-  }
+  if (isQuiet) return told('In your quiet hours, it rings only with a reminder of its own.');
   if (permission === 'granted') return undefined;
   if (device.kind === 'phone') return told('Notifications are off on this phone: nothing will ring.', true);
   return told(
@@ -79,17 +80,19 @@ export function ringOfTask(
   >,
 ): AskedRing | undefined {
   const { scheduledFor: day, scheduledStart: start, remindAt, remindRule, repeat } = task;
-  const begins = day && start ? `${day}T${start}` : '';
-  const ring = (until: MinuteStamp | null): AskedRing => ({
+  const date = remindAt?.slice(0, 10) ?? day;
+  const time = date && taskReminderTime(task, date, taskNotifies(plan, task));
+  // It also reminds on the next days of its series, unless these depend on when it is done.
+  const comesBack = repeat && repeat.from !== 'completed';
+  if (!time) return remindRule ? { kind: 'task', at: comesBack ? undefined : null } : undefined;
+  const prefs = reminderSettings(plan);
+  const minute = time.exact ? time.at : reminderFireMinute(time.at, prefs);
+  return {
     kind: 'task',
-    until: repeat ? undefined : until,
-  });
-  // A reminder before the start can still ring late, until the task begins.
-  if (remindAt) return ring([remindAt, begins].sort()[1] ?? null);
-  if (start && begins && taskNotifies(plan, task)) {
-    return { ...ring(begins), minute: reminderFireMinute(minutesOf(start), reminderSettings(plan)) };
-  }
-  return remindRule ? ring(null) : undefined;
+    at: comesBack ? undefined : stampOf(date, minute),
+    begins: day ? day + (start ? `T${start}` : '') : undefined,
+    isQuiet: !time.exact && isQuietMinute(minute, prefs),
+  };
 }
 
 /** What an event asks for that reminds some minutes before it begins, if it does. */
@@ -100,6 +103,6 @@ export function ringOfEvent(
   repeats: boolean,
 ): AskedRing | undefined {
   if (!minutesBefore.length) return undefined;
-  const until = start ? `${day}T${start}` : shiftStamp(`${day}T09:00`, -Math.min(...minutesBefore));
-  return { kind: 'event', until: repeats ? undefined : until };
+  const last = shiftStamp(`${day}T${start ?? '09:00'}`, -Math.min(...minutesBefore));
+  return { kind: 'event', at: repeats ? undefined : last, begins: start ? `${day}T${start}` : day };
 }

@@ -1,9 +1,11 @@
+import { ringingDevice } from '#device/ringing-device.ts';
 import { clockText, shortDayOrYear } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { cutText } from '#foundation/text.ts';
 import { toastLifetime } from '#foundation/ui/timings.ts';
 import { choicesToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { ringObstacle, ringOfTask } from '#plan/reminders/ring-obstacles.ts';
 import { describeRepeatRule } from '#plan/tasks/repeat-words.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -23,11 +25,18 @@ interface Added {
 /** What the message on the page says. Empty after it has gone. */
 let shown: readonly Added[] = [];
 
-/** When a task is planned and how it repeats: "Thu Oct 15 at 3 PM, every Thursday". */
-function whenText({ scheduledFor: day, scheduledStart: start, repeat }: Task): string {
+/**
+ * When a task is planned and how it repeats: "Thu Oct 15 at 3 PM, every Thursday". If that time is over or at night, it
+ * also says that it won't ring.
+ */
+function whenText({ data }: PlanStore, task: Task): string {
+  const { scheduledFor: day, scheduledStart: start, repeat } = task;
+  const ring = ringOfTask(data, task);
+  const obstacle = ring && ringObstacle(data, ring, ringingDevice());
   const time = day && shortDayOrYear(day) + (start ? ` at ${clockText(start)}` : '');
   const rule = repeat && describeRepeatRule(repeat, day).replace(/^E/, 'e');
-  return [time, rule].filter(Boolean).join(', ');
+  const when = [time, rule].filter(Boolean).join(', ');
+  return obstacle && !obstacle.canTurnOn ? `${when}. ${obstacle.text}` : when;
 }
 
 function show(store: PlanStore, tasks: readonly Added[]): void {
@@ -66,7 +75,7 @@ export function tellUnderstood(store: PlanStore, id: string, hasUnderstood: bool
   if (!task) return false;
   const now = Date.now();
   const unread = shown.filter(({ when, at }) => when && now - at < toastLifetime);
-  const when = hasUnderstood ? whenText(task) : '';
+  const when = hasUnderstood ? whenText(store, task) : '';
   if (!when && !unread.length) return false;
   show(store, [
     ...unread,
