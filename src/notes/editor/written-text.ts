@@ -1,5 +1,6 @@
 import { currentDragItem } from '#foundation/ui/drag.ts';
 import { buildElement } from '#foundation/ui/element.ts';
+import { leaveField } from '#foundation/ui/focus.ts';
 import { storingShown } from '#foundation/ui/parts.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { followChanges } from '#foundation/ui/redraw.ts';
@@ -386,6 +387,7 @@ export class WrittenText implements DraftText {
       this.#outer.classList.remove(awayClass);
       document.execCommand('defaultParagraphSeparator', false, 'p');
       document.addEventListener('selectionchange', this.#onSelectionChange);
+      window.addEventListener('mousedown', this.#onPress);
       this.#record();
     });
     onEditorLeft(this.#outer, () => {
@@ -415,6 +417,17 @@ export class WrittenText implements DraftText {
       if (currentDragItem() || event.dataTransfer?.files.length) event.preventDefault();
     });
   }
+
+  /** For a press beside the text, some browsers put the caret into its nearest line. The person wants to leave it. */
+  readonly #onPress = (event: MouseEvent): void => {
+    const isOutside = event.target instanceof Node && !this.#outer.contains(event.target);
+    if (!isOutside || event.defaultPrevented) return;
+    window.removeEventListener('mousedown', this.#onPress);
+    // The browser moves the focus after this event.
+    setTimeout(() => {
+      if (document.activeElement === this.body) leaveField();
+    });
+  };
 
   readonly #onSelectionChange = (): void => {
     const { body } = this;
