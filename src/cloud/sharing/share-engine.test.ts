@@ -176,7 +176,7 @@ test('a copy has the same columns in order with their tasks, and is one step to 
   expect(bob.store.data.tasks.some(({ listId }) => listId === id)).toBe(false);
 });
 
-test('somebody who has left can be invited again, and then only has the rights of the new role', async () => {
+test('somebody who has left can be invited again, and has the rights of the new role, or those that they had in an earlier one', async () => {
   await join('participant');
   await ann.engine.run();
   const [member] = ann.engine.membersOf(shareId);
@@ -190,6 +190,10 @@ test('somebody who has left can be invited again, and then only has the rights o
   await ann.engine.run();
   expect(ann.engine.membersOf(shareId)).toMatchObject([{ id: member?.id, role: 'viewer', perms: {} }]);
   expect([bob.engine.can(shareId, 'copy'), bob.engine.can(shareId, 'edit')]).toEqual([true, false]);
+  await bob.engine.leave(shareId);
+  await ann.engine.run();
+  await join('participant');
+  expect(bob.engine.can(shareId, 'edit')).toBe(true);
 });
 
 test('when a share ends, tasks stay assigned only to people whom the owner knows from elsewhere', async () => {

@@ -24,6 +24,10 @@ import { unassignGone } from './unassign.ts';
 const passAfterMs = 2_500;
 const nextPassMs = 500;
 const passEveryMs = 60_000;
+/** How often a visible page asks whether others have written something, while somebody may be looking at it. */
+const lookEveryMs = 4_000;
+/** If nothing happens on a visible page for this long, nobody is looking, and it only syncs every `passEveryMs`. */
+const lookingMs = 10 * 60_000;
 
 /** Removes later rows with the same id. A share that was just joined can still be among the invitations. */
 const onceEach = <Row extends { id: string }>(rows: readonly Row[]): Row[] =>
@@ -39,6 +43,9 @@ export class ShareEngine extends ShareOperations {
   #timer: ReturnType<typeof setTimeout> | undefined;
   /** Whether another sync is needed after the current one. */
   #again = false;
+  /** When the last record of any share was written, as the account last said. */
+  #latest: string | undefined;
+  #livelyAt = Date.now();
 
   /** Creates the engine with what is stored on the device. */
   static async open(store: PlanStore, sync: ShareAccount): Promise<ShareEngine> {
@@ -61,9 +68,32 @@ export class ShareEngine extends ShareOperations {
     addEventListener('storage', ({ key }) => {
       if (key === sharesMarkKey && !this.isRunning) void this.follow();
     });
-    setInterval(() => document.visibilityState === 'visible' && run(), passEveryMs);
+    const isVisible = () => document.visibilityState === 'visible';
+    setInterval(() => isVisible() && run(), passEveryMs);
+    const noteLife = () => {
+      this.#livelyAt = Date.now();
+    };
+    for (const event of ['pointerdown', 'keydown', 'wheel', 'focus']) addEventListener(event, noteLife);
+    setInterval(() => {
+      if (isVisible() && Date.now() - this.#livelyAt < lookingMs) void this.#look();
+    }, lookEveryMs);
     this.resumeUnsent();
     run();
+  }
+
+  /** Syncs if somebody has written something on a share since the last look. A single small request finds that out. */
+  async #look(): Promise<void> {
+    const { me } = this;
+    const ids = [...this.incoming(), ...this.owned().filter(({ id }) => this.membersOf(id).length > 0)];
+    if (!this.sync.configured || !me || this.isRunning || !this.reached || ids.length === 0) return;
+    const shares = ids.map(({ id }) => encodeURIComponent(id)).join(',');
+    const path = `shared_records?share_id=in.(${shares})&select=updated_at&order=updated_at.desc&limit=1`;
+    const rows = await this.sync.rest('GET', path).catch(() => null);
+    const latest = (rows as { updated_at: string }[] | null)?.[0]?.updated_at;
+    if (!latest || latest === this.#latest || me !== this.me) return;
+    this.#latest = latest;
+    this.#livelyAt = Date.now();
+    await this.run();
   }
 
   /** Syncs once. If a sync is already running, another one follows it. */

@@ -53,6 +53,15 @@ test('a new person signs up, and confirms the address with the code from the ema
   expect(sync.confirmSignUp).toHaveBeenCalledWith('ann@example.org', '123456', ' secret ');
 });
 
+test('a password that was typed before pressing “Create account” stays', async () => {
+  const { sync } = showForm();
+  await type('Email', 'ann@example.org');
+  await type('Password', 'secret');
+  await press('Create account');
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(sync.signUp).toHaveBeenCalledWith('ann@example.org', 'secret'));
+});
+
 test('a page that was reloaded while the person looked up the code still asks for it', async () => {
   showForm();
   await press('Create account');

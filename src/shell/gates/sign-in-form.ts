@@ -187,9 +187,11 @@ export function renderEmailSignInForm(sync: SignInSync): HTMLElement {
   const moveTo = (next: StepName) => {
     turn += 1;
     isBusy = false;
-    stepName = next;
     typed.chosen = typed.password;
-    typed.password = '';
+    // Somebody who has typed it before they noticed that they need the other form goes on there.
+    const isSamePassword = [stepName, next].every((name) => name === 'signin' || name === 'create');
+    if (!isSamePassword) typed.password = '';
+    stepName = next;
     typed.code = '';
     if (next === 'confirm' || next === 'reset') {
       const sent: CodeSent = { step: next, email: typed.sentTo, at: Date.now() };
