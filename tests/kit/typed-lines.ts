@@ -167,6 +167,7 @@ export const typedEvents: readonly Read[] = [
   ['2pm dentist tomorrow', 'dentist | 10-15 14:00'],
   ['Cinema 8 fri', 'Cinema | 10-16 20:00'],
   ['Residents meeting 7.30 fri', 'Residents meeting | 10-16 19:30'],
+  ['Babysitter fri 7pm-12', 'Babysitter | 10-16 19:00 300m'],
   ['Early shift 6-2 fri', 'Early shift | 10-16 06:00 480m'],
   ['Night shift tomorrow 9:15pm-6:45am', 'Night shift | 10-15 21:15 570m'],
   ['Party sat 8pm - 1am', 'Party | 10-17 20:00 300m'],

@@ -227,14 +227,16 @@ export function readHours(words: readonly string[], loose = false): TypedHours |
   if (!from || !to) return null;
   // If only one end says am or pm, it decides for both: the range is the shortest one possible. "7:30-20:00" is clear.
   const is24h = /^(?:1[3-9]|2\d)/.test(ends[1] ?? '');
-  const cycle = !is24h && (from.ambiguous || to.ambiguous) ? 720 : 1440;
+  // In "7pm-12", this is midnight.
+  const isOpen = to.ambiguous || /^12(?:[:.]?\d\d)?$/.test(ends[1] ?? '');
+  const cycle = !is24h && (from.ambiguous || isOpen) ? 720 : 1440;
   const end = to.hh * 60 + to.mm;
   const minutes = (((end - from.hh * 60 - from.mm) % cycle) + cycle) % cycle;
   const n = phrase.split(' ').length;
   // "8-8"
   if (!minutes) return from.ambiguous && to.ambiguous ? { ...from, ambiguous: false, n, minutes: 720 } : null;
   if (is24h) return { ...from, ambiguous: false, n, minutes };
-  if (!from.ambiguous || to.ambiguous) return { ...from, n, minutes };
+  if (!from.ambiguous || isOpen) return { ...from, n, minutes };
   const start = (end - minutes + 1440) % 1440;
   return { hh: Math.floor(start / 60), mm: start % 60, ambiguous: false, n, minutes };
 }

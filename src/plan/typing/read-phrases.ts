@@ -90,7 +90,7 @@ function saysMore(left: readonly string[], reading: PhraseReading): boolean {
 }
 
 const eveningNames =
-  /\b(?:dinner|supper|table|date w(?:ith)?|drinks|pub|evening|night|party|film|movie|cinema|theatre|theater|concert|gig|quiz|choir|book club|recital|reading|show)\b/i;
+  /\b(?:dinner|supper|table|date w(?:ith)?|drinks|pub|evening|night|party|film|movie|cinema|theatre|theater|concert|gig|quiz|choir|book club|recital|poetry|show)\b/i;
 const journeyNames = /\b(?:flight|fly|train|coach|bus|ferry|airport)\b/i;
 
 /** The latest hour that means the afternoon for what a title names: "dinner at 8" is later than "breakfast at 8". */
@@ -117,9 +117,9 @@ function isAfternoon(
   if (forToday && reading.nowMin !== null && !reading.repeat) {
     return minutes <= reading.nowMin || (isEvening && hour <= latest);
   }
-  // "Shift 7-3" would go on after midnight.
+  // "Shift 7-3" is by day, "party 9-2" isn't.
   const isOvernight = minutes + 720 + (reading.clock?.minutes ?? 0) > 1440;
-  return hour <= latest && !(isOvernight && !isEvening);
+  return hour <= latest && (isEvening || !isOvernight);
 }
 
 function settleTime(reading: PhraseReading, title: readonly string[]): void {
