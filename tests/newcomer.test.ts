@@ -81,6 +81,7 @@ test('signing out applies to every tab, and text that is being typed at that mom
   await signOut(page, 'dora@example.org');
   await other.getByRole('heading', { name: 'Sign in' }).waitFor();
   await expect.poll(() => other.getByText('on this device is kept').isVisible()).toBe(false);
+  expect(await other.getByText('Buy a ring').count()).toBe(0);
 
   await signUp(page, 'emil@example.org');
   await pressOn(page, 'Create');

@@ -157,11 +157,11 @@ class CreateSheet implements SavingSheet {
   /** A message that something was added may still be there, and would seem to be about this item. */
   #tellNotAdded(): void {
     // The draft has the time that was pressed on the calendar.
-    const { title: _, slot, fromNote, onTyped, onClose, ...options } = this.#options;
+    const { title: _, slot, onTyped, onClose, ...options } = this.#options;
     const { store, kind, typed } = this.item;
     const words = foldSpaces(typed.title);
     // Another window may have opened in place of the sheet, with its words.
-    if (!words || fromNote || isWindowOpen()) return;
+    if (!words || !this.#draft.isKept || isWindowOpen()) return;
     const goOn = () => openNew(store, { ...options, kind, toast: shellToast(store) });
     actionToast(`Not added yet: ${cutText(words, 60)}`, 'Go on', goOn);
   }

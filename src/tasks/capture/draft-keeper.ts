@@ -52,6 +52,11 @@ export class DraftKeeper {
     return this.#others[0];
   }
 
+  /** Whether the content of the sheet is stored, and the person who uses the device now may see it. */
+  get isKept(): boolean {
+    return this.#isStored && draftOwner() === this.#owner;
+  }
+
   /** Called when the sheet is about to show a draft. What it has shown until then is returned, and becomes a draft. */
   take(draft: CaptureDraft): CaptureDraft | undefined {
     const before = this.setAside(true);
