@@ -70,3 +70,10 @@ test.each<[Partial<ReminderPrefs>, RingingDevice, says: string | undefined, canT
   if (!says) expect(obstacle).toBeUndefined();
   else expect(obstacle).toEqual({ text: expect.stringContaining(says), canTurnOn });
 });
+
+test('a time that is over is told even if reminders are off, as another day may be meant', () => {
+  setClock(`${today}T14:00:00Z`);
+  const plan = planWith({ enabled: false });
+  const ring = ringOfTask(plan, makeTask('Gym', { scheduledFor: today, scheduledStart: '06:00' }));
+  expect(ring && ringObstacle(plan, ring, allowed)?.text).toContain('Its time has passed');
+});

@@ -53,14 +53,15 @@ export function ringObstacle(
 ): RingObstacle | undefined {
   const prefs = reminderSettings(plan);
   const { permission } = device;
+  // This comes first, since people may have meant another day.
+  const now = nowStamp();
+  if (at === null || (at && now > shiftStamp(at, dueWindowMinutes) && now >= begins)) {
+    return told('Its time has passed: nothing is left to ring.');
+  }
   if (!prefs.enabled) return told('Reminders are off: nothing will ring.', true);
   if (!reminderAllowedOn(plan, kind, device.kind)) {
     const group = reminderGroups.find(({ id }) => id === reminderGroupOf(kind));
     return told(`${group?.label} don’t ring on this device.`);
-  }
-  const now = nowStamp();
-  if (at === null || (at && now > shiftStamp(at, dueWindowMinutes) && now >= begins)) {
-    return told('Its time has passed: nothing is left to ring.');
   }
   if (isQuiet) return told('In your quiet hours, it rings only with a reminder of its own.');
   if (permission === 'granted') return undefined;
