@@ -7,6 +7,7 @@ import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { makeButton, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
 import { isAboveHours, isEventPinned } from '#plan/calendar/calendar-events.ts';
 import { eventTaskProgress } from '#plan/calendar/event-tasks.ts';
+import { startText } from '#plan/calendar/event-hours.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { openScreen } from '#shell/openers.ts';
@@ -54,7 +55,7 @@ function eventChip(
       openScreen('openEventPopover', store, event, { el: chip });
     },
     isPinned && pinMark(),
-    makeSpan('tg-chip-title', event.title),
+    makeSpan('tg-chip-title', `${startText(event)} ${event.title}`.trim()),
   );
   chip.title = eventTip(data, event);
   chip.dataset.record = `event:${event.id}`;

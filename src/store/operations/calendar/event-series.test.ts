@@ -191,6 +191,12 @@ test('every night of a series has its morning, also far ahead and after a change
   );
   store.updateLocalSeries(series.id, { end: '07:30' });
   expect(morningsOn('2026-03-03', '2026-03-04', '2026-03-05')).toEqual([['07:30'], [], ['07:30']]);
+  // An older build has filled this one in.
+  delete store.edit('events', seriesCopyId(series.id, '2026-03-05'))?.lateEnd;
+  store.commit();
+  expect(morningsOn('2026-03-06')).toEqual([[]]);
+  store.fillLocalSeries();
+  expect(morningsOn('2026-03-06')).toEqual([['07:30']]);
   expect(store.threadOf('event', seriesCopyId(series.id, '2026-03-03'))?.history).toMatchObject([
     { what: 'Start' },
     { what: 'End', from: '6:45 AM', to: '11 PM' },

@@ -4,7 +4,7 @@ import { recordById } from '#foundation/records.ts';
 import { eventById } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { earlierDay } from '#plan/calendar/event-form.ts';
-import { assignEventChanges, storedEnd } from '#plan/calendar/event-hours.ts';
+import { assignEventChanges, endOf, storedEnd } from '#plan/calendar/event-hours.ts';
 import {
   makeSeriesCopy,
   type OwnEventFields,
@@ -147,7 +147,7 @@ export const eventSeriesOperations = {
   /**
    * Gives a repeating event its copies near a day, and removes copies that its rule no longer has. The next copy always
    * exists, however far off, and so does the first one of a series that was just made, so that nobody looks for them in
-   * vain. Returns true when copies were added or removed. The caller commits.
+   * vain. Returns true when copies were added, removed or mended. The caller commits.
    */
   fillSeries(this: PlanStore, series: LocalSeries, day: DayKey = todayKey(), refresh = true): boolean {
     const last = addDays(day, seriesHorizonDays);
@@ -171,10 +171,15 @@ export const eventSeriesOperations = {
     const now = new Date().toISOString();
     const changedAt = series.updatedAt ?? series.createdAt;
     const missing: CalendarEvent[] = [];
+    let hasMended = false;
     for (const [id, date] of dayById) {
       const copy = copies.get(id);
       if (copy) {
-        if (refresh && !copy.seriesOwn) replaceFields(this.edit(copy), makeSeriesCopy(series, id, date, now));
+        // Older builds fill in the nights of a series without their mornings.
+        const isCut = copy.end === series.end && endOf(copy) !== endOf(series);
+        if (copy.seriesOwn || !(refresh || isCut)) continue;
+        replaceFields(this.edit(copy), makeSeriesCopy(series, id, date, now));
+        hasMended ||= isCut;
         continue;
       }
       // A copy deleted since the series last changed stays deleted.
@@ -184,7 +189,7 @@ export const eventSeriesOperations = {
       missing.push(makeSeriesCopy(series, id, date, now));
     }
     this.events.push(...missing);
-    return stale.length + missing.length > 0;
+    return hasMended || stale.length + missing.length > 0;
   },
 
   /** Creates the copies of all repeating events that are due now that a new day has begun. */
