@@ -400,6 +400,7 @@ test('nobody can write what pages cannot read, but everybody can write fields th
     { history: ['a'] },
     { later: nested(4000) },
     { note: 'x'.repeat(1_100_000) },
+    { title: 'x'.repeat(10_001) },
   ];
   for (const person of [ann, people.cora]) {
     for (const fields of unreadable) {

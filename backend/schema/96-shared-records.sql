@@ -138,7 +138,7 @@ as $$
       ('board', '".{0,200}"')
     ) field (name, form)
     where now -> name is distinct from was -> name and (now -> name)::text !~ format('^(null|%s)$', form)
-  ) and length(now ->> 'title') <= 10000 and not exists (
+  ) and not exists (
     -- Reading a day that does not exist already raises an error.
     select from unnest('{doneAt,scheduledFor,deadline}'::text[]) field
     where now -> field is distinct from was -> field and not isfinite((now ->> field)::timestamptz)
@@ -199,7 +199,10 @@ begin
     perform set_config('orvane.written', written::text, true);
   end if;
 
-  if new.data <> was and not public.can_be_read(new.data) or length(new.record_id) > 200 then
+  -- Nobody writes a title of ten thousand characters, and a page would need seconds to show a much longer one.
+  if new.data <> was and not public.can_be_read(new.data) or length(new.record_id) > 200
+    or new.data -> 'title' is distinct from was -> 'title' and length(new.data ->> 'title') > 10000
+  then
     raise exception 'Nobody could read this.' using errcode = '22023';
   end if;
   changed := public.changed_fields(whole_was, new.data || jsonb_build_object('deleted_at', new.deleted_at));
