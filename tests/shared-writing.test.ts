@@ -103,14 +103,12 @@ test(
     ]);
     const lines = ['First', ...written.flat()].sort();
     for (const page of pages) {
-      // A text in which somebody is writing isn't replaced under their hands.
-      await page.locator('main [contenteditable="true"]').blur();
+      // Nobody leaves the text or presses anything: what the others write comes by itself.
       const read = async () => {
-        await page.evaluate(() => dispatchEvent(new Event('focus')));
         const text = await page.locator('main [contenteditable="true"]').innerText();
         return text.split('\n').filter(Boolean).sort();
       };
-      await expect.poll(read, { interval: 1_000 }).toEqual(lines);
+      await expect.poll(read, { interval: 1_000, timeout: 30_000 }).toEqual(lines);
     }
   },
   180_000 + writingS * 1000,

@@ -69,7 +69,8 @@ export class LightAccount {
     if (method === 'POST') return copyOf([body].flat().flatMap((row) => this.#add(me, row as Row, prefer)));
     const rows = [...this.#records.values()].filter((row) => fits(row) && sees(row.share_id));
     if (method === 'PATCH') return copyOf(rows.map((row) => this.#write(me, row, body as Row)));
-    return copyOf(rows.sort((one, other) => (one.updated_at < other.updated_at ? -1 : 1)));
+    rows.sort((one, other) => (one.updated_at < other.updated_at ? -1 : 1));
+    return copyOf(wanted.get('order')?.endsWith('.desc') ? rows.reverse() : rows);
   }
 
   #answerShares(shares: Share[], method: string, changes: Row): Share[] {

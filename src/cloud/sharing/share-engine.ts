@@ -43,7 +43,7 @@ export class ShareEngine extends ShareOperations {
   #timer: ReturnType<typeof setTimeout> | undefined;
   /** Whether another sync is needed after the current one. */
   #again = false;
-  /** When the last record of any share was written, as the account last said. */
+  /** When the last record that this page has heard of was written. */
   #latest: string | undefined;
   #livelyAt = Date.now();
 
@@ -73,7 +73,8 @@ export class ShareEngine extends ShareOperations {
     const noteLife = () => {
       this.#livelyAt = Date.now();
     };
-    for (const event of ['pointerdown', 'keydown', 'wheel', 'focus']) addEventListener(event, noteLife);
+    const signsOfLife = ['pointerdown', 'keydown', 'wheel', 'focus', 'visibilitychange'];
+    for (const sign of signsOfLife) addEventListener(sign, noteLife);
     setInterval(() => {
       if (isVisible() && Date.now() - this.#livelyAt < lookingMs) void this.#look();
     }, lookEveryMs);
@@ -84,13 +85,16 @@ export class ShareEngine extends ShareOperations {
   /** Syncs if somebody has written something on a share since the last look. A single small request finds that out. */
   async #look(): Promise<void> {
     const { me } = this;
-    const ids = [...this.incoming(), ...this.owned().filter(({ id }) => this.membersOf(id).length > 0)];
-    if (!this.sync.configured || !me || this.isRunning || !this.reached || ids.length === 0) return;
-    const shares = ids.map(({ id }) => encodeURIComponent(id)).join(',');
-    const path = `shared_records?share_id=in.(${shares})&select=updated_at&order=updated_at.desc&limit=1`;
-    const rows = await this.sync.rest('GET', path).catch(() => null);
+    const shares = [...this.incoming(), ...this.owned().filter(({ id }) => this.membersOf(id).length > 0)];
+    if (!me || this.isRunning || shares.length === 0) return;
+    this.#latest ??= Object.values(this.st.cursor).sort().at(-1);
+    if (!this.#latest) return;
+    const ids = shares.map(({ id }) => encodeURIComponent(id)).join(',');
+    const since = encodeURIComponent(this.#latest);
+    const path = `shared_records?share_id=in.(${ids})&updated_at=gt.${since}&select=updated_at`;
+    const rows = await this.sync.rest('GET', `${path}&order=updated_at.desc&limit=1`).catch(() => null);
     const latest = (rows as { updated_at: string }[] | null)?.[0]?.updated_at;
-    if (!latest || latest === this.#latest || me !== this.me) return;
+    if (!latest || me !== this.me) return;
     this.#latest = latest;
     this.#livelyAt = Date.now();
     await this.run();
