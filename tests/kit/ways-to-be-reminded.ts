@@ -41,6 +41,11 @@ const inSheet =
     addNewTask(item);
   };
 
+const beforeStart = (minutesBefore: number) => (): NewReminder => ({
+  kind: 'rule',
+  rule: { daysBefore: 0, at: 'start', minutesBefore },
+});
+
 const event =
   (days: number, start: string | null, before: number[]): Act =>
   (store, title) => {
@@ -80,13 +85,7 @@ const daily = typed('every day at 8am');
 export const waysToBeReminded: Readonly<Record<string, WayToBeReminded>> = {
   // once
   'Call Ann': { ask: typed('at 3pm'), rings: ['0 14:50'] },
-  'Call Bob': {
-    ask: inSheet('at 3pm', () => ({
-      kind: 'rule',
-      rule: { daysBefore: 0, at: 'start', minutesBefore: 60 },
-    })),
-    rings: ['0 14:00'],
-  },
+  'Call Bob': { ask: inSheet('at 3pm', beforeStart(60)), rings: ['0 14:00'] },
   // Only a reminder of its own rings at night.
   'Call Dan': { ask: typed('at 11pm'), rings: [] },
   'Call Cleo': {
@@ -94,19 +93,11 @@ export const waysToBeReminded: Readonly<Record<string, WayToBeReminded>> = {
     rings: ['0 22:15'],
   },
   'Catch the train': {
-    ask: both(
-      typed('tomorrow 5am'),
-      withTask((store, task) => {
-        const remindRule = { daysBefore: 0, at: 'start', minutesBefore: 240 } as const;
-        store.updateTask(task.id, { remindAt: `${dayAfter(1)}T01:00`, remindRule });
-        store.scheduleTask(task.id, dayAfter(1), '05:00');
-      }),
-    ),
+    ask: inSheet('tomorrow 5am', beforeStart(240)),
     rings: ['1 01:00'],
     inSpring: ['1 00:00'],
     inAutumn: ['1 02:00'],
   },
-
   'Call Eve': {
     ask: typed('tomorrow at 3pm'),
     later: {

@@ -10,7 +10,7 @@ import {
   snoozeMinutes,
 } from '#plan/reminders/alarm-rules.ts';
 import { alarmsForNextDays, diffAlarms, type NativeAlarm } from '#plan/reminders/native-alarms.ts';
-import { remindedTask } from '#plan/reminders/reminder-rules.ts';
+import { remindedTask } from '#plan/reminders/reminded-tasks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { nativeNotificationPermission } from './permission.ts';
 import {

@@ -3,7 +3,7 @@ import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { snoozeMinutes } from '#plan/reminders/alarm-rules.ts';
-import { remindedTask } from '#plan/reminders/reminder-rules.ts';
+import { remindedTask } from '#plan/reminders/reminded-tasks.ts';
 import { seriesOf } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type NotificationAction, remindersPlugin } from './reminders-plugin.ts';

@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { setClock } from '#kit/clock.ts';
 import { openOnPhone } from '#kit/phone-bridge.ts';
 import { makePlan, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { reminderDefaults } from '#plan/document/plan-constants.ts';
+import { dueReminders, toldMark } from '#plan/reminders/reminder-rules.ts';
 import { syncNativeAlarms } from './alarms.ts';
 import {
   claimReminderPresses,
@@ -40,6 +42,24 @@ test('presses that the account has stored are applied once, in the order in whic
   expect([await Promise.all(both), store.data.tasks[0]?.status]).toEqual([[2, 0], 'open']);
   vi.spyOn(document, 'hidden', 'get').mockReturnValueOnce(true);
   expect([await claimReminderPresses(store, account), account.rest.mock.calls.length]).toEqual([0, 1]);
+});
+
+test('"Done" on a repeating task settles no day after the one for which it had rung when it was pressed', async () => {
+  setClock('2026-04-16T08:02:00Z');
+  const press = { action: 'done', kind: 'task', object_id: 't-iron', pressed_at: '2026-04-14T08:05:00Z' };
+  const account = makeAccount({ 'rpc/claim_reminder_presses': [press, press] });
+  const repeat = { unit: 'day', n: 1, from: 'scheduled' } as const;
+  const iron = makeTask('Iron', { scheduledFor: '2026-04-13', scheduledStart: '08:00', repeat });
+  const store = makeStore({
+    settings: { reminders: { ...reminderDefaults, enabled: true } },
+    tasks: [iron],
+  });
+  // The task itself has reminded this morning.
+  for (const reminder of dueReminders(store.data, 8 * 60 + 2)) store.markNotified(toldMark(reminder));
+  expect(await claimReminderPresses(store, account)).toBe(1);
+  const open = store.data.tasks.filter(({ status }) => status === 'open');
+  expect(open).toMatchObject([{ scheduledFor: '2026-04-15' }]);
+  expect(dueReminders(store.data, 8 * 60 + 2)).toEqual([]);
 });
 
 test('a phone only gets a relay with a valid token', async () => {

@@ -9,6 +9,9 @@ import type { ReminderOccurrence } from './reminder-rules.ts';
 /** For how many days, including today, the phone holds alarms. */
 export const alarmDays = 14;
 
+/** How many alarms are set on the phone at most. Phones refuse more than 500, and the person can snooze some. */
+export const mostAlarms = 450;
+
 /** For how long a snoozed alarm is put off. */
 export const snoozeMinutes = 60;
 

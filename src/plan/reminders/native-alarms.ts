@@ -1,7 +1,7 @@
 import type { DayKey, MinuteStamp } from '#foundation/basic-types.ts';
 import { addDays, nowStamp, stampOf, stampToLocalDate, todayKey } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { alarmDays, alarmId, alarmTitle } from './alarm-rules.ts';
+import { alarmDays, alarmId, alarmTitle, mostAlarms } from './alarm-rules.ts';
 import {
   asLate,
   isReminderStillDue,
@@ -32,7 +32,7 @@ export interface NativeAlarm {
 /** An alarm that the phone already holds. */
 type HeldAlarm = Omit<NativeAlarm, 'route' | 'isLate'> & Partial<Pick<NativeAlarm, 'route'>>;
 
-/** The alarms of some days: everything that will be reminded of, unless the plan changes before. */
+/** The alarms of some days: everything that will be reminded of, unless the plan changes before. The nearest come first. */
 export function alarmsForNextDays(
   plan: PlanDocument,
   firstDay: DayKey = todayKey(),
@@ -54,9 +54,9 @@ export function alarmsForNextDays(
     const { body } = isLate ? asLate(reminder) : reminder;
     return [{ id: alarmId(key, taken), key, title: alarmTitle(reminder), body, at, isLate, url, route }];
   };
-  return Array.from({ length: days }, (_, day) => addDays(firstDay, day)).flatMap((day) =>
-    remindersForDay(plan, day).flatMap(alarmOf),
-  );
+  return Array.from({ length: days }, (_, day) => addDays(firstDay, day))
+    .flatMap((day) => remindersForDay(plan, day).flatMap(alarmOf))
+    .slice(0, mostAlarms);
 }
 
 const isSameAlarm = (held: HeldAlarm, wanted: NativeAlarm) =>

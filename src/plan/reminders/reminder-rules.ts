@@ -3,7 +3,6 @@ import {
   addDays,
   dateKeyOf,
   daysBetween,
-  minuteOnClock,
   minutesOf,
   nowStamp,
   shiftStamp,
@@ -16,24 +15,21 @@ import { recordById } from '#foundation/records.ts';
 import { planEvents } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
-import { derived, derivedGroups } from '#plan/document/derived.ts';
+import { derived } from '#plan/document/derived.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import type { Task } from '#plan/document/task-types.ts';
 import { habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
 import { habitEntryState } from '#plan/habits/habit-marks.ts';
 import { isHabitPaused, isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { isRecapDue } from '#plan/planning/recap-due.ts';
-import { taskNotifies } from '#plan/tasks/start-notifications.ts';
-import { laterDayOf, occurrenceOn, seriesOf, startInSeries } from '#plan/tasks/task-series.ts';
+import { makeReminder } from './make-reminder.ts';
 import { isPlanReminderOn, type PlanReminderKind, planReminderSettings } from './plan-reminders.ts';
-import { isQuietMinute, reminderFireMinute, reminderSettings } from './reminder-settings.ts';
+import { hasFired, nextLaterReminder, taskReminders } from './reminded-tasks.ts';
+import { isQuietMinute, reminderSettings } from './reminder-settings.ts';
 import {
   allDayReminderText,
   eventReminderText,
   parseClockMinutes,
-  reminderLeadText,
-  stampMinuteOnDay,
   subjectTextByNow,
 } from './reminder-texts.ts';
 
@@ -65,165 +61,6 @@ export interface ReminderOccurrence {
   url: string;
 }
 
-function occurrence(
-  fields: Omit<ReminderOccurrence, 'key' | 'fireAt'> & { key?: string; fireAt?: number },
-): ReminderOccurrence {
-  const { kind, objectId, date, atMinutes, fireAt = atMinutes } = fields;
-  return { key: `${kind}:${objectId}:${date}`, ...fields, fireAt: minuteOnClock(date, fireAt) };
-}
-
-/**
- * When a task reminds on a day, and whether the person chose exactly that time.
- *
- * A reminder that is set for another day replaces the one at the start of the task. `notify` tells whether tasks like
- * this one have a reminder at their start.
- */
-export function taskReminderTime(
-  task: Pick<Task, 'remindAt' | 'scheduledFor' | 'scheduledStart'>,
-  day: DayKey,
-  notify: boolean,
-): { at: number; exact: boolean } | null {
-  const chosen = stampMinuteOnDay(task.remindAt, day);
-  if (chosen !== null) return { at: chosen, exact: true };
-  if (task.remindAt || !notify || task.scheduledFor !== day) return null;
-  const start = parseClockMinutes(task.scheduledStart);
-  return start === null ? null : { at: start, exact: false };
-}
-
-/** When a task begins, or only its day if it has no time; undefined if that is not after its reminder. */
-function startAfterReminder(
-  { scheduledFor, scheduledStart }: Task,
-  day: DayKey,
-  minute: number,
-): MinuteStamp | DayKey | undefined {
-  if (!scheduledFor) return undefined;
-  const start = parseClockMinutes(scheduledStart);
-  if (start === null) return scheduledFor > day ? scheduledFor : undefined;
-  const begins = stampOf(scheduledFor, start);
-  return begins > stampOf(day, minute) ? begins : undefined;
-}
-
-const dayOfStamp = (stamp: string | null | undefined) => stamp?.trim().slice(0, 10);
-
-/** The day on which a task reminds, if it does. */
-const reminderDay = ({ remindAt, scheduledFor, scheduledStart }: Task) =>
-  remindAt ? dayOfStamp(remindAt) : scheduledStart && scheduledFor;
-
-/** The open tasks that may remind on each day, in the order of the plan. */
-const remindingTasks = derivedGroups('tasks', () => (task) => {
-  if (task.status !== 'open') return [];
-  return [...new Set([reminderDay(task), dayOfStamp(task.followUpAt)])].filter((each) => !!each);
-});
-
-function taskReminder(plan: PlanDocument, task: Task, date: DayKey): ReminderOccurrence | undefined {
-  const time = taskReminderTime(task, date, taskNotifies(plan, task));
-  if (!time) return undefined;
-  const { at: atMinutes, exact } = time;
-  const fireAt = exact ? atMinutes : reminderFireMinute(atMinutes, reminderSettings(plan));
-  const subjectAt = startAfterReminder(task, date, atMinutes);
-  return occurrence({
-    kind: 'task',
-    objectId: task.id,
-    date,
-    atMinutes,
-    fireAt,
-    ...(subjectAt && { subjectAt }),
-    exact,
-    title: task.title,
-    body: reminderLeadText(atMinutes, atMinutes - fireAt),
-    url: '#today',
-  });
-}
-
-/** The reminder of a task itself, on whichever day that is. */
-function ownReminder(plan: PlanDocument, task: Task): ReminderOccurrence | undefined {
-  const date = reminderDay(task);
-  return date ? taskReminder(plan, task, date) : undefined;
-}
-
-/** The open tasks that may also remind on later days of their series, all in one group. */
-const repeatingTasks = derivedGroups('tasks', () => (task) => {
-  const { status, repeat, remindRule } = task;
-  const goesOn = status === 'open' && repeat && repeat.from !== 'completed';
-  return goesOn && (remindRule || startInSeries(task)) ? ['open'] : [];
-});
-
-/**
- * The reminders of an open task for the later days of its series, from a day on. It reminds on these as well, for as
- * long as nobody ticks it off.
- */
-function* laterReminders(
-  plan: PlanDocument,
-  task: Task,
-  from: DayKey,
-): Generator<ReminderOccurrence & { seriesDay: DayKey }> {
-  for (let day = laterDayOf(plan, task, from); day; day = laterDayOf(plan, task, addDays(day, 1))) {
-    const reminder = ownReminder(plan, { ...task, ...occurrenceOn(task, day) });
-    if (!reminder) return;
-    yield { ...reminder, key: `task:${task.id}~${day}:${reminder.date}`, seriesDay: day };
-  }
-}
-
-/** The first of these reminders that comes on a day or after it. */
-function nextLaterReminder(plan: PlanDocument, task: Task, from: DayKey): ReminderOccurrence | undefined {
-  for (const reminder of laterReminders(plan, task, from)) if (reminder.date >= from) return reminder;
-  return undefined;
-}
-
-const hasFired = ({ date, fireAt }: ReminderOccurrence, moment: Date) =>
-  stampOf(date, fireAt) <= nowStamp(moment);
-
-/** The reminder of a task itself, if its time has come by a moment. */
-export function firedReminder(plan: PlanDocument, task: Task, moment: Date): ReminderOccurrence | undefined {
-  const reminder = ownReminder(plan, task);
-  return reminder && hasFired(reminder, moment) ? reminder : undefined;
-}
-
-/**
- * The open task that a reminder was about which somebody has answered. If its own task was ticked off elsewhere, that is
- * the next one of the series, provided that it had reminded by then.
- */
-export function remindedTask(plan: PlanDocument, id: string, answeredAt: Date): Task | undefined {
-  const task = recordById(plan.tasks, id);
-  if (!task?.repeat || task.status === 'open') return task?.status === 'open' ? task : undefined;
-  const next = seriesOf(plan, task).find(({ status }) => status === 'open');
-  return next && firedReminder(plan, next, answeredAt) ? next : undefined;
-}
-
-/** The last of the later days of its series for which an open task had reminded by a moment. */
-export function remindedUpTo(plan: PlanDocument, task: Task, moment: Date): DayKey | undefined {
-  let upTo: DayKey | undefined;
-  for (const reminder of laterReminders(plan, task, task.scheduledFor ?? '')) {
-    if (!hasFired(reminder, moment)) break;
-    upTo = reminder.seriesDay;
-  }
-  return upTo;
-}
-
-function taskReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] {
-  const found: ReminderOccurrence[] = [];
-  for (const task of remindingTasks(plan).get(date) ?? []) {
-    const { id: objectId, title } = task;
-    const reminder = taskReminder(plan, task, date);
-    if (reminder) found.push(reminder);
-    const followUp = stampMinuteOnDay(task.followUpAt, date);
-    if (followUp !== null) {
-      const body = 'You asked to come back to this with Assistant.';
-      const url = `#chat?followup=${encodeURIComponent(objectId)}`;
-      found.push(
-        occurrence({ kind: 'followup', objectId, date, atMinutes: followUp, exact: true, title, body, url }),
-      );
-    }
-  }
-  const marks = new Set(found.map(toldMark));
-  for (const task of repeatingTasks(plan).get('open') ?? []) {
-    const later = nextLaterReminder(plan, task, date);
-    // A task that was put off can already remind at the same minute.
-    if (later?.date === date && !marks.has(toldMark(later))) found.push(later);
-  }
-  return found;
-}
-
 /** The time at which a habit is planned on a day, if it reminds of that. */
 function remindedHabitTime(plan: PlanDocument, habit: Habit, date: DayKey): number | null {
   const isReminding = habit.remind && isHabitTracking(habit) && !isHabitPaused(habit, date);
@@ -234,7 +71,7 @@ function habitReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] 
   return plan.habits.flatMap((habit) => {
     const at = remindedHabitTime(plan, habit, date);
     if (at === null) return [];
-    return occurrence({
+    return makeReminder({
       kind: 'habit',
       objectId: habit.id,
       date,
@@ -298,7 +135,7 @@ const eventReminderTimes = derived((plan) => {
 
 function eventReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] {
   return (eventReminderTimes(plan).get(date) ?? []).map(({ id, title, subjectAt, at, before, text }) =>
-    occurrence({
+    makeReminder({
       key: `event:${id}~${before}:${date}`,
       kind: 'event',
       objectId: id,
@@ -320,7 +157,7 @@ function recapReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] 
   if (reminderSettings(plan).recaps !== true) return [];
   return plan.recaps.flatMap(({ id, name, enabled, hourOfDay }) => {
     if (!enabled || !hourOfDay || hourOfDay < 0) return [];
-    return occurrence({
+    return makeReminder({
       kind: 'recap',
       objectId: id,
       date,
@@ -346,7 +183,7 @@ export function planReminders(plan: PlanDocument, day: DayKey): ReminderOccurren
   return planReminderTexts
     .filter(({ which }) => isPlanReminderOn(plan, which, day))
     .map(({ which, title, what, tab }) =>
-      occurrence({
+      makeReminder({
         kind: 'plan',
         objectId: which,
         date: day,

@@ -3,7 +3,8 @@ import { nowStamp, shiftStamp, stampOf } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { taskNotifies } from '#plan/tasks/start-notifications.ts';
-import { dueWindowMinutes, type ReminderKind, taskReminderTime } from './reminder-rules.ts';
+import { taskReminderTime } from './reminded-tasks.ts';
+import { dueWindowMinutes, type ReminderKind } from './reminder-rules.ts';
 import {
   isQuietMinute,
   reminderAllowedOn,

@@ -4,7 +4,8 @@ import { recordById } from '#foundation/records.ts';
 import { markOwnTime } from '#plan/calendar/event-timing.ts';
 import { googleTaskFields } from '#plan/document/plan-constants.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
-import { firedReminder, toldMark } from '#plan/reminders/reminder-rules.ts';
+import { remindersUntil } from '#plan/reminders/reminded-tasks.ts';
+import { toldMark } from '#plan/reminders/reminder-rules.ts';
 import { anchorRepeatToDate, normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
 import { ruleOfReminder } from '#plan/tasks/task-reminders.ts';
 import {
@@ -107,9 +108,10 @@ export const taskRepeatOperations = {
     for (const field of ownFields) delete made[field];
     if (made.steps) made.steps = made.steps.map((step) => ({ ...step, done: false }));
     markOwnTime(this.data, made);
-    // Until now, the task before it has reminded of this day.
-    const reminder = firedReminder(this.data, made, new Date());
-    if (reminder) this.data.notified[toldMark(reminder)] ??= now;
+    // Until now, the task before it has reminded in its place.
+    for (const reminder of remindersUntil(this.data, made, new Date())) {
+      this.data.notified[toldMark(reminder)] ??= now;
+    }
 
     task.seriesId = seriesId;
     task.seriesDone = doneCount;

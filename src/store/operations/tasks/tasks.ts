@@ -6,7 +6,7 @@ import { markOwnTime } from '#plan/calendar/event-timing.ts';
 import { assignChanges, type Changes, syncImpactAlias, withoutAbsent } from '#plan/document/record-fields.ts';
 import type { Task, TaskKind } from '#plan/document/task-types.ts';
 import { logEvent, trackEvent, type UsageSubject } from '#plan/document/usage-hooks.ts';
-import { remindedTask, remindedUpTo } from '#plan/reminders/reminder-rules.ts';
+import { remindedTask, remindersUntil } from '#plan/reminders/reminded-tasks.ts';
 import { defaultImpactLevel, storedImpact } from '#plan/tasks/impact.ts';
 import { noteReschedule } from '#plan/tasks/reschedules.ts';
 import { movedReminder } from '#plan/tasks/start-notifications.ts';
@@ -112,8 +112,8 @@ export const taskOperations = {
   completeReminded(this: PlanStore, id: string, answeredAt: Date = new Date()): boolean {
     const task = remindedTask(this.data, id, answeredAt);
     if (!task) return false;
-    const upTo = remindedUpTo(this.data, task, answeredAt);
-    this.toggleTaskDone(task.id, { doneAt: answeredAt, upTo });
+    const last = remindersUntil(this.data, task, answeredAt).at(-1);
+    this.toggleTaskDone(task.id, { doneAt: answeredAt, upTo: last?.seriesDay });
     return true;
   },
 
