@@ -1,5 +1,6 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { clockText, minutesOf } from '#foundation/dates.ts';
+import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import type { GridPlacement } from '#plan/calendar/overlaps.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
@@ -9,7 +10,6 @@ import { habitDayResult } from '#plan/habits/habit-rules.ts';
 import { habitItemColor, taskItemColor } from '#plan/tasks/item-colours.ts';
 import { openScreen } from '#shell/openers.ts';
 import { pressHabit } from '#tasks/habits/mark-habit.ts';
-import { markTaskDone } from '#tasks/row/tick-animation.ts';
 import { bindHabitBoxDrag, bindTaskBoxDrag } from './drag-items.ts';
 import { gridBox } from './grid-box.ts';
 import { leastItemMinutes } from './grid-geometry.ts';
@@ -24,7 +24,8 @@ export function taskTick(
   const isDone = status === 'done';
   const tick = itemTick(isDone ? 'on' : 'off', `${isDone ? 'Mark not done' : 'Mark done'}: ${title}`, () => {
     if (!isDone) playSound('complete', store.data.settings);
-    if (!markTaskDone(store, id)) store.toggleTaskDone(id);
+    store.toggleTaskDone(id);
+    ignoreSecondPress();
   });
   return tick;
 }

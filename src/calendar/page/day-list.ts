@@ -5,12 +5,12 @@ import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
 import { keepRowsStill } from '#foundation/ui/row-moves.ts';
+import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { type AgendaItem, dayAgendaItems } from '#plan/calendar/day-agenda.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { pressHabit } from '#tasks/habits/mark-habit.ts';
-import { markTaskDone } from '#tasks/row/tick-animation.ts';
 import { makeMissMark, makeTickMark } from '#tasks/row/tick-marks.ts';
 import { openAgendaItem } from './open-item.ts';
 
@@ -23,7 +23,8 @@ function timeText({ kind, at, until }: AgendaItem): string {
 function toggleTask(store: PlanStore, { id, done }: AgendaItem): void {
   keepRowsStill();
   if (!done) playSound('complete', store.data.settings);
-  if (!markTaskDone(store, id)) store.toggleTaskDone(id);
+  store.toggleTaskDone(id);
+  ignoreSecondPress();
   undoToast(store, done ? 'Marked not done' : 'Marked done');
 }
 

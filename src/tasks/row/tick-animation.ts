@@ -31,14 +31,12 @@ export function takeJustTicked(taskId: string): boolean {
 }
 
 /**
- * Marks a task done, unless this has already happened through another row or another device. Returns whether it did. If
- * the person presses the tick again at once, that doesn't reopen the task.
+ * Marks a task done, unless this has already happened through another row or another device. Returns whether it did.
  */
 export function markTaskDone(store: PlanStore, taskId: string): boolean {
   const status = recordById(store.data.tasks, taskId)?.status;
   if (!status || status === 'done') return false;
   store.toggleTaskDone(taskId);
-  ignoreSecondPress();
   return true;
 }
 
@@ -53,6 +51,7 @@ export async function tickTaskAnimated(
   doneVisible: boolean,
 ): Promise<void> {
   if (row.classList.contains('is-ticking')) return;
+  ignoreSecondPress();
   keepRowsStill();
   playSound('complete', store.data.settings);
   const finish = announceChange(() => {
