@@ -1,4 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
+import { isAboveHours } from '#plan/calendar/calendar-events.ts';
+import { isRest } from '#plan/calendar/event-hours.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { GoalDateMark } from '#plan/goals/milestones.ts';
@@ -76,7 +78,9 @@ export function monthDayItems(
   marks: readonly GoalDateMark[],
   filter: MonthFilter,
 ): DayItem[] {
+  // As on the calendar's page, a night is only on the day on which it begins.
   const events = shownEventsOf(plan, day)
+    .filter((event) => !isRest(event) || isAboveHours(plan, event))
     .map((event) => eventDayItem(plan, event))
     .filter((item) => isEventShown(item, filter.events));
   const ofKind = (kind: GoalDateMark['kind']) => marks.filter((mark) => mark.kind === kind).map(goalDayItem);

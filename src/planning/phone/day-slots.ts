@@ -70,7 +70,10 @@ export function renderDaySlots(store: PlanStore, day: DayKey, placed: readonly P
   const { pick } = planningSteps.value;
   const slots = slotsOf(day);
   if (slots.length === 0) return makeDiv('planner-none', 'Nothing can be planned for today any more.');
-  const events = timedEvents(data, day);
+  const events = timedEvents(data, day).map((event) => {
+    const from = minutesOf(event.start ?? '');
+    return { event, from, to: Math.max(from + 1, minutesOf(event.end ?? '')) };
+  });
   const zones = zonesForDay(data, day).map(({ block, start, end }) => ({
     name: block.name || 'Dedicated zone',
     from: minutesOf(start),
@@ -89,8 +92,10 @@ export function renderDaySlots(store: PlanStore, day: DayKey, placed: readonly P
   const drawSlot = (from: number) => {
     const to = from + slotMinutes;
     const isHere = (minute: number) => minute >= from && minute < to;
-    const around = zones.filter((zone) => zone.from < to && zone.to > from);
-    const named = around.filter((zone) => zone.from >= from || from === slots[0]);
+    const isAround = (item: { from: number; to: number }) => item.from < to && item.to > from;
+    // What has begun before is named in the first half hour.
+    const isNamed = (item: { from: number; to: number }) =>
+      isAround(item) && (item.from >= from || from === slots[0]);
     const isHalf = from % 60 !== 0;
     const clock = clockText(padClock(from));
     const timeText = isHalf ? '' : clock;
@@ -107,7 +112,7 @@ export function renderDaySlots(store: PlanStore, day: DayKey, placed: readonly P
     const slot = buildElement(
       'li',
       {
-        class: ['slot', pick && 'is-target', around.length > 0 && 'in-block', isHalf && 'is-half']
+        class: ['slot', pick && 'is-target', zones.some(isAround) && 'in-block', isHalf && 'is-half']
           .filter(Boolean)
           .join(' '),
         // A press anywhere in the half hour counts, except on other buttons.
@@ -118,10 +123,8 @@ export function renderDaySlots(store: PlanStore, day: DayKey, placed: readonly P
       time,
       makeDiv(
         'slot-items',
-        named.map(({ name }) => makeSpan('slot-zone', name)),
-        events
-          .filter(({ start }) => start && isHere(minutesOf(start)))
-          .map((event) => eventLabel(store, event)),
+        zones.filter(isNamed).map(({ name }) => makeSpan('slot-zone', name)),
+        events.filter(isNamed).map(({ event }) => eventLabel(store, event)),
         inOrder.filter((item) => isHere(placeOf(item))).map((item) => placeableChip(item)),
       ),
     );
