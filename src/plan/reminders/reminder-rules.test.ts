@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { addDays } from '#foundation/dates.ts';
+import { addDays, minutesNow } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeHabit, makeList, makePlan, makeTask } from '#kit/plans.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
@@ -68,6 +68,19 @@ test('a reminder shows once, within ten minutes, and only while reminders are on
   expect(due(600)).toBe(0);
   expect(Object.keys(notifiedOfDay(plan.notified, day))).toEqual([`task:t-10-10:${day}`]);
   expect(dueReminders(planWith({ tasks: [startingAt('10:10')] }, { enabled: false }), 600, day)).toEqual([]);
+});
+
+test('a reminder that comes late is shown while its subject is ahead, and says how long it is until then', () => {
+  const event = makeEvent('Call', day, { sourceId: localCalendarId, start: '15:00', reminders: [1440, 60] });
+  const plan = planWith({ events: [event], tasks: [makeTask('Milk', { remindAt: `${day}T14:00` })] });
+  const bodiesAt = (clock: string) => {
+    setClock(`${day}T${clock}:00Z`);
+    const due = dueReminders(plan, minutesNow(), day).filter((each) => isReminderStillDue(plan, each));
+    return due.map(({ body }) => body);
+  };
+  expect(bodiesAt('13:00')).toEqual(['Today, 3 PM']);
+  expect(bodiesAt('14:15')).toEqual(['3 PM — in 45 minutes']);
+  expect(bodiesAt('15:00')).toEqual([]);
 });
 
 test('a reminder that is put off or changed after it was shown is shown again, whatever other devices have noted', () => {

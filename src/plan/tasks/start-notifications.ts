@@ -29,8 +29,9 @@ export function taskNotifies(plan: PlanDocument, task: Pick<Task, 'goalId' | 'li
 /**
  * The reminder fields that change when a task has got another day or start. `before` is its earlier day.
  *
- * A reminder replaces the notification at the start. So it is removed if it is over after the move, or if it was put off
- * on the earlier day. Its rule stays, for the next move and the next occurrences.
+ * A reminder replaces the notification at the start. So it is removed if it is over after the move, or if it was only
+ * meant for the earlier day, like one that was put off by an hour. Its rule stays, for the next move and the next
+ * occurrences.
  */
 export function movedReminder(plan: PlanDocument, task: Task, before: DayKey | null = null): Partial<Task> {
   const fields = rederiveReminder(task) ?? {};
@@ -38,6 +39,6 @@ export function movedReminder(plan: PlanDocument, task: Task, before: DayKey | n
   const now = nowStamp();
   if (!remindAt || !day || !start || `${day}T${start}` <= now || !taskNotifies(plan, task)) return fields;
   const remindDay = remindAt.slice(0, 10);
-  const wasPutOff = !('remindAt' in fields) && before !== null && before <= remindDay && remindDay < day;
-  return remindAt <= now || wasPutOff ? { ...fields, remindAt: null } : fields;
+  const isOfEarlierDay = !('remindAt' in fields) && before !== null && before <= remindDay && remindDay < day;
+  return remindAt <= now || isOfEarlierDay ? { ...fields, remindAt: null } : fields;
 }
