@@ -1,8 +1,13 @@
 import { minutesOf } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { makeButton } from '#foundation/ui/element.ts';
-import { isBusyTimed, isEventHidden, isEventPinned } from '#plan/calendar/calendar-events.ts';
-import { hoursText } from '#plan/calendar/event-hours.ts';
+import {
+  calendarEventId,
+  isBusyTimed,
+  isEventHidden,
+  isEventPinned,
+} from '#plan/calendar/calendar-events.ts';
+import { hoursText, isRest } from '#plan/calendar/event-hours.ts';
 import { eventTaskProgress, eventTasks, followsEventTime } from '#plan/calendar/event-tasks.ts';
 import type { GridPlacement } from '#plan/calendar/overlaps.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
@@ -75,7 +80,8 @@ export function renderEventBox(
     isMine && 'drag to move, drag the edge to resize',
   ];
   const box = gridBox(context, [clampToGrid(context, from), clampToGrid(context, to)], placement, {
-    record: `event:${event.id}`,
+    // The morning of a night is named without its day, so that it keeps the focus when it moves to another one.
+    record: isRest(event) ? `event:${calendarEventId(event)}::rest` : `event:${event.id}`,
     classes: [
       'tg-event',
       !isBusyTimed(data, event) && 'is-free',
