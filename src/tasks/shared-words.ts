@@ -3,6 +3,9 @@ import { followChanges } from '#foundation/ui/redraw.ts';
 import { kindOfInput, TextHistory, type TextMoment } from '#foundation/ui/text-history.ts';
 import { mergePlainTexts, movedPlaces } from '#plan/sync/merge-texts.ts';
 
+/** A text with the line breaks that fields have. */
+const asInFields = (text: string) => text.replace(/\r\n?/g, '\n');
+
 /**
  * Shows in a field what others write in the same text, also while the person is writing there. Their own words, caret
  * and steps to undo stay. `latest` returns the stored text, and the field's default value is the one that it has gone on
@@ -26,13 +29,14 @@ export function showOthersWords(field: HTMLTextAreaElement, latest: () => string
     field.scrollTop = scrollTop;
   };
   const takeIn = () => {
-    const now = latest();
-    const { value: before, defaultValue: base } = field;
-    if (isComposing || now === undefined || now === base) return;
-    const merged = mergePlainTexts(base, before, now);
-    show({ html: merged, start: -1, end: -1 });
-    field.defaultValue = now;
-    if (merged !== before) history.noteOthers(before, merged);
+    const [stored, before, base] = [latest(), field.value, asInFields(field.defaultValue)];
+    if (isComposing || stored === undefined || asInFields(stored) === base) return;
+    const merged = mergePlainTexts(base, before, asInFields(stored));
+    if (merged !== before) {
+      show({ html: merged, start: -1, end: -1 });
+      history.noteOthers(before, merged);
+    }
+    field.defaultValue = stored;
   };
   followChanges(field, takeIn);
 

@@ -46,7 +46,7 @@ export class TextHistory {
   #at = 0;
   #begunAt = 0;
   #others: OthersChange = { from: '', to: '' };
-  /** Whether nothing but changes by others has happened since the last one of those. */
+  /** Whether the person has changed nothing since the last change by others. */
   #isOthersTurn = false;
 
   constructor(merge: Merge) {

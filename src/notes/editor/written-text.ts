@@ -420,8 +420,10 @@ export class WrittenText implements DraftText {
 
   /** For a press beside the text, some browsers put the caret into its nearest line. The person wants to leave it. */
   readonly #onPress = (event: MouseEvent): void => {
-    const isOutside = event.target instanceof Node && !this.#outer.contains(event.target);
-    if (!isOutside || event.defaultPrevented) return;
+    const { target, offsetX, offsetY, defaultPrevented } = event;
+    if (!(target instanceof HTMLElement) || this.#outer.contains(target) || defaultPrevented) return;
+    // Whoever scrolls by the bar goes on writing.
+    if (offsetX > target.clientWidth || offsetY > target.clientHeight) return;
     window.removeEventListener('mousedown', this.#onPress);
     // The browser moves the focus after this event.
     setTimeout(() => {
