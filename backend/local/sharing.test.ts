@@ -507,6 +507,7 @@ test('what a member can write is limited for a day, even if the owner has taken 
 test('people are told of what concerns them, once', async () => {
   const { cora, paul, vera } = people;
   await ann.ask('PATCH', `${rest}/shares?id=eq.${share}`, { notify_completed: true });
+  const { length: toldBefore } = await bellOf(ann);
   const comments = [comment(cora, 'full fat', { mentions: [paul.email, ann.email, cora.email, 'somebody'] })];
   const data = { ...milk, assignee: vera.id, comments };
   await cora.ask('PATCH', recordPath('t-milk'), { data });
@@ -529,8 +530,13 @@ test('people are told of what concerns them, once', async () => {
     { type: 'mention', text: 'cora mentioned you on “Milk”: full fat', link: toMilk },
   ]);
   expect(await bellOf(cora)).toEqual([invited]);
-  expect(await bellOf(ann)).toEqual([
-    { type: 'completed', text: 'paul marked “Milk” done', link: 'task:t-milk' },
+  const completed = { type: 'completed', text: 'paul marked “Milk” done', link: 'task:t-milk' };
+  const news = async () => (await bellOf(ann)).slice(toldBefore);
+  expect(await news()).toEqual([completed]);
+  await paul.ask('PATCH', memberPath(members.paul ?? ''), { status: 'left' });
+  expect(await news()).toEqual([
+    completed,
+    { type: 'left', text: 'paul@example.com left “Groceries”', link: null },
   ]);
 });
 

@@ -69,7 +69,7 @@ create or replace trigger tell_of_found_invitation after insert on public.share_
   for each row execute function public.tell_of_found_invitation();
 
 -- Tells people of an invitation, and marks that notice as read when they accept. If somebody is no longer on a share,
--- all notices about it are removed.
+-- all notices about it are removed, and the owner is told if they have left it themselves.
 create or replace function public.tell_of_invitation() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
@@ -78,6 +78,11 @@ begin
     delete from public.notifications
     where public.leads_to_share(link, old.share_id)
       and user_id in (select user_id from public.share_invitees where member_id = old.id);
+    if tg_op = 'UPDATE' and (old.status, new.status) = ('active', 'left') then
+      insert into public.notifications (user_id, type, text, sent_by)
+      select owner_id, 'left', format('%s left “%s”', old.email, left(name, 200)), old.user_id
+      from public.shares where id = old.share_id;
+    end if;
   elsif new.status = 'active' then
     update public.notifications set read_at = now()
     where user_id = new.user_id and link = public.share_link(new.share_id) and type = 'shared' and read_at is null;
