@@ -10,6 +10,7 @@ import { localNotices } from './notices.ts';
 import { syncNativeAlarms } from './phone/alarms.ts';
 import { showReminderCard } from './reminder-card.ts';
 import { startReminderLoop } from './reminder-loop.ts';
+import { isAnyTabInSight, tellWhileInSight } from './tab-in-sight.ts';
 
 const nineKey = 'task:t-milk:2026-04-16';
 const nineMark = 'task:t-milk~540:2026-04-16';
@@ -70,6 +71,21 @@ test('a reminder that another tab has shown in the meantime isn’t shown again'
   window.dispatchEvent(new Event('focus'));
   await expect.poll(() => store.data.notified[nineMark]).toBeDefined();
   expect(shown()).toEqual([]);
+});
+
+test('a hidden tab leaves a reminder to one that can be seen', async () => {
+  Object.assign(handlers, { account: { run: async () => {}, accessToken: async () => null } });
+  onTestFinished(() => void Object.assign(handlers, { account: undefined }));
+  const otherTab = tellWhileInSight();
+  hidePage('default');
+  const store = openAt('09:01');
+  await vi.waitFor(async () => expect(await isAnyTabInSight()).toBe(true));
+  await new Promise((done) => setTimeout(done, 100));
+  expect([shown(), store.data.notified]).toEqual([[], {}]);
+  otherTab();
+  await vi.waitFor(async () => expect(await isAnyTabInSight()).toBe(false));
+  window.dispatchEvent(new Event('focus'));
+  await vi.waitFor(() => expect(shown()).toEqual(['Milk']));
 });
 
 test('a loop that was stopped or replaced shows nothing', () => {
@@ -215,10 +231,12 @@ test('a page in the phone app doesn’t repeat reminders that the phone has rung
   expect(localNotices.items).toMatchObject([{ text: 'Missed reminder: New 08:00 (8 AM)' }]);
 });
 
-test('a reminder whose toast can’t be seen also moves to the bell', () => {
+test('a reminder whose toast can’t be seen also moves to the bell', async () => {
   hidePage('default');
   openAt('09:01', { tasks: [], habits: [makeHabit('Run', { at: '09:00', remind: true })] });
-  expect(localNotices.items).toMatchObject([{ text: 'Missed reminder: Run (9 AM)', link: '#today' }]);
+  await vi.waitFor(() =>
+    expect(localNotices.items).toMatchObject([{ text: 'Missed reminder: Run (9 AM)', link: '#today' }]),
+  );
 });
 
 test('a reminder disappears everywhere when its task is completed, on whichever device', async () => {

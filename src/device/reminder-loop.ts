@@ -20,6 +20,7 @@ import {
 } from './notifications.ts';
 import { openCards } from './reminder-card.ts';
 import { ReminderClearing } from './reminder-clearing.ts';
+import { isAnyTabInSight, tellWhileInSight } from './tab-in-sight.ts';
 
 const checkEveryMs = 30_000;
 /** In milliseconds. Clearing old reminders isn't urgent, so it waits until a press has been handled. */
@@ -138,6 +139,8 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
   };
   const look = async () => {
     if (handlers.isBehindGate?.()) return;
+    // Otherwise, somebody who looks at another tab would not see the reminder.
+    if (handlers.account && document.hidden && (await isAnyTabInSight())) return;
     const hasRung = isNativeApp() ? await askWhatHasRung() : neverRung;
     await check(hasRung);
     const isWanted: ReminderTest = (reminder) =>
@@ -161,7 +164,10 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
   window.addEventListener('focus', look);
   window.addEventListener('pagehide', keepUnanswered);
   navigator.serviceWorker?.addEventListener('message', takeSeen);
+  // The demo has no account. It shows another plan.
+  const stopTelling = handlers.account && tellWhileInSight();
   const stop = () => {
+    stopTelling?.();
     clearInterval(timer);
     clearTimeout(settling);
     shown.clear();
