@@ -35,6 +35,8 @@ export const typedTasks: readonly Read[] = [
   ['Finish essay tommorow', 'Finish essay | 10-15'],
   ['Dentist 20th 3pm', 'Dentist | 10-20 15:00'],
   ['Dinner at home new years eve', 'Dinner at home | 12-31'],
+  ['Call the school the friday at 16h', 'Call the school | 10-16 16:00'],
+  ['Chase insurance in two weeks time', 'Chase insurance | 10-28'],
 
   // the day or the repetition stands earlier
   ['Call Sam tomorrow about the invoice', 'Call Sam about the invoice | 10-15'],
@@ -42,6 +44,9 @@ export const typedTasks: readonly Read[] = [
   ['Friday lunch with Bob 1pm', 'lunch with Bob | 10-16 13:00'],
   ['Jan 9 - call accountant at 10', 'call accountant | 2027-01-09 10:00'],
   ['Tomorrow call the bank', 'call the bank | 10-15'],
+  ['Friday: bring cake', 'bring cake | 10-16'],
+  ['Feb 14 order flowers', 'order flowers | 2027-02-14'],
+  ['11am call bank', 'call bank | 10-14 11:00'],
   ['Every weekday check inbox at 9', 'check inbox | 10-14 09:00 | Every weekday'],
 
   ['Fri 3pm ring accountant', 'ring accountant | 10-16 15:00'],
@@ -52,6 +57,12 @@ export const typedTasks: readonly Read[] = [
   ['Revise physics 1h30 tomorrow', 'Revise physics | 10-15 90m'],
   ['Pick up kids at quarter to 5', 'Pick up kids | 10-14 16:45'],
   ['Train at 15h30', 'Train | 10-14 15:30'],
+  ['Car to mechanic on monday at 7h30', 'Car to mechanic | 10-19 07:30'],
+  ['Call the bank tomorrow at 11 hour', 'Call the bank | 10-15 11:00'],
+  ['Ring surgery at 8am sharp tomorrow', 'Ring surgery | 10-15 08:00'],
+  ['Pick Ella up half 3', 'Pick Ella up | 10-14 15:30'],
+  ['Ring work tomorrow at ten to nine', 'Ring work | 10-15 08:50'],
+  ['Get up at 6 every day', 'Get up | 10-14 06:00 | Every day'],
   ['Train to Leeds 0745 fri', 'Train to Leeds | 10-16 07:45'],
   ['Vet 10 past 4 tomorrow', 'Vet | 10-15 16:10'],
   ['Call the bank mon 9ish', 'Call the bank | 10-19 09:00'],
@@ -65,6 +76,9 @@ export const typedTasks: readonly Read[] = [
   ['Car to garage 8.15 fri', 'Car to garage | 10-16 08:15'],
   ['Pay milkman 8.50 fri', 'Pay milkman 8.50 | 10-16'],
   ['Study from 9 to 12 tomorrow', 'Study | 10-15 09:00 180m'],
+  ['Write thesis 9-12 tomorrow', 'Write thesis | 10-15 09:00 180m'],
+  ['Read questions 3-5 tonight', 'Read questions 3-5 | 10-14'],
+  ['Release 2.10 friday', 'Release 2.10 | 10-16'],
   ['Write report 45m tomorrow 10am', 'Write report | 10-15 10:00 45m'],
   ['Write report 1,5h', 'Write report | 90m'],
   ['Write report for an hour', 'Write report | 60m'],
@@ -74,6 +88,7 @@ export const typedTasks: readonly Read[] = [
   ['Send invoices on the last day of every month', 'Send invoices | 10-31 | Every month on the last day'],
   ['Pay rent 1st of each month', 'Pay rent | 11-01 | Every month on the 1st'],
   ['Pay cleaner by the 15th every month', 'Pay cleaner | 10-15 | Every month on the 15th'],
+  ['Talk first wednesday of the month 2pm', 'Talk | 11-04 14:00 | Every month on the first Wednesday'],
   ['Lunch every first monday of the month', 'Lunch | 11-02 | Every month on the first Monday'],
   ['Uniforms every other friday', 'Uniforms | 10-16 | Every 2 weeks on Friday'],
   ['Bins every 2 weeks on mon and wed', 'Bins | 10-14 | Every 2 weeks on Monday and Wednesday'],
@@ -88,6 +103,7 @@ export const typedTasks: readonly Read[] = [
   ['Water plants every 3 days until 24 dec', 'Water plants | 10-14 | Every 3 days, until 2026-12-24'],
   ['Change sheets every 2 weeks starting next monday', 'Change sheets | 10-19 | Every 2 weeks'],
   ['Review last week every monday', 'Review last week | 10-19 | Every Monday'],
+  ['Weekly team sync monday 10am', 'Weekly team sync | 10-19 10:00 | Every Monday'],
 ];
 
 /** Tasks with a reminder: the line, the name, and when it rings. */
@@ -123,6 +139,9 @@ export const plainTasks: readonly string[] = [
   'Call 0900 123456',
   "Email today's notes to Kim",
   'Plan next week',
+  'Swap friday with Ali',
+  'Buy 6 eggs at 2.50',
+  'Get outfit for saturday night',
 
   // only half of it could be read
   'Water plants every day except sunday',
@@ -152,6 +171,9 @@ export const plainTasks: readonly string[] = [
   'Buy TV on Black Friday 9am',
   'Order tiles by wed need them fri',
   'Tell Jo the party is on saturday',
+  'Call at 9 my time tomorrow',
+  'Plan my weekend at 5',
+  'Log on tomorrow',
 ];
 
 /** Events as people type them. Those that are not read keep the whole line. */
@@ -162,6 +184,8 @@ export const typedEvents: readonly Read[] = [
   ['Concert tomorrow 19h', 'Concert | 10-15 19:00'],
   ['Sunday lunch at grans', 'lunch at grans | 10-18'],
   ['Lunch monday w/ Kate 12.30', 'Lunch w/ Kate | 10-19 12:30'],
+  ['Site meeting thurs 8am plot 7', 'Site meeting plot 7 | 10-15 08:00'],
+  ['Spain from the 3rd to the 10th of june', 'Spain | 2027-06-03 to 2027-06-10 all day'],
   ['Camping 3-5 june in Wales', 'Camping in Wales | 2027-06-03 to 2027-06-05 all day'],
   ['Lunch at 1 with Ben on tuesday', 'Lunch with Ben | 10-20 13:00'],
   ['2pm dentist tomorrow', 'dentist | 10-15 14:00'],
@@ -198,9 +222,12 @@ export const typedEvents: readonly Read[] = [
   ['Super Bowl Sunday', 'Super Bowl Sunday'],
   ['Bank holiday monday', 'Bank holiday monday'],
   ['Night shifts 18, 19, 20 oct', 'Night shifts 18, 19, 20 oct'],
+  ['Night shifts 3 4 5 nov', 'Night shifts 3 4 5 nov'],
+  ['Dentist Tom 3.50 Lily 4.10 monday', 'Dentist Tom 3.50 Lily 4.10 monday'],
   ['Party 8 till late sat', 'Party 8 till late sat'],
   ['Blood test 8am fasting friday', 'Blood test 8am fasting friday'],
   ['Easter lunch 1pm', 'Easter lunch 1pm'],
+  ['Choir every tues in term time', 'Choir every tues in term time'],
   ['Fair 20-22 oct 9am', 'Fair 20-22 oct 9am'],
   ['Rome for 3 days', 'Rome for 3 days'],
   ['Friday 13th film night', 'film night | 11-13'],
@@ -225,8 +252,18 @@ export const typedHabits: readonly Read[] = [
   ['Yoga every tue at 7pm', 'Yoga at 7pm | Tue'],
   ['Vitamins every morning', 'Vitamins every morning | every day'],
   ['Weekly review', 'Weekly review | 1× a week, any days'],
-  ['Pay rent on the 1st of every month', 'Pay rent on the 1st of every month'],
-  ['Stretch every day until friday', 'Stretch every day until friday'],
+  ['Long walk at weekends', 'Long walk | weekends'],
+  ['Call dad at the weekend', 'Call dad | weekends'],
+  ['Make the bed everyday', 'Make the bed | every day'],
+  ['Clean fridge every other month', 'Clean fridge | every 60 days after each time'],
+
+  // the rule says less than the name, which stays whole
+  ['Pay rent on the 1st of every month', 'Pay rent on the 1st of every month | 1× a month, any days'],
+  ['Yoga every other sunday', 'Yoga every other sunday | every 14 days after each time'],
+  ['Yoga 2-3 times a week', 'Yoga 2-3 times a week | 2× a week, any days'],
+  ['Stretch every day until friday', 'Stretch every day until friday | every day'],
+  ['Read on sundays except holidays', 'Read on sundays except holidays | Sun'],
+  ['No coffee except weekends', 'No coffee except weekends'],
   ['Drink 8 glasses of water', 'Drink 8 glasses of water'],
   ['Sun salutation', 'Sun salutation'],
   ['Call mum tomorrow', 'Call mum tomorrow'],

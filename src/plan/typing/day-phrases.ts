@@ -153,7 +153,8 @@ const weekdayInWeek: DayReader = (text, { today }) => {
 const relativeDay: DayReader = (text, context) => {
   const fromNow = text
     .replace(/^(.+) from (?:now|today)$/, 'in $1')
-    .replace(/^this time next (?=week$|month$)/, 'in a ');
+    .replace(/^this time next (?=week$|month$)/, 'in a ')
+    .replace(/(?<=^in .+)['’]? time$/, '');
   const phrase = readRelativePhrase(fromNow.split(' '));
   if (phrase?.n === fromNow.split(' ').length) {
     if ('minutes' in phrase) return null;
@@ -194,8 +195,9 @@ const weekend: DayReader = (text, { today }) =>
     : null;
 
 const dayReaders: readonly DayReader[] = [
-  (text, { today }) => readDayWord(text, today),
-  (text, { today }) => readThisNextPhrase(text.replace(/^(?:this )?coming /, 'this '), today),
+  (text, { today }) => readDayWord(text.replace(/^the (?=\w+day$)/, ''), today),
+  (text, { today }) =>
+    readThisNextPhrase(text.replace(/^the (?=next )/, '').replace(/^(?:the |this )?coming /, 'this '), today),
   readDate,
   weekdayAndDate,
   ordinalWeekday,
@@ -231,8 +233,11 @@ export function readDayRange(text: string, context: DayContext): { first: DayKey
     const before = which === 'next' ? addDays(weekStart(context.today), 6) : addDays(context.today, -1);
     return readDayRange(daysOfWeek, { ...context, today: before });
   }
+  // In "the 3rd to the 10th of may", the month belongs to both.
   const range =
-    /^(?:from |starting )?(.+?)(?: ?[-–—] ?| (?:to|until|till|through|thru) )(.+?)( 20\d\d)?$/.exec(text);
+    /^(?:from |starting )?(.+?)(?: ?[-–—] ?| (?:to|until|till|through|thru) )(.+?)( 20\d\d)?$/.exec(
+      text.replace(/\bthe (?=.* of )/g, ''),
+    );
   const [, from = '', to = '', year = ''] = range ?? /^(.+?)(?: ?[&+/] ?| and )(.+)$/.exec(text) ?? [];
   const dayOf = (day: string, other: string, today: DayKey, inYear = '') =>
     [day, withNumber(other, day)]

@@ -275,15 +275,20 @@ export function isWeekRange({ often }: PhraseReading): boolean {
   return /^\w+(?: ?[-–] ?| to )\w+$/.test(often);
 }
 
+const numberedThings =
+  'number|room|week|day|part|chapter|level|grade|year|yr|class|group|unit|round|game|match|exam|lesson|gate';
 // "Read pages 3-5 tonight"
-const countedNoun = /s$|^(?:ch|pp?|qq?|nos?|page|part|level|grade|year|week|day|item|room)\.?$/;
+const countedNoun = new RegExp(
+  `^(?:ch|pp?|qq?|nos?|(?:${numberedThings}|page|item|question|exercise|section|episode|verse|step)s?)\\.?$`,
+);
 
 // "2-4pm", "from 10 pm to 2 am"
 const hours: PhrasePass = ({ words }, reading) => {
   if (reading.start) return null;
   const clear = readHours(words);
   const found = clear ?? readHours(words, true);
-  if (!found) return null;
+  // "At ten to nine"
+  if (!found || words.at(-found.n - 1) === 'at') return null;
   const { n, minutes, ...clock } = found;
   // "3-5" can be anything, but next to a day it is a time. "Leeds 3-2" is a score.
   const isOpened = /^(?:from|between)$/.test(words.at(-n) ?? '');
@@ -300,17 +305,22 @@ const hours: PhrasePass = ({ words }, reading) => {
 };
 
 // "Party for 8", "week 3"
-const numbered =
-  /^(?:for|with|w\/?|and|no|number|room|week|day|part|chapter|level|grade|year|class|group|unit|round|game|match|exam|lesson|gate)$/;
+const numbered = new RegExp(`^(?:for|with|w/?|and|no|${numberedThings})$`);
 
-// "Pay the milkman 8.50 friday", "pick up Ella 3.15, Max 3.45 tomorrow"
-const namesNumbers = /\b(?:pay|owe|send|transfer|give|lend|refund|charge|budget)\b|\d\.\d\d .*\d\.\d\d$/;
+// "Pay the milkman 8.50 friday", "release 2.10", "bake at 180", "pick up Ella 3.15, Max 3.45 tomorrow"
+const namesNumbers =
+  /\b(?:pay|owe|send|transfer|give|lend|refund|charge|budget|buy|sell|get \d+|release|version|deploy|upgrade|bake|roast|oven)\b|\d\.\d\d .*\d\.\d\d$/;
 
 // "at 7pm", "5 p.m.", "noon", "quarter past 5"
 const clockTime: PhrasePass = ({ words, typed }, reading) => {
   if (reading.start) return null;
-  // "Tomorrow 5", "tomorrow after 5", "by 5 tomorrow"
   const last = words.at(-1) ?? '';
+  if (last === 'sharp') {
+    const found = clockTime({ words: words.slice(0, -1), typed: typed.slice(0, -1) }, reading);
+    return found && { ...found, n: found.n + 1 };
+  }
+  if (/^(?:\d+\.\d\d|\d{3})$/.test(last) && namesNumbers.test(words.join(' '))) return null;
+  // "Tomorrow 5", "tomorrow after 5", "by 5 tomorrow"
   const isNumber = /^(?:\d{1,2}(?:\.\d\d)?|0\d{3})$/.test(last);
   const isOpened = /^(?:by|around|before|after)$/.test(words.at(-2) ?? '');
   // "Train 0745 friday". "Cinema 8 friday" is a time, too, but "pay Jo 8 friday" isn't.
@@ -319,7 +329,7 @@ const clockTime: PhrasePass = ({ words, typed }, reading) => {
   const isWritten =
     /^0\d{3}$/.test(last) ||
     /ish$/i.test(typed.at(-1) ?? '') ||
-    (last.includes('.') && !namesNumbers.test(words.join(' '))) ||
+    last.includes('.') ||
     (isOfEvent && !/^\d/.test(reading.dayText));
   const isBeforeDay = (reading.day !== null || reading.repeat !== null) && (isOpened || isWritten);
   const isLoose =
@@ -339,6 +349,8 @@ const clockTime: PhrasePass = ({ words, typed }, reading) => {
   return { n, label: `at ${clockText(start)}`, take, openers: timeOpeners };
 };
 
+const changesDays = /^(?:plan|swap|move|cancel|change|cover|confirm|discuss|prepare|skip)$/;
+
 // "tomorrow", "next friday", "may 5th", "in 3 weeks"
 const day: PhrasePass = ({ words }, reading) => {
   const phrase = readLongest(
@@ -356,7 +368,7 @@ const day: PhrasePass = ({ words }, reading) => {
   if ((text === 'weekend' && /day$/.test(before)) || (before === 'for' && /[a-z] (?:day|eve)$/.test(text)))
     return null;
   // "Plan tomorrow" is not meant for tomorrow.
-  if (words.length === n + 1 && words[0] === 'plan') return null;
+  if (words.length === n + 1 && changesDays.test(words[0] ?? '')) return null;
   // "Next friday" is more specific than a day after it, and replaces that.
   const isSpecific = /^(?:this|next) /;
   if (reading.day && (!isSpecific.test(text) || isSpecific.test(reading.dayText))) return null;
@@ -366,7 +378,9 @@ const day: PhrasePass = ({ words }, reading) => {
   };
   const isPeriod = /^(?:this|next) (?:week|month|weekend)$|^today$/.test(text);
   const openers = isPeriod ? periodOpeners : dateOpeners;
-  return { n, label: found.label, take, ...(!text.startsWith('in ') && { openers }) };
+  // "Log on tomorrow"
+  const isOpened = !text.startsWith('in ') && !(before === 'on' && /^to/.test(text));
+  return { n, label: found.label, take, ...(isOpened && { openers }) };
 };
 
 // "for 30m", "2 hours", "1h 30m"
@@ -400,12 +414,17 @@ const passes: readonly PhrasePass[] = [
 // How the words begin that can end a phrase. Most lines end in others, and are read at every keystroke.
 const phraseEnds = new RegExp(
   `\\d|^(?:${[...weekdayWords.keys(), ...monthWords.keys(), ...partsOfDay.keys()].join('|')}|to|tm|noon|mid|[ap]\\.?m|` +
-    'o.?clock|now|all|eo|eve$|da|week|biweek|fortnight|month|quarter|year|annual|h|min)',
+    'o.?clock|now|all|eo|eve|da|week|biweek|fortnight|month|quarter|year|annual|h|min|time$|sharp$)',
 );
+
+/** Whether a phrase can end in a word. */
+export function canEndPhrase(word: string): boolean {
+  return phraseEnds.test(word);
+}
 
 /** The first phrase at the end of a line that is understood. */
 export function findPhrase(end: LineEnd, reading: PhraseReading): FoundPhrase | undefined {
-  if (!phraseEnds.test(end.words.at(-1) ?? '')) return undefined;
+  if (!canEndPhrase(end.words.at(-1) ?? '')) return undefined;
   for (const pass of passes) {
     const found = pass(end, reading);
     if (found) return found;

@@ -60,6 +60,7 @@ const spellings: ReadonlyMap<string, string> = new Map([
   ['tu/th', 'tue/thu'],
   ['nxt', 'next'],
   ['b4', 'before'],
+  ['everyday', 'every day'],
   ['tonite', 'tonight'],
   ...['2moro', 'tommorow', 'tommorrow', 'tomorow', 'tomorrw'].map((word) => [word, 'tomorrow'] as const),
   ...['wensday', 'wednsday', 'wendesday', 'wednesay'].map((word) => [word, 'wednesday'] as const),
@@ -102,6 +103,9 @@ export const dayWordGuards: ReadonlySet<string> = new Set([
   ...['the', 'a', 'an', 'one', 'some', 'any', 'last', 'each', 'per', 'or'],
   ...['my', 'our', 'your', 'their', 'long', 'whole', 'mr', 'mrs', 'ms'],
 ]);
+
+/** How no name ends: the words after it were taken for a phrase of their own. */
+export const danglingEnd = /(?<=.) (?:at|on|by|for|from|until|till?|the|every)$/i;
 
 /** Parts of the day, with the time they stand for, and whether an hour next to them is am or pm. */
 export const partsOfDay: ReadonlyMap<string, { time: ClockTime; half: 'am' | 'pm' }> = new Map([

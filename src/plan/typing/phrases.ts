@@ -19,7 +19,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
 import { weekdayInMonth, workWeek } from '#plan/tasks/repeat-rules.ts';
 import { describeRepeatRule, parseRepeatRule, singleRepeatWords } from '#plan/tasks/repeat-words.ts';
-import { plainWord, weekdayWords } from './phrase-words.ts';
+import { ordinalWords, plainWord, weekdayWords } from './phrase-words.ts';
 import { possibleDay } from './possible-days.ts';
 
 // The functions here read the end of a list of words, which are in lower case and without a trailing period or comma.
@@ -56,7 +56,10 @@ export interface TypedClock {
 }
 
 // A rule can be read from single words such as "monday", too, which in a line mean a single day.
-const saysRepeat = /\b(?:every|each|alternate|once)\b|ly$|^(?:on )?\w+days\b|weekends$/;
+const saysRepeat = new RegExp(
+  String.raw`\b(?:every(?:day)?|each|alternate|once)\b|ly$|^(?:on )?\w+days\b|weekends$|` +
+    String.raw`^\w+ (?:${[...weekdayWords.keys()].join('|')}) of (?:the )?month$`,
+);
 const mostRepeatWords = 10;
 // Most lines have nothing of the kind, and are read at every keystroke.
 const hintsRepeat = /every|each|alternate|once|ly\b|week|sun|mon|tue|wed|thu|fri|sat/;
@@ -83,7 +86,10 @@ export function readRepeatPhrase(
   if (!hintsRepeat.test(words.slice(-mostRepeatWords).map(plainWord).join(' '))) return null;
   for (let n = Math.min(words.length, mostRepeatWords); n > 0; n -= 1) {
     const typed = words.slice(-n).join(' ');
-    const text = typed.toLowerCase();
+    // A habit "at the weekend" or "on a sunday" is for all of them.
+    const text = typed
+      .toLowerCase()
+      .replace(forHabit ? /^(?:at|on|over) (?:the|an?) (?=weekend$|\w+day$)/ : /^$/, 'every ');
     const rule = parseRepeatRule(text, today);
     // "Netflix 12 every month" names a price.
     if (!rule || (rule.dayOfMonth && !/\d(?:st|nd|rd|th)/.test(text))) continue;
@@ -175,24 +181,34 @@ export function readClockPhrase(
   const n = second === '12' ? 2 : 1;
   if (last === 'noon' || last === 'midday') return { n, hh: 12, mm: 0, ambiguous: false };
   if (last === 'midnight') return { n, hh: 0, mm: 0, ambiguous: false };
-  if (/^(?:[ap]\.?m|o['’]?clock)$/.test(last)) {
-    const clock = readClockTime(second + last.replace(/\.|^o.*/g, ''), true);
+  // "At 11 hours" is a time, and "11 hours" a length.
+  if (/^(?:[ap]\.?m|o['’]?clock)$/.test(last) || (third === 'at' && /^hours?$/.test(last))) {
+    const clock = readClockTime(second + last.replace(/\.|^[oh].*/g, ''), true);
     return clock && { n: 2, ...clock };
   }
   const shift =
     clockShifts.get(`${third} ${second}`) ??
-    (second === 'past' && /^(?:5|10|20|25)$/.test(third) && Number(third));
+    (/^(?:5|10|20|25)$/.test(third) &&
+      // "10 to 12" alone can be hours.
+      ((second === 'past' && Number(third)) || (second === 'to' && words.at(-4) === 'at' && -Number(third))));
   if (shift) {
     const clock = readClockTime(last, true);
     if (!clock) return null;
     const minutes = (clock.hh * 60 + clock.mm + shift + 1440) % 1440;
     return { ...clock, n: 3, hh: Math.floor(minutes / 60), mm: minutes % 60 };
   }
+  // "Half 6", but not "the second half 6"
+  if (second === 'half' && /^\d\d?$/.test(last) && !ordinalWords.has(third)) {
+    const clock = readClockTime(last, true);
+    return clock && { ...clock, n: 2, mm: 30 };
+  }
   // "For 16h" says how long.
   if (second === 'for' && last.endsWith('h')) return null;
+  const isOpened = second === 'at' || second === '@' || last.startsWith('@');
+  const word = last.replace(/^@/, '');
   const clock = readClockTime(
-    last.replace(/^@/, ''),
-    loose || second === 'at' || second === '@' || last.startsWith('@'),
+    isOpened ? word.replace(/^(\d\d?)h(\d\d)?$/, (_, hour, minute = '00') => `${hour}:${minute}`) : word,
+    loose || isOpened,
   );
   return clock && { n: 1, ...clock };
 }

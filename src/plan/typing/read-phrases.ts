@@ -2,8 +2,8 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, clockRange, clockText, padClock } from '#foundation/dates.ts';
 import { withoutTail } from '#foundation/text.ts';
 import { firstRepeatDayFrom, isRepeatDay, upcomingRepeatDates } from '#plan/tasks/repeat-rules.ts';
-import { endsInDay, findPhrase, isWeekRange, type PhraseReading } from './phrase-passes.ts';
-import { dayWordGuards, monthWords, plainWord, weekdayWords } from './phrase-words.ts';
+import { canEndPhrase, endsInDay, findPhrase, isWeekRange, type PhraseReading } from './phrase-passes.ts';
+import { danglingEnd, dayWordGuards, monthWords, plainWord, weekdayWords } from './phrase-words.ts';
 
 /** What is known before a line is read. */
 export type PhraseContext = Pick<PhraseReading, 'plan' | 'today' | 'nowMin' | 'kind' | 'kept'> & {
@@ -18,8 +18,8 @@ export interface ReadLine extends PhraseReading {
   saysDay: boolean;
 }
 
-// No phrase and what introduces it has more words. Only the end is looked at, however long a pasted line is.
-const mostWords = 12;
+/** No phrase and what introduces it has more words. Only so many are looked at, however long a pasted line is. */
+export const mostWords = 12;
 
 /** Words that need what follows them: a phrase after one of them is only half of what was meant. */
 const joining: ReadonlySet<string> = new Set(
@@ -75,7 +75,7 @@ function dropOpener(typed: string[], openers: RegExp | undefined): string {
 }
 
 const timeNouns =
-  '(?:hour|minute|day|week|month|year|quarter|morning|afternoon|evening|night|weekday|weekend|spring|summer|autumn|fall|winter)s?';
+  '(?:hour|minute|day|week|month|year|quarter|morning|afternoon|evening|night|weekday|weekend|spring|summer|autumn|fall|winter|term(?:[ -]time)?|season|holiday)s?';
 const endsInTime = new RegExp(`\\b${timeNouns}$`, 'i');
 const unreadRepeat = new RegExp(
   `\\b(?:every|each|per|once|twice|times)\\b(?: \\S+){0,2} ${timeNouns}$|(?:\\dx|twice|times)$`,
@@ -98,7 +98,7 @@ function latestAfternoonHour(title: readonly string[], kind: PhraseReading['kind
   const words = title.slice(0, mostWords).join(' ');
   if (eveningNames.test(words)) return 9;
   if (journeyNames.test(words)) return 4;
-  if (/\b(?:breakfast|morning|wake|alarm)\b/i.test(words)) return 0;
+  if (/\b(?:breakfast|morning|wake|get up|alarm)\b/i.test(words)) return 0;
   // People get up for work and sport, but few events begin at 7 in the morning.
   return kind === 'event' ? 7 : 6;
 }
@@ -143,6 +143,15 @@ function settleTime(reading: PhraseReading, title: readonly string[]): void {
 }
 
 const mostTaskMinutes = 240;
+
+/** "Weekly sync monday" is each Monday, and keeps its name. */
+function settleWeekly(reading: PhraseReading, firstWord = ''): void {
+  const weekday = weekdayWords.get(reading.dayText);
+  const piece = reading.pieces.find(({ from }) => readAs(from) === reading.dayText);
+  if (reading.repeat || weekday === undefined || !piece || !/^weekly$/i.test(firstWord)) return;
+  reading.repeat = { unit: 'week', n: 1, days: [weekday] };
+  piece.label = `every ${piece.label}`;
+}
 
 /** Settles on which days a repeat falls. False if the line says something that it can't do. */
 function settleRepeat(reading: PhraseReading, repeatsFrom: DayKey): boolean {
@@ -217,6 +226,7 @@ function readEnd(
     left.splice(-found.n);
     const opener = dropOpener(left, found.openers);
     const last = left.at(-1) ?? '';
+    const before = last.endsWith(',') ? last : left.slice(-3).join(' ');
     // "The night before 3 nov", "2 months after friday"
     if (joining.has(last.toLowerCase()) || (/before|after/.test(opener) && endsInTime.test(last)))
       return null;
@@ -227,11 +237,15 @@ function readEnd(
     reading.pieces.unshift(piece);
     const { day } = reading;
     found.take(piece);
+    if (day || !reading.day) continue;
+    // "Get an outfit for saturday night"
+    if (opener === 'for' && reading.part && !reading.start) return null;
     // "Night shifts 18, 19, 20 jan"
-    if (!day && reading.day && /^\d+,$/.test(last) && /^\d/.test(from)) return null;
+    if (/^\d/.test(from) && /^\d+,$| \d\d? \d\d?$/.test(before)) return null;
   }
   const saysDay = reading.day !== null || reading.from !== null;
   settleTime(reading, left);
+  settleWeekly(reading, left[0]);
   const isWhole =
     settleRepeat(reading, context.repeatsFrom) &&
     (reading.kind === 'event' ? settleEvent(reading) : !reading.lastDay);
@@ -240,46 +254,56 @@ function readEnd(
 
 const mostEarlyWords = 6;
 
-const opensLine = /^(?:every|each|on|tomorrow|tmrw?|tmw)$/;
+const opensLine = /^(?:every|each|on|at|by|in|today|tonight|tomorrow|tmrw?|tmw)$/;
 // "Prepare monday meeting" is not for Monday, but "lunch monday with Jo" is.
-const goesOn = /^(?:with|w\/|about|for|at|@|in|after|before)$/;
+const goesOn = /^(?:with|w\/|about|for|from|at|@|in|after|before)$/;
 const clearTime = /^\d(?:[\d:.]*[ap]m|\d?:\d\d)$/i;
+// "3:10 to Yuma", "May 4th be with you"
+const beginsNoTitle = /^(?:to|of|from|and|or|with|for|be|is|are|was)$/;
+const clearDate = new RegExp(`^\\d{4}-|\\d.* (?:${[...monthWords.keys()].join('|')})\\b|^[a-z]+ \\d`);
 
 /** Where a line says, before the rest of its title, what its end doesn't: the day, the time, or how it repeats. */
 function findEarlyPhrase(
   line: readonly string[],
   context: PhraseContext,
-  { day, start }: ReadLine,
+  { day, start, left }: ReadLine,
 ): { from: number; to: number } | null {
-  const canHaveTime = !start && (day !== null || context.kind === 'event');
+  const isEvent = context.kind === 'event';
   const first = line[0] ?? '';
-  const canOpen =
-    start || context.kind === 'event' || opensLine.test(plainWord(first)) || clearTime.test(first);
-  const isMissing = (from: number, to: number) => {
+  const opensClearly = opensLine.test(plainWord(first)) || clearTime.test(first);
+  const isMissing = (from: number, to: number, canStand: boolean) => {
     const words = line.slice(from, to);
     if (context.kept.has(words.join(' ').toLowerCase())) return false;
     const reading = readEnd([line[from - 1] ?? 'do', ...words], context);
     if (reading?.left.length !== 1) return false;
-    // "Friday menu" can be the name of a task, "friday 3pm" can't.
-    if (!from && !canOpen && !(reading.day && reading.start)) return false;
+    const saysAll = reading.day !== null && (reading.start ?? reading.lastDay) !== null;
+    // "Friday menu" can be the name of a task, "friday 3pm" and "friday: menu" can't.
+    const isSetOff = /:$/.test(words.at(-1) ?? '') || /^[-–—]$/.test(line[to] ?? '');
+    const canOpen = start || isEvent || opensClearly || isSetOff || clearDate.test(reading.dayText);
+    // "Meeting thursday 8am room 7"
+    if (!saysAll && !(from ? canStand : canOpen)) return false;
+    const canHaveTime = !start && (day !== null || isEvent || (!from && opensClearly));
     return (!day && reading.day !== null) || (canHaveTime && (reading.start !== null || reading.allDay));
   };
   // "Every day in summer" and "by friday at the latest" say more.
   const last = plainWord(line.at(-1) ?? '');
   const isLimit =
     monthWords.has(last) && /^(?:in|until|till?|from|since)$/.test(plainWord(line.at(-2) ?? ''));
-  const isLimited = isLimit || endsInTime.test(last) || last === 'latest';
-  for (let to = Math.min(line.length - 1, mostWords); to > 0; to -= 1) {
+  const isLimited = isLimit || endsInTime.test(line.slice(-2).join(' ')) || last === 'latest';
+  for (let to = Math.min(left.length, line.length - 1, mostWords); to > 0; to -= 1) {
+    if (!canEndPhrase(readAs(line[to - 1] ?? ''))) continue;
     const next = plainWord(line[to] ?? '');
     // "Train 10:42 to Leeds", "bring the book on friday to Sam"
-    const leadsOn = next === 'to' && !/^\d/.test(line[to + 1] ?? '');
+    const leadsOn = next === 'to' && !/^\d/.test(plainWord(line[to + 1] ?? ''));
     const isClear = (from: number) =>
       clearTime.test(line[to - 1] ?? '') || opensLine.test(plainWord(line[from] ?? ''));
     for (let from = Math.max(0, to - mostEarlyWords); from < to; from += 1) {
       // "Friday 13th"
       const canStand = !isLimited && (goesOn.test(next) || (leadsOn && isClear(from)));
-      const isFree = from ? canStand : !/^\d/.test(next);
-      if (isFree && isMissing(from, to)) return { from, to };
+      const isFree = from
+        ? canStand || (isEvent && !isLimited && !joining.has(next))
+        : !/^\d/.test(next) && !beginsNoTitle.test(next);
+      if (isFree && isMissing(from, to, canStand)) return { from, to };
     }
   }
   return null;
@@ -287,7 +311,8 @@ function findEarlyPhrase(
 
 /** Whether a title names a day, as in "prepare monday meeting". */
 function namesDay(title: readonly string[], reading: PhraseReading): boolean {
-  const words = ['', ...title.slice(0, mostWords).map(readAs), ''];
+  const named = title.slice(0, mostWords).map(readAs);
+  const words = ['', ...named.filter((word) => !dayWordGuards.has(word)), ''];
   return words.some((_, at) => at > 1 && endsInDay(words.slice(0, at), reading));
 }
 
@@ -298,6 +323,7 @@ const unreadTime = new RegExp(
   // "Order tiles by wed need them", "party 8 till late", "dinner 7 for 7.30", and "24/7", which can be a day in July
   `24/7|\\b(?:(?:by|on|due|this|next) (?:${dayNames})\\b|\\d\\d? (?:(?:un)?till?|for) (?:late|\\d))`,
 );
+const clockAfterAt = /\b[Aa]t (?:half|quarter|(?:1?\d|2[0-3])(?:[:.h][0-5]\d|h|[ap]m)?)(?= [^\p{Lu}]|$)/u;
 // The days of most of them change each year.
 const feasts =
   /\b(?:easter|halloween|eid|diwali|hanukkah|thanksgiving|bank holiday|(?:mother|father)['’]?s['’]? day)\b/;
@@ -310,9 +336,13 @@ function isHalfRead(reading: ReadLine): boolean {
     .slice(0, 2 * mostWords)
     .map(readAs)
     .join(' ');
-  if (unreadTime.test(title)) return true;
+  if (unreadTime.test(title) || danglingEnd.test(left.slice(-2).join(' '))) return true;
+  // "Call at 9 my time tomorrow", but not "meet at 12 May Street friday"
+  if (day && !start && clockAfterAt.test(left.slice(0, 2 * mostWords).join(' '))) return true;
   // In "take 8:15 bus tomorrow", the time belongs to the name of the task.
   if ((start || kind === 'event') && clockInTitle.test(title)) return true;
+  // "Dentist Tom 3.50 Lily 4.10 monday"
+  if (kind === 'event' && /(?:^|[ -])\d\d?\.[0-5]\d(?: |$)/.test(title)) return true;
   // A time without a day means today.
   return start !== null && !day && (namesDay(left, reading) || (kind === 'event' && feasts.test(title)));
 }

@@ -2,10 +2,9 @@ import { everyWeekday, todayKey } from '#foundation/dates.ts';
 import { withoutTail } from '#foundation/text.ts';
 import type { HabitRecurrence } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { parseRepeatRule } from '#plan/tasks/repeat-words.ts';
-import { weekdayWords } from './phrase-words.ts';
-import { readTimesPerPeriod, type TypedRepeat } from './phrases.ts';
-import { readPhrases } from './read-phrases.ts';
+import { danglingEnd, weekdayWords } from './phrase-words.ts';
+import type { TypedRepeat } from './phrases.ts';
+import { mostWords, type PhraseContext, readPhrases } from './read-phrases.ts';
 import { readSmartAddPrefs } from './typed-line.ts';
 
 /** What the typed name of a habit says of when it is due. */
@@ -17,30 +16,18 @@ export interface TypedHabit {
   from: string;
 }
 
-/** The rule of a habit that comes as often as a repeating task; none if a habit can't keep to it. */
-function habitRuleOf({ unit, n, days, fixed, until, count }: TypedRepeat): HabitRecurrence | null {
-  if (fixed || until || count || unit === 'year') return null;
-  if (days) return n === 1 ? { kind: 'fixed', days } : null;
-  if (unit === 'month') return n === 1 ? { kind: 'quota', times: 1, per: 'month' } : null;
-  if (n === 1) {
-    return unit === 'day'
-      ? { kind: 'fixed', days: [...everyWeekday] }
-      : { kind: 'quota', times: 1, per: 'week' };
-  }
-  return { kind: 'after', everyDays: unit === 'day' ? n : 7 * n };
+const daysOfUnit = { day: 1, week: 7, month: 30, year: 365 } as const;
+
+/** The rule of a habit that comes about as often as a repeating task. */
+function habitRuleOf({ unit, n, days }: TypedRepeat): HabitRecurrence {
+  if (n > 1 || unit === 'year') return { kind: 'after', everyDays: n * daysOfUnit[unit] };
+  if (unit === 'day') return { kind: 'fixed', days: [...everyWeekday] };
+  return days ? { kind: 'fixed', days } : { kind: 'quota', times: 1, per: unit };
 }
 
-/** How often a habit is due whose name begins with that, such as "weekly review". The name stays whole. */
-function readNameStart(words: readonly string[], kept: ReadonlySet<string>): TypedHabit | null {
-  for (let n = Math.min(words.length - 1, 6); n > 0; n -= 1) {
-    const from = words.slice(0, n).join(' ');
-    // "Sun" and "mon" begin other names, too.
-    const isClear = from.length > 4 && !kept.has(from.toLowerCase());
-    const repeat = isClear ? parseRepeatRule(from) : null;
-    const rule = repeat ? habitRuleOf(repeat) : isClear && readTimesPerPeriod(from.toLowerCase());
-    if (rule) return { title: words.join(' '), rule, from };
-  }
-  return null;
+/** Whether a repeat says more than the rule of a habit can: "every other sunday", "every day until friday". */
+function saysMoreThanHabit({ n, days, fixed, until, count }: TypedRepeat): boolean {
+  return Boolean((n > 1 && days) || fixed || until || count);
 }
 
 /**
@@ -58,22 +45,34 @@ export function readTypedHabit(
   const words = name.trim().split(/\s+/);
   const today = todayKey();
   const kept = new Set(keep.map((text) => text.toLowerCase()));
-  const reading = readPhrases(words, {
-    plan,
-    today,
-    repeatsFrom: today,
-    nowMin: null,
-    kind: 'habit',
-    kept,
-  });
-  if (!reading) return null;
-  const rule = reading.timesPerPeriod ?? (reading.repeat && habitRuleOf(reading.repeat));
+  const context: PhraseContext = { plan, today, repeatsFrom: today, nowMin: null, kind: 'habit', kept };
   const line = words.join(' ');
-  if (!rule) return reading.repeat ? null : readNameStart(words, kept);
-  const from = reading.often;
-  // "Every morning" says more than "every day", and "meatless monday" is a name.
-  if (reading.part || weekdayWords.has(from.toLowerCase())) return { title: line, rule, from };
-  const at = line.lastIndexOf(from);
-  const title = [line.slice(0, at), line.slice(at + from.length)].map((part) => part.trim()).join(' ');
-  return { title: withoutTail(title, ' ,;:–-'), rule, from };
+  const read = (typed: readonly string[]): TypedHabit | null => {
+    const reading = readPhrases(typed, context);
+    const rule = reading?.timesPerPeriod ?? (reading?.repeat && habitRuleOf(reading.repeat));
+    if (!reading || !rule) return null;
+    const { often: from, repeat, part } = reading;
+    // "Every morning" says more than "every day", and "meatless monday" is a name.
+    const isName = part !== null || weekdayWords.has(from.toLowerCase());
+    if (isName || (repeat && saysMoreThanHabit(repeat))) return { title: line, rule, from };
+    const at = line.lastIndexOf(from);
+    const title = [
+      line.slice(0, at).trim().replace(danglingEnd, ''),
+      line.slice(at + from.length).trim(),
+    ].join(' ');
+    return { title: withoutTail(title, ' ,;:–-'), rule, from };
+  };
+  const found = read(words);
+  if (found || kept.size) return found;
+  // "Weekly review", "read on sundays except holidays", "yoga every 3-4 days": the name stays whole.
+  const rough = line
+    .replace(/\b(\d\d?)(?: ?[-–] ?| or | to )\d\d?\b/, '$1')
+    .replace(/\bfew\b/, '3')
+    .split(' ');
+  for (let to = Math.min(rough.length, mostWords); to > 0; to -= 1) {
+    const early = read(['do', ...rough.slice(0, to)]);
+    // "Sun" and "mon" begin other names, too.
+    if (early && early.from.length > 4) return { ...early, title: line };
+  }
+  return null;
 }

@@ -41,4 +41,18 @@ describe('a line as people type it', () => {
     const habit = readTypedHabit(plan, line);
     expect(habit ? `${habit.title} | ${describeHabitRule(habit.rule)}` : line).toBe(expected);
   });
+
+  test('never leaves a name that ends in half a phrase, however far it has been typed', () => {
+    const lines = [...typedTasks, ...typedEvents, ...typedHabits].map(([line]) => line);
+    for (const line of [...lines, ...plainTasks]) {
+      const words = line.split(' ');
+      for (const n of words.keys()) {
+        const typed = words.slice(0, n + 1).join(' ');
+        const names = [false, true].map((forEvent) => parseTypedLine(plan, typed, today, { forEvent }).title);
+        for (const name of [...names, readTypedHabit(plan, typed)?.title ?? typed]) {
+          if (name !== typed) expect(name, typed).not.toMatch(/ (?:at|on|by|for|from|until|the|every)$/i);
+        }
+      }
+    }
+  });
 });
