@@ -3,9 +3,10 @@ import { page } from 'vitest/browser';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
+import { makeTask } from '#kit/plans.ts';
 import { press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import type { Task } from '#plan/document/task-types.ts';
+import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import { offerReminders } from './start/reminders-offer.ts';
 import { askAboutTimeZone } from './start/time-zone-question.ts';
 import { trackVisualViewport } from './viewport.ts';
@@ -45,7 +46,9 @@ test('a person who travels is asked which time zone the plan should have, until 
 });
 
 test('whoever adds something that is to ring while reminders are off is told so, after all other messages', async () => {
-  const store = makeStore({});
+  const repeat: RepeatRule = { unit: 'day', n: 1, from: 'scheduled' };
+  const daily = makeTask('Daily', { scheduledFor: '2030-01-01', scheduledStart: '09:00', repeat });
+  const store = makeStore({ tasks: [daily] });
   offerReminders(store);
   const offer = page.getByText('Reminders are off: nothing will ring.');
   const add = (title: string, fields: Partial<Task>) => {
@@ -54,6 +57,10 @@ test('whoever adds something that is to ring while reminders are off is told so,
     showLightToast(`${title} added`, 300);
   };
   add('Milk', {});
+  // Its next occurrence is nothing new.
+  store.toggleTaskDone('t-daily');
+  await new Promise((done) => setTimeout(done, 1_500));
+  expect(offer.query()).toBeNull();
   const { close } = openWindow({ box: makeDiv('', 'A window') });
   add('Iron tablet', { scheduledFor: '2030-01-01', scheduledStart: '09:00' });
   await new Promise((done) => setTimeout(done, 1_500));

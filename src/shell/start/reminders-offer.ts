@@ -13,12 +13,14 @@ const declinedKey = 'orvane.remindersOff.v1';
 const offerMs = 20_000;
 const lookAgainMs = 1_000;
 
-const ringingTasks = derivedGroups('tasks', (plan) => (task) => (ringOfTask(plan, task) ? ['rings'] : []));
+const ringingTasks = derivedGroups('tasks', (plan) => (task) => {
+  return task.status === 'open' && ringOfTask(plan, task) ? ['rings'] : [];
+});
 const ringingEvents = derivedGroups('events', () => ({ sourceId, reminders }) => {
   return reminders?.length && isLocalCalendarId(sourceId) ? ['rings'] : [];
 });
 
-/** The number of tasks, events and habits that ask for a reminder. */
+/** The number of open tasks, events and habits that ask for a reminder. */
 function countRinging(plan: PlanDocument): number {
   const groups = [ringingTasks(plan), ringingEvents(plan)].map((group) => group.get('rings')?.length ?? 0);
   return groups.reduce((sum, count) => sum + count, plan.habits.filter(({ remind }) => remind).length);

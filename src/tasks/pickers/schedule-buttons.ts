@@ -3,6 +3,7 @@ import { nowStamp } from '#foundation/dates.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openFieldPopover } from '#foundation/ui/field-popover.ts';
 import { iconPaths } from '#foundation/ui/icons.ts';
+import { followedDiv } from '#foundation/ui/parts.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { quickTimeClocks, shortClock } from '#plan/tasks/day-times.ts';
@@ -121,7 +122,9 @@ export function reminderTriButtons(
           },
         ),
         // Otherwise the line is already below the buttons.
-        !task.remindAt && !task.scheduledStart && ringLine(store, { kind: 'task' }),
+        !task.remindAt &&
+          !task.scheduledStart &&
+          followedDiv('', () => [ringLine(store, { kind: 'task' })].filter((line) => line !== undefined)),
       ],
       'Remind me',
     );
