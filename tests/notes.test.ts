@@ -126,7 +126,7 @@ test.each(['notes', 'goals'])(
       });
     expect(await isShown()).toBe(false);
     await page.emulateMedia({ media: 'print' });
-    expect(await isShown()).toBe(true);
+    await expect.poll(isShown).toBe(true);
   },
 );
 

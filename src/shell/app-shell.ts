@@ -11,7 +11,7 @@ import { bindGridKeys, redrawPart } from '#foundation/ui/focus.ts';
 import { Screen } from '#foundation/ui/parts.ts';
 import { followChanges } from '#foundation/ui/redraw.ts';
 import { keepPointedRows } from '#foundation/ui/row-moves.ts';
-import { isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
+import { followPageWidth, isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
 import { removeToasts } from '#foundation/ui/toasts.ts';
@@ -123,6 +123,7 @@ export class AppShell extends ShellCore {
     watchForNewBuild(() => this.store.flush());
     keepIdentity(this.store, this.sync);
     matchMedia(phoneWidthQuery).addEventListener('change', () => surroundings.note());
+    followPageWidth(this.main);
     this.store.subscribe(() => {
       this.#isTidyDue = true;
     });

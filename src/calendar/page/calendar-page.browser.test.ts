@@ -7,6 +7,7 @@ import type { AccountSync } from '#cloud/engines.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
 import { addDays } from '#foundation/dates.ts';
+import { followPageWidth } from '#foundation/ui/screen-mode.ts';
 import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
@@ -223,16 +224,20 @@ test('the hours start at the current time even after another view was scrolled',
   await expect.poll(() => document.querySelector('.spoken')?.textContent).toBe(title());
 });
 
-test('a narrow phone shows a day instead of the week, unless the week was chosen there', async () => {
+test('a narrow page shows a day instead of the week, unless the week was chosen there', async () => {
+  followPageWidth(document.body);
   const drawAnew = open(makeCalendar());
-  await screen.viewport(390, 800);
-  drawAnew();
-  expect(title()).toBe('Wed Mar 4');
-  await screen.viewport(1400, 900);
-  drawAnew();
-  expect(title()).toBe('Mar 2–8');
-  await screen.viewport(390, 800);
-  drawAnew();
+  const becomes = async (width: number, shown: string) => {
+    await screen.viewport(width, 900);
+    const titleNow = () => {
+      drawAnew();
+      return title();
+    };
+    await expect.poll(titleNow).toBe(shown);
+  };
+  await becomes(700, 'Wed Mar 4');
+  await becomes(1400, 'Mar 2–8');
+  await becomes(700, 'Wed Mar 4');
   press('Week');
   expect(title()).toBe('Mar 2–8');
   press('Day');

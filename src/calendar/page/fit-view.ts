@@ -1,15 +1,15 @@
 import { type CalendarPageState, peekCalendarState, showOnCalendar } from '#calendar/calendar-state.ts';
-import { isNarrowPhone } from '#foundation/ui/screen-mode.ts';
+import { isNarrowPage } from '#foundation/ui/screen-mode.ts';
 
-// A week of hours isn't readable on a narrow phone, so a single day is shown instead. When the window gets wider, the
-// week returns, unless the person has chosen a view.
+// A week of hours isn't readable on a narrow page, so a single day is shown instead. When the page gets wider, the week
+// returns, unless the person has chosen a view.
 let viewBeforeNarrow: CalendarPageState['view'] | undefined;
 let weekChosenOnNarrow = false;
 
-/** Shows a single day if the window has become too narrow for a week, and the week again when it is wider. */
+/** Shows a single day if the page has become too narrow for a week, and the week again when it is wider. */
 export function fitViewToWidth(): void {
   const { view, layout } = peekCalendarState();
-  if (isNarrowPhone()) {
+  if (isNarrowPage()) {
     if (view !== 'week' || layout !== 'schedule' || weekChosenOnNarrow) return;
     viewBeforeNarrow = view;
     showOnCalendar({ view: 'day' });
@@ -19,9 +19,9 @@ export function fitViewToWidth(): void {
   }
 }
 
-/** To be called when the person chooses a view. On a narrow phone that view is kept, even if it is the week. */
+/** To be called when the person chooses a view. On a narrow page that view is kept, even if it is the week. */
 export function noteViewChosen(view: CalendarPageState['view']): void {
-  if (!isNarrowPhone()) return;
+  if (!isNarrowPage()) return;
   viewBeforeNarrow = undefined;
   weekChosenOnNarrow = view === 'week';
 }

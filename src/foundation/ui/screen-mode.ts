@@ -1,7 +1,8 @@
 import type { ScreenKind } from '#foundation/basic-types.ts';
+import { Remembered } from '#foundation/reads.ts';
 
-/** The media query for windows that get the phone layout. */
-export const phoneWidthQuery = '(max-width: 53.75em)';
+/** The media query for windows that get the phone layout. Paper is about as narrow, but can't be scrolled or pressed. */
+export const phoneWidthQuery = 'screen and (max-width: 53.75em)';
 
 let forced: ScreenKind | undefined;
 
@@ -28,13 +29,22 @@ export function isWideWindow(): boolean {
   return isWindow('(min-width: 100em)');
 }
 
-/** Whether the window is so narrow that the days of a week don't fit side by side. */
-export function isNarrowPhone(): boolean {
-  try {
-    return isWindow('(max-width: 31.25em)');
-  } catch {
-    return false;
-  }
+const narrowPage = new Remembered(false);
+
+/**
+ * Whether the page has less room than two columns need, on a phone or beside the sidebar. Style sheets ask the same with
+ * `@container page (width < 48rem)`.
+ */
+export function isNarrowPage(): boolean {
+  return narrowPage.value;
+}
+
+/** Keeps `isNarrowPage` up to date with the width of the element that holds the pages. */
+export function followPageWidth(main: HTMLElement): void {
+  new ResizeObserver(() => {
+    const letter = Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
+    if (main.clientWidth) narrowPage.value = main.clientWidth < 48 * letter;
+  }).observe(main);
 }
 
 /** Whether the person has a mouse or similar device that can hover. */

@@ -13,6 +13,7 @@ import {
 } from '#foundation/ui/element.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
+import { isNarrowPage } from '#foundation/ui/screen-mode.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { renderGoalMeasure } from '#goals/controls/goal-measure.ts';
 import { renderMilestoneEditor } from '#goals/controls/milestone-editor.ts';
@@ -182,10 +183,8 @@ function openGoalSheet(store: PlanStore, id: string): void {
   close = openSheet({ kind: 'goal-sheet-back', head, body });
 }
 
-const narrowQuery = '(width <= 68.75em)';
-
-/** Shows the details of a goal: beside the list, or in a sheet on a narrow screen. */
+/** Shows the details of a goal: beside the list, or in a sheet on a narrow page. */
 export function showGoalDetails(store: PlanStore, id: string): void {
-  if (window.matchMedia(narrowQuery).matches) openGoalSheet(store, id);
+  if (isNarrowPage()) openGoalSheet(store, id);
   else selectedGoalId.value = id;
 }

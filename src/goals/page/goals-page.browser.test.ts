@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import { recordById } from '#foundation/records.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
+import { followPageWidth, isNarrowPage } from '#foundation/ui/screen-mode.ts';
 import { drag } from '#kit/drag.ts';
 import { makeGoal, makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
@@ -148,8 +149,10 @@ test('the details of a goal show its habits and tasks, and another press closes 
   expect(side()).toBeNull();
 });
 
-test('on a phone, the details of a goal open in a sheet, which Back closes', async () => {
+test('on a narrow page, the details of a goal open in a sheet, which Back closes', async () => {
+  followPageWidth(document.body);
   await screen.viewport(390, 800);
+  await expect.poll(isNarrowPage).toBe(true);
   const { store, line } = openGoals();
   line('Sail').click();
   const sheet = () => document.querySelector('.key-sheet');

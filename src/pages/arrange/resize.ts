@@ -59,11 +59,12 @@ function makeHandle(
     onMouseDown: (event) => event.preventDefault(),
     onDblClick: reset,
     onPointerDown: (press) => {
-      if (press.button !== 0) return;
+      const handle = press.currentTarget as HTMLElement;
+      if (press.button !== 0 || handle.classList.contains('is-idle')) return;
       const { travel, follow, putBack, store } = begin(press);
       let hasMoved = false;
       grid.classList.add('is-resizing');
-      (press.currentTarget as HTMLElement).setPointerCapture(press.pointerId);
+      handle.setPointerCapture(press.pointerId);
       const move = (event: PointerEvent) => {
         hasMoved ||= Math.abs(travel(event)) >= slack;
         if (hasMoved) showTip(follow(event), event);
@@ -111,7 +112,12 @@ function columnHandle(sized: SizedRow, left: HTMLElement, right: HTMLElement, in
     };
   };
   const title = 'Drag to change the widths · double-click to make them even';
-  return makeHandle('is-column', title, sized, begin, () => storeSpans(spans.map(() => 1)));
+  const handle = makeHandle('is-column', title, sized, begin, () => storeSpans(spans.map(() => 1)));
+  // On a narrow page, the next column can be below this one, and the two don't share a width.
+  handle.addEventListener('pointerenter', () =>
+    handle.classList.toggle('is-idle', right.offsetTop > left.offsetTop),
+  );
+  return handle;
 }
 
 /** The handle at the bottom of a row. */
@@ -120,7 +126,8 @@ function rowHandle(sized: SizedRow): HTMLElement {
   const storeHeight = (pixels: number) =>
     change('Resized the row', ({ id }, layout) => setLayoutRowHeight(layout, id, pixels));
   const begin = (press: PointerEvent): Resizing => {
-    const from = grid.getBoundingClientRect().height;
+    // The columns share this height, even if they are in several lines.
+    const from = grid.querySelector('.dash-col')?.clientHeight ?? 0;
     const wasPinned = grid.classList.contains('is-pinned');
     const pinnedTo = grid.style.getPropertyValue('--row-h');
     let next = 0;

@@ -16,7 +16,7 @@ import { clockNow } from './session-changes.ts';
 // Shows today's events and tasks beside the focus session.
 
 const shownKey = 'orvane.focusDay';
-const narrowScreen = '(max-width: 700px)';
+const narrowScreen = '(width < 45em)';
 
 const isChosen = new Remembered<boolean | undefined>(undefined);
 
