@@ -5,6 +5,7 @@ import { keepFilled, placeChildren } from '#foundation/ui/parts.ts';
  * again.
  */
 export function showInParts(root: HTMLElement, draw: () => HTMLElement): () => void {
+  root.style.container = 'page / inline-size';
   // A place of its own, which is removed when the next test shows something.
   const place = document.createElement('div');
   place.style.display = 'contents';

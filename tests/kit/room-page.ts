@@ -36,6 +36,7 @@ export function openRoomPage(store: PlanStore, page: string, query = ''): RoomPa
   };
   // Windows and toasts are outside this element, so they stay when the page is redrawn.
   const place = document.createElement('main');
+  place.style.container = 'page / inline-size';
   const draw = () => {
     const context: PageContext = {
       store,

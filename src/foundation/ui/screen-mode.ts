@@ -39,9 +39,10 @@ export function isNarrowPage(): boolean {
   return narrowPage.value;
 }
 
-/** Keeps `isNarrowPage` up to date with the width of the element that holds the pages. */
+/** Keeps `isNarrowPage` up to date with the width of the element that holds the pages. Paper shows what the screen does. */
 export function followPageWidth(main: HTMLElement): void {
   new ResizeObserver(() => {
+    if (isWindow('print')) return;
     const letter = Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
     if (main.clientWidth) narrowPage.value = main.clientWidth < 48 * letter;
   }).observe(main);
