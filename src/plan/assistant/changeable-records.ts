@@ -3,7 +3,6 @@ import { durationLabel, everyWeekday, minutesOf, padClock } from '#foundation/da
 import { recordById } from '#foundation/records.ts';
 import { withCapital } from '#foundation/text.ts';
 import { endClock, endOf, storedEnd } from '#plan/calendar/event-hours.ts';
-import { eventMinutes } from '#plan/calendar/event-timing.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Goal, GoalMeasure, Pillar, PillarVision, Project, Stance } from '#plan/document/goal-types.ts';
 import type { Habit, HabitRecurrence } from '#plan/document/habit-types.ts';
@@ -316,7 +315,8 @@ function lateEndAsAsked(event: CalendarEvent, asked: RawProposal): ClockTime | u
   const start = timeText(asked.start) ?? event.start ?? '';
   const end = timeText(asked.end);
   if (end) return endOf(storedEnd({ start, end })) ?? undefined;
-  return start === event.start ? undefined : padClock(minutesOf(start) + (eventMinutes(event) ?? 0));
+  const minutes = minutesOf(endOf(event) ?? '') - minutesOf(event.start ?? '');
+  return start === event.start ? undefined : padClock(minutesOf(start) + minutes);
 }
 
 const eventFields = (event: CalendarEvent, plan: PlanDocument): ChangeableField[] => {

@@ -93,6 +93,14 @@ export function isLong(event: EventHours): boolean {
   return minutesOf(endOf(event) ?? '') - minutesOf(event.start ?? '') >= dayMinutes;
 }
 
+/**
+ * The end up to which the time of an event is counted. An event of several days would outweigh everything else, so only
+ * its first day counts.
+ */
+export function countedEnd(event: EventHours): ClockTime | null | undefined {
+  return isLong(event) ? event.end : endOf(event);
+}
+
 /** When an event begins on the day on which it is shown, or until when it goes on. Empty if it takes the whole day. */
 export function startText(event: CalendarEvent): string {
   const { allDay, start, end, lateEnd } = event;

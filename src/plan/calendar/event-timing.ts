@@ -4,7 +4,7 @@ import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { eventById } from './calendar-events.ts';
-import { endOf } from './event-hours.ts';
+import { countedEnd } from './event-hours.ts';
 
 const leastMinutes = 15;
 
@@ -36,7 +36,7 @@ export function minutesUntil(start: ClockTime, end: ClockTime): number {
 /** How many minutes a task for an event takes; undefined when the event does not say. */
 export function eventMinutes(event: CalendarEvent): number | undefined {
   const { start } = event;
-  const end = endOf(event);
+  const end = countedEnd(event);
   return start && end ? Math.max(leastMinutes, minutesBetween(start, end)) : undefined;
 }
 

@@ -21,9 +21,9 @@ test.each<[string, GoogleEvent, object[]]>([
     [{ id: 'e', date: '2026-03-03', start: '13:30', end: '14:15', allDay: false }],
   ],
   [
-    'what goes on past midnight up to midnight',
+    'what goes on past midnight with its real end',
     { start: at('2026-03-02T22:00:00+09:00'), end: at('2026-03-03T01:00:00+09:00') },
-    [{ date: '2026-03-02', start: '22:00', end: '23:59' }],
+    [{ date: '2026-03-02', start: '22:00', end: '23:59', lateEnd: '25:00' }],
   ],
   ['nothing that was cancelled', { status: 'cancelled', start: { date: '2026-03-02' } }, []],
   ['nothing without an end', { start: at('2026-03-02T22:00:00Z') }, []],

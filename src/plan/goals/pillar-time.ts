@@ -1,7 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, dateKeyOf, daysBetween, minutesNow, minutesOf, todayKey } from '#foundation/dates.ts';
 import { isBusyTimed, planEvents } from '#plan/calendar/calendar-events.ts';
-import { endOf, isLong } from '#plan/calendar/event-hours.ts';
+import { countedEnd } from '#plan/calendar/event-hours.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -64,8 +64,7 @@ function timedEvents(plan: PlanDocument, from: DayKey, to: DayKey, now: DayMinut
   const sourcePillars = new Map(plan.calendar.sources.map((source) => [source.id, source.pillarId]));
   return planEvents(plan).flatMap((event): TimedEvent[] => {
     if (event.date < from || event.date > to || !event.start || !event.end) return [];
-    // A longer event would outweigh everything else, so only its first day counts.
-    const end = minutesOf((!isLong(event) && endOf(event)) || event.end);
+    const end = minutesOf(countedEnd(event) ?? '');
     const minutes = end - minutesOf(event.start);
     const pillarIds = eventPillars(event, sourcePillars);
     if (minutes <= 0 || isSourceOffBalance(plan, event.sourceId)) return [];
