@@ -77,6 +77,10 @@ export const typedTasks: readonly Read[] = [
   ['Pay milkman 8.50 fri', 'Pay milkman 8.50 | 10-16'],
   ['Study from 9 to 12 tomorrow', 'Study | 10-15 09:00 180m'],
   ['Write thesis 9-12 tomorrow', 'Write thesis | 10-15 09:00 180m'],
+  ['Finish ch 4 by sunday night', 'Finish ch 4 | 10-18 20:00'],
+  ['Get outfit for saturday night', 'Get outfit | 10-17'],
+  ['Gym 6 tomorrow morning', 'Gym | 10-15 06:00'],
+  ['Parcel arriving today 10-2', 'Parcel arriving | 10-14 10:00 240m'],
   ['Read questions 3-5 tonight', 'Read questions 3-5 | 10-14'],
   ['Release 2.10 friday', 'Release 2.10 | 10-16'],
   ['Write report 45m tomorrow 10am', 'Write report | 10-15 10:00 45m'],
@@ -141,7 +145,6 @@ export const plainTasks: readonly string[] = [
   'Plan next week',
   'Swap friday with Ali',
   'Buy 6 eggs at 2.50',
-  'Get outfit for saturday night',
 
   // only half of it could be read
   'Water plants every day except sunday',
@@ -224,6 +227,7 @@ export const typedEvents: readonly Read[] = [
   ['Night shifts 18, 19, 20 oct', 'Night shifts 18, 19, 20 oct'],
   ['Night shifts 3 4 5 nov', 'Night shifts 3 4 5 nov'],
   ['Dentist Tom 3.50 Lily 4.10 monday', 'Dentist Tom 3.50 Lily 4.10 monday'],
+  ['Skip delivered 8am mon collected fri', 'Skip delivered 8am mon collected fri'],
   ['Party 8 till late sat', 'Party 8 till late sat'],
   ['Blood test 8am fasting friday', 'Blood test 8am fasting friday'],
   ['Easter lunch 1pm', 'Easter lunch 1pm'],

@@ -168,7 +168,8 @@ const relativeDay: DayReader = (text, context) => {
     .replace(/^((?:an?|\d\d?) weeks?) (?:on )?(\S+)$/, '$1 from $2');
   const [, amount = '', unit = '', side, rest = ''] =
     /^(?:(the|an?|\d{1,3}) )?(day|week)s? (after|from|before) (.+)$/.exec(inFull) ?? [];
-  const base = rest && readDay(rest, context)?.date;
+  // "Spain 2 weeks from 1 aug" begins on that day.
+  const base = rest && !(side === 'from' && /\d/.test(rest)) && readDay(rest, context)?.date;
   if (!base) return null;
   const days = (Number(amount) || 1) * (unit === 'week' ? 7 : 1);
   const date = addDays(base, side === 'before' ? -days : days);
@@ -195,7 +196,7 @@ const weekend: DayReader = (text, { today }) =>
     : null;
 
 const dayReaders: readonly DayReader[] = [
-  (text, { today }) => readDayWord(text.replace(/^the (?=\w+day$)/, ''), today),
+  (text, { today }) => readDayWord(text.replace(/^(?:in )?the (?=\w+day$)/, ''), today),
   (text, { today }) =>
     readThisNextPhrase(text.replace(/^the (?=next )/, '').replace(/^(?:the |this )?coming /, 'this '), today),
   readDate,

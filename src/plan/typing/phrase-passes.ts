@@ -70,8 +70,11 @@ export interface PhraseReading {
   half: 'am' | 'pm' | null;
   /** A clock time that may still turn out to be in the other half of the day, and its length if its end was typed. */
   clock: (TypedClock & { piece: UnderstoodPiece; minutes?: number }) | null;
-  /** A part of the day, and of which days: "today" for "this morning", "every" for every day. */
-  part: { time: ClockTime; days: string; piece: UnderstoodPiece } | null;
+  /**
+   * A part of the day, and of which days: "today" for "this morning", "every" for every day. It has no time if only what
+   * the line is about happens then.
+   */
+  part: { time: ClockTime | null; days: string; piece: UnderstoodPiece } | null;
 }
 
 /** The last words of the line as a pass sees them, without the punctuation after them. */
@@ -275,12 +278,11 @@ export function isWeekRange({ often }: PhraseReading): boolean {
   return /^\w+(?: ?[-–] ?| to )\w+$/.test(often);
 }
 
+// "Read pages 3-5 tonight", "week 3"
 const numberedThings =
-  'number|room|week|day|part|chapter|level|grade|year|yr|class|group|unit|round|game|match|exam|lesson|gate';
-// "Read pages 3-5 tonight"
-const countedNoun = new RegExp(
-  `^(?:ch|pp?|qq?|nos?|(?:${numberedThings}|page|item|question|exercise|section|episode|verse|step)s?)\\.?$`,
-);
+  '(?:ch|p|pp|q|qq|no|number|page|chapter|part|section|verse|question|exercise|step|item|unit|lesson|exam|level|' +
+  'grade|class|group|year|yr|week|day|room|gate|round|game|match|episode)s?\\.?';
+const countedNoun = new RegExp(`^${numberedThings}$`);
 
 // "2-4pm", "from 10 pm to 2 am"
 const hours: PhrasePass = ({ words }, reading) => {
@@ -305,7 +307,7 @@ const hours: PhrasePass = ({ words }, reading) => {
 };
 
 // "Party for 8", "week 3"
-const numbered = new RegExp(`^(?:for|with|w/?|and|no|${numberedThings})$`);
+const numbered = new RegExp(`^(?:for|with|w/?|and|${numberedThings})$`);
 
 // "Pay the milkman 8.50 friday", "release 2.10", "bake at 180", "pick up Ella 3.15, Max 3.45 tomorrow"
 const namesNumbers =
@@ -322,9 +324,10 @@ const clockTime: PhrasePass = ({ words, typed }, reading) => {
   if (/^(?:\d+\.\d\d|\d{3})$/.test(last) && namesNumbers.test(words.join(' '))) return null;
   // "Tomorrow 5", "tomorrow after 5", "by 5 tomorrow"
   const isNumber = /^(?:\d{1,2}(?:\.\d\d)?|0\d{3})$/.test(last);
-  const isOpened = /^(?:by|around|before|after)$/.test(words.at(-2) ?? '');
+  const isOpened = /^(?:by|around|before|after|from)$/.test(words.at(-2) ?? '');
   // "Train 0745 friday". "Cinema 8 friday" is a time, too, but "pay Jo 8 friday" isn't.
-  const isOfEvent = reading.kind === 'event' && !numbered.test(words.at(-2) ?? '');
+  // So is "gym 6 tomorrow morning".
+  const isOfEvent = (reading.kind === 'event' || reading.part !== null) && !numbered.test(words.at(-2) ?? '');
   // In "paper 2 11 june", the 2 belongs to the name.
   const isWritten =
     /^0\d{3}$/.test(last) ||

@@ -62,6 +62,7 @@ const spellings: ReadonlyMap<string, string> = new Map([
   ['b4', 'before'],
   ['everyday', 'every day'],
   ['tonite', 'tonight'],
+  ['2nite', 'tonight'],
   ...['2moro', 'tommorow', 'tommorrow', 'tomorow', 'tomorrw'].map((word) => [word, 'tomorrow'] as const),
   ...['wensday', 'wednsday', 'wendesday', 'wednesay'].map((word) => [word, 'wednesday'] as const),
   ...['thrusday', 'thurday'].map((word) => [word, 'thursday'] as const),

@@ -115,7 +115,8 @@ function isAfternoon(
   const isEvening = latest > 7;
   const forToday = (reading.day ?? reading.today) === reading.today;
   if (forToday && reading.nowMin !== null && !reading.repeat) {
-    return minutes <= reading.nowMin || (isEvening && hour <= latest);
+    const end = minutes + (reading.clock?.minutes ?? 0);
+    return end <= reading.nowMin || (isEvening && hour <= latest);
   }
   // "Shift 7-3" is by day, "party 9-2" isn't.
   const isOvernight = minutes + 720 + (reading.clock?.minutes ?? 0) > 1440;
@@ -135,7 +136,7 @@ function settleTime(reading: PhraseReading, title: readonly string[]): void {
   if (reading.part) {
     const { time, days, piece } = reading.part;
     if (days) piece.label = `${days} ${piece.label}`;
-    if (!reading.start) {
+    if (!reading.start && time) {
       reading.start = time;
       piece.label = `${days === 'every' ? 'every day' : days} at ${clockText(time)}`.trim();
     }
@@ -239,7 +240,7 @@ function readEnd(
     found.take(piece);
     if (day || !reading.day) continue;
     // "Get an outfit for saturday night"
-    if (opener === 'for' && reading.part && !reading.start) return null;
+    if (opener === 'for' && reading.part) reading.part.time = null;
     // "Night shifts 18, 19, 20 jan"
     if (/^\d/.test(from) && /^\d+,$| \d\d? \d\d?$/.test(before)) return null;
   }
@@ -267,23 +268,25 @@ function findEarlyPhrase(
   line: readonly string[],
   context: PhraseContext,
   { day, start, left }: ReadLine,
-): { from: number; to: number } | null {
+): { from: number; to: number; day: DayKey | null } | null {
   const isEvent = context.kind === 'event';
   const first = line[0] ?? '';
   const opensClearly = opensLine.test(plainWord(first)) || clearTime.test(first);
-  const isMissing = (from: number, to: number, canStand: boolean) => {
+  const readMissing = (from: number, to: number, canStand: boolean) => {
     const words = line.slice(from, to);
-    if (context.kept.has(words.join(' ').toLowerCase())) return false;
+    if (context.kept.has(words.join(' ').toLowerCase())) return null;
     const reading = readEnd([line[from - 1] ?? 'do', ...words], context);
-    if (reading?.left.length !== 1) return false;
+    if (reading?.left.length !== 1) return null;
     const saysAll = reading.day !== null && (reading.start ?? reading.lastDay) !== null;
     // "Friday menu" can be the name of a task, "friday 3pm" and "friday: menu" can't.
     const isSetOff = /:$/.test(words.at(-1) ?? '') || /^[-–—]$/.test(line[to] ?? '');
     const canOpen = start || isEvent || opensClearly || isSetOff || clearDate.test(reading.dayText);
     // "Meeting thursday 8am room 7"
-    if (!saysAll && !(from ? canStand : canOpen)) return false;
+    if (!saysAll && !(from ? canStand : canOpen)) return null;
     const canHaveTime = !start && (day !== null || isEvent || (!from && opensClearly));
-    return (!day && reading.day !== null) || (canHaveTime && (reading.start !== null || reading.allDay));
+    const isMissing =
+      (!day && reading.day !== null) || (canHaveTime && (reading.start !== null || reading.allDay));
+    return isMissing ? reading : null;
   };
   // "Every day in summer" and "by friday at the latest" say more.
   const last = plainWord(line.at(-1) ?? '');
@@ -303,7 +306,8 @@ function findEarlyPhrase(
       const isFree = from
         ? canStand || (isEvent && !isLimited && !joining.has(next))
         : !/^\d/.test(next) && !beginsNoTitle.test(next);
-      if (isFree && isMissing(from, to, canStand)) return { from, to };
+      const found = isFree && readMissing(from, to, canStand);
+      if (found) return { from, to, day: found.day };
     }
   }
   return null;
@@ -363,6 +367,8 @@ export function readPhrases(
   if (reading.day && reading.start) return isHalfRead(reading) ? null : reading;
   const early = findEarlyPhrase(line, context, reading);
   if (early) {
+    // "Skip delivered 8am mon collected fri"
+    if (reading.day && early.day && early.day !== reading.day) return null;
     const end = reading.left.length;
     const rest = line.slice(early.to, end);
     if (/^[-–—]$/.test(rest[0] ?? '')) rest.shift();

@@ -68,6 +68,7 @@ export function readTypedHabit(
   const rough = line
     .replace(/\b(\d\d?)(?: ?[-–] ?| or | to )\d\d?\b/, '$1')
     .replace(/\bfew\b/, '3')
+    .replace(/\bcouple of\b/, '2')
     .split(' ');
   for (let to = Math.min(rough.length, mostWords); to > 0; to -= 1) {
     const early = read(['do', ...rough.slice(0, to)]);
