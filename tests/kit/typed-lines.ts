@@ -175,6 +175,7 @@ export const plainTasks: readonly string[] = [
   'Order tiles by wed need them fri',
   'Tell Jo the party is on saturday',
   'Call at 9 my time tomorrow',
+  'Apply by 12 nov, interview 20 nov',
   'Plan my weekend at 5',
   'Log on tomorrow',
 ];

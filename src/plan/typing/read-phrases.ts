@@ -25,7 +25,7 @@ export const mostWords = 12;
 const joining: ReadonlySet<string> = new Set(
   (
     'every each other alternate of and & or but to until till til through from after since starting than except between not ' +
-    'is are was were if whether ' +
+    'is are was were if whether onwards ' +
     'about re vs all within under ' +
     // A time in another zone
     'gmt utc bst cet cest est edt cst cdt mst mdt pst pdt'
@@ -95,10 +95,10 @@ const journeyNames = /\b(?:flight|fly|train|coach|bus|ferry|airport)\b/i;
 
 /** The latest hour that means the afternoon for what a title names: "dinner at 8" is later than "breakfast at 8". */
 function latestAfternoonHour(title: readonly string[], kind: PhraseReading['kind']): number {
-  const words = title.slice(0, mostWords).join(' ');
+  const words = title.slice(0, mostWords).map(plainWord).join(' ');
   if (eveningNames.test(words)) return 9;
   if (journeyNames.test(words)) return 4;
-  if (/\b(?:breakfast|morning|wake|get up|alarm)\b/i.test(words)) return 0;
+  if (/\b(?:breakfast|morning|wake|get up|before work|alarm)\b/i.test(words)) return 0;
   // People get up for work and sport, but few events begin at 7 in the morning.
   return kind === 'event' ? 7 : 6;
 }
@@ -261,7 +261,8 @@ const goesOn = /^(?:with|w\/|about|for|from|at|@|in|after|before)$/;
 const clearTime = /^\d(?:[\d:.]*[ap]m|\d?:\d\d)$/i;
 // "3:10 to Yuma", "May 4th be with you"
 const beginsNoTitle = /^(?:to|of|from|and|or|with|for|be|is|are|was)$/;
-const clearDate = new RegExp(`^\\d{4}-|\\d.* (?:${[...monthWords.keys()].join('|')})\\b|^[a-z]+ \\d`);
+const monthNames = [...monthWords.keys()].join('|');
+const clearDate = new RegExp(`^\\d{4}-|\\d.* (?:${monthNames})\\b|^[a-z]+ \\d`);
 
 /** Where a line says, before the rest of its title, what its end doesn't: the day, the time, or how it repeats. */
 function findEarlyPhrase(
@@ -325,7 +326,7 @@ const clockInTitle = /(?<!\bthe )\b(?:\d\d?(?:[:.]?\d\d)?[ap]m|(?:[01]?\d|2[0-3]
 const dayNames = `${[...weekdayWords.keys()].join('|')}|tomorrow|week|weekend|month`;
 const unreadTime = new RegExp(
   // "Order tiles by wed need them", "party 8 till late", "dinner 7 for 7.30", and "24/7", which can be a day in July
-  `24/7|\\b(?:(?:by|on|due|this|next) (?:${dayNames})\\b|\\d\\d? (?:(?:un)?till?|for) (?:late|\\d))`,
+  `24/7|\\b(?:(?:by|on|due|this|next) (?:${dayNames}|\\d\\d? (?:${monthNames}))\\b|\\d\\d? (?:(?:un)?till?|for) (?:late|\\d))`,
 );
 const clockAfterAt = /\b[Aa]t (?:half|quarter|(?:1?\d|2[0-3])(?:[:.h][0-5]\d|h|[ap]m)?)(?= [^\p{Lu}]|$)/u;
 // The days of most of them change each year.
