@@ -164,6 +164,14 @@ test('a restored picture is uploaded again if another device has deleted it from
   await vi.waitFor(() => expect([...account.keys()]).toEqual([id]));
 });
 
+test('a picture that this device can no longer read comes from the account', async () => {
+  const id = (await saveImage(picture())) ?? '';
+  await vi.waitFor(() => expect([...account.keys()]).toEqual([id]));
+  vi.spyOn(Blob.prototype, 'arrayBuffer').mockRejectedValueOnce(new DOMException('Gone', 'NotFoundError'));
+  account.set(id, picture('from the account'));
+  expect(await textOf(id)).toBe('from the account');
+});
+
 test('a chosen photo is stored before it is reduced, and is reduced before it is uploaded', async () => {
   const chosen = new File([await photo(2000, 1000, 'image/jpeg')], 'roof.jpg', { type: 'image/jpeg' });
   let goOn = () => {};

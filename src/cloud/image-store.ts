@@ -74,13 +74,27 @@ async function imageStoreRequest<Result>(
   });
 }
 
-const keepHere = (id: string, picture: Blob) =>
-  imageStoreRequest('readwrite', (images) => images.put(picture, id));
+/** Stores a copy: of a chosen file, private windows would only keep where it lies, and it may be deleted there. */
+async function keepHere(id: string, picture: Blob): Promise<IDBValidKey> {
+  const bytes = [await picture.arrayBuffer()];
+  const { type } = picture;
+  const copy = picture instanceof File ? new File(bytes, picture.name, { type }) : new Blob(bytes, { type });
+  return imageStoreRequest('readwrite', (images) => images.put(copy, id));
+}
 const removeHere = (id: string) => imageStoreRequest('readwrite', (images) => images.delete(id));
-const readHere = (id: string): Promise<Blob | undefined> =>
-  imageStoreRequest('readonly', (images): IDBRequest<Blob | undefined> => images.get(id)).catch(
-    () => undefined,
-  );
+/** The copy on this device, if there is one that can still be read. */
+async function readHere(id: string): Promise<Blob | undefined> {
+  try {
+    const found = await imageStoreRequest(
+      'readonly',
+      (images): IDBRequest<Blob | undefined> => images.get(id),
+    );
+    await found?.slice(0, 1).arrayBuffer();
+    return found;
+  } catch {
+    return undefined;
+  }
+}
 
 /** A stored picture or file, from this device or from the account. Null if it is in neither. */
 export async function loadImageBlob(id: string): Promise<Blob | null> {
