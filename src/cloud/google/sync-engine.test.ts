@@ -115,6 +115,21 @@ test('if something is written while calendars are being read, they are read once
   expect(requests.filter((request) => request === 'calendars')).toHaveLength(4);
 });
 
+test('calendars are read every five minutes, however long each reading takes', async () => {
+  let readings = 0;
+  const { engine } = connected(syncedBefore(), (request) => {
+    if (request === 'calendars') readings += 1;
+    setClock('2026-03-04T10:00:09.000Z');
+  });
+  await engine.run();
+  setClock('2026-03-04T10:04:00.000Z');
+  await engine.run();
+  expect(readings).toBe(1);
+  setClock('2026-03-04T10:05:00.000Z');
+  await engine.run();
+  expect(readings).toBe(2);
+});
+
 test('if access was missing for a change, the person isn’t asked a second time', async () => {
   const { engine, access, told } = connected(syncedBefore(), () => {
     throw new NeedsConsentError('Google sign-in was closed.');

@@ -105,14 +105,16 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
     // Unsent changes go first, because otherwise the calendars would return older events.
     await this.#sendLeft();
     const now = new Date();
+    // The last sync ended some time after the tick that started it. So it counts as due a little earlier.
+    const soon = new Date(now.getTime() + runEveryMs / 2);
     const facts = this.calendarFacts(now);
     // The plan only has the first day of some events, which can be another one in the new time zone.
     const isOutdated = this.#zone !== currentTimeZone();
-    if (shouldSyncChannel('calendar', isOutdated ? { ...facts, lastSyncedAt: null } : facts, now, force)) {
+    if (shouldSyncChannel('calendar', isOutdated ? { ...facts, lastSyncedAt: null } : facts, soon, force)) {
       // If the person has just refused access, they aren't asked again for tasks.
       if (!(await this.syncCalendar(interactive))) return;
     }
-    if (shouldSyncChannel('tasks', this.tasksFacts(now), now, force)) await this.syncTasks(interactive);
+    if (shouldSyncChannel('tasks', this.tasksFacts(now), soon, force)) await this.syncTasks(interactive);
   }
 
   async #sendLeft(): Promise<void> {
