@@ -22,6 +22,7 @@ beforeAll(async () => {
     ...[
       done(now),
       done('2020-01-01T00:00:00.000Z'),
+      { status: 'open', createdAt: now },
       { status: 'open', createdAt: now, scheduledFor: '2020-01-01', starred: true, repeat: { unit: 'day' } },
     ].map((task) => ({ ...task, updatedAt: now })),
   ];
@@ -55,12 +56,12 @@ test('those who run the service see how it is doing', async () => {
     email: 2,
   });
   expect(metrics.usage).toMatchObject({
-    tasks: 3,
-    open: 1,
+    tasks: 4,
+    open: 2,
     done: 2,
     done_7: 1,
     done_prev_7: 0,
-    added_7: 3,
+    added_7: 4,
     overdue: 1,
     repeating: 1,
     lists: 1,
@@ -84,7 +85,7 @@ test('those who run the service see how it is doing', async () => {
   const { body: accounts } = await boss.call('admin_accounts');
   expect(accounts.find(({ email }: { email: string }) => email === ann.email)).toMatchObject({
     days_30: 1,
-    tasks: 3,
+    tasks: 4,
     lists: 1,
     google: false,
   });

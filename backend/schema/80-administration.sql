@@ -114,7 +114,8 @@ as $$
     select 'done', done_on from task, clock where is_done and done_on > (today - 30)::text
     union all select 'added', added_on from task, clock where added_on > (today - 7)::text
     -- Everything that is overdue counts under yesterday.
-    union all select 'due', greatest(day, (today - 1)::text) from task, clock where is_open and not rests
+    union all select 'due', greatest(day, (today - 1)::text) from task, clock
+      where is_open and not rests and day is not null
     union all select 'checkins', mark ->> 'date'
     from plan, clock, jsonb_array_elements(jsonb_path_query_array(plan, '$.habitEntries[*] ? (@.state == "done")')) mark
     where mark ->> 'date' > (today - 7)::text
