@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { readProposals } from '#assistant/proposals/read-proposals.ts';
 import { setClock } from '#kit/clock.ts';
-import { makeGoal, makePillar, makeTask } from '#kit/plans.ts';
+import { makeEvent, makeGoal, makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { CoachPrefs } from '#plan/document/settings-types.ts';
 import { type RunningStandIn, startStandIn } from '../start.ts';
@@ -13,6 +13,7 @@ const store = () =>
   makeStore({
     pillars: [makePillar('Health')],
     goals: [makeGoal('Sing')],
+    lists: [makeList('Shopping')],
     tasks: [makeTask('Call Ben')],
     settings: { coach: { general: 'delete' } },
   });
@@ -25,6 +26,8 @@ test.each<[asked: string, offered: string[]]>([
   ['An appointment with Ann on Friday at 14:00', ['event With Ann 2026-03-06 14:00']],
   ['make a note about the trip', ['note The trip']],
   ['a notebook for recipes', ['notebook Recipes', 'note']],
+  ['Add milk to my Shopping list', ['task Milk on l-shopping']],
+  ['add milk to my Garden list', ['list', 'task']],
   ['a list called Garden', ['list Garden', 'task']],
   ['a zone for writing', ['block Writing 2026-03-05 09:00']],
   ['a vision of a garden', ['vision A garden']],
@@ -38,7 +41,13 @@ test.each<[asked: string, offered: string[]]>([
   const plan = store();
   const found = readProposals(plan, replyTo({ message, plan: plan.data, today }).propose ?? []);
   const told = found.map((item) =>
-    [item.type, item.title, 'scheduledFor' in item && item.scheduledFor, 'time' in item && item.time]
+    [
+      item.type,
+      item.title,
+      'listId' in item && `on ${item.listId}`,
+      'scheduledFor' in item && item.scheduledFor,
+      'time' in item && item.time,
+    ]
       .filter(Boolean)
       .join(' '),
   );
@@ -50,14 +59,18 @@ test('the Assistant does not tell what the person keeps private, and offers noth
     ...task,
     scheduledFor: today,
   }));
+  const events = [makeEvent('Dentist', today, { sourceId: 'orvane-local' })];
   const ask = (message: string, coach: CoachPrefs) => {
-    const { data } = makeStore({ tasks, settings: { coach } });
+    const { data } = makeStore({ tasks, events, settings: { coach } });
     const { text, propose = [] } = replyTo({ message, plan: data, today });
     return [text, propose.length];
   };
   const isPrivate: CoachPrefs = { general: 'read', privateRefs: [{ kind: 'list', id: 'secret' }] };
   const refused = [expect.stringContaining('You don’t let me'), 0];
-  expect(ask('What is on today?', isPrivate)).toEqual(['1 task today:\n• Call Ben', 0]);
+  const day = '1 event and 1 task today:\n• Dentist, 9 AM\n• Call Ben';
+  expect(ask('What is on today?', isPrivate)).toEqual([day, 0]);
+  const onlyEvents: CoachPrefs = { general: 'custom', kinds: { tasks: 'none' } };
+  expect(ask('What is on today?', onlyEvents)).toEqual(['1 event today:\n• Dentist, 9 AM', 0]);
   expect(ask('What is on today?', { general: 'none' })).toEqual(refused);
   expect(ask('Add a task to buy milk', isPrivate)).toEqual(refused);
   expect(ask('Delete call Ben', {})).toEqual(refused);

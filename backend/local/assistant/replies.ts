@@ -3,6 +3,7 @@ import { addDays, clockText, relativeDay, weekdayOf } from '#foundation/dates.ts
 import { plural, withoutTail } from '#foundation/text.ts';
 import { assistantMay } from '#plan/assistant/assistant-access.ts';
 import { proposalAllowed } from '#plan/assistant/proposal-permission.ts';
+import { agendaTask, eventItems, inOrderOfDay } from '#plan/calendar/day-agenda.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { parseTypedLine } from '#plan/typing/typed-line.ts';
 import { seenPlan } from './seen-plan.ts';
@@ -111,14 +112,43 @@ const notAllowed: Reply = {
 };
 
 function lookAtToday({ plan, today }: Asked): Reply {
-  if (!assistantMay(plan.settings.coach, 'tasks', 'read')) return notAllowed;
-  const due = plan.tasks.filter(({ status, scheduledFor }) => status === 'open' && scheduledFor === today);
-  const lines = due.map(
-    ({ title, scheduledStart }) => `• ${title}${scheduledStart ? `, ${clockText(scheduledStart)}` : ''}`,
+  const { coach } = plan.settings;
+  const [seesTasks, seesEvents] = [
+    assistantMay(coach, 'tasks', 'read'),
+    assistantMay(coach, 'events', 'read'),
+  ];
+  if (!seesTasks && !seesEvents) return notAllowed;
+  const tasks = plan.tasks.filter(({ status, scheduledFor }) => status === 'open' && scheduledFor === today);
+  const events = eventItems(plan, today);
+  const lines = [...events, ...tasks.map((task) => agendaTask(plan, task))]
+    .sort(inOrderOfDay)
+    .map(({ title, at }) => `• ${title}${at ? `, ${clockText(at)}` : ''}`);
+  const counts = [
+    events.length && plural(events.length, 'event'),
+    tasks.length && plural(tasks.length, 'task'),
+  ];
+  const isFree =
+    seesTasks && seesEvents ? 'Today is free.' : 'I see nothing for today, but I don’t see everything.';
+  return {
+    text: lines.length > 0 ? `${counts.filter(Boolean).join(' and ')} today:\n${lines.join('\n')}` : isFree,
+    looked: { tasks: plan.tasks.length, events: events.length },
+  };
+}
+
+/** Offers a task for a list that the person names, as in "add milk to my Shopping list". */
+function addToList(asked: Asked): Reply | undefined {
+  const [, line = '', name = ''] = asked.message.match(listLine) ?? [];
+  const list = asked.plan.lists.find(
+    (other) => !other.archivedAt && other.name.toLowerCase() === name.toLowerCase(),
   );
-  const text =
-    due.length > 0 ? `${plural(due.length, 'task')} today:\n${lines.join('\n')}` : 'Today is free.';
-  return { text, looked: { tasks: plan.tasks.length } };
+  if (!list) return undefined;
+  const { title, day, time } = readLine(asked, line);
+  return {
+    text: `For ${list.name}:`,
+    propose: [
+      { type: 'task', title, listId: list.id, ...(day && { scheduledFor: day }), ...(time && { time }) },
+    ],
+  };
 }
 
 function offerDelete({ message, plan }: Asked): Reply {
@@ -151,8 +181,12 @@ function offerChange(asked: Asked): Reply {
   };
 }
 
-/** What people can ask for, and the function that answers it. The first match counts. */
-const answers: readonly (readonly [asked: RegExp, answer: (asked: Asked) => Reply])[] = [
+const listLine =
+  /\b(?:add|put)\s+(.+)\s(?:to|on|in)\s+(?:(?:my|our|the)\s+)?(.+?)(?:\s+list)?(?:,? please)?[.!]?$/i;
+
+/** What people can ask for, and the function that answers it. The first that has an answer counts. */
+const answers: readonly (readonly [asked: RegExp, answer: (asked: Asked) => Reply | undefined])[] = [
+  [listLine, addToList],
   [/^let's work on my\b/i, talkGoalThrough],
   [/\b(delete|remove|let go of)\b/i, offerDelete],
   [/\b(rename|move|postpone)\b/i, offerChange],
@@ -269,13 +303,21 @@ const otherwise: Reply = {
   text: 'I am the Assistant of this machine, and know a few plain requests: ask for a goal, a task, a habit, an event, a note, a list, a notebook, a zone, a vision or a pillar, have a task moved, renamed or deleted, or ask what is on today.',
 };
 
+function answerTo(asked: Asked): Reply {
+  for (const [pattern, answer] of answers) {
+    const reply = pattern.test(asked.message) ? answer(asked) : undefined;
+    if (reply) return reply;
+  }
+  return otherwise;
+}
+
 /**
  * Answers a plain request. It uses only what the person lets the Assistant see, and offers only what they allow it to
  * do.
  */
 export function replyTo(asked: Asked): Reply {
   const known = { ...asked, plan: seenPlan(asked.plan) };
-  const reply = answers.find(([pattern]) => pattern.test(asked.message))?.[1](known) ?? otherwise;
+  const reply = answerTo(known);
   const isRefused = reply.propose?.every((raw) => !proposalAllowed(asked.plan, { ...raw }));
   return isRefused ? notAllowed : reply;
 }

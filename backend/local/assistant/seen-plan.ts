@@ -23,6 +23,8 @@ export function seenPlan(plan: PlanDocument): PlanDocument {
       : [];
   return {
     ...plan,
+    lists: plan.lists.filter(({ id }) => !isPrivateItem(coach, 'list', id)),
+    events: seen('events', plan.events),
     tasks: seen('tasks', plan.tasks).filter(({ listId }) => !isPrivateItem(coach, 'list', listId)),
     habits: seen('habits', plan.habits),
     notes: seen('notes', plan.notes).filter(
