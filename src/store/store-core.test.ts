@@ -190,6 +190,34 @@ describe('the trash', () => {
     expect(store.trash).toEqual([]);
   });
 
+  test('takes things home that were restored before their list or notebook, unless they were moved since', async () => {
+    const store = storeWith({
+      lists: ['Inbox', 'Work', 'Home'].map((name) => makeList(name, { isInbox: name === 'Inbox' })),
+      tasks: ['Stays', 'Moves'].map((title) => makeTask(title, { listId: 'l-work' })),
+    });
+    const book = store.addNotepad('Trip');
+    const page = store.addPage(book.id, book.sections[0]?.id ?? '', 'Hotels');
+    const steps = [
+      () => store.deleteTask('t-stays'),
+      () => store.deleteTask('t-moves'),
+      () => store.deleteNote(page?.id ?? ''),
+      () => store.deleteList('l-work'),
+      () => store.deleteNotepad(book.id),
+    ];
+    for (const step of steps) {
+      step();
+      await Promise.resolve();
+    }
+    const lists = () => store.data.tasks.map(({ title, listId }) => `${title} ${listId}`).sort();
+    const [notebook, list, ...things] = store.trash.map(({ id }) => id);
+    for (const id of things) store.restoreFromTrash(id);
+    expect(lists()).toEqual(['Moves l-inbox', 'Stays l-inbox']);
+    store.updateTask('t-moves', { listId: 'l-home' });
+    for (const id of [list, notebook]) store.restoreFromTrash(id ?? '');
+    expect(lists()).toEqual(['Moves l-home', 'Stays l-work']);
+    expect(store.findPage(page?.id ?? '')?.pad.id).toBe(book.id);
+  });
+
   test('puts things back on a deleted list, unless they are gone or were moved since', async () => {
     const store = storeWith({
       lists: ['Inbox', 'Work', 'Home'].map((name) => makeList(name, { isInbox: name === 'Inbox' })),

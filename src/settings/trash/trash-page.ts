@@ -1,6 +1,7 @@
 import './trash-page.css';
 import { releaseImage } from '#cloud/image-store.ts';
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, makeButton, makeDiv, makeGroup } from '#foundation/ui/element.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
@@ -8,6 +9,7 @@ import { trashKindText } from '#plan/changes/trash.ts';
 import type { TrashEntry } from '#plan/document/change-types.ts';
 import { collectImageIdsInUse } from '#plan/document/images-in-use.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { listLabelById } from '#plan/lists/owned-lists.ts';
 import { containerInSpace, taskInSpace } from '#plan/lists/spaces.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 
@@ -29,12 +31,21 @@ function isOutsideSpace(plan: PlanDocument, { changes }: TrashEntry): boolean {
   );
 }
 
+/** The list or notebook that holds what was restored. A list or notebook itself is in none. */
+function homeName(plan: PlanDocument, { kind, changes }: TrashEntry): string | undefined {
+  const ids = changes.flatMap((change) => (change.k === 'item' ? change.id : []));
+  const first = <Item extends { id: string }>(records: Item[]) => records.find(({ id }) => ids.includes(id));
+  if (kind === 'task') return listLabelById(plan, first(plan.tasks)?.listId);
+  return kind === 'note' ? recordById(plan.notepads, first(plan.notes)?.notebookId)?.name : undefined;
+}
+
 function entryRow(entry: TrashEntry, context: PageContext): HTMLElement {
   const { store, toast } = context;
   const { id, title, count, deletedAt } = entry;
   const restore = () => {
     const isBack = store.restoreFromTrash(id);
-    const where = isOutsideSpace(store.data, entry) ? ', outside this space' : '';
+    const home = homeName(store.data, entry);
+    const where = `${home ? ` to ${home}` : ''}${isOutsideSpace(store.data, entry) ? ', outside this space' : ''}`;
     if (isBack) toast(`${trashKindText(entry)} restored${where}`);
   };
   return buildElement(

@@ -1,8 +1,8 @@
 import { recordById } from '#foundation/records.ts';
 import { applyChanges, isPlainObject, sameJson } from '#plan/changes/change-lists.ts';
-import { type Removal, removalsIn, trashEntryOf } from '#plan/changes/trash.ts';
+import { isRemoval, type Removal, removalsIn, trashEntryOf } from '#plan/changes/trash.ts';
 import type { PlanList } from '#plan/document/board-types.ts';
-import type { ChangeEntry } from '#plan/document/change-types.ts';
+import type { ChangeEntry, TrashEntry } from '#plan/document/change-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { makeSound } from '#plan/intake/plan-fields.ts';
 import { findHomes } from '#plan/lists/orphaned-items.ts';
@@ -78,6 +78,32 @@ function changesAbout(changes: readonly ChangeEntry[], recordId: string): Change
   });
 }
 
+/** The fields that tell in what a record is kept: first the id of that list, goal or notebook, then its place there. */
+const homeFields: Readonly<Record<string, readonly string[]>> = {
+  lists: ['listId'],
+  goals: ['goalId'],
+  notepads: ['notebookId', 'sectionId', 'pageOrder'],
+};
+
+/** An entry that also takes things home that were restored while their list, goal or notebook was still in it. */
+function withThingsToTakeHome(
+  plan: PlanDocument,
+  entry: TrashEntry,
+  restored: readonly Removal[],
+): TrashEntry {
+  const moves = entry.changes.filter(isRemoval).flatMap(({ key, id }) => {
+    const [field = '', ...places] = homeFields[key] ?? [];
+    return restored.flatMap((removal) => {
+      const before = removal.before as Record<string, unknown>;
+      if (!field || before[field] !== id) return [];
+      const after = structuredClone(recordById(plan[removal.key as 'tasks'], removal.id));
+      const home = [field, ...places].filter((name) => name in before).map((name) => [name, before[name]]);
+      return { ...removal, before: { ...after, ...Object.fromEntries(home) }, after };
+    });
+  });
+  return moves.length > 0 ? { ...entry, changes: [...entry.changes, ...moves] } : entry;
+}
+
 /** Restoring deleted things, or deleting them for good. */
 export const trashOperations = {
   /** Puts back what an entry removed, or only one record of it; false when the entry is gone. */
@@ -87,6 +113,7 @@ export const trashOperations = {
     this.checkpoint('Restored');
     const changes = recordId === undefined ? entry.changes : changesAbout(entry.changes, recordId);
     const restored = new Set(changes);
+    const removals = removalsIn(this.data, changes);
     applyChanges(this.data, changesThatRestore(this.data, structuredClone(changes)));
     makeSound(this.data);
     findHomes(this.data);
@@ -94,7 +121,7 @@ export const trashOperations = {
     const rest = entry.changes.filter((change) => !restored.has(change));
     const left = trashEntryOf(this.data, rest, id);
     this.data.trash = this.trash.flatMap((other) => {
-      if (other !== entry) return other;
+      if (other !== entry) return withThingsToTakeHome(this.data, other, removals);
       return left ? { ...left, deletedAt: entry.deletedAt } : [];
     });
     this.commitAll();
