@@ -11,10 +11,8 @@ import {
 } from '#foundation/ui/element.ts';
 import { pickFiles } from '#foundation/ui/pick-files.ts';
 import { glideTo } from '#foundation/ui/reduced-motion.ts';
-import { actionToast } from '#foundation/ui/toasts.ts';
 import { isFileDrag } from '#notes/pictures/picture-files.ts';
 import { pictureElement, showStoredImage } from '#notes/pictures/stored-image.ts';
-import { openScreen } from '#shell/openers.ts';
 import { isField } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type AttachmentTarget, registerTaskParts } from '#tasks/task-parts.ts';
@@ -103,19 +101,18 @@ const isPastedText = ({ target, clipboardData }: ClipboardEvent): boolean =>
   isField(target) &&
   Boolean(clipboardData?.types.includes('text/html') && clipboardData.getData('text/plain').trim());
 
-/** Attaches files that are dropped on elements or pasted into them. `done` is called if any was added. */
+/** Attaches files that are dropped on elements or pasted into them. */
 export function bindAttachmentDrop(
   elements: readonly HTMLElement[],
   store: PlanStore,
   target: AttachmentTarget,
-  done = showNewest,
 ): void {
   const take = (event: Event, transfer: DataTransfer | null) => {
     const files = [...(transfer?.files ?? [])];
     if (!files.some(isAttachable)) return;
     event.preventDefault();
     event.stopPropagation();
-    void attachFiles(store, target, files).then((hasAdded) => hasAdded && done());
+    void attachFiles(store, target, files).then((hasAdded) => hasAdded && showNewest());
   };
   for (const element of elements) {
     // On the capture phase, because the editors inside would otherwise only paste the text.
@@ -131,15 +128,6 @@ export function bindAttachmentDrop(
       event.stopPropagation();
     });
   }
-}
-
-/**
- * Attaches dropped and pasted files to a note where its attachments aren't visible. A message offers to open the note.
- */
-export function bindNoteFileDrop(element: HTMLElement, store: PlanStore, noteId: string): void {
-  bindAttachmentDrop([element], store, { kind: 'note', id: noteId }, () =>
-    actionToast('Attached to this page', 'Open it', () => openScreen('openNote', store, noteId)),
-  );
 }
 
 registerTaskParts({ attachments: attachmentsSection, acceptFiles: bindAttachmentDrop });

@@ -2,7 +2,7 @@ import './note-box.css';
 import { RememberedMap } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { bindNoteFileDrop } from '#notes/attachments/item-attachments.ts';
+import { bindAttachmentDrop, renderAttachmentStrip } from '#notes/attachments/item-attachments.ts';
 import { flushRichSave } from '#notes/editor/drafts.ts';
 import type { PaperLook } from '#notes/editor/editor-options.ts';
 import { createRichEditor } from '#notes/editor/rich-editor.ts';
@@ -94,9 +94,15 @@ function writtenBox(place: NoteBoxPlace, block: Block, note: Note | undefined): 
     toolsWhenLarge: true,
     ...(note ? noteText(place.store, note) : firstWords),
   });
-  const box = makeDiv('np-box is-page', note && popOpenButton(() => popOpen(place, block)), editor);
+  const target = note && { kind: 'note' as const, id: note.id };
+  const box = makeDiv(
+    'np-box is-page',
+    note && popOpenButton(() => popOpen(place, block)),
+    editor,
+    target && renderAttachmentStrip(place.store, target),
+  );
   watchNoteBoxClip(box);
-  if (note) bindNoteFileDrop(box, place.store, note.id);
+  if (target) bindAttachmentDrop([box], place.store, target);
   return box;
 }
 

@@ -3,7 +3,8 @@ import './note-card.css';
 import './note-looks.css';
 import { recordById } from '#foundation/records.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
-import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import { notePictureView } from '#notes/pictures/note-picture.ts';
 import { sketchPieces } from '#notes/sketch-openers.ts';
@@ -15,7 +16,7 @@ import { checklistPreview } from './text-preview.ts';
 
 /** A note as a card that opens it and can be dragged. */
 export function renderNoteCard(store: PlanStore, note: Note, hidesNotebook = false): HTMLElement {
-  const { id, title, body, colour, pinned, starred, notebookId } = note;
+  const { id, title, body, colour, pinned, starred, notebookId, attachments = [] } = note;
   const cover = notePictureView(note) ?? sketchPieces.sketchCover?.(note);
   const isPinned = Boolean(pinned || starred);
   const notebook = hidesNotebook ? undefined : recordById(store.notepads, notebookId);
@@ -32,6 +33,12 @@ export function renderNoteCard(store: PlanStore, note: Note, hidesNotebook = fal
       priorityPinButton(store, 'note', id, isPinned),
     ),
     text && checklistPreview(text),
+    attachments.length > 0 &&
+      makeDiv(
+        'note-card-files',
+        buildIcon(iconPaths.clip, 13),
+        makeSpan('note-card-names', attachments.map(({ name }) => name).join(', ')),
+      ),
     notebook && makeDiv('note-ref-meta', `in ${notebook.name}`),
   );
   card.title = 'Open this note';

@@ -5,7 +5,6 @@ import { makeNote } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, field, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { renderNewNotebookPage, renderNotebookCards, renderNotebookPage } from './notebook-pages.ts';
 
@@ -56,9 +55,7 @@ const pageButton = (name: string) =>
     each.textContent?.startsWith(name),
   ) as HTMLElement;
 
-test('a pasted screenshot is attached to the open page wherever the focus is, and a message offers to open it', async () => {
-  const openNote = vi.fn();
-  registerOpeners({ openNote });
+test('a pasted screenshot is attached to the open page wherever the focus is, and is shown there', async () => {
   const store = notebook();
   openRoomPage(store, 'notepad', 'np');
   const text = document.querySelector('.rich-body');
@@ -66,11 +63,9 @@ test('a pasted screenshot is attached to the open page wherever the focus is, an
     const clipboardData = new DataTransfer();
     clipboardData.items.add(new File(['x'], 'image.png', { type: 'image/gif' }));
     place?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
-    await vi.waitFor(() => expect(store.data.notes[0]?.attachments).toHaveLength(index + 1));
+    await vi.waitFor(() => expect(buttonsNamed('Remove Screenshot')).toHaveLength(index + 1));
   }
-  expect(toastText()).toBe('Attached to this page');
-  press('Open it');
-  expect(openNote).toHaveBeenCalledWith(store, store.data.notes[0]?.id);
+  expect(store.data.notes[0]?.attachments).toHaveLength(2);
 });
 
 test('a notebook opens at the last page, and a new section asks for its name and then for the title of its page', async () => {

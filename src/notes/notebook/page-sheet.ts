@@ -4,7 +4,7 @@ import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/e
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { storingShown } from '#foundation/ui/parts.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
-import { bindNoteFileDrop } from '#notes/attachments/item-attachments.ts';
+import { bindAttachmentDrop, renderAttachmentStrip } from '#notes/attachments/item-attachments.ts';
 import { flushRichSave } from '#notes/editor/drafts.ts';
 import { createRichEditor } from '#notes/editor/rich-editor.ts';
 import { noteColourPicker } from '#notes/note-colours.ts';
@@ -126,7 +126,8 @@ export function notebookSheet(workspace: Workspace, page: Note, isOnlyPage: bool
       toolsWhenLarge: isInBox,
       ...noteText(store, page),
     }),
+    renderAttachmentStrip(store, { kind: 'note', id }),
   );
-  bindNoteFileDrop(sheet, store, id);
+  bindAttachmentDrop([sheet], store, { kind: 'note', id });
   return sheet;
 }
