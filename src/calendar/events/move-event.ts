@@ -9,8 +9,9 @@ import {
   type UnsentEvent,
 } from '#cloud/google/unsent-events.ts';
 import { withLock } from '#cloud/named-locks.ts';
-import { addDays, daysBetween } from '#foundation/dates.ts';
+import { addDays, daysBetween, shortDayOrYear } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
+import { showLightToast, undoToast } from '#foundation/ui/toasts.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { googleErrorText, PlanLeftError } from '#plan/calendar/google-access.ts';
@@ -134,11 +135,20 @@ export async function moveEvent(
   if (!scope) return false;
   const time = { date, start, end };
   const before = { ...event };
+  const says = date !== before.date && `Moved to ${shortDayOrYear(date)}`;
   if (!isLocalCalendarId(sourceId)) {
-    return endMove(store, sourceId, moveElsewhere(store, before, scope, time));
+    const isMoved = await endMove(store, sourceId, moveElsewhere(store, before, scope, time));
+    if (isMoved && says) showLightToast(says);
+    return isMoved;
   }
   if (scope === 'this') store.keepLocalCopy(event.id);
   // Only a move in the plan's own calendar can be undone, because undo doesn't change other calendars.
   const write = () => writeTime(store, before, scope, time);
-  return endMove(store, sourceId, store.batchInTurn('Moved the event', write));
+  const moving = store.batchInTurn('Moved the event', write);
+  if (says)
+    moving.then(
+      () => undoToast(store, says),
+      () => {},
+    );
+  return endMove(store, sourceId, moving);
 }

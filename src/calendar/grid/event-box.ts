@@ -1,3 +1,4 @@
+import { explainFixedEvent } from '#calendar/events/can-change.ts';
 import { minutesOf } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { makeButton } from '#foundation/ui/element.ts';
@@ -106,5 +107,6 @@ export function renderEventBox(
   );
   if (isMine) bindEventBoxDrag(context, box, event);
   else if (task && others.length === 0) bindTaskThroughEvent(context, box, event, task);
+  else explainFixedEvent(box.element, event);
   return box.element;
 }

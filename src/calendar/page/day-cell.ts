@@ -1,4 +1,5 @@
 import { showOnCalendar } from '#calendar/calendar-state.ts';
+import { explainFixedEvent } from '#calendar/events/can-change.ts';
 import { moveCalendarItemToDay } from '#calendar/events/move-to-day.ts';
 import { dayTasksChip } from '#calendar/grid/day-tasks.ts';
 import { canMakeEvents } from '#calendar/grid/draw-to-create.ts';
@@ -63,6 +64,7 @@ function cellChip(store: PlanStore, item: CellItem): HTMLElement {
     time && [makeSpan('cal-chip-time', shortTime), ' '],
     makeSpan('cal-chip-title', title),
   );
+  if (kind === 'event' && !movable) explainFixedEvent(chip, item);
   return movable ? makeDraggable(chip, id, kind) : chip;
 }
 
