@@ -11,6 +11,14 @@ registerOpeners({
   openGoalPopover: calledLate(async () => (await import('./popover/goal-popover.ts')).openGoalPopover),
 });
 
+// The page of a goal shows these, and can be the first page.
+registerBoardPieces({
+  renderGoalMeasure: drawnLate(async () => (await import('./controls/goal-measure.ts')).renderGoalMeasure),
+  renderMilestoneEditor: drawnLate(
+    async () => (await import('./controls/milestone-editor.ts')).renderMilestoneEditor,
+  ),
+});
+
 /** Loads and registers the parts that boards and blocks show of goals. */
 export async function goalPieces(): Promise<void> {
   const { goalBoardPieces, goalPagePieces } = await import('./goal-pieces.ts');
