@@ -2,7 +2,6 @@ import './notebook-header.css';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
-import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { type GlyphPickerOptions, makeGlyphButton } from '#foundation/ui/glyph-picker.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
@@ -11,6 +10,7 @@ import type { Notebook } from '#plan/document/note-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import { notebookRoute } from '#plan/notes/notebook-route.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
+import { notebookGlyph } from '#shell/notebook-glyph.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { notebookPieces } from './notebook-pieces.ts';
 
@@ -23,8 +23,6 @@ export interface NotebookPlace {
   go: ShellHooks['go'];
 }
 
-const usualGlyph = '📓';
-
 /** The two views of a notebook. */
 const views = [
   { id: 'cards', label: 'Cards' },
@@ -34,12 +32,6 @@ const views = [
 /** The colour of a notebook, or a neutral one if none was chosen. */
 export function notebookColour({ hue }: Pick<Notebook, 'hue'>): string {
   return hue === undefined ? 'var(--accent-dim)' : hueColor(hue);
-}
-
-/** The icon of a notebook. */
-export function notebookGlyph(notebook: Notebook, size: number): HTMLElement {
-  const colour = notebook.hue === undefined ? 'var(--ink-soft)' : notebookColour(notebook);
-  return renderGlyph(notebook.glyph || usualGlyph, colour, size);
 }
 
 /** Changes a notebook, as one step to undo. */

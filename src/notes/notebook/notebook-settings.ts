@@ -6,10 +6,10 @@ import { configSectionHead, selectRow, switchRow } from '#foundation/ui/setting-
 import { openSideWindow, type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { textFonts, textPaperStyles, textSizes } from '#plan/notes/note-looks.ts';
+import { notebookGlyph } from '#shell/notebook-glyph.ts';
 import {
   changeNotebook,
   type NotebookPlace,
-  notebookGlyph,
   notebookGlyphOptions,
   notebookSettingsKey,
   notebookViewSelect,

@@ -1,6 +1,5 @@
 import { bindDropTarget, bindSortableDrop } from '#foundation/ui/drop-targets.ts';
 import { type Child, makeDiv } from '#foundation/ui/element.ts';
-import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import type { Notebook } from '#plan/document/note-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -8,6 +7,7 @@ import { inCurrentSpace } from '#plan/lists/current-space.ts';
 import { sharedInSpace } from '#plan/lists/spaces.ts';
 import { notebookRoute } from '#plan/notes/notebook-route.ts';
 import { framePieces, type IncomingShare } from '#shell/frame-pieces.ts';
+import { notebookGlyph } from '#shell/notebook-glyph.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { cells } from '#shell/shell-state.ts';
 import { movableRow } from './movable-row.ts';
@@ -35,11 +35,11 @@ export function isNotebookOpen({ current, query }: ShellCore, id: string): boole
 
 function notebookRow(shell: ShellCore, notebook: Notebook): HTMLElement {
   const { store, go, toast } = shell;
-  const { id, name, glyph } = notebook;
+  const { id, name } = notebook;
   const row = makeDiv(
     'nav-row notebook-row',
     navRow({
-      mark: glyph ? renderGlyph(glyph) : buildIcon(iconPaths.book, 16),
+      mark: notebookGlyph(notebook, 16),
       label: name,
       on: isNotebookOpen(shell, id),
       onClick: () => go(...notebookRoute(notebook)),
