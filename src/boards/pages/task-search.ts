@@ -1,5 +1,6 @@
 import './task-search.css';
 import { addDays, dateKeyOf, todayKey } from '#foundation/dates.ts';
+import { shortcutName } from '#foundation/key-names.ts';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { ChangeSignal, noteRead, Remembered, remembered } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
@@ -87,7 +88,7 @@ export function renderAllTasksSection(
       makeDiv(
         'at-sweep',
         makeButton('mini-btn is-danger', deleteAll, `Delete all ${tasks.length}`),
-        !isTouched && makeSpan('at-quiet', '⌘Z brings them back.'),
+        !isTouched && makeSpan('at-quiet', `${shortcutName('Z')} brings them back.`),
       ),
   );
 }

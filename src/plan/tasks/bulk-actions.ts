@@ -1,3 +1,4 @@
+import { shortcutName } from '#foundation/key-names.ts';
 import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -50,7 +51,7 @@ export const bulkActions: readonly BulkAction[] = [
   {
     id: 'release',
     label: 'Delete',
-    hint: 'Gone. ⌘Z brings them back.',
+    hint: `Gone. ${shortcutName('Z')} brings them back.`,
     tone: 'warn',
     step: (count) => `Deleted ${count}`,
   },
@@ -103,7 +104,7 @@ export function bulkActionNote(
         ? `${scheduled} lose${scheduled === 1 ? 's' : ''} a day you had chosen`
         : 'none of these have a day';
     case 'release':
-      return `${count} deleted. ⌘Z undoes it.`;
+      return `${count} deleted. ${shortcutName('Z')} undoes it.`;
     case 'done':
       return open < count ? `${count - open} of these are already done` : undefined;
     case 'shortlist':

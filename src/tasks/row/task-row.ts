@@ -1,5 +1,6 @@
 import './task-row.css';
 import { clockText } from '#foundation/dates.ts';
+import { shortcutName } from '#foundation/key-names.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { rowMark } from '#foundation/ui/held-rows.ts';
@@ -149,7 +150,7 @@ function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {})
   titleButton.setAttribute('aria-description', '');
   if (options.keys) titleButton.setAttribute('aria-keyshortcuts', options.keys);
   const deleteButton = makeButton('icon-btn danger', letGo);
-  deleteButton.title = 'Delete — ⌘Z brings it back';
+  deleteButton.title = `Delete — ${shortcutName('Z')} brings it back`;
   deleteButton.ariaLabel = `Delete: ${title}`;
 
   const grip = options.drag !== false && dragGrip(task);
