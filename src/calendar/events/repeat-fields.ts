@@ -39,14 +39,10 @@ function customParts({ draft }: EventFieldsView, change: Change): Child {
       makeGroup(
         'ev-line',
         'Days',
-        weekdayButtons(
-          days,
-          (picked) => {
-            // At least one weekday stays selected.
-            if (picked.length) change({ byDay: picked.map((weekday) => rruleDays[weekday] ?? '') });
-          },
-          ownWeekOrder(),
-        ),
+        weekdayButtons(days, (picked) => {
+          // At least one weekday stays selected.
+          if (picked.length) change({ byDay: picked.map((weekday) => rruleDays[weekday] ?? '') });
+        }),
       ),
     unit === 'MONTHLY' &&
       selectControl('Day of the month', monthMode, modes, (id) => change({ monthMode: id })),

@@ -11,7 +11,7 @@ import {
 } from '#plan/habits/habit-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { ringLine } from '#tasks/pickers/ring-line.ts';
-import { ownWeekOrder, weekdayButtons } from '#tasks/pickers/weekday-buttons.ts';
+import { weekdayButtons } from '#tasks/pickers/weekday-buttons.ts';
 import { type TriButton, triButtons } from '#tasks/tri-buttons.ts';
 import { changeHabit } from './change-habit.ts';
 import { habitFieldRow } from './habit-field-row.ts';
@@ -80,11 +80,7 @@ const choices = (name: string, ...children: Child[]) =>
 type SetRule = (rule: HabitRecurrence) => void;
 
 function fixedParts(rule: Rule<'fixed'>, set: SetRule): HTMLElement {
-  const buttons = weekdayButtons(
-    rule.days,
-    (days) => set({ ...rule, days: sortedWeekdays(days) }),
-    ownWeekOrder(),
-  );
+  const buttons = weekdayButtons(rule.days, (days) => set({ ...rule, days: sortedWeekdays(days) }));
   return choices('Days', buttons);
 }
 
@@ -177,14 +173,10 @@ export function habitRuleRows(store: PlanStore, habit: Habit): HTMLElement[] {
     ...(rule.kind === 'fixed'
       ? []
       : [
-          habitFieldRow(
-            'Planned days',
-            choices('Planned days', weekdayButtons(planDays, setPlanDays, ownWeekOrder())),
-            {
-              blurb: 'Where it shows on the calendar. A blank planned day is not a miss.',
-              wide: true,
-            },
-          ),
+          habitFieldRow('Planned days', choices('Planned days', weekdayButtons(planDays, setPlanDays)), {
+            blurb: 'Where it shows on the calendar. A blank planned day is not a miss.',
+            wide: true,
+          }),
         ]),
   ];
 }

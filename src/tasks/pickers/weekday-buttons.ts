@@ -8,11 +8,11 @@ export function ownWeekOrder(): Weekday[] {
   return everyWeekday.map((_, index) => everyWeekday[(index + weekStartDay()) % 7] ?? 0);
 }
 
-/** A button for each weekday. `onChange` is called with all chosen days after each press. */
+/** A button for each weekday, in the person's own order. `onChange` is called with all chosen days after each press. */
 export function weekdayButtons(
   picked: readonly Weekday[],
   onChange: (days: Weekday[]) => void,
-  order: readonly Weekday[] = everyWeekday,
+  order: readonly Weekday[] = ownWeekOrder(),
 ): HTMLButtonElement[] {
   return order.map((weekday) => {
     const name = longDayNames[weekday] ?? '';
