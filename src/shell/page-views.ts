@@ -94,10 +94,8 @@ function usualScreen(context: PageContext): HTMLElement {
   );
 }
 
-/** The view with the id in the query, or the first one without a query. */
 function ownView({ data }: PlanStore, query: string): Dashboard | undefined {
-  const views = dashboardsFor(data, ownViewKey);
-  return query ? views.find(({ id }) => id === query) : views[0];
+  return dashboardsFor(data, ownViewKey).find(({ id }) => id === query);
 }
 
 function viewsPage(context: PageContext): HTMLElement {

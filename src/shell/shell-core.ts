@@ -7,6 +7,7 @@ import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { boardRecord } from '#plan/lists/board-reads.ts';
 import { applyNavOrder, type NavEntry, navEntriesOf } from '#plan/navigation/nav-order.ts';
+import { dashboardsFor, ownViewKey } from '#plan/pages/layout-keys.ts';
 import { experimentalOn, isPageAllowed, isViewAllowed, tagsOn } from '#plan/settings/test-features.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { assistantOffered } from './assistant-offered.ts';
@@ -207,8 +208,10 @@ export class ShellCore implements ShellHooks {
   }
 
   #show(route: Route): void {
-    this.current = route.page;
-    this.query = route.query;
+    const { page, query } = route;
+    this.current = page;
+    // The address without the id of a view opens the first one.
+    this.query = query || (page === 'views' && dashboardsFor(this.store.data, ownViewKey)[0]?.id) || '';
     this.lastMode = this.modeNow() ?? this.lastMode;
   }
 
