@@ -37,17 +37,18 @@ function googleRow({ sync, facts: { methods, googleEnabled } }: Drawing): Child 
   return explainedRow('Google', about, link);
 }
 
-function passwordRow({ sync, facts: { methods } }: Drawing): Child {
-  const note = (password: boolean) => methods && noteSignInFacts({ methods: { ...methods, password } });
+function passwordRow({ sync, facts: { methods, passwordTrouble } }: Drawing): Child {
+  const note = (password: boolean) =>
+    methods && noteSignInFacts({ methods: { ...methods, password }, passwordTrouble: undefined });
   const remove = () =>
     sync.removePassword().then(
       () => note(false),
-      () => showLightToast('Couldn’t remove the password. Try again in a minute.'),
+      () => noteSignInFacts({ passwordTrouble: 'Couldn’t remove the password. Try again in a minute.' }),
     );
   const isMissing = methods?.password === false;
   const row = explainedRow(
     'Password',
-    methods ? (isMissing ? 'Not set' : 'Set') : methods === undefined && waiting,
+    methods ? (passwordTrouble ?? (isMissing ? 'Not set' : 'Set')) : methods === undefined && waiting,
     makeDiv(
       'gs-actions',
       methods?.password &&

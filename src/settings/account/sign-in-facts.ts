@@ -10,6 +10,8 @@ export interface SignInFacts {
   readonly googleEnabled?: boolean;
   /** Whether two-step sign-in with an authenticator app is on. */
   readonly twoStep?: boolean | null;
+  /** Why the password is still there, after an attempt to remove it. */
+  readonly passwordTrouble?: string | undefined;
 }
 
 const nothing: SignInFacts = {};
