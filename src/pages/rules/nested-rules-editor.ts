@@ -9,7 +9,13 @@ import { dateValueWords } from '#plan/rules/rule-dates.ts';
 import { type RuleField, ruleFieldById, ruleFieldsFor } from '#plan/rules/rule-fields.ts';
 import { isRuleGroup, newRuleGroup, type RuleNode, ruleValues } from '#plan/rules/rule-nodes.ts';
 import { describeRule } from '#plan/rules/rule-sentences.ts';
-import { maxRuleDepth, newRuleCondition, operatorWords, ruleOperators } from '#plan/rules/rules.ts';
+import {
+  isEmptyRule,
+  maxRuleDepth,
+  newRuleCondition,
+  operatorWords,
+  ruleOperators,
+} from '#plan/rules/rules.ts';
 import { visibleFieldOptions } from '#plan/settings/test-features.ts';
 import { ruleChips } from './rule-chips.ts';
 import { buildRuleSelect } from './rule-select.ts';
@@ -79,7 +85,7 @@ const valueEditors: Readonly<Record<RuleField['kind'], ValueEditor>> = {
       condition.value = ids;
       changed();
     });
-    return [chips, picked.length === 0 && hintText('nothing chosen yet — this matches everything')];
+    return [chips, picked.length === 0 && hintText('nothing chosen yet')];
   },
   text({ changed }, field, condition) {
     const input = buildElement('input', {
@@ -246,7 +252,8 @@ export function renderNestedRulesEditor(options: NestedRulesOptions): HTMLElemen
   return followedDiv('rules-editor', () => [
     part('words', () => {
       noteRead(changes);
-      return buildElement('p', { class: 'rules-say' }, describeRule(plan, rules));
+      const says = isEmptyRule(rules) ? 'no rules yet' : describeRule(plan, rules);
+      return buildElement('p', { class: 'rules-say' }, says);
     }),
     part('rules', () => {
       noteRead(changes);

@@ -41,10 +41,12 @@ test('a name is stored as it is typed, and clearing it brings back the default n
   change('Name', '  Reminder ');
   expect(open.block()?.title).toBe('Reminder');
   expect(document.querySelector('.sw-preview')?.textContent).toContain('Reminder');
+  choose('Show name', 'No');
+  expect(document.querySelector('.sw-preview')?.textContent).not.toContain('Reminder');
   change('Name', '');
   expect(field('Name').placeholder).toBe('Text');
-  choose('Show name', 'Yes');
-  expect(open.block()).toMatchObject({ title: '', config: { body: 'Words', showName: true } });
+  expect(open.block()).toMatchObject({ title: '', config: { body: 'Words', showName: false } });
+  expect(document.querySelector('[aria-label="Show name"]')).toBeNull();
 });
 
 test('text shows in the preview while it is written, and closing the window makes it one step to undo', async () => {

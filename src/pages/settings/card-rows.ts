@@ -2,7 +2,6 @@ import { configSectionHead, selectRow, switchRow } from '#foundation/ui/setting-
 import type { BlockSettingsContext } from '#pages/block-kinds.ts';
 import { textFonts, textPaperStyles, textSizes } from '#plan/notes/note-looks.ts';
 import {
-  type CardPart,
   type DisplayOption,
   habitCardParts,
   noteCardParts,
@@ -28,7 +27,7 @@ export function cardFieldsPane(context: BlockSettingsContext, kinds: readonly st
   const hidden: unknown[] = Array.isArray(hide) ? hide : [];
   const look = (noteLook ?? {}) as Record<string, string>;
 
-  const partRows = (kind: CardKind, head: string, parts: readonly CardPart[]) => {
+  const partRows = (kind: CardKind, head: string, parts: readonly DisplayOption[]) => {
     if (!kinds.includes(kind)) return [];
     return [
       configSectionHead(head),

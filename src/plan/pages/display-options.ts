@@ -4,14 +4,6 @@ export interface DisplayOption {
   label: string;
 }
 
-/**
- * A part of an item's card that can be hidden. `className` is its class on the card, by which `block-frame.css` hides
- * it.
- */
-export interface CardPart extends DisplayOption {
-  className: string;
-}
-
 /** The two kinds of box that hold items, as help and search explain them. */
 export const boxKinds = [
   {
@@ -30,32 +22,30 @@ export const boxKinds = [
   },
 ] as const;
 
-/** The parts of a task's card that a block can hide. */
-export const taskCardParts: readonly CardPart[] = [
-  { id: 'desc', label: 'Description', className: 'task-note' },
-  { id: 'where', label: 'List', className: 'm-where' },
-  { id: 'when', label: 'Scheduled day', className: 'm-when' },
-  { id: 'time', label: 'Time of day', className: 'm-time' },
-  { id: 'due', label: 'Deadline', className: 'm-due' },
-  { id: 'est', label: 'Duration', className: 'm-est' },
-  { id: 'tags', label: 'Tags', className: 'm-tags' },
-  { id: 'stage', label: 'Workflow', className: 'stage-chip' },
-  { id: 'extras', label: 'Repeat and reminder icons', className: 'm-extra' },
+/** The parts of a task's card that a block can hide. `block-frame.css` hides them, by their classes on the card. */
+export const taskCardParts: readonly DisplayOption[] = [
+  { id: 'desc', label: 'Description' },
+  { id: 'where', label: 'List' },
+  { id: 'when', label: 'Scheduled day' },
+  { id: 'time', label: 'Time of day' },
+  { id: 'due', label: 'Deadline' },
+  { id: 'stage', label: 'Workflow' },
+  { id: 'extras', label: 'Repeat and reminder icons' },
 ];
 
 /** The parts of a habit's card that a block can hide. */
-export const habitCardParts: readonly CardPart[] = [
-  { id: 'rule', label: 'How often', className: 'habit-card-rule' },
-  { id: 'week', label: 'This week’s dots', className: 'habit-card-week' },
-  { id: 'today', label: 'Today’s count', className: 'habit-card-today' },
+export const habitCardParts: readonly DisplayOption[] = [
+  { id: 'rule', label: 'How often' },
+  { id: 'week', label: 'This week’s dots' },
+  { id: 'today', label: 'Today’s count' },
 ];
 
 /** The parts of a note's card that a block can hide. */
-export const noteCardParts: readonly CardPart[] = [
-  { id: 'image', label: 'Picture', className: 'note-ref-image' },
-  { id: 'title', label: 'Title', className: 'note-ref-head' },
-  { id: 'body', label: 'Preview of the text', className: 'note-ref-body' },
-  { id: 'meta', label: 'When it was written', className: 'note-ref-meta' },
+export const noteCardParts: readonly DisplayOption[] = [
+  { id: 'image', label: 'Picture' },
+  { id: 'title', label: 'Title' },
+  { id: 'body', label: 'Preview of the text' },
+  { id: 'meta', label: 'When it was written' },
 ];
 
 /** The parts of a goal's card in a Feed Box. */
