@@ -31,11 +31,11 @@ const store = () =>
 test("dots open their goal or task by pointer and by keys, and a square lists the ones that don't fit", async () => {
   await screen.viewport(1400, 900);
   const page = openRoomPage(store(), 'matrix');
-  const dots = () => [...(button('+3 in Low, No date').parentElement?.querySelectorAll('.pm-dot') ?? [])];
+  const dots = () => [...(button('+3 in Low, No deadline').parentElement?.querySelectorAll('.pm-dot') ?? [])];
   expect(dots().map(({ ariaLabel }) => ariaLabel?.split(' — ')[0])).toEqual([
     ...['Long', 'Short 0', 'Short 1', 'Short 2', 'Short 3', 'Short 4'],
   ]);
-  press('+3 in Low, No date');
+  press('+3 in Low, No deadline');
   press('Short 7');
   expect(openTaskWindow.mock.lastCall?.[1]).toBe('t-short-7');
   button('Long — 300 min').focus();
@@ -48,7 +48,7 @@ test("dots open their goal or task by pointer and by keys, and a square lists th
 test('on a phone, a press on a square lists its items', async () => {
   await screen.viewport(390, 800);
   openRoomPage(store(), 'matrix');
-  press('Low, No date: 9, +3 beside those drawn');
+  press('Low, No deadline: 9, +3 beside those drawn');
   press('Long');
   expect(openTaskWindow.mock.lastCall?.[1]).toBe('t-long');
 });

@@ -31,6 +31,7 @@ export function renderPriorityMatrix({ store, go }: PageContext): HTMLElement {
   const tasks = () =>
     matrixChart({
       ...shared,
+      columns: ['No deadline', ...matrixColumns.slice(1)],
       rows: matrixImpacts,
       axis: 'Impact',
       dots: matrixTaskDots(store.data, today),
