@@ -45,7 +45,7 @@ export const noteCardParts: readonly DisplayOption[] = [
   { id: 'image', label: 'Picture' },
   { id: 'title', label: 'Title' },
   { id: 'body', label: 'Preview of the text' },
-  { id: 'meta', label: 'When it was written' },
+  { id: 'meta', label: 'Notebook' },
 ];
 
 /** The parts of a goal's card in a Feed Box. */
