@@ -74,6 +74,7 @@ export const typedTasks: readonly Read[] = [
   ['Breakfast friday at 6', 'Breakfast | 10-16 06:00'],
   ['Study 6-8 tonight', 'Study | 10-14 18:00 120m'],
   ['Car to garage 8.15 fri', 'Car to garage | 10-16 08:15'],
+  ['Sell sofa sat 10.30', 'Sell sofa | 10-17 10:30'],
   ['Pay milkman 8.50 fri', 'Pay milkman 8.50 | 10-16'],
   ['Study from 9 to 12 tomorrow', 'Study | 10-15 09:00 180m'],
   ['Write thesis 9-12 tomorrow', 'Write thesis | 10-15 09:00 180m'],
@@ -178,6 +179,7 @@ export const plainTasks: readonly string[] = [
   'Apply by 12 nov, interview 20 nov',
   'Plan my weekend at 5',
   'Log on tomorrow',
+  'Sep 3 photos to upload',
 ];
 
 /** Events as people type them. Those that are not read keep the whole line. */
@@ -228,6 +230,7 @@ export const typedEvents: readonly Read[] = [
   ['Night shifts 18, 19, 20 oct', 'Night shifts 18, 19, 20 oct'],
   ['Night shifts 3 4 5 nov', 'Night shifts 3 4 5 nov'],
   ['Dentist Tom 3.50 Lily 4.10 monday', 'Dentist Tom 3.50 Lily 4.10 monday'],
+  ['Shift mon 8-4, tues 9-5', 'Shift mon 8-4, tues 9-5'],
   ['Skip delivered 8am mon collected fri', 'Skip delivered 8am mon collected fri'],
   ['Party 8 till late sat', 'Party 8 till late sat'],
   ['Blood test 8am fasting friday', 'Blood test 8am fasting friday'],

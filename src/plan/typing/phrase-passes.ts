@@ -321,7 +321,8 @@ const clockTime: PhrasePass = ({ words, typed }, reading) => {
     const found = clockTime({ words: words.slice(0, -1), typed: typed.slice(0, -1) }, reading);
     return found && { ...found, n: found.n + 1 };
   }
-  if (/^(?:\d+\.\d\d|\d{3})$/.test(last) && namesNumbers.test(words.join(' '))) return null;
+  const canBeOther = /^(?:\d+\.\d\d|\d{3})$/.test(last) && namesNumbers.test(words.join(' '));
+  if (canBeOther && !followsDay(words, 1, reading)) return null;
   // "Tomorrow 5", "tomorrow after 5", "by 5 tomorrow"
   const isNumber = /^(?:\d{1,2}(?:\.\d\d)?|0\d{3})$/.test(last);
   const isOpened = /^(?:by|around|before|after|from)$/.test(words.at(-2) ?? '');

@@ -227,7 +227,7 @@ function readEnd(
     left.splice(-found.n);
     const opener = dropOpener(left, found.openers);
     const last = left.at(-1) ?? '';
-    const before = last.endsWith(',') ? last : left.slice(-3).join(' ');
+    const before = left.slice(-3).join(' ');
     // "The night before 3 nov", "2 months after friday"
     if (joining.has(last.toLowerCase()) || (/before|after/.test(opener) && endsInTime.test(last)))
       return null;
@@ -242,7 +242,7 @@ function readEnd(
     // "Get an outfit for saturday night"
     if (opener === 'for' && reading.part) reading.part.time = null;
     // "Night shifts 18, 19, 20 jan"
-    if (/^\d/.test(from) && /^\d+,$| \d\d? \d\d?$/.test(before)) return null;
+    if (/^\d/.test(from) && /(?:^| )(?:\d+,|\d\d? \d\d?)$/.test(before)) return null;
   }
   const saysDay = reading.day !== null || reading.from !== null;
   settleTime(reading, left);
@@ -281,7 +281,10 @@ function findEarlyPhrase(
     const saysAll = reading.day !== null && (reading.start ?? reading.lastDay) !== null;
     // "Friday menu" can be the name of a task, "friday 3pm" and "friday: menu" can't.
     const isSetOff = /:$/.test(words.at(-1) ?? '') || /^[-–—]$/.test(line[to] ?? '');
-    const canOpen = start || isEvent || opensClearly || isSetOff || clearDate.test(reading.dayText);
+    // "Jan 3 photos" in February are those of last month.
+    const isAhead = reading.day && reading.day >= context.today && reading.day < addDays(context.today, 270);
+    const isDated = isAhead && clearDate.test(reading.dayText);
+    const canOpen = start || isEvent || opensClearly || isSetOff || isDated;
     // "Meeting thursday 8am room 7"
     if (!saysAll && !(from ? canStand : canOpen)) return null;
     const canHaveTime = !start && (day !== null || isEvent || (!from && opensClearly));
@@ -325,8 +328,9 @@ function namesDay(title: readonly string[], reading: PhraseReading): boolean {
 const clockInTitle = /(?<!\bthe )\b(?:\d\d?(?:[:.]?\d\d)?[ap]m|(?:[01]?\d|2[0-3]):[0-5]\d)\b/;
 const dayNames = `${[...weekdayWords.keys()].join('|')}|tomorrow|week|weekend|month`;
 const unreadTime = new RegExp(
-  // "Order tiles by wed need them", "party 8 till late", "dinner 7 for 7.30", and "24/7", which can be a day in July
-  `24/7|\\b(?:(?:by|on|due|this|next) (?:${dayNames}|\\d\\d? (?:${monthNames}))\\b|\\d\\d? (?:(?:un)?till?|for) (?:late|\\d))`,
+  // "Order tiles by wed need them", "shift mon 8-4, tues 9-5", "party 8 till late", "dinner 7 for 7.30", and "24/7",
+  // which can be a day in July
+  `24/7|\\b(?:${[...weekdayWords.keys()].join('|')}) \\d|\\b(?:(?:by|on|due|this|next) (?:${dayNames}|\\d\\d? (?:${monthNames}))\\b|\\d\\d? (?:(?:un)?till?|for) (?:late|\\d))`,
 );
 const clockAfterAt = /\b[Aa]t (?:half|quarter|(?:1?\d|2[0-3])(?:[:.h][0-5]\d|h|[ap]m)?)(?= [^\p{Lu}]|$)/u;
 // The days of most of them change each year.

@@ -32,7 +32,8 @@ function saysMoreThanHabit({ n, days, fixed, until, count }: TypedRepeat): boole
 
 /**
  * Reads how often a habit is due from its typed name, such as "yoga every tue and thu" or "run 3 times a week". Days
- * and times stay in the name. Null if it doesn't say how often, or says more than a habit can keep to.
+ * and times stay in the name, and so does everything if it says more than a habit can keep to. Null if it doesn't say how
+ * often.
  *
  * `keep` are words that the person wants to keep in the name.
  */
