@@ -200,6 +200,7 @@ export const typedEvents: readonly Read[] = [
   ['Babysitter fri 7pm-12', 'Babysitter | 10-16 19:00 300m'],
   ['Early shift 6-2 fri', 'Early shift | 10-16 06:00 480m'],
   ['Night shift tomorrow 9:15pm-6:45am', 'Night shift | 10-15 21:15 570m'],
+  ['Open house friday at 2-4pm', 'Open house | 10-16 14:00 120m'],
   ['Party sat 8pm - 1am', 'Party | 10-17 20:00 300m'],
   ['Party for 8 saturday', 'Party for 8 | 10-17'],
   ['Film 7.45 friday', 'Film | 10-16 19:45'],

@@ -290,7 +290,7 @@ const hours: PhrasePass = ({ words }, reading) => {
   const clear = readHours(words);
   const found = clear ?? readHours(words, true);
   // "At ten to nine"
-  if (!found || words.at(-found.n - 1) === 'at') return null;
+  if (!found || /(?:^| )at (?:5|10|20|25) to \S+$/.test(words.slice(-4).join(' '))) return null;
   const { n, minutes, ...clock } = found;
   // "3-5" can be anything, but next to a day it is a time. "Leeds 3-2" is a score.
   const isOpened = /^(?:from|between)$/.test(words.at(-n) ?? '');
@@ -303,7 +303,8 @@ const hours: PhrasePass = ({ words }, reading) => {
     reading.estimateMin ??= minutes;
     if (clock.ambiguous) reading.clock = { ...clock, piece, minutes };
   };
-  return { n, label: clockRange(padClock(from), padClock((from + minutes) % 1440)), take };
+  const label = clockRange(padClock(from), padClock((from + minutes) % 1440));
+  return { n, label, take, openers: timeOpeners };
 };
 
 // "Party for 8", "week 3"
@@ -328,13 +329,13 @@ const clockTime: PhrasePass = ({ words, typed }, reading) => {
   const isOpened = /^(?:by|around|before|after|from)$/.test(words.at(-2) ?? '');
   // "Train 0745 friday". "Cinema 8 friday" is a time, too, but "pay Jo 8 friday" isn't.
   // So is "gym 6 tomorrow morning".
-  const isOfEvent = (reading.kind === 'event' || reading.part !== null) && !numbered.test(words.at(-2) ?? '');
+  const isHour = (reading.kind === 'event' || reading.part !== null) && !numbered.test(words.at(-2) ?? '');
   // In "paper 2 11 june", the 2 belongs to the name.
   const isWritten =
     /^0\d{3}$/.test(last) ||
     /ish$/i.test(typed.at(-1) ?? '') ||
     last.includes('.') ||
-    (isOfEvent && !/^\d/.test(reading.dayText));
+    (isHour && !/^\d/.test(reading.dayText));
   const isBeforeDay = (reading.day !== null || reading.repeat !== null) && (isOpened || isWritten);
   const isLoose =
     isNumber &&

@@ -86,10 +86,11 @@ export function readRepeatPhrase(
   if (!hintsRepeat.test(words.slice(-mostRepeatWords).map(plainWord).join(' '))) return null;
   for (let n = Math.min(words.length, mostRepeatWords); n > 0; n -= 1) {
     const typed = words.slice(-n).join(' ');
+    const lowered = typed.toLowerCase();
     // A habit "at the weekend" or "on a sunday" is for all of them.
-    const text = typed
-      .toLowerCase()
-      .replace(forHabit ? /^(?:at|on|over) (?:the|an?) (?=weekend$|\w+day$)/ : /^$/, 'every ');
+    const text = forHabit
+      ? lowered.replace(/^(?:at|on|over) (?:the|an?) (?=\w+(?:day|end)$)/, 'every ')
+      : lowered;
     const rule = parseRepeatRule(text, today);
     // "Netflix 12 every month" names a price.
     if (!rule || (rule.dayOfMonth && !/\d(?:st|nd|rd|th)/.test(text))) continue;

@@ -341,13 +341,11 @@ const feasts =
 function isHalfRead(reading: ReadLine): boolean {
   const { left, kept, kind, day, start } = reading;
   if (kept.size) return false;
-  const title = left
-    .slice(0, 2 * mostWords)
-    .map(readAs)
-    .join(' ');
+  const words = left.slice(0, 2 * mostWords);
+  const title = words.map(readAs).join(' ');
   if (unreadTime.test(title) || danglingEnd.test(left.slice(-2).join(' '))) return true;
   // "Call at 9 my time tomorrow", but not "meet at 12 May Street friday"
-  if (day && !start && clockAfterAt.test(left.slice(0, 2 * mostWords).join(' '))) return true;
+  if (day && !start && clockAfterAt.test(words.join(' '))) return true;
   // In "take 8:15 bus tomorrow", the time belongs to the name of the task.
   if ((start || kind === 'event') && clockInTitle.test(title)) return true;
   // "Dentist Tom 3.50 Lily 4.10 monday"
