@@ -271,6 +271,7 @@ export const typedHabits: readonly Read[] = [
   ['Yoga every other sunday', 'Yoga every other sunday | every 14 days after each time'],
   ['Yoga 2-3 times a week', 'Yoga 2-3 times a week | 2× a week, any days'],
   ['Stretch every day until friday', 'Stretch every day until friday | every day'],
+  ['Read a book a month', 'Read a book a month | 1× a month, any days'],
   ['Read on sundays except holidays', 'Read on sundays except holidays | Sun'],
   ['No coffee except weekends', 'No coffee except weekends'],
   ['Drink 8 glasses of water', 'Drink 8 glasses of water'],

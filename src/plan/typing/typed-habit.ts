@@ -76,5 +76,8 @@ export function readTypedHabit(
     // "Sun" and "mon" begin other names, too.
     if (early && early.from.length > 4) return { ...early, title: line };
   }
-  return null;
+  // "Read a book a month"
+  const [from, per] = /\b(?:a|per) (week|month)$/i.exec(line) ?? [];
+  if (!from || !per) return null;
+  return { title: line, rule: { kind: 'quota', times: 1, per: /^w/i.test(per) ? 'week' : 'month' }, from };
 }
