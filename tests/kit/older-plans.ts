@@ -1,6 +1,8 @@
+import type { DayKey } from '#foundation/basic-types.ts';
 import type { Block, Dashboard } from '#plan/document/layout-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import { makeEvent, makeGoal, makeHabit, makeList, makeNote, makePillar, makeTask } from './plans.ts';
 
 /** A plan as an earlier version stored it. */
@@ -43,6 +45,10 @@ const configOf = (plan: PlanDocument, id: string) =>
   plan.dashboards.flatMap((each) => blocksOf(plan, each.id)).find((block) => block.id === id)?.config;
 
 const noteOf = (plan: PlanDocument, id: unknown) => plan.notes.find((note) => note.id === id);
+
+/** A task that repeats every day. */
+const daily = (title: string, scheduledFor: DayKey, fields: Partial<Task>) =>
+  makeTask(title, { scheduledFor, repeat: { unit: 'day', n: 1, from: 'scheduled' }, ...fields });
 
 const day = (value: string, id = 'c1') => ({ id, field: 'day', op: 'within', value });
 const rules = (...all: object[]) => ({ id: 'root', match: 'all', rules: all });
@@ -450,6 +456,29 @@ export const olderShapes: readonly OlderShape[] = [
     },
     read: ({ events, notified }) => [events.map(({ title }) => title), Object.keys(notified)],
     gives: [['Event 1', 'Event 2'], ['task:a:2026-03-04']],
+  },
+  {
+    name: 'repeating tasks reminded only once, at the time with which they were made',
+    plan: {
+      tasks: [
+        daily('Iron', '2026-03-04', { remindAt: '2026-03-04T13:00' }),
+        daily('Zinc', '2026-03-01', { status: 'done', remindAt: '2026-03-01T13:00' }),
+        daily('Next zinc', '2026-03-04', { seriesId: 't-zinc' }),
+        daily('Tea', '2026-03-04', {
+          remindAt: '2026-03-04T17:00',
+          fieldAt: { remindAt: '2026-03-04T09:00:00.000Z' },
+        }),
+      ],
+    },
+    read: ({ tasks }) =>
+      tasks
+        .filter(({ repeat, status }) => repeat && status === 'open')
+        .map(({ title, remindAt, remindRule }) => [title, remindAt, remindRule?.at]),
+    gives: [
+      ['Iron', '2026-03-04T13:00', '13:00'],
+      ['Next zinc', '2026-03-04T13:00', '13:00'],
+      ['Tea', '2026-03-04T17:00', undefined],
+    ],
   },
   {
     name: 'lists and notebooks said themselves where they are hidden',

@@ -279,6 +279,7 @@ export interface UpgradeMarks {
   weeklyResetFilled?: boolean;
   listBoxesToViewsSet?: boolean;
   notifyFollowsListSet?: boolean;
+  everyRepeatRemindsSet?: boolean;
   placeListsMoved?: boolean;
 }
 

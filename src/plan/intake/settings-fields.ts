@@ -296,6 +296,6 @@ export const settings = record<Settings>(
     ...all(flag, 'defaultNotepadMade', 'todayStarSortSet', 'blocksPageHiddenSet', 'planPagesHiddenSet'),
     ...all(flag, 'planButtonsOffSet', 'assignedBlockSet', 'viewDatesSet', 'todayOverdueOffSet'),
     ...all(flag, 'tabsPlanOrderSet', 'weeklyResetFilled', 'listBoxesToViewsSet', 'notifyFollowsListSet'),
-    placeListsMoved: flag,
+    ...all(flag, 'everyRepeatRemindsSet', 'placeListsMoved'),
   },
 );

@@ -1,10 +1,13 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
 import type { BoardFields, TaskDefaults } from '#plan/document/board-types.ts';
 import type { Habit, HabitRecurrence } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { ensureInbox } from '#plan/lists/inbox.ts';
+import { reminderAtForRule, ruleOfReminder } from '#plan/tasks/task-reminders.ts';
+import { dayInSeries, startInSeries } from '#plan/tasks/task-series.ts';
 
 /** Earlier versions stored whether a task was for work. */
 interface WithWork {
@@ -100,4 +103,23 @@ export function dropWorkMarks(plan: PlanDocument): void {
 /** Makes open tasks notify as their board says. Earlier versions stored this on every task. */
 export function letTasksNotifyAsTheirBoard(plan: PlanDocument): void {
   for (const task of plan.tasks) if (task.status === 'open') delete task.notify;
+}
+
+/** Whether the reminder of a task was chosen after the task had begun to repeat, and so for this occurrence only. */
+const hasOwnReminder = ({ fieldAt = {} }: Task) => (fieldAt.remindAt ?? '') > (fieldAt.repeat ?? '');
+
+/**
+ * Lets repeating tasks remind each time, if their series has begun with a reminder. Earlier versions reminded of the first
+ * occurrence only.
+ */
+export function remindOfEveryRepeat({ tasks }: PlanDocument): void {
+  for (const task of tasks) {
+    if (task.status !== 'open' || !task.repeat) continue;
+    const first = recordById(tasks, task.seriesId) ?? task;
+    if ([task, first].some((each) => each.remindRule || hasOwnReminder(each))) continue;
+    const planned = { scheduledFor: dayInSeries(first), scheduledStart: startInSeries(first) };
+    const rule = ruleOfReminder({ ...first, ...planned });
+    if (rule)
+      Object.assign(task, { remindRule: rule, remindAt: task.remindAt ?? reminderAtForRule(task, rule) });
+  }
 }

@@ -66,6 +66,7 @@ const steps: readonly UpgradeStep[] = [
   boards.turnCommitmentIntoStatus,
   boards.dissolveGoalLists,
   once('notifyFollowsListSet', items.letTasksNotifyAsTheirBoard),
+  once('everyRepeatRemindsSet', items.remindOfEveryRepeat),
   collections.dropRepeatedEvents,
 
   // Only now is it certain on which boards notes lie, and what links can point to.
