@@ -32,25 +32,20 @@ export function takeFromBell(key: string): void {
 }
 
 const lookedKey = 'orvane.reminders.looked.v1';
-/** If a page was inactive for less than this, in milliseconds, it hasn't missed anything. */
-const longestBlinkMs = 5 * 60_000;
+/** If no page was active for less than this, in milliseconds, nothing was missed. Hidden pages only look once a minute. */
+const longestBlinkMs = 2 * 60_000;
 
-/**
- * Adds reminders to the notices that became due while no page was open or the device was asleep, if `isWanted` accepts
- * them. Before that, `catchUp` loads which ones other devices have shown.
- */
-export async function keepMissed(
-  store: PlanStore,
-  isWanted: (reminder: ReminderOccurrence) => boolean,
-  catchUp: () => Promise<unknown>,
-): Promise<void> {
-  const since = readStoredJson<number>(lookedKey) ?? Date.now();
-  if (Date.now() - since > longestBlinkMs) {
-    await catchUp();
-    for (const reminder of missedReminders(store.data, new Date(since), new Date())) {
-      if (isWanted(reminder)) keepForBell(reminder);
-    }
-  }
+const lookedAt = () => readStoredJson<number>(lookedKey) ?? Date.now();
+
+/** Whether no page has looked for reminders for a while, because none was open or the device was asleep. */
+export function wasInactive(): boolean {
+  return Date.now() - lookedAt() > longestBlinkMs;
+}
+
+/** Adds reminders to the notices that became due while no page was active, if `isWanted` accepts them. */
+export function keepMissed({ data }: PlanStore, isWanted: (reminder: ReminderOccurrence) => boolean): void {
+  const missed = wasInactive() ? missedReminders(data, new Date(lookedAt()), new Date()) : [];
+  for (const reminder of missed) if (isWanted(reminder)) keepForBell(reminder);
   writeStoredJson(lookedKey, Date.now());
 }
 

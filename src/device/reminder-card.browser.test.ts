@@ -6,11 +6,14 @@ import { setClock } from '#kit/clock.ts';
 import { makeTask } from '#kit/plans.ts';
 import { button, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import type { RepeatRule } from '#plan/document/task-types.ts';
+import { taskReminders } from '#plan/reminders/reminded-tasks.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import { showReminderCard } from './reminder-card.ts';
 
 beforeEach(() => document.body.replaceChildren());
 
+const daily: RepeatRule = { unit: 'day', n: 1, from: 'scheduled' };
 const cards = () => [...document.querySelectorAll('.rc-card')].map(({ ariaLabel }) => ariaLabel);
 
 function show(clock = '14:55') {
@@ -51,6 +54,19 @@ test('a task that was completed elsewhere stays completed', () => {
   Object.assign(other.milk() ?? {}, { status: 'done' });
   press('Mark done');
   expect(other.milk()?.status).toBe('done');
+});
+
+test('“Mark done” settles all days for which a repeating task has reminded', () => {
+  setClock('2026-04-16T08:05:00Z');
+  const fields = { scheduledFor: '2026-04-14', scheduledStart: '08:00', repeat: daily };
+  const store = makeStore({ tasks: [makeTask('Iron', fields)] });
+  const [reminder] = taskReminders(store.data, '2026-04-16');
+  if (reminder) showReminderCard(store, reminder, () => {});
+  press('Mark done');
+  expect(store.data.tasks.map(({ status, scheduledFor }) => [status, scheduledFor])).toEqual([
+    ['done', '2026-04-14'],
+    ['open', '2026-04-17'],
+  ]);
 });
 
 test('each reminder has one card, with the newest last, until it is answered', () => {

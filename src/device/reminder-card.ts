@@ -1,7 +1,6 @@
 import './reminder-card.css';
 import type { MinuteStamp } from '#foundation/basic-types.ts';
 import { addDays, clockText, nowStamp, shiftStamp, todayKey } from '#foundation/dates.ts';
-import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
 import type { ControlIdentity } from '#foundation/ui/focus-after-redraw.ts';
@@ -57,9 +56,7 @@ export function showReminderCard(store: PlanStore, reminder: ReminderOccurrence,
     button.ariaDescription = 'Remind me again';
     return button;
   };
-  const markDone = answer(() => {
-    if (recordById(store.data.tasks, objectId)?.status === 'open') store.toggleTaskDone(objectId);
-  });
+  const markDone = answer(() => store.completeReminded(objectId));
   const morning = dayTimeOf('morning');
   const dismiss = makeButton(
     'icon-btn rc-x',

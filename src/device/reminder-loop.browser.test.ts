@@ -179,20 +179,24 @@ test('a hidden page shows a notification if it may, otherwise the card is there 
   expect(shown()).toEqual(['Milk']);
 });
 
-test('reminders that became due while the device was asleep move to the bell, unless another device has shown them', async () => {
+test('reminders that became due while the device was asleep are shown or move to the bell, unless another device has shown them', async () => {
   const bread = makeTask('Bread', { remindAt: '2026-04-16T09:30' });
   const milk = makeTask('Milk', { remindAt: '2026-04-16T09:00' });
-  const store = openAt('08:58', { tasks: [milk, bread] });
+  const late = ['Eggs', 'Salt'].map((title) => makeTask(title, { remindAt: '2026-04-16T10:55' }));
+  const store = openAt('08:58', { tasks: [milk, bread, ...late] });
   window.dispatchEvent(new Event('focus'));
   await vi.waitFor(() => expect(localStorage.length).toBeGreaterThan(0));
   setClock('2026-04-16T11:00:00Z');
-  Object.assign(handlers, { account: { run: async () => store.markNotified(nineMark) } });
+  const run = async () => {
+    for (const mark of [nineMark, 'task:t-eggs~655:2026-04-16']) store.markNotified(mark);
+  };
+  Object.assign(handlers, { account: { run } });
   window.dispatchEvent(new Event('focus'));
   await vi.waitFor(() => expect(localNotices.items).toHaveLength(1));
   expect(localNotices.items).toMatchObject([
     { text: 'Missed reminder: Bread (9:30 AM)', link: 'task:t-bread', createdAt: '2026-04-16T09:30:00.000Z' },
   ]);
-  expect(shown()).toEqual([]);
+  expect(shown()).toEqual(['Salt']);
 });
 
 test('reminders that became due while no page was open are under the bell at the next start', async () => {

@@ -10,7 +10,7 @@ import {
 } from '#plan/reminders/reminder-rules.ts';
 import { reminderAllowedOn } from '#plan/reminders/reminder-settings.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { keepForBell, keepMissed, takeBackSettled, takeFromBell } from './missed-reminders.ts';
+import { keepForBell, keepMissed, takeBackSettled, takeFromBell, wasInactive } from './missed-reminders.ts';
 import {
   followPermission,
   type ReminderHandlers,
@@ -25,6 +25,9 @@ import { isAnyTabInSight, tellWhileInSight } from './tab-in-sight.ts';
 const checkEveryMs = 30_000;
 /** In milliseconds. Clearing old reminders isn't urgent, so it waits until a press has been handled. */
 const settleAfterMs = 1_500;
+
+/** In milliseconds. Late reminders don't wait any longer for the account, which may be out of reach. */
+const accountPatienceMs = 5_000;
 
 type ReminderTest = (reminder: ReminderOccurrence) => boolean;
 
@@ -141,11 +144,16 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
     if (handlers.isBehindGate?.()) return;
     // Otherwise, somebody who looks at another tab would not see the reminder.
     if (handlers.account && document.hidden && (await isAnyTabInSight())) return;
+    // Meanwhile, other devices may have shown what is due.
+    if (handlers.account && wasInactive()) {
+      const late = new Promise((done) => setTimeout(done, accountPatienceMs));
+      await Promise.race([handlers.account.run(), late]);
+    }
     const hasRung = isNativeApp() ? await askWhatHasRung() : neverRung;
     await check(hasRung);
     const isWanted: ReminderTest = (reminder) =>
       !hasRung(reminder) && reminderAllowedOn(store.data, reminder.kind, thisDevice());
-    await keepMissed(store, isWanted, async () => handlers.account?.run());
+    keepMissed(store, isWanted);
     // Some are over with their day, without any change to the plan.
     await takeBackSettled(store);
   };
