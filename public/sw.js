@@ -156,5 +156,7 @@ async function lead(target, pressed) {
       // This window isn't controlled by this service worker.
     }
   }
+  // A new page can't be told yet, so it reads this in its address.
+  target.searchParams.set('pressed', pressed);
   return self.clients.openWindow(target.href);
 }

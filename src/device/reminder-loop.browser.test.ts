@@ -174,6 +174,12 @@ test('a hidden page shows a notification if it may, otherwise the card is there 
   expect(localNotices.items).toMatchObject([{ text: 'Missed reminder: Milk (9 AM)' }]);
   navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data: { pressed: nineKey } }));
   expect(localNotices.items).toEqual([]);
+  openAt('09:01');
+  await vi.waitFor(() => expect(localNotices.items).toHaveLength(1));
+  // The notification can also open the page.
+  history.replaceState(null, '', `?pressed=${nineKey}#today`);
+  openAt('09:20');
+  expect([localNotices.items, location.search]).toEqual([[], '']);
   vi.spyOn(Notification, 'permission', 'get').mockReturnValue('default');
   openAt('09:01');
   expect(shown()).toEqual(['Milk']);

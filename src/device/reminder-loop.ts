@@ -108,6 +108,14 @@ function takeSeen({ data }: MessageEvent<{ pressed?: string }>): void {
   if (data.pressed) takeFromBell(data.pressed);
 }
 
+/** Does the same if the page was opened by pressing the notification. The service worker then adds it to the address. */
+function takeOpened(): void {
+  const pressed = new URLSearchParams(location.search).get('pressed');
+  if (!pressed) return;
+  takeFromBell(pressed);
+  history.replaceState(history.state, '', location.pathname + location.hash);
+}
+
 /** Shows reminders when they become due, for as long as the page is open. Returns the function that stops this. */
 export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers): () => void {
   stopRunning?.();
@@ -186,6 +194,7 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
     navigator.serviceWorker?.removeEventListener('message', takeSeen);
   };
   stopRunning = stop;
+  takeOpened();
   void followPermission();
   void look();
   return stop;

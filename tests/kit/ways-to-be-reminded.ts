@@ -198,11 +198,13 @@ export const waysToBeReminded: Readonly<Record<string, WayToBeReminded>> = {
   Dentist: { ask: event(0, '15:00', [0, 240]), rings: ['0 11:00', '0 15:00'] },
   Flight: {
     ask: event(1, '05:00', [1440, 240]),
-    // The day before was over when it was added, but the flight is still ahead.
-    rings: ['0 05:30', '1 01:00'],
-    inSpring: ['0 05:30', '1 00:00'],
-    inAutumn: ['0 05:30', '1 02:00'],
+    // A day before was already over when it was added.
+    rings: ['1 01:00'],
+    inSpring: ['1 00:00'],
+    inAutumn: ['1 02:00'],
   },
+  // Here, it rings at once, since nothing else will.
+  Hearing: { ask: event(1, '05:00', [1440]), rings: ['0 05:30'] },
   Lunch: {
     ask(store, title) {
       const time = { date: todayKey(), start: '12:00', end: '13:00' };

@@ -4,10 +4,10 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { alarmDays, alarmId, alarmTitle, mostAlarms } from './alarm-rules.ts';
 import {
   asLate,
+  comesLate,
   isReminderStillDue,
   type ReminderOccurrence,
   remindersForDay,
-  subjectBegins,
   wasTold,
 } from './reminder-rules.ts';
 import { isQuietMinute, nativeAlarmRoute, reminderSettings } from './reminder-settings.ts';
@@ -50,7 +50,7 @@ export function alarmsForNextDays(
     // The plan can't be checked when an alarm rings. So a weekly recap would ring every day, and a habit even after it
     // was done.
     if (!isReminderStillDue(plan, reminder, stampToLocalDate(at))) return [];
-    const isLate = at < now && now < subjectBegins(reminder) && !wasTold(plan, reminder);
+    const isLate = at < now && comesLate(plan, reminder, now) && !wasTold(plan, reminder);
     const { body } = isLate ? asLate(reminder) : reminder;
     return [{ id: alarmId(key, taken), key, title: alarmTitle(reminder), body, at, isLate, url, route }];
   };

@@ -226,12 +226,19 @@ export function wasTold({ notified }: PlanDocument, reminder: Told): boolean {
   return at ? stampOf(reminder.date, reminder.fireAt) <= nowStamp(new Date(at)) : false;
 }
 
-/** In minutes: a reminder that was missed for longer than this is only shown while its subject is still ahead. */
+/** In minutes: a reminder that was missed for longer than this is only shown if it still `comesLate`. */
 export const dueWindowMinutes = 10;
 
-/** When the thing begins that a reminder is about. Only a day if it has no time. */
-export function subjectBegins({ subjectAt, date, atMinutes }: ReminderOccurrence): MinuteStamp | DayKey {
-  return subjectAt ?? stampOf(date, atMinutes);
+/**
+ * Whether a reminder whose time is over still comes at `now`, because its subject is ahead. One that was already over when
+ * its event was entered or moved only does so if no other one follows.
+ */
+export function comesLate(plan: PlanDocument, reminder: ReminderOccurrence, now: MinuteStamp): boolean {
+  const { kind, objectId, subjectAt, date, atMinutes, fireAt } = reminder;
+  if (now >= (subjectAt ?? stampOf(date, atMinutes))) return false;
+  const event = kind === 'event' ? recordById(plan.events, objectId) : undefined;
+  if (!event?.syncedAt || stampOf(date, fireAt) > nowStamp(new Date(event.syncedAt))) return true;
+  return [...eventReminderStamps(event).values()].every((at) => at <= now);
 }
 
 /** The reminders to show at a minute of a day: due, not shown before, and not held back by the quiet night. */
@@ -245,7 +252,7 @@ export function dueReminders(
   const now = stampOf(day, minute);
   const isDue = (reminder: ReminderOccurrence) => {
     const firedAt = stampOf(reminder.date, reminder.fireAt);
-    const isNow = now <= shiftStamp(firedAt, dueWindowMinutes) || now < subjectBegins(reminder);
+    const isNow = now <= shiftStamp(firedAt, dueWindowMinutes) || comesLate(plan, reminder, now);
     const isHeldBack = !reminder.exact && isQuietMinute(reminder.fireAt, prefs);
     return firedAt <= now && isNow && !isHeldBack && !wasTold(plan, reminder);
   };
