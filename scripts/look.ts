@@ -40,6 +40,7 @@ const refused = new Set<string>();
 
 const devices = {
   wide: { viewport: { width: 1440, height: 900 } },
+  tablet: { viewport: { width: 1180, height: 820 }, isMobile: true, hasTouch: true },
   phone: { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true, deviceScaleFactor: 2 },
 };
 
@@ -122,6 +123,8 @@ async function picture(device: keyof typeof devices, theme: keyof typeof themes)
 const looks = [
   ['wide', 'light'],
   ['wide', 'dark'],
+  ['tablet', 'light'],
+  ['tablet', 'dark'],
   ['phone', 'light'],
   ['phone', 'dark'],
 ] as const;
@@ -142,7 +145,7 @@ await writeFile(
 <style>body { display: flex; flex-wrap: wrap; font: 12px sans-serif; background: #999 } figure { margin: 8px }</style>
 ${figures.join('\n')}`,
 );
-const sheet = await browser.newPage({ viewport: { width: 2700, height: 900 } });
+const sheet = await browser.newPage({ viewport: { width: 3700, height: 900 } });
 await sheet.goto(pathToFileURL(`${folder}/index.html`).href);
 await sheet.screenshot({ path: `${folder}/sheet.png`, fullPage: true });
 await browser.close();
