@@ -97,11 +97,11 @@ export interface FoundPhrase {
 type PhrasePass = (end: LineEnd, reading: PhraseReading) => FoundPhrase | null;
 
 const dateOpener =
-  'on|by|due|for|before|at|no later than|sometime|anytime|(?:by )?(?:eod|cob)|(?:for )?(?:w/c|week (?:commencing|beginning|of))';
+  'on|by|due|for|before|at|no later than|(?:some|any) ?time|at some point|(?:by )?(?:eod|cob)|(?:for )?(?:w/c|week (?:commencing|beginning|of))';
 const dateOpeners = new RegExp(`(?:^| )(?:due )?(?:${dateOpener})$`);
 // "Call Tom early next week", but "leave early friday" says more than a day.
 const periodOpeners = new RegExp(`(?:^| )(?:due )?(?:early|later?|${dateOpener})$`);
-const timeOpeners = /(?:^| )(?:due|(?:due )?(?:at|@|by|for|around|before|after|from))$/;
+const timeOpeners = /(?:^| )(?:due|(?:due )?(?:at|@|by|for|around|about|before|after|from))$/;
 const lengthOpeners = /(?:^| )for$/;
 
 /** Reads the longest ending that means something. There is always a word in front of it. */
@@ -182,16 +182,18 @@ const limit: PhrasePass = ({ words }, reading) => {
       const span = (Number(amount) || 1) * (unit === 'week' ? 7 : 1);
       return unit && (isRepeated || reading.kind === 'event') ? { span } : null;
     }
-    const date = isRepeated && opener ? readDay(rest, reading)?.date : undefined;
-    if (!date) return null;
-    return /^unti?l|^til/.test(opener ?? '') ? { until: date } : { from: date };
+    if (!isRepeated || !opener) return null;
+    const isEnd = /^unti?l|^til/.test(opener);
+    // "Starting april"
+    const date = readDay(monthWords.has(rest) && !isEnd ? `1 ${rest}` : rest, reading)?.date;
+    return date ? (isEnd ? { until: date } : { from: date }) : null;
   });
   return phrase && { n: phrase.n, take: () => Object.assign(reading, phrase.found) };
 };
 
-/** Whether a date such as "feb 10" begins with the month of another one: "1st feb 10 till 12". */
+/** Whether a date such as "feb 10" begins with the month of another one: "1st feb 10 till 12", "1-5 feb, 17 Oak Ave". */
 function splitsDate(date: string, before = ''): boolean {
-  return monthWords.has(date.split(' ', 1)[0] ?? '') && /^\d\d?(?:st|nd|rd|th)?$/.test(before);
+  return monthWords.has(date.split(' ', 1)[0] ?? '') && /^\d[\d-]*(?:st|nd|rd|th)?$/.test(before);
 }
 
 // "20-22 oct", "from friday to sunday", and after a repeat "from 4 nov until 16 dec"
@@ -280,7 +282,7 @@ export function isWeekRange({ often }: PhraseReading): boolean {
 
 // "Read pages 3-5 tonight", "week 3"
 const numberedThings =
-  '(?:ch|p|pp|q|qq|no|number|page|chapter|part|section|verse|question|exercise|step|item|unit|lesson|exam|level|' +
+  '(?:ch|p|pp|q|qq|no|number|page|chapter|part|section|verse|question|exercise|step|item|unit|lesson|exam|paper|stage|level|' +
   'grade|class|group|year|yr|week|day|room|gate|round|game|match|episode)s?\\.?';
 const countedNoun = new RegExp(`^${numberedThings}$`);
 
@@ -307,8 +309,8 @@ const hours: PhrasePass = ({ words }, reading) => {
   return { n, label, take, openers: timeOpeners };
 };
 
-// "Party for 8", "week 3"
-const numbered = new RegExp(`^(?:for|with|w/?|and|${numberedThings})$`);
+/** Words after which a number is no time: "party for 8", "Tom turns 9", "week 3". */
+export const numbered = new RegExp(`^(?:for|with|w/?|and|turn(?:s|ing)|is|aged?|${numberedThings})$`);
 
 // "Pay the milkman 8.50 friday", "release 2.10", "bake at 180", "pick up Ella 3.15, Max 3.45 tomorrow"
 const namesNumbers =
@@ -326,10 +328,11 @@ const clockTime: PhrasePass = ({ words, typed }, reading) => {
   if (canBeOther && !followsDay(words, 1, reading)) return null;
   // "Tomorrow 5", "tomorrow after 5", "by 5 tomorrow"
   const isNumber = /^(?:\d{1,2}(?:\.\d\d)?|0\d{3})$/.test(last);
-  const isOpened = /^(?:by|around|before|after|from)$/.test(words.at(-2) ?? '');
+  const isOpened = /^(?:by|around|about|before|after|from)$/.test(words.at(-2) ?? '');
   // "Train 0745 friday". "Cinema 8 friday" is a time, too, but "pay Jo 8 friday" isn't.
   // So is "gym 6 tomorrow morning".
-  const isHour = (reading.kind === 'event' || reading.part !== null) && !numbered.test(words.at(-2) ?? '');
+  const canBeHour = reading.part !== null || (reading.kind === 'event' && /^(?:[6-9]|1[0-2])$/.test(last));
+  const isHour = canBeHour && !numbered.test(words.at(-2) ?? '');
   // In "paper 2 11 june", the 2 belongs to the name.
   const isWritten =
     /^0\d{3}$/.test(last) ||
@@ -346,7 +349,12 @@ const clockTime: PhrasePass = ({ words, typed }, reading) => {
   // "Catch the 8:52"
   if (!found || words.at(-found.n - 1) === 'the') return null;
   const { n, hh, mm, ambiguous } = found;
-  const start = padClock(hh * 60 + mm);
+  // "By midnight" and "friday midnight" are the end of that day.
+  const before = words.slice(0, -1).join(' ').replace(/ at$/, '').split(' ');
+  const endsDay =
+    last === 'midnight' &&
+    (reading.day !== null || /^(?:due|by|before)$/.test(before.at(-1) ?? '') || endsInDay(before, reading));
+  const start = endsDay ? '23:59' : padClock(hh * 60 + mm);
   const take = (piece: UnderstoodPiece) => {
     reading.start = start;
     if (ambiguous) reading.clock = { hh, mm, ambiguous, piece };
@@ -354,7 +362,12 @@ const clockTime: PhrasePass = ({ words, typed }, reading) => {
   return { n, label: `at ${clockText(start)}`, take, openers: timeOpeners };
 };
 
-const changesDays = /^(?:plan|swap|move|cancel|change|cover|confirm|discuss|prepare|skip)$/;
+// "Plan tomorrow" is not meant for tomorrow, and neither is "tell Bob I can't make tuesday".
+const takesDay = new RegExp(
+  "(?:^|\\b(?:to|and|or|please|can|can['’]?t|cannot|could) )" +
+    '(?:plan|swap|switch|move|cancel|change|cover|confirm|discuss|prepare|skip|make|manage|rebook|reschedule)$|' +
+    "\\bcan(?:['’]?t|not)? do$",
+);
 
 // "tomorrow", "next friday", "may 5th", "in 3 weeks"
 const day: PhrasePass = ({ words }, reading) => {
@@ -372,8 +385,7 @@ const day: PhrasePass = ({ words }, reading) => {
   // "Memorial day weekend", "book a table for valentine's day"
   if ((text === 'weekend' && /day$/.test(before)) || (before === 'for' && /[a-z] (?:day|eve)$/.test(text)))
     return null;
-  // "Plan tomorrow" is not meant for tomorrow.
-  if (words.length === n + 1 && changesDays.test(words[0] ?? '')) return null;
+  if (takesDay.test(words.slice(0, -n).join(' '))) return null;
   // "Next friday" is more specific than a day after it, and replaces that.
   const isSpecific = /^(?:this|next) /;
   if (reading.day && (!isSpecific.test(text) || isSpecific.test(reading.dayText))) return null;

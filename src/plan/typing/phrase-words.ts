@@ -60,6 +60,8 @@ const spellings: ReadonlyMap<string, string> = new Map([
   ['tu/th', 'tue/thu'],
   ['nxt', 'next'],
   ['b4', 'before'],
+  ['n', 'and'],
+  ['nite', 'night'],
   ['everyday', 'every day'],
   ['tonite', 'tonight'],
   ['2nite', 'tonight'],
@@ -115,5 +117,6 @@ export const partsOfDay: ReadonlyMap<string, { time: ClockTime; half: 'am' | 'pm
   ['afternoon', { time: '14:00', half: 'pm' }],
   ['pm', { time: '14:00', half: 'pm' }],
   ['evening', { time: '18:00', half: 'pm' }],
+  ['eve', { time: '18:00', half: 'pm' }],
   ['night', { time: '20:00', half: 'pm' }],
 ]);

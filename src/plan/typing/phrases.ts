@@ -88,16 +88,21 @@ export function readRepeatPhrase(
     const typed = words.slice(-n).join(' ');
     const lowered = typed.toLowerCase();
     // A habit "at the weekend" or "on a sunday" is for all of them.
-    const text = forHabit
+    const atEach = forHabit
       ? lowered.replace(/^(?:at|on|over) (?:the|an?) (?=\w+(?:day|end)$)/, 'every ')
       : lowered;
+    // "Fortnightly on thursdays"
+    const text = atEach.replace(/^\w+ly(?= )/, (word) => singleRepeatWords.get(word) ?? word);
     const rule = parseRepeatRule(text, today);
     // "Netflix 12 every month" names a price.
     if (!rule || (rule.dayOfMonth && !/\d(?:st|nd|rd|th)/.test(text))) continue;
     const { from, ...repeat } = rule;
     const { days = [] } = repeat;
-    // "Fri-sun" is once, "mon-fri" always.
-    const isList = days.length > 1 && (!/[-–]| to /.test(text) || days.join() === workWeek.join());
+    // "Fri-sun" and "sat/sun" are once, "mon-fri" and "tue/thu" always.
+    const [first = 0, second = 0] = days;
+    const isPair = days.length === 2 && [1, 6].includes(second - first);
+    const isOnce = isPair || /[-–]| to /.test(text);
+    const isList = days.length > 1 && (!isOnce || days.join() === workWeek.join());
     const isClear = isList || (forHabit && days.length > 0);
     if (!isClear && !saysRepeat.test(text)) return null;
     if (words.at(-n - 1)?.toLowerCase() === 'every') return null;
@@ -222,7 +227,7 @@ export interface TypedHours extends TypedClock {
 
 const clockPattern = String.raw`(\d{1,2}(?:[:.]?\d{2})?(?: ?[ap]\.?m?\.?|h)?|noon|midnight)`;
 const hoursPattern = new RegExp(
-  `(?:^| )((?:from )?${clockPattern}(?: ?[-–] ?| (?:to|until|till) )${clockPattern})$`,
+  `(?:^| )((?:from )?${clockPattern}(?: ?[-–] ?| (?:to|until|till?) )${clockPattern})$`,
 );
 const mostHoursWords = 6;
 

@@ -1,9 +1,24 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, clockRange, clockText, padClock } from '#foundation/dates.ts';
+import { addDays, clockRange, clockText, padClock, weekdayOf } from '#foundation/dates.ts';
 import { withoutTail } from '#foundation/text.ts';
 import { firstRepeatDayFrom, isRepeatDay, upcomingRepeatDates } from '#plan/tasks/repeat-rules.ts';
-import { canEndPhrase, endsInDay, findPhrase, isWeekRange, type PhraseReading } from './phrase-passes.ts';
-import { danglingEnd, dayWordGuards, monthWords, plainWord, weekdayWords } from './phrase-words.ts';
+import {
+  canEndPhrase,
+  endsInDay,
+  findPhrase,
+  isWeekRange,
+  numbered,
+  type PhraseReading,
+} from './phrase-passes.ts';
+import {
+  danglingEnd,
+  dayWordGuards,
+  monthWords,
+  plainWord,
+  weekdayOfWord,
+  weekdayWords,
+  yearlyDayWords,
+} from './phrase-words.ts';
 
 /** What is known before a line is read. */
 export type PhraseContext = Pick<PhraseReading, 'plan' | 'today' | 'nowMin' | 'kind' | 'kept'> & {
@@ -25,7 +40,7 @@ export const mostWords = 12;
 const joining: ReadonlySet<string> = new Set(
   (
     'every each other alternate of and & or but to until till til through from after since starting than except between not ' +
-    'is are was were if whether onwards ' +
+    'is are was were if whether onwards moved ' +
     'about re vs all within under ' +
     // A time in another zone
     'gmt utc bst cet cest est edt cst cdt mst mdt pst pdt'
@@ -78,7 +93,9 @@ const timeNouns =
   '(?:hour|minute|day|week|month|year|quarter|morning|afternoon|evening|night|weekday|weekend|spring|summer|autumn|fall|winter|term(?:[ -]time)?|season|holiday)s?';
 const endsInTime = new RegExp(`\\b${timeNouns}$`, 'i');
 const unreadRepeat = new RegExp(
-  `\\b(?:every|each|per|once|twice|times)\\b(?: \\S+){0,2} ${timeNouns}$|(?:\\dx|twice|times)$`,
+  `\\b(?:every|each|per|once|twice|times)\\b(?: \\S+){0,2} ${timeNouns}$|(?:\\dx|twice|times)$|` +
+    // "Fortnightly", "one evening", "check oil week on saturday"
+    `(?:dai|week|fortnight|month|quarter|year|annual)ly$|\\b(?:one|some|any) ${timeNouns}$|(?<!\\blast )\\bweek$`,
 );
 
 /** Whether words that stay in the title say when, too, so that the phrases after them are only a part of it. */
@@ -257,8 +274,8 @@ const mostEarlyWords = 6;
 
 const opensLine = /^(?:every|each|on|at|by|in|today|tonight|tomorrow|tmrw?|tmw)$/;
 // "Prepare monday meeting" is not for Monday, but "lunch monday with Jo" is.
-const goesOn = /^(?:with|w\/|about|for|from|at|@|in|after|before)$/;
-const clearTime = /^\d(?:[\d:.]*[ap]m|\d?:\d\d)$/i;
+const goesOn = /^(?:with|w\/?|about|for|from|at|@|in|after|before)$/;
+const clearTime = /^\d(?:[\d:.]*[ap]m|\d?[:.]\d\d)$/i;
 // "3:10 to Yuma", "May 4th be with you"
 const beginsNoTitle = /^(?:to|of|from|and|or|with|for|be|is|are|was)$/;
 const monthNames = [...monthWords.keys()].join('|');
@@ -271,13 +288,19 @@ function findEarlyPhrase(
   { day, start, left }: ReadLine,
 ): { from: number; to: number; day: DayKey | null } | null {
   const isEvent = context.kind === 'event';
-  const first = line[0] ?? '';
-  const opensClearly = opensLine.test(plainWord(first)) || clearTime.test(first);
+  const first = plainWord(line[0] ?? '');
+  const opensClearly = opensLine.test(first) || clearTime.test(first);
   const readMissing = (from: number, to: number, canStand: boolean) => {
     const words = line.slice(from, to);
     if (context.kept.has(words.join(' ').toLowerCase())) return null;
-    const reading = readEnd([line[from - 1] ?? 'do', ...words], context);
+    const reading = readEnd([line[from - 1] ?? 'it', ...words], context);
     if (reading?.left.length !== 1) return null;
+    // In "gig sat 2 tickets", the number belongs to what follows it.
+    const number = words.at(-1) ?? '';
+    const next = line[to] ?? '';
+    const isCount =
+      /^\d+$/.test(number) && !goesOn.test(words.at(-2) ?? '') && !reading.dayText.endsWith(number);
+    if (isCount && /^\p{L}/u.test(next) && !goesOn.test(next)) return null;
     const saysAll = reading.day !== null && (reading.start ?? reading.lastDay) !== null;
     // "Friday menu" can be the name of a task, "friday 3pm" and "friday: menu" can't.
     const isSetOff = /:$/.test(words.at(-1) ?? '') || /^[-–—]$/.test(line[to] ?? '');
@@ -309,7 +332,7 @@ function findEarlyPhrase(
       const canStand = !isLimited && (goesOn.test(next) || (leadsOn && isClear(from)));
       const isFree = from
         ? canStand || (isEvent && !isLimited && !joining.has(next))
-        : !/^\d/.test(next) && !beginsNoTitle.test(next);
+        : !/^\d/.test(next) && !beginsNoTitle.test(next) && first !== 'midnight';
       const found = isFree && readMissing(from, to, canStand);
       if (found) return { from, to, day: found.day };
     }
@@ -317,22 +340,33 @@ function findEarlyPhrase(
   return null;
 }
 
-/** Whether a title names a day, as in "prepare monday meeting". */
-function namesDay(title: readonly string[], reading: PhraseReading): boolean {
-  const named = title.slice(0, mostWords).map(readAs);
-  const words = ['', ...named.filter((word) => !dayWordGuards.has(word)), ''];
-  return words.some((_, at) => at > 1 && endsInDay(words.slice(0, at), reading));
+/** Whether a title names another day than the one that was read, as in "late fri early sat". */
+function namesOtherDay(title: readonly string[], reading: PhraseReading): boolean {
+  const { day } = reading;
+  const named = title.slice(0, mostWords);
+  const others = named.filter((typed, at) => {
+    const word = readAs(typed);
+    if (dayWordGuards.has(word)) return false;
+    // "Sunday lunch", "Pancake Tuesday party", "Friday Night Dinner", "paint 1/2 the fence"
+    return !(
+      day &&
+      (weekdayOfWord(word) === weekdayOf(day) ||
+        yearlyDayWords.has(readAs(named[at - 1] ?? '')) ||
+        (isCapitalised(typed) && isCapitalised(named[at + 1])) ||
+        /^weekend$|\//.test(word))
+    );
+  });
+  return others
+    .map(readAs)
+    .some((word, at, words) => canEndPhrase(word) && endsInDay(words.slice(0, at + 1), reading));
 }
 
 // "Blood test 8am fasting", but not "catch the 8:52"
 const clockInTitle = /(?<!\bthe )\b(?:\d\d?(?:[:.]?\d\d)?[ap]m|(?:[01]?\d|2[0-3]):[0-5]\d)\b/;
-const dayNames = `${[...weekdayWords.keys()].join('|')}|tomorrow|week|weekend|month`;
-const unreadTime = new RegExp(
-  // "Order tiles by wed need them", "shift mon 8-4, tues 9-5", "party 8 till late", "dinner 7 for 7.30", and "24/7",
-  // which can be a day in July
-  `24/7|\\b(?:${[...weekdayWords.keys()].join('|')}) \\d|\\b(?:(?:by|on|due|this|next) (?:${dayNames}|\\d\\d? (?:${monthNames}))\\b|\\d\\d? (?:(?:un)?till?|for) (?:late|\\d))`,
-);
+// "Black bins this week green next week", "party 8 till late", "dinner 7 for 7.30", and "24/7", a day in July
+const unreadTime = /24\/7|\b(?:this|next) (?:week|month)\b|\b\d\d? (?:(?:un)?till?|for) (?:late|\d)/;
 const clockAfterAt = /\b[Aa]t (?:half|quarter|(?:1?\d|2[0-3])(?:[:.h][0-5]\d|h|[ap]m)?)(?= [^\p{Lu}]|$)/u;
+const endsInHour = new RegExp(`(?<!\\b${numbered.source.slice(1, -1)}) [1-5]$`);
 // The days of most of them change each year.
 const feasts =
   /\b(?:easter|halloween|eid|diwali|hanukkah|thanksgiving|bank holiday|(?:mother|father)['’]?s['’]? day)\b/;
@@ -348,10 +382,14 @@ function isHalfRead(reading: ReadLine): boolean {
   if (day && !start && clockAfterAt.test(words.join(' '))) return true;
   // In "take 8:15 bus tomorrow", the time belongs to the name of the task.
   if ((start || kind === 'event') && clockInTitle.test(title)) return true;
+  // "Interview 2 thursday" can be the second one.
+  if (kind === 'event' && !start && !/^\d/.test(reading.dayText) && endsInHour.test(title)) return true;
+  // "Ask Dan if he is free friday"
+  if (/^(?:ask|check|see|tell|find out)\b.* (?:if|whether) /.test(title)) return true;
   // "Dentist Tom 3.50 Lily 4.10 monday"
   if (kind === 'event' && /(?:^|[ -])\d\d?\.[0-5]\d(?: |$)/.test(title)) return true;
-  // A time without a day means today.
-  return start !== null && !day && (namesDay(left, reading) || (kind === 'event' && feasts.test(title)));
+  // "Late fri early sat" names two days, and a time without a day means today.
+  return namesOtherDay(left, reading) || (start !== null && !day && kind === 'event' && feasts.test(title));
 }
 
 /**
@@ -375,6 +413,8 @@ export function readPhrases(
     const end = reading.left.length;
     const rest = line.slice(early.to, end);
     if (/^[-–—]$/.test(rest[0] ?? '')) rest.shift();
+    // "On sunday in 17:00", "wine for friday with the girls"
+    if (rest.join() === 'in' || (early.from && /^for$/i.test(line[early.from] ?? ''))) return null;
     const title = [...line.slice(0, early.from), ...rest];
     // As in "lunch with Jo friday 1pm"
     const reordered = [...title, ...line.slice(early.from, early.to), ...line.slice(end)];

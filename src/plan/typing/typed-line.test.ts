@@ -139,8 +139,8 @@ const lines: [typed: string, read: string][] = [
   // the hours of something are read together
   ['call ann tomorrow from 2pm to 4pm', 'call ann | 2026-03-06 14:00 | tomorrow, 14:00–16:00'],
 
-  // two phrases of the same kind: the later one counts, except that "next friday" wins over a date
-  ['call tomorrow friday', 'call tomorrow | 2026-03-06 | friday'],
+  // two days leave the line whole, except that "next friday" wins over a date
+  ['call tomorrow friday', 'call tomorrow friday |  | '],
   ['meeting next friday 5/3', 'meeting | 2026-03-13 | next friday, May 3'],
 
   // plain text
