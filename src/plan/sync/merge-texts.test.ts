@@ -63,6 +63,13 @@ test.each([
     'Bring wood\nEat',
     'Bring wood\nEat',
   ],
+  [
+    'a line added here above one like it, which is changed here and there',
+    'Buy 2 apples',
+    'Buy 3 apples\nBuy 2 apples and pears',
+    'Buy 2 red apples',
+    'Buy 3 apples\nBuy 2 red apples and pears',
+  ],
   ['a sign that opens no tag', 'if a < b then', 'when a < b then', 'if a < b then go', 'when a < b then go'],
 ])('%s', (_, base, one, other, merged) => {
   expect(mergePlainTexts(base, one, other)).toBe(merged);

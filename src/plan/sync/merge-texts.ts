@@ -182,15 +182,21 @@ function mergeLine(base: string, one: string, other: string): Pieces {
 
 const withoutTags = (line: string) => line.replace(/<[^<>]*>/g, '').trim();
 
-/** Whether one line is an earlier version of the other, in which words may have been corrected since. */
-function areVersions(one = '', other = ''): boolean {
+type Compare = (one?: string, other?: string) => boolean;
+
+/** Whether one line is an earlier version of the other, to which words were added. */
+const hasGrown: Compare = (one = '', other = '') => {
   const [words, others] = [wordsOf(one), wordsOf(other)];
-  if (isWithin(words, others) || isWithin(others, words)) return true;
+  return isWithin(words, others) || isWithin(others, words);
+};
+
+/** Whether two lines are so alike that one is probably the other, with some words corrected. */
+const isCorrected: Compare = (one = '', other = '') => {
   const [first, second] = [[...withoutTags(one)], [...withoutTags(other)]];
   const length = Math.min(first.length, second.length);
   const shared = placesIn(first.slice(0, length), second.slice(0, length)).filter((place) => place >= 0);
   return shared.length >= length * mostlyAlike;
-}
+};
 
 /** Whether a line of several words ends within a word of another one, so that it was saved while that was typed. */
 const isCutOff = (line: string, others: Pieces): boolean => {
@@ -209,8 +215,11 @@ const lineEditsOf = (base: Pieces, text: Pieces): Edit[] =>
     const most = Math.min(old.length, pieces.length);
     const isEven = old.length === pieces.length;
     let [start, end] = [0, 0];
-    while (start < most && (isEven || areVersions(old[start], pieces[start]))) start++;
-    while (end < most - start && areVersions(old.at(-1 - end), pieces.at(-1 - end))) end++;
+    // A new line can be much like the one that it was added beside, such as the next one of a list.
+    for (const isVersion of [hasGrown, isCorrected]) {
+      while (start < most - end && (isEven || isVersion(old[start], pieces[start]))) start++;
+      while (end < most - start && isVersion(old.at(-1 - end), pieces.at(-1 - end))) end++;
+    }
     const single = (at: number, piece: number): Edit => ({
       ...{ from: from + at, to: from + at + 1 },
       pieces: pieces.slice(piece, piece + 1),
