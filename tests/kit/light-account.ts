@@ -63,6 +63,7 @@ export class LightAccount {
       // Whoever has left counts as invited again.
       const { sid, accept } = body as { sid: string; accept: boolean };
       const member = this.#members.find((each) => isOf(each, me, sid));
+      if (member?.status === 'left') member.created_at = this.#time();
       if (member) member.status = accept ? 'active' : 'declined';
     }
     if (table !== 'shared_records') return [];

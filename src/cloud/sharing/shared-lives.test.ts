@@ -62,16 +62,15 @@ class Seat {
     this.#known = account.plan;
   }
 
-  /** Opens the page with what is stored on the device. */
+  /** Opens the page with what is stored on the device. Until it has loaded, the person can't do anything there. */
   async open(plan = this.isOwner ? this.account.plan.text : '{}'): Promise<void> {
-    this.tab = new Tab(this.#browser);
-    this.store = makeStore(JSON.parse(plan));
-    this.#last = Promise.resolve();
+    const tab = new Tab(this.#browser);
+    const store = makeStore(JSON.parse(plan));
     const noteChange = () => {
       this.#isAhead = true;
     };
-    this.store.subscribe(noteChange);
-    const { name, account, tab } = this;
+    store.subscribe(noteChange);
+    const { name, account } = this;
     const state = () => (this.isOnline ? this.#state : 'offline');
     const sync: ShareAccount = {
       configured: true,
@@ -85,8 +84,10 @@ class Seat {
       markDirty: noteChange,
       rest: (...request) => this.#ask(tab, () => account.answer(name, ...request)),
     };
-    this.engine = await this.do(() => ShareEngine.open(this.store, sync));
-    this.engine.onRefused = (unsent) => this.returned.push(unsent);
+    const engine = await tab.run(() => ShareEngine.open(store, sync));
+    engine.onRefused = (unsent) => this.returned.push(unsent);
+    Object.assign(this, { tab, store, engine });
+    this.#last = Promise.resolve();
   }
 
   start(): void {

@@ -278,3 +278,16 @@ test('a change that others made on a share, and that either side has taken in, d
   const merged = mergeFromBase(heard(1, earlier), heard(3, earlier), heard(2, later));
   expect(merged.tasks[0]?.sharedSeen).toEqual({ trip: 3 });
 });
+
+test('a task that was ticked where its last move was not known yet stays in the column that it was moved to', () => {
+  const at = (hour: number) => `2026-03-03T0${hour}:00:00.000Z`;
+  const plan = (changes: Partial<Task>) => makePlan({ tasks: [makeTask('Tickets', changes)] });
+  const [base, ticked, moved] = [
+    plan({ laneId: 'ln-1' }),
+    plan({ laneId: 'ln-2', status: 'done', fieldAt: { laneId: at(1), status: at(3) } }),
+    plan({ laneId: 'ln-3', fieldAt: { laneId: at(2) } }),
+  ];
+  for (const merged of [mergeFromBase(base, ticked, moved), mergeFromBase(base, moved, ticked)]) {
+    expect(merged.tasks).toMatchObject([{ laneId: 'ln-3', status: 'done' }]);
+  }
+});

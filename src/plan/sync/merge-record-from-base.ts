@@ -128,14 +128,14 @@ function mergeField(
   const text = isForeign ? undefined : mergeWritten(field, from && (old ?? ''), own, other);
   if (text !== undefined) return text;
   if (before && isTimeContested(field, before, winner, loser)) return own;
-  const lead = leadingFields[field];
-  const isLaterKnown = changeOf(field, loser) !== changeOf(field, winner);
-  const [first, second] =
-    changeOf(field, loser) > changeOf(field, winner) ? [loser, winner] : [winner, loser];
+  const leader = leadingFields[field];
+  // If only one side has changed the leading field, the later change of this one can be on the other side.
+  const isFree = !leader || (before && !isContested(leader, before, winner, loser));
+  const lead = isFree ? undefined : leader;
+  const [changed, otherChanged] = [changeOf(field, winner, lead), changeOf(field, loser, lead)];
+  const [first, second] = otherChanged > changed ? [loser, winner] : [winner, loser];
   // If the earlier record is not known, parts that only one side has may be new there or removed on the other side.
-  if (!isText && (before ? lead && isContested(lead, before, winner, loser) : isLaterKnown)) {
-    return first[field];
-  }
+  if (!isText && (before ? lead : otherChanged !== changed)) return first[field];
   const merged = mergeJsonValues(old, first[field], second[field]);
   return field === 'measureLog' ? inTimeOrder(merged as MeasureLogEntry[]) : merged;
 }
@@ -146,12 +146,14 @@ function isContested(field: string, before: Copy, winner: Copy, loser: Copy): bo
   return !alike(own, other) && !alike(own, old) && !alike(other, old);
 }
 
-/** When a field was changed, as a text that can be compared; empty when that is not known. */
-function changeOf(field: string, { fieldAt, measureLog }: Copy): string {
+/**
+ * When a field was changed, as a text that can be compared; empty when that is not known. If the field has to follow a
+ * leading one, that one's time comes first.
+ */
+function changeOf(field: string, { fieldAt, measureLog }: Copy, lead = ''): string {
   if (field === 'measure') return comparableStamp((measureLog as MeasureLogEntry[] | undefined)?.at(-1)?.at);
   const stamps = (fieldAt ?? {}) as Record<string, string>;
-  const lead = leadingFields[field];
-  return (lead ? comparableStamp(stamps[lead]) : '') + comparableStamp(stamps[field]);
+  return comparableStamp(stamps[lead]) + comparableStamp(stamps[field]);
 }
 
 const inTimeOrder = (log: readonly MeasureLogEntry[]): MeasureLogEntry[] =>
