@@ -97,3 +97,7 @@ export function refusalText(book: SharesOnDevice, unsent: UnsentChange, failure:
   const overruled = change.data && overruledText(book, row, change.data, over);
   return overruled ?? (hasWords ? reason : `${nameOf(row.data)} stays as it was. ${reason}`);
 }
+
+/** Says that the account doesn't take something that the owner has on a share. Usually, its name or text is too long. */
+export const unsharedText = (data: SharedRecord['data']): string =>
+  `Others can’t see ${nameOf(data)} as it is now. It may be too long.`;

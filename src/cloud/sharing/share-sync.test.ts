@@ -674,8 +674,11 @@ test('everybody is known, even if very many people take part in shares', async (
   expect(new Set(known.map(({ id }) => id)).size).toBe(invited.length);
 });
 
-test('a record that the account refuses blocks neither the rest of its share nor other shares', async () => {
+test('a record that the account refuses blocks neither the rest of its share nor other shares, and its owner is told', async () => {
   ann.store.addTask('Endless', { listId: 'l-trip', note: 'x'.repeat(1_100_000) });
+  ann.store.addTask('Long '.repeat(2_001), { listId: 'l-trip' });
+  const say = vi.fn();
+  ann.engine.say = say;
   const { id: listId } = ann.store.addList('Home');
   const { id } = await share('viewer');
   const home = await share('viewer', 'list', listId);
@@ -684,6 +687,11 @@ test('a record that the account refuses blocks neither the rest of its share nor
   await passes(ann, bob);
   const titles = (made: Share) => Object.values(seenBy(bob, made)).map(({ title }) => title);
   expect([titles({ id } as Share).sort(), titles(home)]).toEqual([['Packing', 'Tickets'], ['Roof']]);
+  const says = say.mock.calls.map(([text]) => text).sort();
+  expect(says).toEqual([
+    expect.stringContaining('Others can’t see “Endless” as it is now.'),
+    expect.stringContaining('Others can’t see “Long Long'),
+  ]);
 });
 
 test('records that were deleted while somebody had left a share disappear from all of their devices', async () => {

@@ -20,6 +20,7 @@ import { fieldsOf, textBelow, textsOn } from '#plan/sync/shared-texts.ts';
 import type { LocalRecord, LocalRecords } from './plan-records.ts';
 import { movedAway, unreadDeletion } from './recent-words.ts';
 import { recordPath } from './record-operations.ts';
+import { unsharedText } from './refusal-words.ts';
 import { type ShareOperations, sharePathSince } from './share-operations.ts';
 import { applyToPlan, noteToPlan, sharedText, writtenAt } from './shared-to-plan.ts';
 import { unassignOffList } from './unassign.ts';
@@ -46,6 +47,9 @@ export type Ask = (method: string, path: string, body?: unknown, prefer?: string
 
 /** Data that the account has refused. It isn't sent again until it changes. */
 const refused = new WeakSet<object>();
+
+/** Records of which the owner was told that the account refuses them. While they go on writing, they aren't told again. */
+const told = new Set<string>();
 
 /**
  * Records that were to be added to a share but already existed there. The next sync reads them first. If one can't be
@@ -184,7 +188,11 @@ export class ShareSync {
         await this.#write(id, record);
         return true;
       });
-      if (!isDone) refused.add(record.data);
+      if (isDone) return;
+      refused.add(record.data);
+      const name = `${this.#id} ${id}`;
+      if (!told.has(name)) this.#engine.say?.(unsharedText(record.data));
+      told.add(name);
     });
     await this.#deleteOthers(records);
   }
