@@ -8,6 +8,7 @@ import {
   defaultEmailPrefs,
   type EmailPrefs,
   emptyShareState,
+  type SharedRecord,
   type ShareState,
   shareNameLimit,
 } from '#plan/sharing/share-state.ts';
@@ -28,6 +29,10 @@ const passEveryMs = 60_000;
 const lookEveryMs = 4_000;
 /** If nothing happens on a visible page for this long, nobody is looking, and it only syncs every `passEveryMs`. */
 const lookingMs = 10 * 60_000;
+/** How many written records are read at a look. If there are more, the next one goes on from there. */
+const lookLimit = 50;
+
+type WrittenRow = Pick<SharedRecord, 'share_id' | 'record_id' | 'rev' | 'updated_at'>;
 
 /** Removes later rows with the same id. A share that was just joined can still be among the invitations. */
 const onceEach = <Row extends { id: string }>(rows: readonly Row[]): Row[] =>
@@ -82,22 +87,35 @@ export class ShareEngine extends ShareOperations {
     run();
   }
 
-  /** Syncs if somebody has written something on a share since the last look. A single small request finds that out. */
+  /**
+   * Syncs if others, or the person elsewhere, have written something on a share since the last look. A single small
+   * request finds that out.
+   */
   async #look(): Promise<void> {
     const { me } = this;
     const shares = [...this.incoming(), ...this.owned().filter(({ id }) => this.membersOf(id).length > 0)];
-    if (!me || this.isRunning || shares.length === 0) return;
+    if (!me || this.isRunning || !navigator.onLine || shares.length === 0) return;
     this.#latest ??= Object.values(this.st.cursor).sort().at(-1);
     if (!this.#latest) return;
     const ids = shares.map(({ id }) => encodeURIComponent(id)).join(',');
     const since = encodeURIComponent(this.#latest);
-    const path = `shared_records?share_id=in.(${ids})&updated_at=gt.${since}&select=updated_at`;
-    const rows = await this.sync.rest('GET', `${path}&order=updated_at.desc&limit=1`).catch(() => null);
-    const latest = (rows as { updated_at: string }[] | null)?.[0]?.updated_at;
-    if (!latest || me !== this.me) return;
-    this.#latest = latest;
+    const path = `shared_records?share_id=in.(${ids})&updated_at=gt.${since}&order=updated_at&limit=${lookLimit}`;
+    const answer = await this.sync
+      .rest('GET', `${path}&select=share_id,record_id,rev,updated_at`)
+      .catch(() => null);
+    const rows = (answer ?? []) as WrittenRow[];
+    if (rows.length === 0 || me !== this.me) return;
+    this.#latest = rows.at(-1)?.updated_at;
+    if (rows.every((row) => this.#isKnown(row))) return;
     this.#livelyAt = Date.now();
     await this.run();
+  }
+
+  /** Whether this page has written or read a state of a record. */
+  #isKnown({ share_id: shareId, record_id: id, rev }: WrittenRow): boolean {
+    const { pushed, records } = this.st;
+    const known = pushed[shareId]?.[id] ?? records[shareId]?.find((record) => record.record_id === id);
+    return known !== undefined && known.rev >= rev;
   }
 
   /** Syncs once. If a sync is already running, another one follows it. */
