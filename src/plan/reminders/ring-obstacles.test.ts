@@ -3,12 +3,14 @@ import { setClock } from '#kit/clock.ts';
 import { makePlan, makeTask } from '#kit/plans.ts';
 import { reminderDefaults } from '#plan/document/plan-constants.ts';
 import type { ReminderPrefs } from '#plan/document/settings-types.ts';
-import type { Task } from '#plan/document/task-types.ts';
+import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import { type RingingDevice, ringObstacle, ringOfEvent, ringOfTask } from './ring-obstacles.ts';
 
 const today = '2026-04-16';
 const tomorrow = '2026-04-17';
 const allowed: RingingDevice = { kind: 'computer', permission: 'granted' };
+
+const daily: RepeatRule = { unit: 'day', n: 1, from: 'scheduled' };
 
 const planWith = (reminders: Partial<ReminderPrefs> = {}) =>
   makePlan({ settings: { reminders: { ...reminderDefaults, enabled: true, ...reminders } } });
@@ -25,7 +27,17 @@ test.each<[situation: string, task: Partial<Task>, says: RegExp | undefined]>([
   ['the day before, on its day', { scheduledFor: today, remindRule: dayBefore }, /nothing is left/],
   [
     'a time that is over, of a task that comes back',
-    { ...at9, scheduledFor: today, repeat: { unit: 'day', n: 1, from: 'scheduled' } },
+    { ...at9, scheduledFor: today, repeat: daily },
+    undefined,
+  ],
+  [
+    'a reminder for today only, of a task that comes back',
+    { scheduledFor: today, remindAt: `${today}T17:00`, repeat: daily },
+    /this time only/,
+  ],
+  [
+    'a reminder for today only, of a task that comes back at a time',
+    { ...at9, remindAt: `${today}T17:00`, repeat: daily },
     undefined,
   ],
   ['a time at night', { ...at9, scheduledStart: '22:00' }, /quiet hours/],

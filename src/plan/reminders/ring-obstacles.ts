@@ -29,6 +29,8 @@ export interface AskedRing {
   begins?: MinuteStamp | DayKey | undefined;
   /** Whether quiet hours hold it back. */
   isQuiet?: boolean;
+  /** Whether it comes back without ringing again. */
+  isOnce?: boolean;
 }
 
 /** Why something doesn't ring as asked, in one sentence. */
@@ -49,7 +51,7 @@ const told = (text: string, canTurnOn = false): RingObstacle => ({ text, canTurn
 /** What keeps something from ringing on a device at its time, if anything does. */
 export function ringObstacle(
   plan: PlanDocument,
-  { kind, at, begins = '', isQuiet = false }: AskedRing,
+  { kind, at, begins = '', isQuiet, isOnce }: AskedRing,
   device: RingingDevice,
 ): RingObstacle | undefined {
   const prefs = reminderSettings(plan);
@@ -65,6 +67,7 @@ export function ringObstacle(
     return told(`${group?.label} don’t ring on this device.`);
   }
   if (isQuiet) return told('In your quiet hours, it rings only with a reminder of its own.');
+  if (isOnce) return told('It rings this time only, not when the task comes back.');
   if (permission === 'granted') return undefined;
   if (device.kind === 'phone') return told('Notifications are off on this phone: nothing will ring.', true);
   return told(
@@ -83,7 +86,8 @@ export function ringOfTask(
 ): AskedRing | undefined {
   const { scheduledFor: day, scheduledStart: start, remindAt, remindRule, repeat } = task;
   const date = remindAt?.slice(0, 10) ?? day;
-  const time = date && taskReminderTime(task, date, taskNotifies(plan, task));
+  const notifies = taskNotifies(plan, task);
+  const time = date && taskReminderTime(task, date, notifies);
   // It also reminds on the next days of its series, unless these depend on when it is done.
   const comesBack = repeat && repeat.from !== 'completed';
   if (!time) return remindRule ? { kind: 'task', at: comesBack ? undefined : null } : undefined;
@@ -94,6 +98,7 @@ export function ringOfTask(
     at: comesBack ? undefined : stampOf(date, minute),
     begins: day ? day + (start ? `T${start}` : '') : undefined,
     isQuiet: !time.exact && isQuietMinute(minute, prefs),
+    isOnce: Boolean(repeat && !remindRule && !(start && notifies)),
   };
 }
 

@@ -7,7 +7,12 @@ import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { ringOfTask } from '#plan/reminders/ring-obstacles.ts';
 import { defaultImpactLevel, impactEnabled } from '#plan/tasks/impact.ts';
 import { normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
-import { defaultReminder, type RuledReminder, reminderAtForRule } from '#plan/tasks/task-reminders.ts';
+import {
+  defaultReminder,
+  type RuledReminder,
+  reminderAtForRule,
+  ruleOfReminder,
+} from '#plan/tasks/task-reminders.ts';
 import { ringLine } from '#tasks/pickers/ring-line.ts';
 import { dayTriButtons, reminderTriButtons, timeChoiceBar } from '#tasks/pickers/schedule-buttons.ts';
 import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
@@ -128,7 +133,9 @@ export function taskFields(view: FieldsView): Child[] {
       ? plannedReminder(reminder, { scheduledFor: day, scheduledStart: time })
       : { remindAt: null, remindRule: null }),
   };
-  const ring = ringLine(store, ringOfTask(data, { ...planned, repeat, listId, goalId: null }));
+  // A new task that repeats reminds each time.
+  const remindRule = planned.remindRule ?? (repeat && ruleOfReminder(planned));
+  const ring = ringLine(store, ringOfTask(data, { ...planned, remindRule, repeat, listId, goalId: null }));
 
   const setDay = (picked: DayKey | null, pickedTime: ClockTime | null = time) => {
     // From now on, dates in the title are ignored. But the repeat rule from the title was already shown, so it stays.

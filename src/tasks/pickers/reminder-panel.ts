@@ -129,7 +129,7 @@ function ruleOptions({ task, current, onPick }: Panel, day: DayKey): Child[] {
       label,
       detail: isAtStart ? clockText(start) : shortDayLabel(addDays(day, -daysBefore)),
       isOn,
-      isPast: !isOn && remindAt !== null && remindAt <= now,
+      isPast: !isOn && !task.repeats && remindAt !== null && remindAt <= now,
       run: () => onPick({ remindAt, remindRule: next }),
     });
     if (!isAtStart || !before) return option;

@@ -67,7 +67,7 @@ test('“Tomorrow” is the day after the press, even if the buttons were drawn 
   expect(task().scheduledFor).toBe('2026-01-08');
 });
 
-test('a time that is no quick choice shows on the third button, and a reminder in the past can’t be set', () => {
+test('a time that is no quick choice shows on the third button, and a reminder in the past can only be set if the task comes back', () => {
   const { bars } = showRows({ scheduledFor: today, scheduledStart: '09:30', remindAt: `${today}T11:45` });
   expect(bars()).toEqual([
     'Today* Tomorrow Pick',
@@ -76,6 +76,10 @@ test('a time that is no quick choice shows on the third button, and a reminder i
     'Does not repeat',
   ]);
   expect(button('At time')).toMatchObject({ disabled: true, title: 'Already past' });
+  const repeat: RepeatRule = { unit: 'day', n: 1, from: 'scheduled' };
+  const { task } = showRows({ scheduledFor: today, scheduledStart: '09:30', repeat });
+  button('At time')?.click();
+  expect(task().remindRule).toEqual({ daysBefore: 0, at: 'start' });
 });
 
 test('a typed time is also kept when the next press is outside its field, but not after Escape', async () => {

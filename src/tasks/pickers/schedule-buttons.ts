@@ -100,7 +100,8 @@ export function reminderTriButtons(
       return { label: choice.label, on: true, title: 'No reminder', run: () => onPick(noReminder) };
     }
     const reminder = applyReminderChoice(task, choice);
-    const isPast = reminder.remindAt !== null && reminder.remindAt <= now;
+    // Of a task that comes back, it reminds the next time.
+    const isPast = !task.repeats && reminder.remindAt !== null && reminder.remindAt <= now;
     return {
       label: choice.label,
       disabled: isPast,
