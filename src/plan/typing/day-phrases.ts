@@ -191,14 +191,14 @@ const endOfPeriod: DayReader = (text, { plan, today }) => {
 
 // "weekend", "over the weekend"
 const weekend: DayReader = (text, { today }) =>
-  /^(?:(?:on|over|at|during|by|for) the )?weekend$/.test(text)
+  /^(?:(?:on|over|at|during|by|for) (?:the )?)?weekend$/.test(text)
     ? { date: thisWeekendDay(today), label: 'this weekend' }
     : null;
 
 const dayReaders: readonly DayReader[] = [
   (text, { today }) => readDayWord(text.replace(/^(?:in )?the (?=\w+day$)/, ''), today),
   (text, { today }) =>
-    readThisNextPhrase(text.replace(/^the (?=next )/, '').replace(/^(?:the |this )?coming /, 'this '), today),
+    readThisNextPhrase(text.replace(/^the (?=next )/, '').replace(/^(?:the|this) coming /, 'this '), today),
   readDate,
   weekdayAndDate,
   ordinalWeekday,

@@ -283,7 +283,7 @@ export function isWeekRange({ often }: PhraseReading): boolean {
 // "Read pages 3-5 tonight", "week 3"
 const numberedThings =
   '(?:ch|p|pp|q|qq|no|number|page|chapter|part|section|verse|question|exercise|step|item|unit|lesson|exam|paper|stage|level|' +
-  'grade|class|group|year|yr|week|day|room|gate|round|game|match|episode)s?\\.?';
+  'grade|class|group|year|yr|week|day|room|gate|round|game|match|episode|size|set|module|court|x)s?\\.?';
 const countedNoun = new RegExp(`^${numberedThings}$`);
 
 // "2-4pm", "from 10 pm to 2 am"
@@ -346,8 +346,8 @@ const clockTime: PhrasePass = ({ words, typed }, reading) => {
       (reading.kind === 'event' && last.includes('.')) ||
       followsDay(words, isOpened ? 2 : 1, reading));
   const found = readClockPhrase(words, isLoose);
-  // "Catch the 8:52"
-  if (!found || words.at(-found.n - 1) === 'the') return null;
+  // "Catch the 8:52", "dinner 7 for 7.30"
+  if (!found || /(?:^| )(?:the|\d\d? for)$/.test(words.slice(0, -found.n).join(' '))) return null;
   const { n, hh, mm, ambiguous } = found;
   // "By midnight" and "friday midnight" are the end of that day.
   const before = words.slice(0, -1).join(' ').replace(/ at$/, '').split(' ');

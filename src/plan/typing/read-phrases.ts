@@ -40,7 +40,7 @@ export const mostWords = 12;
 const joining: ReadonlySet<string> = new Set(
   (
     'every each other alternate of and & or but to until till til through from after since starting than except between not ' +
-    'is are was were if whether onwards moved ' +
+    "is are was were if whether onwards moved use best what's whats " +
     'about re vs all within under ' +
     // A time in another zone
     'gmt utc bst cet cest est edt cst cdt mst mdt pst pdt'
@@ -95,7 +95,7 @@ const endsInTime = new RegExp(`\\b${timeNouns}$`, 'i');
 const unreadRepeat = new RegExp(
   `\\b(?:every|each|per|once|twice|times)\\b(?: \\S+){0,2} ${timeNouns}$|(?:\\dx|twice|times)$|` +
     // "Fortnightly", "one evening", "check oil week on saturday"
-    `(?:dai|week|fortnight|month|quarter|year|annual)ly$|\\b(?:one|some|any) ${timeNouns}$|(?<!\\blast )\\bweek$`,
+    `(?:dai|week|fortnight|month|quarter|year|annual)ly$|\\b(?:one|some|any) ${timeNouns}$|(?<!\\blast )\\bweek$|\\d (?:day|night)s$`,
 );
 
 /** Whether words that stay in the title say when, too, so that the phrases after them are only a part of it. */
@@ -115,7 +115,7 @@ function latestAfternoonHour(title: readonly string[], kind: PhraseReading['kind
   const words = title.slice(0, mostWords).map(plainWord).join(' ');
   if (eveningNames.test(words)) return 9;
   if (journeyNames.test(words)) return 4;
-  if (/\b(?:breakfast|morning|wake|get up|before work|alarm)\b/i.test(words)) return 0;
+  if (/\b(?:breakfast|morning|wake|(?:get|be) up|before work|alarm)\b/i.test(words)) return 0;
   // People get up for work and sport, but few events begin at 7 in the morning.
   return kind === 'event' ? 7 : 6;
 }
@@ -366,7 +366,6 @@ const clockInTitle = /(?<!\bthe )\b(?:\d\d?(?:[:.]?\d\d)?[ap]m|(?:[01]?\d|2[0-3]
 // "Black bins this week green next week", "party 8 till late", "dinner 7 for 7.30", and "24/7", a day in July
 const unreadTime = /24\/7|\b(?:this|next) (?:week|month)\b|\b\d\d? (?:(?:un)?till?|for) (?:late|\d)/;
 const clockAfterAt = /\b[Aa]t (?:half|quarter|(?:1?\d|2[0-3])(?:[:.h][0-5]\d|h|[ap]m)?)(?= [^\p{Lu}]|$)/u;
-const endsInHour = new RegExp(`(?<!\\b${numbered.source.slice(1, -1)}) [1-5]$`);
 // The days of most of them change each year.
 const feasts =
   /\b(?:easter|halloween|eid|diwali|hanukkah|thanksgiving|bank holiday|(?:mother|father)['’]?s['’]? day)\b/;
@@ -382,8 +381,9 @@ function isHalfRead(reading: ReadLine): boolean {
   if (day && !start && clockAfterAt.test(words.join(' '))) return true;
   // In "take 8:15 bus tomorrow", the time belongs to the name of the task.
   if ((start || kind === 'event') && clockInTitle.test(title)) return true;
-  // "Interview 2 thursday" can be the second one.
-  if (kind === 'event' && !start && !/^\d/.test(reading.dayText) && endsInHour.test(title)) return true;
+  // "Interview 2 thursday", "drop Mia at nursery 8 tomorrow", "call the bank 9-5 weekdays"
+  const endsInHour = / (?:[1-9]|1[0-2])$/.test(title) && !numbered.test(readAs(left.at(-2) ?? ''));
+  if ((!start && endsInHour) || (reading.repeat && /\d-\d+$/.test(title))) return true;
   // "Ask Dan if he is free friday"
   if (/^(?:ask|check|see|tell|find out)\b.* (?:if|whether) /.test(title)) return true;
   // "Dentist Tom 3.50 Lily 4.10 monday"
@@ -413,8 +413,8 @@ export function readPhrases(
     const end = reading.left.length;
     const rest = line.slice(early.to, end);
     if (/^[-–—]$/.test(rest[0] ?? '')) rest.shift();
-    // "On sunday in 17:00", "wine for friday with the girls"
-    if (rest.join() === 'in' || (early.from && /^for$/i.test(line[early.from] ?? ''))) return null;
+    // "Church 10.30 sunday coffee after", "wine for friday with the girls"
+    if (goesOn.test(rest.at(-1) ?? '') || (early.from && /^for$/i.test(line[early.from] ?? ''))) return null;
     const title = [...line.slice(0, early.from), ...rest];
     // As in "lunch with Jo friday 1pm"
     const reordered = [...title, ...line.slice(early.from, early.to), ...line.slice(end)];
