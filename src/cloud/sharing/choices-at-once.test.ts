@@ -4,6 +4,7 @@ import { makeList, makeNote, makeTask } from '#kit/plans.ts';
 import { newSharer, openSharer, type Sharer } from '#kit/sharers.ts';
 import { standIn } from '#kit/stand-in.ts';
 import { makeStore } from '#kit/stores.ts';
+import { recordPath } from './record-operations.ts';
 
 const lanes = ['To do', 'Doing', 'Waiting'].map((name, order) => ({ id: `ln-${order}`, name, order }));
 
@@ -71,6 +72,29 @@ test.each([
     expect(told.map((texts) => [...texts])).toEqual([[says], [], [], [says]]);
   },
 );
+
+test('whoever has moved a task hears if the owner has moved it on a device that was offline then', async () => {
+  const { ann, ben, cleo, id } = await shareList();
+  const told = [ben, cleo].map(listen);
+  await ben.engine.moveTask(id, 't-milk', 'ln-1');
+  await passes(ann, ben, cleo);
+  const [record] = ben.engine.recordsOf(id);
+  const entry = (name: string, uid: string | null, from: string, to: string) => ({
+    ...{ id: `ch-${name}`, at: new Date().toISOString(), by: { name, uid }, field: 'laneId' },
+    ...{ what: 'Column', how: 'changed', from, to },
+  });
+  const write = async (laneId: string, ...history: object[]) => {
+    const data = { ...record?.data, laneId, history };
+    await ann.account.rest('PATCH', recordPath(id, 't-milk'), { data });
+    await passes(ben, cleo);
+    return told.map((texts) => [...texts]);
+  };
+  const first = entry('ben', ben.engine.me, 'To do', 'Doing');
+  expect(await write('ln-2', first, entry('ann', ann.engine.me, 'Doing', 'Waiting'))).toEqual([[], []]);
+  await ben.engine.moveTask(id, 't-milk', 'ln-1');
+  const says = [expect.stringContaining('has changed “Milk” too. It’s now in Waiting.')];
+  expect(await write('ln-2', first, entry('ann 2', ann.engine.me, 'To do', 'Waiting'))).toEqual([says, []]);
+});
 
 test('if the words of two new names fit together, the task gets both, and nobody is told', async () => {
   const { ann, ben, id } = await shareList();

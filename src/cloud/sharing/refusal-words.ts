@@ -76,6 +76,27 @@ export function overruledText(
   return `${who} has changed ${known} too. It’s now ${changed.map(([, says]) => says).join(' and ')}.`;
 }
 
+/**
+ * Says what holds if somebody has replaced a choice of the person without having seen it, for example the owner on a
+ * device that was offline. Their entry in the history of the task then goes on from the same value as the person's.
+ * `known` is the task as the person has last seen it.
+ */
+export function replacedText(
+  book: SharesOnDevice,
+  row: SharedRecord,
+  known: SharedRecord,
+): string | undefined {
+  if (row.kind !== 'task' || known.kind !== 'task') return undefined;
+  const { history = [] } = row.data;
+  const seen = new Set(known.data.history?.map(({ id }) => id));
+  const replaced = history.flatMap(({ id, field = '', from, by }, place) => {
+    const before = history.slice(0, place).findLast((entry) => entry.field === field);
+    const isUnseen = from && by.uid !== book.me && before?.by.uid === book.me && before?.from === from;
+    return isUnseen && !seen.has(id) ? [[field, Reflect.get(known.data, field)]] : [];
+  });
+  return overruledText(book, row, Object.fromEntries(replaced), {});
+}
+
 /** Why the account has refused something. Without an error, the person's role has changed. */
 export function reasonOf(failure: unknown): string {
   const isForbidden = failure instanceof Error && 'status' in failure && failure.status === 403;

@@ -16,6 +16,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { tryAgainNow } from './next-try.ts';
 import { takeLostWords } from './recent-words.ts';
 import type { ShareEmail } from './record-operations.ts';
+import { replacedText } from './refusal-words.ts';
 import { ShareOperations, sharePath } from './share-operations.ts';
 import { KnownShares, sharesMarkKey } from './share-storage.ts';
 import { type Ask, moveCursor, readChanged, readWhole, ShareSync } from './share-sync.ts';
@@ -164,6 +165,11 @@ export class ShareEngine extends ShareOperations {
     await this.#syncOwned(ask);
     for (const { id } of this.incoming()) {
       const rows = await readChanged(this, ask, id);
+      for (const row of rows) {
+        const known = this.st.records[id]?.find((record) => record.record_id === row.record_id);
+        const says = known && replacedText(this, row, known);
+        if (says) this.say?.(says);
+      }
       if (this.takeRows(id, rows)) this.emit();
       moveCursor(this, id, rows);
     }
