@@ -19,6 +19,7 @@ test('fast presses and typing are never lost', async () => {
   }
   // Text that was typed but not added is kept as a draft, and doesn't appear in a sheet for another kind of item.
   await type(page, 't');
+  await sheet.waitFor();
   await type(page, 'Half a thou');
   await page.keyboard.press('Escape');
   await page.getByTitle('Add a habit here').first().click();
@@ -41,13 +42,15 @@ test('fast presses and typing are never lost', async () => {
     await page.keyboard.press('Enter');
   }
 
-  // The same after a press on Save. There, a T opens the next sheet, as in a sheet that was opened by it.
+  // The same after a press on Save. There, a single T opens the next sheet, as anywhere else.
   const saved = ['Pay the rent', 'Ask Dana', 'Empty the bin'];
   for (const line of saved) {
     await type(page, line);
     await sheet.getByRole('button', { name: 'Save', exact: true }).click();
     await sheet.waitFor({ state: 'detached' });
-    if (line === 'Ask Dana') await type(page, 't');
+    if (line !== 'Ask Dana') continue;
+    await type(page, 't');
+    await sheet.waitFor();
   }
 
   await page.getByRole('navigation').getByText('All tasks').click();
@@ -63,6 +66,19 @@ test('fast presses and typing are never lost', async () => {
   await note.waitFor();
   await page.keyboard.press('Control+z');
   await note.waitFor({ state: 'detached' });
+});
+
+test('what is typed after saving an event on the calendar begins the next one', async () => {
+  const page = await visit('/?demo#calendar');
+  const sheet = page.getByRole('dialog', { name: 'New event' });
+  const day = page.locator('.tg-day').last();
+  await day.click({ position: { x: 40, y: 20 } });
+  for (const title of ['Early swim', 'call with Ann', 'pay the rent']) {
+    await type(page, title);
+    expect(await sheet.getByLabel('Title').inputValue()).toBe(title);
+    await sheet.getByRole('button', { name: 'Save', exact: true }).click();
+    await sheet.waitFor({ state: 'detached' });
+  }
 });
 
 test('what is typed after creating a list is added to it', async () => {

@@ -15,7 +15,6 @@ import type { AppShell } from './app-shell.ts';
 import { announceChange } from './changes-after-animation.ts';
 import { registerOpeners } from './openers.ts';
 import { registerPages } from './page-builders.ts';
-import { offerNextLine } from './typing.ts';
 
 const pressed = new Remembered(0);
 const newItems = vi.fn();
@@ -141,22 +140,6 @@ test('letters work as shortcuts, except while the person types or a window is op
   await pause();
   await userEvent.keyboard('d');
   expect(shell.current).toBe('today');
-});
-
-test('after adding a line, the next letter begins another one, unless it is a known shortcut or follows Escape', async () => {
-  const shell = start('week');
-  const openLine = vi.fn();
-  const typeNext = async (keys: string) => {
-    openLine.mockClear();
-    offerNextLine(openLine);
-    await new Promise((done) => setTimeout(done, 350));
-    await userEvent.keyboard(keys);
-    return [openLine.mock.calls.length, shell.current];
-  };
-  expect(await typeNext('x')).toEqual([1, 'week']);
-  expect(await typeNext('{Escape}x')).toEqual([0, 'week']);
-  await userEvent.keyboard('n');
-  expect(await typeNext('d')).toEqual([0, 'today']);
 });
 
 test('the rail keeps the focus after opening a page, until a second press, a shortcut or its menu moves it to the page', async () => {

@@ -5,7 +5,7 @@ import { openNewItem } from './new-items.ts';
 import type { CreateKind } from './openers.ts';
 import type { ShellCore } from './shell-core.ts';
 import { letGoOnEscape } from './shell-state.ts';
-import { isField, openNextLine } from './typing.ts';
+import { isCharacter, isField, typeNextLine, wordPaceMs } from './typing.ts';
 import { undoNewest } from './undo.ts';
 
 /** What a letter opens: the Create sheet, the search, a mode, or the planner. */
@@ -23,16 +23,13 @@ const letterTargets: Readonly<Record<string, LetterTarget>> = {
   p: 'planner',
 };
 
-/** Letters that follow each other faster than this are words that somebody types, and not shortcuts. */
-const wordPaceMs = 300;
-
 /** Whether a key types a character. The space bar can also press a button. */
-const isTyping = ({ key, metaKey, ctrlKey, altKey, target }: KeyboardEvent): boolean =>
-  key.length === 1 &&
-  !metaKey &&
-  !ctrlKey &&
-  !altKey &&
-  !(key === ' ' && target instanceof HTMLButtonElement);
+const isTyping = (event: KeyboardEvent): boolean =>
+  isCharacter(event) &&
+  !event.metaKey &&
+  !event.ctrlKey &&
+  !event.altKey &&
+  !(event.key === ' ' && event.target instanceof HTMLButtonElement);
 
 /** The target of a key that was pressed alone. */
 function letterKeyTarget(event: KeyboardEvent): LetterTarget | undefined {
@@ -97,8 +94,6 @@ export function listenToKeys(shell: ShellCore): void {
    */
   const hasNoWords = (field: EventTarget | null) =>
     isEmptyLine(field) && !(edited?.field === field && edited.isEmpty);
-  // After somebody has added something, only those who know the shortcuts can mean one. The others go on typing.
-  let knownShortcuts = '';
   let last: Event | undefined;
   let previous: Event | undefined;
   const notePace = (event: Event) => {
@@ -113,11 +108,9 @@ export function listenToKeys(shell: ShellCore): void {
   document.addEventListener('keydown', (event) => {
     if (document.documentElement.classList.contains('is-gated')) return;
     if (isField(event.target) && !(isUndoKey(event) && hasNoWords(event.target))) return;
-    const isNextLine = () => !isWindowOpen() && openNextLine(event, knownShortcuts);
-    if (isTyping(event) && (isNextLine() || isInWord(event))) return;
     const act = actionOf(shell, event);
+    if (isTyping(event) && ((!isWindowOpen() && typeNextLine(event, act)) || isInWord(event))) return;
     if (!act) return;
-    if (isTyping(event)) knownShortcuts = Object.keys(letterTargets).join('');
     event.preventDefault();
     act();
   });

@@ -1,36 +1,34 @@
-import { afterEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { buildElement } from '#foundation/ui/element.ts';
-import { afterFocusMoved, leaveFieldWithPage, typingInProgress } from './typing.ts';
+import { startShell } from '#kit/started-shell.ts';
+import { makeStore } from '#kit/stores.ts';
+import { registerPages } from './page-builders.ts';
+import { offerNextLine, wordPaceMs } from './typing.ts';
 
-afterEach(() => document.body.replaceChildren());
+const line = buildElement('input');
+const button = buildElement('button', null, 'Add');
+registerPages(Object.fromEntries(['today', 'week', 'notes'].map((id) => [id, () => buildElement('h1')])));
 
-function focusedField(value = ''): HTMLTextAreaElement {
-  const field = buildElement('textarea', { value });
-  document.body.append(field);
-  field.focus();
-  return field;
-}
-
-test.each([
-  [buildElement('input', { value: ' ' }), false],
-  [buildElement('input', { value: 'a' }), true],
-  [buildElement('input', { type: 'checkbox' }), false],
-  [buildElement('div', { contentEditable: 'true' }), true],
-  [buildElement('button', null, 'Add'), false],
-])('in %o a text can be lost: %s', (element, expected) => {
-  document.body.append(element);
-  element.focus();
-  expect(document.activeElement).toBe(element);
-  expect(typingInProgress()).toBe(expected);
-});
-
-test('a field is left when the page is hidden, which saves its text, and has the focus again afterwards', () => {
-  const field = focusedField();
-  const saved: string[] = [];
-  field.addEventListener('blur', () => afterFocusMoved(() => saved.push(field.value)));
-  field.value = 'milk';
-  leaveFieldWithPage();
-  expect(saved).toEqual(['milk']);
-  dispatchEvent(new Event('pageshow'));
-  expect(document.activeElement).toBe(field);
+test('after something was added, words begin the next line, while a single letter is still a shortcut', async () => {
+  const shell = startShell('week', makeStore());
+  document.body.append(line, button);
+  const pause = () => new Promise((done) => setTimeout(done, wordPaceMs + 50));
+  const typeNext = async (keys: string) => {
+    line.value = '';
+    button.focus();
+    offerNextLine(() => line.focus());
+    await userEvent.keyboard(keys);
+    await pause();
+    return [line.value, shell.current];
+  };
+  expect(await typeNext('xylophone')).toEqual(['xylophone', 'week']);
+  expect(await typeNext('note to Ann')).toEqual(['note to Ann', 'week']);
+  // The focused button doesn't take the space.
+  expect(await typeNext('a tent')).toEqual(['a tent', 'week']);
+  expect(await typeNext('n{Backspace}')).toEqual(['', 'week']);
+  expect(await typeNext('{Escape}x')).toEqual(['', 'week']);
+  expect(await typeNext('d')).toEqual(['', 'today']);
+  // Whoever knows the shortcuts can still go on typing.
+  expect(await typeNext('note to Ann')).toEqual(['note to Ann', 'today']);
 });

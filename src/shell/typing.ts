@@ -23,36 +23,72 @@ export function typingInProgress(): boolean {
   return focused.isContentEditable;
 }
 
-let nextLine: { open: () => void; offeredAt: number } | undefined;
+/** Letters that follow each other faster than this are words that somebody types, and not shortcuts. */
+export const wordPaceMs = 300;
 
-const forgetNextLine = () => {
-  nextLine = undefined;
-};
+/** The keys that begin a character which an input method or an accent completes. */
+const beginsCharacter: readonly string[] = ['Process', 'Dead'];
 
-const forgetOnEscape = ({ key }: KeyboardEvent) => {
-  if (key === 'Escape') forgetNextLine();
-};
+/** Whether a key types a character, or a part of it. */
+export const isCharacter = ({ key }: KeyboardEvent): boolean =>
+  key.length === 1 || beginsCharacter.includes(key);
 
-/**
- * After a line was added, makes the next letter open another line, for as long as a message says that it was added.
- * Escape or a press elsewhere cancels that.
- */
-export function offerNextLine(open: () => void): void {
-  nextLine = { open, offeredAt: Date.now() };
-  addEventListener('pointerdown', forgetNextLine, { capture: true, once: true });
-  addEventListener('keydown', forgetOnEscape, { capture: true });
+/** What the next letters begin after something was added. */
+let nextLine: { open: () => void; until: number } | undefined;
+/** The first of these letters, while it could still be a shortcut. */
+let held: { letter: string; timer: ReturnType<typeof setTimeout> } | undefined;
+
+function forgetNextLine(): void {
+  clearTimeout(held?.timer);
+  nextLine = held = undefined;
+}
+
+/** Opens the next line. The browser types the letter that was just pressed into it. */
+function beginNextLine(): void {
+  const [open, letter] = [nextLine?.open, held?.letter];
+  forgetNextLine();
+  open?.();
+  if (letter) document.execCommand('insertText', false, letter);
+}
+
+function onNextKey(event: KeyboardEvent): void {
+  if (event.key === 'Escape') forgetNextLine();
+  if (!held || event.key === 'Shift') return;
+  if (!isCharacter(event)) {
+    forgetNextLine();
+    return;
+  }
+  // The focused control could use the key, too.
+  event.stopImmediatePropagation();
+  beginNextLine();
 }
 
 /**
- * Opens the next line if that was offered and the letter isn't one of the `shortcuts`. The browser then types the letter
- * into it. Returns whether the letter was used.
+ * After something was added in passing, makes the next letters begin another line, for as long as a message says that it
+ * was added. Escape or a press elsewhere cancels that.
  */
-export function openNextLine({ key, metaKey, ctrlKey, altKey }: KeyboardEvent, shortcuts: string): boolean {
-  if (!nextLine || metaKey || ctrlKey || altKey || key.length !== 1 || key === ' ') return false;
-  const { open, offeredAt } = nextLine;
-  nextLine = undefined;
-  if (shortcuts.includes(key) || Date.now() - offeredAt > toastLifetime) return false;
-  open();
+export function offerNextLine(open: () => void): void {
+  forgetNextLine();
+  nextLine = { open, until: Date.now() + toastLifetime };
+  addEventListener('pointerdown', forgetNextLine, { capture: true, once: true });
+  addEventListener('keydown', onNextKey, { capture: true });
+}
+
+/**
+ * Begins the next line with a letter if that was offered. A letter that is also a shortcut waits: if another one follows
+ * at the pace of a word, both begin the line, and otherwise `shortcut` is run. Returns whether the letter was used.
+ */
+export function typeNextLine({ key }: KeyboardEvent, shortcut: (() => void) | undefined): boolean {
+  if (!nextLine || key === ' ' || Date.now() > nextLine.until) return false;
+  if (!shortcut) {
+    beginNextLine();
+    return isField(document.activeElement);
+  }
+  const timer = setTimeout(() => {
+    forgetNextLine();
+    shortcut();
+  }, wordPaceMs);
+  held = { letter: key, timer };
   return true;
 }
 

@@ -308,10 +308,11 @@ class CreateSheet implements SavingSheet {
   /** Saves the item. People who add several in a row go on typing, which opens the next sheet. */
   async #saveAndGoOn(): Promise<void> {
     await this.#save(false);
-    const { title: _, slot, fromNote, onClose, ...options } = this.#options;
+    // The time that was pressed on the calendar is taken now, but the day stays.
+    const { title: _, slot, fromNote, onTyped, onClose, ...options } = this.#options;
     const { kind, store } = this.item;
-    if (this.#hasAdded && inARow.has(kind) && !slot && !fromNote && !onClose) {
-      offerNextLine(() => openNew(store, { ...options, kind }));
+    if (this.#hasAdded && inARow.has(kind) && !fromNote) {
+      offerNextLine(() => openNew(store, { ...options, kind, ...(slot && { day: slot.date }) }));
     }
   }
 
