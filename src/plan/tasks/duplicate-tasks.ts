@@ -14,6 +14,12 @@ export interface TwinGroup {
 
 const plainTitle = ({ title }: Task): string => withoutTail(foldSpaces(title), '. ').toLowerCase();
 
+/** Whether there is already a task of the same name. Who adds another one means a second task. */
+export function hasNamesake(tasks: readonly Task[], task: Task): boolean {
+  const title = plainTitle(task);
+  return tasks.some((other) => plainTitle(other) === title);
+}
+
 /** Tasks with the same key are equal in everything by which a person would tell them apart. */
 function twinTaskKey(task: Task): string {
   return JSON.stringify([

@@ -95,9 +95,16 @@ test.each([
   expect(store.data.tasks.filter(({ title }) => title === 'Call')).toHaveLength(2);
   expect(store.mergeTwinTasks()).toBe(0);
   expect(store.canUndo).toBe(false);
+});
 
-  store.addTask('Call', { impact: 'low' });
+test('a task that is added although there is one of the same name stays, unless it comes from Google', () => {
+  const store = makeStore();
+  for (const title of ['Milk run', 'milk run.', 'Milk run']) store.addTask(title);
+  expect(store.mergeTwinTasks()).toBe(0);
+  store.addTask('Bread');
+  store.addTask('Bread', { gtaskId: 'google-1' });
   expect(store.mergeTwinTasks()).toBe(1);
+  expect(store.data.tasks.map(({ title }) => title)).toEqual(['Bread', 'Milk run', 'milk run.', 'Milk run']);
 });
 
 test('the Google task of a merged duplicate is removed, unless the kept task is linked to it', () => {
