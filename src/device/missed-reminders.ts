@@ -32,7 +32,7 @@ export function takeFromBell(key: string): void {
 }
 
 const lookedKey = 'orvane.reminders.looked.v1';
-/** If no page was active for less than this, in milliseconds, nothing was missed. Hidden pages only look once a minute. */
+/** In milliseconds. After a shorter pause, nothing was missed: browsers let hidden pages look only once a minute. */
 const longestBlinkMs = 2 * 60_000;
 
 const lookedAt = () => readStoredJson<number>(lookedKey) ?? Date.now();

@@ -119,7 +119,8 @@ export function remindOfEveryRepeat({ tasks }: PlanDocument): void {
     if ([task, first].some((each) => each.remindRule || hasOwnReminder(each))) continue;
     const planned = { scheduledFor: dayInSeries(first), scheduledStart: startInSeries(first) };
     const rule = ruleOfReminder({ ...first, ...planned });
-    if (rule)
-      Object.assign(task, { remindRule: rule, remindAt: task.remindAt ?? reminderAtForRule(task, rule) });
+    if (!rule) continue;
+    task.remindRule = rule;
+    task.remindAt ??= reminderAtForRule(task, rule);
   }
 }

@@ -133,8 +133,9 @@ export function taskFields(view: FieldsView): Child[] {
       ? plannedReminder(reminder, { scheduledFor: day, scheduledStart: time })
       : { remindAt: null, remindRule: null }),
   };
-  // A new task that repeats reminds each time.
-  const remindRule = planned.remindRule ?? (repeat && ruleOfReminder(planned));
+  // A new task that repeats reminds each time, and begins today if it has no day.
+  const begins = { ...planned, scheduledFor: day ?? todayKey() };
+  const remindRule = planned.remindRule ?? (repeat && ruleOfReminder(begins));
   const ring = ringLine(store, ringOfTask(data, { ...planned, remindRule, repeat, listId, goalId: null }));
 
   const setDay = (picked: DayKey | null, pickedTime: ClockTime | null = time) => {
