@@ -347,10 +347,10 @@ const clockTime: PhrasePass = ({ words, typed }, reading) => {
       followsDay(words, isOpened ? 2 : 1, reading));
   const found = readClockPhrase(words, isLoose);
   // "Catch the 8:52", "dinner 7 for 7.30"
-  if (!found || /(?:^| )(?:the|\d\d? for)$/.test(words.slice(0, -found.n).join(' '))) return null;
+  if (!found || /(?:^| )(?:the|\d\d? for)$/.test(words.slice(-found.n - 2, -found.n).join(' '))) return null;
   const { n, hh, mm, ambiguous } = found;
   // "By midnight" and "friday midnight" are the end of that day.
-  const before = words.slice(0, -1).join(' ').replace(/ at$/, '').split(' ');
+  const before = words.slice(0, words.at(-2) === 'at' ? -2 : -1);
   const endsDay =
     last === 'midnight' &&
     (reading.day !== null || /^(?:due|by|before)$/.test(before.at(-1) ?? '') || endsInDay(before, reading));

@@ -343,22 +343,19 @@ function findEarlyPhrase(
 /** Whether a title names another day than the one that was read, as in "late fri early sat". */
 function namesOtherDay(title: readonly string[], reading: PhraseReading): boolean {
   const { day } = reading;
-  const named = title.slice(0, mostWords);
-  const others = named.filter((typed, at) => {
-    const word = readAs(typed);
+  const words = title.slice(0, mostWords).map(readAs);
+  const others = words.filter((word, at) => {
     if (dayWordGuards.has(word)) return false;
     // "Sunday lunch", "Pancake Tuesday party", "Friday Night Dinner", "paint 1/2 the fence"
     return !(
       day &&
       (weekdayOfWord(word) === weekdayOf(day) ||
-        yearlyDayWords.has(readAs(named[at - 1] ?? '')) ||
-        (isCapitalised(typed) && isCapitalised(named[at + 1])) ||
+        yearlyDayWords.has(words[at - 1] ?? '') ||
+        (isCapitalised(title[at]) && isCapitalised(title[at + 1])) ||
         /^weekend$|\//.test(word))
     );
   });
-  return others
-    .map(readAs)
-    .some((word, at, words) => canEndPhrase(word) && endsInDay(words.slice(0, at + 1), reading));
+  return others.some((word, at) => canEndPhrase(word) && endsInDay(others.slice(0, at + 1), reading));
 }
 
 // "Blood test 8am fasting", but not "catch the 8:52"
@@ -373,7 +370,7 @@ const feasts =
 /** Whether a title still says when, so that what was read is only a part of it. */
 function isHalfRead(reading: ReadLine): boolean {
   const { left, kept, kind, day, start } = reading;
-  if (kept.size) return false;
+  if (kept.size || !reading.pieces.length) return false;
   const words = left.slice(0, 2 * mostWords);
   const title = words.map(readAs).join(' ');
   if (unreadTime.test(title) || danglingEnd.test(left.slice(-2).join(' '))) return true;
