@@ -93,6 +93,12 @@ test('a person who signed up with Google can add a password, and remove it again
   await page.keyboard.press('Enter');
   await page.getByText('Your password is changed.').waitFor();
   await page.keyboard.press('Enter');
+  const removal = '**/rpc/remove_my_password';
+  await page.route(removal, (route) => route.abort());
+  await pressOn(page, 'Remove password');
+  await pressOn(page, 'Google only from now on');
+  await page.getByText('Couldn’t remove the password. Try again in a minute.').waitFor();
+  await page.unroute(removal);
   await pressOn(page, 'Remove password');
   await pressOn(page, 'Google only from now on');
   await page.getByRole('button', { name: 'Add password' }).waitFor();
