@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type, visit } from './kit/visit.ts';
+import { boxOf, type, visit } from './kit/visit.ts';
 
 test('fast presses and typing are never lost', async () => {
   const page = await visit('/?demo#today');
@@ -79,6 +79,9 @@ test('what is typed after saving an event on the calendar begins the next one', 
     await sheet.getByRole('button', { name: 'Save', exact: true }).click();
     await sheet.waitFor({ state: 'detached' });
   }
+  // The message covers nothing that could be pressed next.
+  const message = await boxOf(page.getByRole('region', { name: 'Message' }));
+  expect(message.x + message.width).toBeLessThan((await boxOf(page.getByRole('main'))).x);
 });
 
 test('what is typed after creating a list is added to it', async () => {

@@ -45,7 +45,7 @@ test('a person who travels is asked which time zone the plan should have, until 
   expect([kept(), question()]).toEqual(['America/New_York', null]);
 });
 
-test('whoever adds something that is to ring while reminders are off is told so, after all other messages', async () => {
+test('whoever adds something that is to ring while reminders are off is told so once, after all other messages', async () => {
   const repeat: RepeatRule = { unit: 'day', n: 1, from: 'scheduled' };
   const daily = makeTask('Daily', { scheduledFor: '2030-01-01', scheduledStart: '09:00', repeat });
   const store = makeStore({ tasks: [daily] });
@@ -68,10 +68,12 @@ test('whoever adds something that is to ring while reminders are off is told so,
   close();
   await expect.element(offer).toBeVisible();
 
-  add('Antibiotic', { remindAt: '2030-01-01T09:00' });
-  expect(offer.query()).toBeNull();
   await page.getByRole('button', { name: 'Turn on' }).click();
   expect(store.data.settings.reminders?.enabled).toBe(true);
+  store.setReminders({ enabled: false });
+  add('Antibiotic', { remindAt: '2030-01-01T09:00' });
+  await new Promise((done) => setTimeout(done, 1_500));
+  expect(offer.query()).toBeNull();
 });
 
 test("style sheets get the height of the keyboard, and a zoom doesn't count as one", () => {

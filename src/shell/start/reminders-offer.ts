@@ -29,19 +29,18 @@ function countRinging(plan: PlanDocument): number {
 /**
  * If the person adds something that is to ring while reminders are off, tells them that nothing will, and offers to turn
  * them on. This waits for messages and windows to close: it would cover them, and windows say it beside the reminder.
- * After the person has declined, it never happens again.
+ * It happens once per start, and never again after the person has declined.
  */
 export function offerReminders(store: PlanStore): void {
   let { data: plan } = store;
   let count = countRinging(plan);
-  let isWaiting = false;
+  let isTold = false;
   const isNeeded = () => !reminderSettings(store.data).enabled && !readStoredText(declinedKey);
   const offer = () => {
     if (isWindowOpen()) {
       setTimeout(() => afterToasts(offer), lookAgainMs);
       return;
     }
-    isWaiting = false;
     if (!isNeeded()) return;
     const choices = [
       { label: 'Turn on', run: () => void turnRemindersOn(store) },
@@ -53,8 +52,8 @@ export function offerReminders(store: PlanStore): void {
     const before = plan === store.data ? count : Number.POSITIVE_INFINITY;
     plan = store.data;
     count = countRinging(plan);
-    if (count <= before || isWaiting || !isNeeded()) return;
-    isWaiting = true;
+    if (count <= before || isTold || !isNeeded()) return;
+    isTold = true;
     afterNextToast(offer);
   });
 }
