@@ -102,3 +102,16 @@ test('what is typed after creating a list is added to it', async () => {
     }
   }
 });
+
+test('on a phone, a tab of the bar leaves an open event at once', async () => {
+  const page = await visit('/?demo#calendar', {
+    viewport: { width: 390, height: 800 },
+    isMobile: true,
+    hasTouch: true,
+  });
+  await page.locator('.tg-event').first().tap();
+  await page.getByRole('dialog').waitFor();
+  await page.getByRole('button', { name: 'Do', exact: true }).tap();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  expect(page.url()).toContain('#today');
+});

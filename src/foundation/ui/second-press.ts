@@ -12,7 +12,7 @@ import { controls } from './pointer-press.ts';
 const openedMs = 1_000;
 
 /** For how long a press can be the second one of a double click, in milliseconds. */
-const doubleClickMs = 300;
+export const doubleClickMs = 300;
 
 /** The greatest distance between two presses in the same place, in pixels. */
 const samePlacePx = { mouse: 8, finger: 24 };

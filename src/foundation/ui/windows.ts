@@ -3,7 +3,7 @@ import { giveFocusBack, holdTab, leaveFieldFor, noteOpener } from './focus.ts';
 import { type ControlIdentity, standInFor } from './focus-after-redraw.ts';
 import { pushOverlayHistory } from './overlay-history.ts';
 import { endPressHere, onPressBeside } from './pointer-press.ts';
-import { forgetPress, ignoreSecondPress, writtenIn } from './second-press.ts';
+import { doubleClickMs, forgetPress, ignoreSecondPress, writtenIn } from './second-press.ts';
 
 /*
  * Everything that lies over the page is opened here: windows, sheets, menus and pickers. These rules hold for all:
@@ -128,6 +128,8 @@ function leave(entry: Entry, way: WayOut): void {
   if (!entry.isOpen) return;
   if (entry.options.onLeave) entry.options.onLeave(way);
   else entry.close();
+  // The press has only closed the window, so the next one is for what was behind it.
+  if (way === 'beside' && !entry.isOpen) ignoreSecondPress(doubleClickMs);
   // A press beside it has taken the focus away.
   if (entry.isOpen && document.activeElement === document.body) focusAgain(entry);
 }

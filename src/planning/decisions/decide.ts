@@ -1,7 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
+import { doubleClickMs, ignoreSecondPress } from '#foundation/ui/second-press.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
 import { isAskedThoughPlanned } from '#plan/planning/clean-up.ts';
@@ -58,9 +58,6 @@ function applyTaskDecision(
   }
 }
 
-/** Whoever decides quickly presses the same button for the next task. Only a double click counts once. */
-const doubleClickMs = 300;
-
 /** Callbacks for a decision. */
 export interface DecisionFollowers {
   /** Called after the decision was applied, with its undo step. */
@@ -81,6 +78,7 @@ export function doWithUndo(
   const before = store.lastUndo;
   const text = act();
   if (!text) return;
+  // Whoever decides quickly presses the same button for the next task. Only a double click counts once.
   ignoreSecondPress(doubleClickMs);
   const step = store.lastUndo === before ? undefined : store.lastUndo;
   laterDecision.value = undefined;

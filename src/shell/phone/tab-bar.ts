@@ -1,5 +1,6 @@
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { closeWindows } from '#foundation/ui/windows.ts';
 import { assistantName } from '#shell/assistant-offered.ts';
 import { attachCaptureArc, hasCaptureArc } from '#shell/create-arc.ts';
 import { addFromArc } from '#shell/create-button.ts';
@@ -8,7 +9,6 @@ import { canOpen } from '#shell/openers.ts';
 import { railButton, railModeButton, railToolButton } from '#shell/rail/rail-buttons.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { isModeTab } from '#shell/tables/tabs.ts';
-import { closePhoneSheet } from './phone-sheet.ts';
 import { type PhoneTabs, phoneTabs } from './phone-tabs.ts';
 
 const tabIconSize = 21;
@@ -39,7 +39,9 @@ export function buildPhoneTabBar(shell: ShellCore): HTMLElement {
   const buttons = tabs.bar.map((tab) => tabButton(shell, tabs, tab));
   const add = tabs.center && canOpen('openNew') && addButton(shell, tabs.addCoach);
   const bar = makeDiv('rail is-phonebar', buttons.slice(0, 2), add, buttons.slice(2));
-  // The bar can still be pressed while a sheet is open, which closes the sheet.
-  bar.addEventListener('click', closePhoneSheet, { capture: true });
+  // The bar can still be pressed while something covers the page, which closes that. The menu of a held tab stays.
+  bar.addEventListener('click', () => closeWindows(({ backdrop }) => backdrop !== undefined), {
+    capture: true,
+  });
   return bar;
 }
