@@ -111,6 +111,15 @@ export const waysToBeReminded: Readonly<Record<string, WayToBeReminded>> = {
     },
     rings: ['1 09:00'],
   },
+  // Whoever names a moment from now means exactly that, also at night.
+  'Check the rice': { ask: typed('in 15 minutes'), rings: ['0 05:45'] },
+  'Turn the rice': { ask: typed('in half an hour'), rings: ['0 06:00'] },
+  // An early warning would come at once, in place of the moment itself.
+  'Drain the rice': {
+    ask: typed('today'),
+    later: { '0 12:00': withTask((store, { id }) => store.scheduleTask(id, todayKey(), '12:05')) },
+    rings: ['0 12:05'],
+  },
   'Call Gina': { ask: typed('tomorrow 3pm remind me 2 hours before'), rings: ['1 13:00'] },
 
   // put off, or moved

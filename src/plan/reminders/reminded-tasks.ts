@@ -1,5 +1,5 @@
 import type { DayKey, MinuteStamp } from '#foundation/basic-types.ts';
-import { addDays, nowStamp, stampOf } from '#foundation/dates.ts';
+import { addDays, nowStamp, shiftStamp, stampOf } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { derivedGroups } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -8,7 +8,7 @@ import { taskNotifies } from '#plan/tasks/start-notifications.ts';
 import { laterDayOf, occurrenceOn, seriesOf, startInSeries } from '#plan/tasks/task-series.ts';
 import { makeReminder } from './make-reminder.ts';
 import type { ReminderOccurrence } from './reminder-rules.ts';
-import { reminderFireMinute, reminderSettings } from './reminder-settings.ts';
+import { isQuietMinute, reminderFireMinute, reminderSettings } from './reminder-settings.ts';
 import { parseClockMinutes, reminderLeadText, stampMinuteOnDay } from './reminder-texts.ts';
 
 /**
@@ -54,11 +54,30 @@ const remindingTasks = derivedGroups('tasks', () => (task) => {
   return [...new Set([reminderDay(task), dayOfStamp(task.followUpAt)])].filter((each) => !!each);
 });
 
+/** In minutes. Somebody who has just set a time doesn't have to be told so soon that it is near. */
+const freshMinutes = 5;
+
+/**
+ * When a task is announced that begins at a minute of a day. That is some time before, unless the person has only just set
+ * its time then: it is announced when it begins, since it is announced only once. The next task of a series also has a new
+ * time, but nobody has set it.
+ */
+function announcedAt(plan: PlanDocument, task: Task, day: DayKey, start: number): number {
+  const prefs = reminderSettings(plan);
+  const early = reminderFireMinute(start, prefs);
+  const { createdAt, fieldAt = {}, repeat } = task;
+  if (repeat || isQuietMinute(start, prefs)) return early;
+  const changes = [createdAt, fieldAt.scheduledFor ?? '', fieldAt.scheduledStart ?? ''].sort();
+  const setAt = nowStamp(new Date(changes.at(-1) ?? createdAt));
+  const isFresh = stampOf(day, early) <= shiftStamp(setAt, freshMinutes) && setAt < stampOf(day, start);
+  return isFresh ? start : early;
+}
+
 function taskReminder(plan: PlanDocument, task: Task, date: DayKey): ReminderOccurrence | undefined {
   const time = taskReminderTime(task, date, taskNotifies(plan, task));
   if (!time) return undefined;
   const { at: atMinutes, exact } = time;
-  const fireAt = exact ? atMinutes : reminderFireMinute(atMinutes, reminderSettings(plan));
+  const fireAt = exact ? atMinutes : announcedAt(plan, task, date, atMinutes);
   const subjectAt = startAfterReminder(task, date, atMinutes);
   return makeReminder({
     kind: 'task',

@@ -1,6 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { localDateKey, minutesNow, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
+import { withoutTail } from '#foundation/text.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
@@ -9,18 +10,40 @@ import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
 import { keepToDay } from '#plan/tasks/repeat-choices.ts';
 import { normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
 import { firstReminderOffer, reminderAtForRule } from '#plan/tasks/task-reminders.ts';
+import { plainWord } from '#plan/typing/phrase-words.ts';
+import { readRelativePhrase } from '#plan/typing/phrases.ts';
 import { parseTypedLine, type SmartAddResult, type TypedLineOptions } from '#plan/typing/typed-line.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
+/** Whether a line says in how many minutes or hours something is, like "check the oven in 15 minutes". */
+function namesMoment({ understood }: SmartAddResult): boolean {
+  return understood.some(({ from }) => {
+    const words = from.split(/\s+/).map((word) => plainWord(withoutTail(word, '.,;:!')));
+    const phrase = readRelativePhrase(words);
+    return phrase !== null && 'minutes' in phrase;
+  });
+}
+
 /**
- * Interprets a line that was typed at a moment, in milliseconds. If it has been waiting over midnight, "tomorrow" and
- * "friday" still mean the day that they meant then.
+ * Interprets a line that was typed at a moment, in milliseconds. Whoever names a moment from now is reminded exactly then.
  */
 export function readLineOf(
+  store: PlanStore,
+  text: string,
+  typedAt: number,
+  options: TypedLineOptions = {},
+): SmartAddResult {
+  const line = readWhenTyped(store, text, typedAt, options);
+  if (line.remindRule || !namesMoment(line)) return line;
+  return { ...line, remind: true, remindRule: { daysBefore: 0, at: 'start' } };
+}
+
+/** If a line has been waiting over midnight, "tomorrow" and "friday" still mean the day that they meant then. */
+function readWhenTyped(
   { data }: PlanStore,
   line: string,
   typedAt: number,
-  options: TypedLineOptions = {},
+  options: TypedLineOptions,
 ): SmartAddResult {
   const today = todayKey();
   const moment = new Date(typedAt);
