@@ -26,7 +26,10 @@ export class WorkerLink<Request, Answer> {
   readonly #quietMs: number;
   readonly #patienceMs: number;
   #worker: Worker | undefined;
-  #timer: ReturnType<typeof setTimeout> | undefined;
+  /** Ends the worker when nobody has asked it anything for a while. */
+  #rest: ReturnType<typeof setTimeout> | undefined;
+  /** For each open request, the function that makes it fail. */
+  readonly #open = new Set<(error: Error) => void>();
 
   /**
    * `patienceMs` is the longest time to wait for an answer, `quietMs` the time without requests before the worker is
@@ -39,38 +42,49 @@ export class WorkerLink<Request, Answer> {
   }
 
   /**
-   * Sends a request, one at a time. Fails if the browser doesn't allow workers, or if this one fails or doesn't answer.
+   * Sends a request. Fails if the browser doesn't allow workers, or if this one fails or doesn't answer. Every open request
+   * fails then, because its answer would never come.
    */
   async ask(request: Request): Promise<Answer> {
-    clearTimeout(this.#timer);
+    clearTimeout(this.#rest);
     const { port1: port, port2 } = new MessageChannel();
+    let patience: ReturnType<typeof setTimeout> | undefined;
+    let fail: ((error: Error) => void) | undefined;
     try {
       const reply = await new Promise<Reply<Answer>>((resolve, reject) => {
+        fail = reject;
+        this.#open.add(fail);
         this.#worker ??= this.#start();
         const waitFor = (ms: number) => {
-          clearTimeout(this.#timer);
-          this.#timer = setTimeout(() => reject(new Error('the worker is silent')), ms);
+          clearTimeout(patience);
+          patience = setTimeout(() => reject(new Error('the worker is silent')), ms);
         };
         port.onmessage = ({ data }) => (data === received ? waitFor(this.#patienceMs) : resolve(data));
-        this.#worker.onerror = () => reject(new Error('the worker has failed'));
+        this.#worker.onerror = () => this.#end('the worker has failed');
         waitFor(startMs);
         this.#worker.postMessage(request, [port2]);
       });
       if ('error' in reply) throw new Error(reply.error);
-      clearTimeout(this.#timer);
-      this.#timer = setTimeout(() => this.#end(), this.#quietMs);
       return reply.answer;
     } catch (error) {
-      this.#end();
+      if (fail && this.#open.has(fail)) this.#end('the worker was ended');
       throw error;
     } finally {
+      clearTimeout(patience);
       port.close();
+      if (fail) this.#open.delete(fail);
+      if (this.#worker && this.#open.size === 0) {
+        this.#rest = setTimeout(() => this.#end('the worker was ended'), this.#quietMs);
+      }
     }
   }
 
-  #end(): void {
-    clearTimeout(this.#timer);
+  #end(reason: string): void {
+    clearTimeout(this.#rest);
     this.#worker?.terminate();
     this.#worker = undefined;
+    const open = [...this.#open];
+    this.#open.clear();
+    for (const fail of open) fail(new Error(reason));
   }
 }

@@ -62,18 +62,23 @@ export const openPlanDatabase = (onSilence?: () => void): Promise<IDBDatabase | 
 
 /** Longer than the largest plan takes on the slowest phone. */
 const transactionMs = 30_000;
+/** The longest time until a page has heard that a transaction has finished. */
+const newsMs = 5_000;
 
 /** Waits until a transaction has finished. One that hangs is aborted after a while, and fails like others do. */
 function endOf(transaction: IDBTransaction): Promise<void> {
   return new Promise((resolve, reject) => {
+    const fail = () => reject(new Error('the database does not answer'));
     const timer = setTimeout(() => {
       try {
         transaction.abort();
       } catch {
-        // After a sleep of the device, the time is over before the page is told that the transaction has finished.
+        // After a sleep of the device, the time is over before the page is told that the transaction has finished. But
+        // when the browser has lost the connection, nothing more is told.
+        setTimeout(fail, newsMs);
         return;
       }
-      reject(new Error('the database does not answer'));
+      fail();
     }, transactionMs);
     transaction.oncomplete = () => {
       clearTimeout(timer);
