@@ -47,7 +47,7 @@ const tell = (title: string) => void told.push(`${new Date().toISOString().slice
 const worker = { showNotification: async (title: string) => tell(title) };
 
 const titlesUnderBell = () =>
-  localNotices.items.map(({ text }) => text.replace(/^Missed reminder: | \(.*/g, ''));
+  localNotices.items.map(({ text }) => text.replace(/^(?:Missed r|R)eminder: | \(.*/g, ''));
 
 /** Opens the same plan in another tab, where the code has a state of its own. */
 async function openOtherTab(store: PlanStore, handlers: ReminderHandlers): Promise<void> {
@@ -88,7 +88,6 @@ test.each(Object.entries(situations))('whatever somebody asks for is told once %
   expect(obstacle !== undefined).toBe(permission !== 'granted');
 
   const handlers: ReminderHandlers = {
-    toast: (text) => tell(text.replace(/ — .*/, '')),
     remind: ({ title }) => tell(title),
     open() {},
     account: {

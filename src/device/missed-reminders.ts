@@ -9,8 +9,13 @@ import { closeCard, openCards } from './reminder-card.ts';
 
 const idStart = 'reminder-';
 
-/** Adds a reminder to the notices, so that the person finds it when they return. */
-export function keepForBell(reminder: ReminderOccurrence): void {
+/**
+ * Adds a reminder to the notices, so that the person finds it when they return. `says` tells whether it was shown before.
+ */
+export function keepForBell(
+  reminder: ReminderOccurrence,
+  says: 'Reminder' | 'Missed reminder' = 'Reminder',
+): void {
   const { key, kind, objectId, date, fireAt, title, url, subjectAt } = reminder;
   const link = kind === 'event' && subjectAt ? `calendar?q=${subjectAt.slice(0, 10)}` : url;
   // Of several reminders of an event, the last one is enough.
@@ -20,7 +25,7 @@ export function keepForBell(reminder: ReminderOccurrence): void {
   localNotices.add({
     id: `${idStart}${key}`,
     type: 'reminder',
-    text: `Missed reminder: ${title} (${subjectTimeText(reminder)})`,
+    text: `${says}: ${title} (${subjectTimeText(reminder)})`,
     link: kind === 'task' ? `task:${objectId}` : link,
     createdAt: stampToLocalDate(stampOf(date, fireAt)).toISOString(),
   });
@@ -45,7 +50,7 @@ export function wasInactive(): boolean {
 /** Adds reminders to the notices that became due while no page was active, if `isWanted` accepts them. */
 export function keepMissed({ data }: PlanStore, isWanted: (reminder: ReminderOccurrence) => boolean): void {
   const missed = wasInactive() ? missedReminders(data, new Date(lookedAt()), new Date()) : [];
-  for (const reminder of missed) if (isWanted(reminder)) keepForBell(reminder);
+  for (const reminder of missed) if (isWanted(reminder)) keepForBell(reminder, 'Missed reminder');
   writeStoredJson(lookedKey, Date.now());
 }
 
@@ -57,9 +62,11 @@ const keyOfReminder = /^(task|followup|habit|event|recap|plan):.+:\d{4}-\d\d-\d\
  */
 export async function takeBackSettled({ data }: PlanStore): Promise<void> {
   const now = new Date();
-  const isSettled = (key = '') => keyOfReminder.test(key) && !isReminderOpen(data, key, now);
-  for (const { id } of localNotices.list()) {
-    if (id.startsWith(idStart) && isSettled(id.slice(idStart.length))) localNotices.dismiss(id);
+  const isSettled = (key = '', isSeen = false) =>
+    keyOfReminder.test(key) && !isReminderOpen(data, key, now, isSeen);
+  for (const { id, readAt } of localNotices.list()) {
+    if (id.startsWith(idStart) && isSettled(id.slice(idStart.length), readAt !== null))
+      localNotices.dismiss(id);
   }
   for (const card of openCards()) {
     if (isSettled(card.dataset.key)) closeCard(card);

@@ -29,7 +29,7 @@ function withNotifications(permission: NotificationPermission) {
   return pageNotification;
 }
 
-const handlers = () => ({ toast: vi.fn(), open: vi.fn() });
+const handlers = () => ({ remind: vi.fn(), open: vi.fn() });
 
 test('without a service worker the page itself shows a notification, and tapping it opens the reminder', async () => {
   const pageNotification = withNotifications('granted');
@@ -37,21 +37,25 @@ test('without a service worker the page itself shows a notification, and tapping
   pageNotification.mockImplementation(function notify() {
     return shown;
   });
-  const { toast, open } = handlers();
-  await showSystemNotification(occurrence, { toast, open });
+  const { remind, open } = handlers();
+  await showSystemNotification(occurrence, { remind, open });
   expect(pageNotification).toHaveBeenCalledWith('Milk', expect.objectContaining({ tag: occurrence.key }));
   shown.onclick();
-  expect([open.mock.calls, shown.close.mock.calls.length, toast.mock.calls]).toEqual([[[occurrence]], 1, []]);
+  expect([open.mock.calls, shown.close.mock.calls.length, remind.mock.calls]).toEqual([
+    [[occurrence]],
+    1,
+    [],
+  ]);
 });
 
-test('if the page can’t show notifications either, it shows a toast', async () => {
+test('if the page can’t show notifications either, it shows a card', async () => {
   const pageNotification = withNotifications('granted');
   pageNotification.mockImplementation(function refuse() {
     throw new TypeError('Illegal constructor');
   });
-  const { toast, open } = handlers();
-  await showSystemNotification(occurrence, { toast, open });
-  expect(toast).toHaveBeenCalledWith('Milk — Now, 9 AM', 'Open', expect.any(Function), expect.any(Function));
+  const { remind, open } = handlers();
+  await showSystemNotification(occurrence, { remind, open });
+  expect(remind).toHaveBeenCalledWith(occurrence);
 });
 
 test('the person is only asked if they haven’t answered yet', async () => {

@@ -1,6 +1,6 @@
 import { ChangeSignal, noteRead } from '#foundation/reads.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
-import { keepForBell, takeFromBell } from './missed-reminders.ts';
+import { takeFromBell } from './missed-reminders.ts';
 import { registerServiceWorker } from './service-worker.ts';
 
 /** Whether the page may show notifications. "unsupported" if the browser has none. */
@@ -15,10 +15,8 @@ interface ReminderAccount {
 
 /** What the page does with a reminder that it shows itself. */
 export interface ReminderHandlers {
-  /** Shows a toast. `onUnanswered` is called if it disappears without being pressed. */
-  toast: (text: string, label: string, action: () => void, onUnanswered: () => void) => void;
-  /** Shows the card for the reminder of a task. */
-  remind?: (occurrence: ReminderOccurrence) => void;
+  /** Shows a card that stays until it is answered. */
+  remind: (occurrence: ReminderOccurrence) => void;
   /** Whether the plan can't be seen now, for example because the terms are in front of it. Reminders then wait. */
   isBehindGate?: () => boolean;
   /** Opens what a reminder is about. */
@@ -77,18 +75,6 @@ export function permissionNote(permission: NotifyPermission, remindersOn: boolea
   return remindersOn ? permissionNotes[permission] : '';
 }
 
-/**
- * Shows a reminder as a toast that opens what it is about. If the toast isn't pressed, the reminder moves to the bell.
- */
-export function showReminderToast(occurrence: ReminderOccurrence, { toast, open }: ReminderHandlers): void {
-  toast(
-    `${occurrence.title} — ${occurrence.body}`,
-    'Open',
-    () => open(occurrence),
-    () => keepForBell(occurrence),
-  );
-}
-
 async function notifyByWorker({ key, title, body, url }: ReminderOccurrence): Promise<boolean> {
   const worker = await registerServiceWorker();
   if (!worker) return false;
@@ -109,7 +95,7 @@ function notifyByPage(occurrence: ReminderOccurrence, open: ReminderHandlers['op
 
 /**
  * Shows a notification outside the page. If possible this is done by the service worker, because tapping its
- * notifications works even if the page was closed. Otherwise the page does it, or shows a toast if it isn't allowed to.
+ * notifications works even if the page was closed. Otherwise the page does it, or shows a card if it isn't allowed to.
  */
 export async function showSystemNotification(
   occurrence: ReminderOccurrence,
@@ -123,7 +109,7 @@ export async function showSystemNotification(
   try {
     notifyByPage(occurrence, handlers.open);
   } catch {
-    showReminderToast(occurrence, handlers);
+    handlers.remind(occurrence);
   }
 }
 
@@ -143,6 +129,6 @@ export async function sendTestWebNotification(): Promise<NotifyPermission | 'sen
     fireAt: 0,
     exact: true,
   };
-  await showSystemNotification(sample, { toast: () => {}, open: () => {} });
+  await showSystemNotification(sample, { remind: () => {}, open: () => {} });
   return 'sent';
 }

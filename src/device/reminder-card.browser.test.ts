@@ -1,14 +1,15 @@
 import '#foundation/theme.css';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { buildElement } from '#foundation/ui/element.ts';
 import { choicesToast } from '#foundation/ui/toasts.ts';
 import { setClock } from '#kit/clock.ts';
-import { makeTask } from '#kit/plans.ts';
+import { makeEvent, makeHabit, makeTask } from '#kit/plans.ts';
 import { button, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
 import { taskReminders } from '#plan/reminders/reminded-tasks.ts';
-import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
+import { type ReminderOccurrence, remindersForDay } from '#plan/reminders/reminder-rules.ts';
 import { showReminderCard } from './reminder-card.ts';
 
 beforeEach(() => document.body.replaceChildren());
@@ -23,6 +24,7 @@ function show(clock = '14:55') {
   const remind = (id: string, title: string, fields: Partial<ReminderOccurrence> = {}) => {
     const occurrence = {
       key: `task:${id}:2026-04-16`,
+      kind: 'task',
       objectId: id,
       title,
       date: '2026-04-16',
@@ -126,11 +128,22 @@ test.each([
   expect([...document.querySelectorAll('.rc-body')].at(-1)?.textContent).toBe(says);
 });
 
-test('the newest of many cards is in sight', () => {
-  const { remind } = show();
-  for (let count = 0; count < 12; count++) remind(`t-${count}`, `Task ${count}`);
-  const last = [...document.querySelectorAll('.rc-card')].at(-1)?.getBoundingClientRect();
-  expect(last?.bottom).toBeLessThanOrEqual(innerHeight);
+test('an event and a habit have a card as well, which stays until it is opened or the habit is done', () => {
+  setClock('2026-04-16T14:50:00Z');
+  const own = { sourceId: 'orvane-local', start: '15:00', reminders: [10] };
+  const store = makeStore({
+    tasks: [],
+    habits: [makeHabit('Run', { at: '14:50', remind: true })],
+    events: [makeEvent('Doctor', '2026-04-16', own)],
+  });
+  const open = vi.fn();
+  for (const reminder of remindersForDay(store.data, '2026-04-16')) showReminderCard(store, reminder, open);
+  const texts = [...document.querySelectorAll('.rc-body')].map(({ textContent }) => textContent);
+  expect(texts).toEqual(['Now, 2:50 PM', '3 PM — in 10 minutes']);
+  press('Mark done');
+  expect([store.isHabitMarked('hb-run', '2026-04-16'), cards()]).toEqual([true, ['Reminder: Doctor']]);
+  press('Open');
+  expect([open.mock.calls.length, cards()]).toEqual([1, []]);
 });
 
 test.each([390, 900])('a message is never over a card, on a page that is %d pixels wide', async (width) => {
@@ -145,4 +158,25 @@ test.each([390, 900])('a message is never over a card, on a page that is %d pixe
       return toast.width > 0 && toast.top > 0 && (toast.bottom <= card.top || toast.right <= card.left);
     })
     .toBe(true);
+});
+
+test.each([390, 1280])('cards cover no button of an open window that is %d pixels wide', async (width) => {
+  await page.viewport(width, 900);
+  const { remind } = show();
+  remind('t-bread', 'Bread');
+  const save = buildElement('button', { style: 'position: absolute; right: 0; bottom: 0' }, 'Save');
+  const box = buildElement('div', { ariaModal: 'true' }, save);
+  const layer = { class: 'over-page', style: 'position: fixed; inset: var(--seen)' };
+  document.body.append(buildElement('div', layer, box));
+  await expect
+    .poll(() => {
+      const { x, y, width, height } = save.getBoundingClientRect();
+      return document.elementFromPoint(x + width / 2, y + height / 2);
+    })
+    .toBe(save);
+  // The newest card can still be answered, and then the next one.
+  await userEvent.click(button('Mark done'));
+  expect(cards()).toEqual(['Reminder: Milk']);
+  await userEvent.click(button('Mark done'));
+  expect(cards()).toEqual([]);
 });

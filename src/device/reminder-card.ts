@@ -6,12 +6,16 @@ import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
 import type { ControlIdentity } from '#foundation/ui/focus-after-redraw.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { whileShown } from '#foundation/ui/while-shown.ts';
-import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
-import { subjectTextByNow } from '#plan/reminders/reminder-texts.ts';
+import { alarmActions } from '#plan/reminders/alarm-rules.ts';
+import type { ReminderKind, ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
+import { subjectText } from '#plan/reminders/reminder-texts.ts';
 import { dayTimeOf } from '#plan/tasks/day-times.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const keepUpEveryMs = 15_000;
+
+/** The kinds that are about something other than a time. */
+const untimed: ReadonlySet<ReminderKind> = new Set(['followup', 'recap', 'plan']);
 
 /** The container for the unanswered cards, in the corner of the page. */
 function cardStack(): HTMLElement {
@@ -38,9 +42,9 @@ export function closeCard(card: HTMLElement): void {
   if (stack?.childElementCount === 0) stack.remove();
 }
 
-/** Shows the reminder of a task as a card that stays until it is answered. */
+/** Shows a reminder as a card that stays until it is answered. */
 export function showReminderCard(store: PlanStore, reminder: ReminderOccurrence, open: () => void): void {
-  const { key, objectId, title } = reminder;
+  const { key, kind, objectId, date, title, body } = reminder;
   const stack = cardStack();
   const close = () => closeCard(card);
   // The control that had the focus before the card. It gets the focus back.
@@ -56,7 +60,14 @@ export function showReminderCard(store: PlanStore, reminder: ReminderOccurrence,
     button.ariaDescription = 'Remind me again';
     return button;
   };
-  const markDone = answer(() => store.completeReminded(objectId));
+  const markDone = answer(() => {
+    if (kind === 'habit') store.setHabitState(objectId, 'done', date);
+    else store.completeReminded(objectId);
+  });
+  const openIt = () => {
+    close();
+    open();
+  };
   const morning = dayTimeOf('morning');
   const dismiss = makeButton(
     'icon-btn rc-x',
@@ -65,10 +76,11 @@ export function showReminderCard(store: PlanStore, reminder: ReminderOccurrence,
   );
   dismiss.title = dismiss.ariaLabel = 'Dismiss';
 
-  const time = makeDiv('rc-body', subjectTextByNow(reminder));
+  const says = () => (untimed.has(kind) ? body : subjectText(reminder));
+  const time = makeDiv('rc-body', says());
   // The text is updated regularly, because a card can stay for days.
   whileShown(time, keepUpEveryMs, () => {
-    const text = subjectTextByNow(reminder);
+    const text = says();
     if (time.textContent !== text) time.textContent = text;
   });
 
@@ -76,21 +88,19 @@ export function showReminderCard(store: PlanStore, reminder: ReminderOccurrence,
     'div',
     { class: 'rc-card', role: 'alertdialog', 'aria-label': `Reminder: ${title}`, dataset: { key } },
     makeDiv('rc-head', makeSpan('', 'Reminder'), dismiss),
-    makeButton(
-      'rc-title',
-      () => {
-        close();
-        open();
-      },
-      title,
-    ),
+    makeButton('rc-title', openIt, title),
     time,
     makeDiv(
       'rc-acts',
-      makeButton('mini-btn is-main', markDone, 'Mark done'),
-      again(() => shiftStamp(nowStamp(), 10), '10 min'),
-      again(() => shiftStamp(nowStamp(), 60), '1 hour'),
-      again(() => `${addDays(todayKey(), 1)}T${morning}`, `Tomorrow ${clockText(morning)}`),
+      alarmActions(store.data, kind, objectId).includes('done') &&
+        makeButton('mini-btn is-main', markDone, 'Mark done'),
+      ...(kind === 'task'
+        ? [
+            again(() => shiftStamp(nowStamp(), 10), '10 min'),
+            again(() => shiftStamp(nowStamp(), 60), '1 hour'),
+            again(() => `${addDays(todayKey(), 1)}T${morning}`, `Tomorrow ${clockText(morning)}`),
+          ]
+        : [makeButton('mini-btn', openIt, 'Open')]),
     ),
   );
   // The card doesn't get the focus, so it has to be read out explicitly.

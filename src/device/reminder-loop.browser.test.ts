@@ -14,7 +14,7 @@ import { isAnyTabInSight, tellWhileInSight } from './tab-in-sight.ts';
 
 const nineKey = 'task:t-milk:2026-04-16';
 const nineMark = 'task:t-milk~540:2026-04-16';
-const handlers = { toast: vi.fn(), remind: vi.fn(), open: vi.fn() };
+const handlers = { remind: vi.fn(), open: vi.fn() };
 beforeEach(() => {
   vi.clearAllMocks();
   localStorage.clear();
@@ -73,6 +73,14 @@ test('a reminder that another tab has shown in the meantime isn’t shown again'
   expect(shown()).toEqual([]);
 });
 
+test('a reminder is shown although another tab hangs while it saves', async () => {
+  const store = openAt('08:58');
+  store.catchUp = () => new Promise(() => {});
+  setClock('2026-04-16T09:01:00Z');
+  window.dispatchEvent(new Event('focus'));
+  await vi.waitFor(() => expect(shown()).toEqual(['Milk']), { timeout: 10_000 });
+});
+
 test('a hidden tab leaves a reminder to one that can be seen', async () => {
   Object.assign(handlers, { account: { run: async () => {}, accessToken: async () => null } });
   onTestFinished(() => void Object.assign(handlers, { account: undefined }));
@@ -102,7 +110,7 @@ describe('reminders that are marked as shown for all devices without being shown
     const habit = makeHabit('Run', { at: '09:00', remind: true });
     const entry = { habitId: habit.id, date: '2026-04-16', state: 'done' as const };
     const store = openAt('09:01', { tasks: [], habits: [habit], habitEntries: [entry] });
-    expect(handlers.toast).not.toHaveBeenCalled();
+    expect(shown()).toEqual([]);
     expect(Object.keys(store.data.notified)).toEqual(['habit:hb-run~540:2026-04-16']);
   });
 
@@ -129,14 +137,6 @@ describe('reminders that are marked as shown for all devices without being shown
   });
 });
 
-test('a habit is shown as a toast that opens it', () => {
-  openAt('09:01', { tasks: [], habits: [makeHabit('Run', { at: '09:00', remind: true })] });
-  const [text, label, open] = handlers.toast.mock.calls[0] ?? [];
-  expect([text, label]).toEqual(['Run — Your habit for today.', 'Open']);
-  open();
-  expect(handlers.open).toHaveBeenCalledWith(expect.objectContaining({ objectId: 'hb-run' }));
-});
-
 test('unanswered reminders move to the bell while the page is hidden, because it may be closed', () => {
   const habits = [
     makeHabit('Run', { at: '09:00', remind: true }),
@@ -145,19 +145,31 @@ test('unanswered reminders move to the bell while the page is hidden, because it
   const store = openAt('09:00', { tasks: [makeTask('Milk', { remindAt: '2026-04-16T09:00' })], habits });
   for (const [occurrence] of handlers.remind.mock.calls) showReminderCard(store, occurrence, () => {});
   const waiting = () => localNotices.items.map(({ text }) => text).sort();
-  const all = ['Milk', 'Read', 'Run'].map((title) => `Missed reminder: ${title} (9 AM)`);
+  const all = ['Milk', 'Read', 'Run'].map((title) => `Reminder: ${title} (9 AM)`);
   expect(waiting()).toEqual([]);
-  // Another toast replaces it.
-  handlers.toast.mock.calls[0]?.[3]();
-  expect(waiting()).toEqual([all[2]]);
   const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
   document.dispatchEvent(new Event('visibilitychange'));
   expect(waiting()).toEqual(all);
   hidden.mockRestore();
   document.dispatchEvent(new Event('visibilitychange'));
-  expect(waiting()).toEqual([all[2]]);
+  expect(waiting()).toEqual([]);
   window.dispatchEvent(new Event('pagehide'));
   expect(waiting()).toEqual(all);
+});
+
+test('of many cards the newest stay on the page, and the others move to the bell', () => {
+  const tasks = [1, 2, 3, 4, 5].map((n) => makeTask(`Task ${n}`, { remindAt: '2026-04-16T09:00' }));
+  const store = makeStore({ tasks });
+  document.body.replaceChildren();
+  handlers.remind.mockImplementation((occurrence) => showReminderCard(store, occurrence, () => {}));
+  onTestFinished(() => void handlers.remind.mockReset());
+  openAt('09:00', { tasks });
+  const titles = [...document.querySelectorAll('.rc-title')].map(({ textContent }) => textContent);
+  expect(titles).toEqual(['Task 3', 'Task 4', 'Task 5']);
+  expect(localNotices.items.map(({ text }) => text).sort()).toEqual([
+    'Reminder: Task 1 (9 AM)',
+    'Reminder: Task 2 (9 AM)',
+  ]);
 });
 
 test('a hidden page shows a notification if it may, otherwise the card is there when the person returns', async () => {
@@ -171,7 +183,7 @@ test('a hidden page shows a notification if it may, otherwise the card is there 
   );
   expect(shown()).toEqual([]);
   // It is also under the bell, until the person has pressed the notification.
-  expect(localNotices.items).toMatchObject([{ text: 'Missed reminder: Milk (9 AM)' }]);
+  expect(localNotices.items).toMatchObject([{ text: 'Reminder: Milk (9 AM)' }]);
   navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data: { pressed: nineKey } }));
   expect(localNotices.items).toEqual([]);
   openAt('09:01');
@@ -241,11 +253,11 @@ test('a page in the phone app doesn’t repeat reminders that the phone has rung
   expect(localNotices.items).toMatchObject([{ text: 'Missed reminder: New 08:00 (8 AM)' }]);
 });
 
-test('a reminder whose toast can’t be seen also moves to the bell', async () => {
+test('a reminder whose card can’t be seen also moves to the bell', async () => {
   hidePage('default');
   openAt('09:01', { tasks: [], habits: [makeHabit('Run', { at: '09:00', remind: true })] });
   await vi.waitFor(() =>
-    expect(localNotices.items).toMatchObject([{ text: 'Missed reminder: Run (9 AM)', link: '#today' }]),
+    expect(localNotices.items).toMatchObject([{ text: 'Reminder: Run (9 AM)', link: '#today' }]),
   );
 });
 

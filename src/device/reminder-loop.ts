@@ -14,11 +14,10 @@ import { keepForBell, keepMissed, takeBackSettled, takeFromBell, wasInactive } f
 import {
   followPermission,
   type ReminderHandlers,
-  showReminderToast,
   showSystemNotification,
   webNotificationPermission,
 } from './notifications.ts';
-import { openCards } from './reminder-card.ts';
+import { closeCard, openCards } from './reminder-card.ts';
 import { ReminderClearing } from './reminder-clearing.ts';
 import { isAnyTabInSight, tellWhileInSight } from './tab-in-sight.ts';
 
@@ -26,8 +25,11 @@ const checkEveryMs = 30_000;
 /** In milliseconds. Clearing old reminders isn't urgent, so it waits until a press has been handled. */
 const settleAfterMs = 1_500;
 
-/** In milliseconds. Late reminders don't wait any longer for the account, which may be out of reach. */
-const accountPatienceMs = 5_000;
+/** In milliseconds. What is due doesn't wait any longer for other tabs or the account: one may hang, the other be away. */
+const patienceMs = 5_000;
+
+const withPatience = (work: Promise<unknown>): Promise<unknown> =>
+  Promise.race([work, new Promise((done) => setTimeout(done, patienceMs))]);
 
 type ReminderTest = (reminder: ReminderOccurrence) => boolean;
 
@@ -37,6 +39,9 @@ const neverRung: ReminderTest = () => false;
 async function askWhatHasRung(): Promise<ReminderTest> {
   return (await import('./phone/rung-alarms.ts')).rungByPhone();
 }
+
+/** How many cards fit on the page. When there are more, the oldest ones move to the bell. */
+const mostCards = 3;
 
 /** The reminders that this page has shown and nobody has answered, by key. */
 const shown = new Map<string, ReminderOccurrence>();
@@ -48,17 +53,12 @@ function deliver(occurrence: ReminderOccurrence, handlers: ReminderHandlers): vo
     void showSystemNotification(occurrence, handlers);
     return;
   }
-  const { key } = occurrence;
-  shown.set(key, occurrence);
-  if (occurrence.kind === 'task' && handlers.remind) handlers.remind(occurrence);
-  else {
-    const over = (follow: () => void) => () => {
-      shown.delete(key);
-      follow();
-    };
-    const toast: ReminderHandlers['toast'] = (text, label, action, onUnanswered) =>
-      handlers.toast(text, label, over(action), over(onUnanswered));
-    showReminderToast(occurrence, { ...handlers, toast });
+  shown.set(occurrence.key, occurrence);
+  handlers.remind(occurrence);
+  for (const card of openCards().slice(0, -mostCards)) {
+    const older = shown.get(card.dataset.key ?? '');
+    if (older) keepForBell(older);
+    closeCard(card);
   }
 }
 
@@ -90,7 +90,7 @@ function checkReminders(store: PlanStore, handlers: ReminderHandlers, isKnown: R
 /** The reminders that are still shown on the page. */
 function unanswered(): ReminderOccurrence[] {
   const cards = new Set(openCards().map(({ dataset }) => dataset.key));
-  return [...shown.values()].filter(({ kind, key }) => kind !== 'task' || cards.has(key));
+  return [...shown.values()].filter(({ key }) => cards.has(key));
 }
 
 /**
@@ -143,7 +143,7 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
     };
     // Another tab may have shown them, or may be about to.
     if (store.catchUp && dueReminders(store.data, minutesNow(), todayKey()).length > 0) {
-      await store.catchUp(show);
+      await withPatience(store.catchUp(show));
     }
     if (!isDone) show();
     if (!settling) clearing.look();
@@ -154,8 +154,7 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
     if (handlers.account && document.hidden && (await isAnyTabInSight())) return;
     // Meanwhile, other devices may have shown what is due.
     if (handlers.account && wasInactive()) {
-      const late = new Promise((done) => setTimeout(done, accountPatienceMs));
-      await Promise.race([handlers.account.run(), late]);
+      await withPatience(handlers.account.run());
     }
     const hasRung = isNativeApp() ? await askWhatHasRung() : neverRung;
     await check(hasRung);

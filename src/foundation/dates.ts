@@ -553,9 +553,9 @@ const relativeUnits: readonly [from: number, days: number, unit: string][] = [
   [0, 1, 'day'],
 ];
 
-/** How far a day is from today: today, 3 days ago, in 2 weeks. */
-export function relativeDay(day: DayKey): string {
-  const past = daysBetween(day);
+/** How far a day is from today or another day: today, 3 days ago, in 2 weeks. */
+export function relativeDay(day: DayKey, from?: DayKey): string {
+  const past = daysBetween(day, from);
   if (past === 0) return 'today';
   if (past === 1) return 'yesterday';
   if (past === -1) return 'tomorrow';

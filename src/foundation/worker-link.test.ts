@@ -40,7 +40,8 @@ test('a request that is still open when another one was answered keeps its worke
   };
   const link = new WorkerLink<string, string>(() => worker as unknown as Worker, 10_000, minutes);
   const ends: string[] = [];
-  const ask = (name: string) => link.ask(name).then(
+  const ask = (name: string) =>
+    link.ask(name).then(
       () => ends.push(name),
       () => ends.push(`${name} failed`),
     );

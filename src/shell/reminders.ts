@@ -1,10 +1,7 @@
 import type { AccountSync } from '#cloud/engines.ts';
-import type { ReminderHandlers } from '#device/notifications.ts';
 import { showReminderCard } from '#device/reminder-card.ts';
 import { startReminderLoop } from '#device/reminder-loop.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
-import { toastLifetime } from '#foundation/ui/timings.ts';
-import { choicesToast } from '#foundation/ui/toasts.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openScreen } from './openers.ts';
@@ -33,18 +30,5 @@ export function showReminders(
   const remind = (occurrence: ReminderOccurrence) =>
     showReminderCard(store, occurrence, () => open(occurrence));
   const isBehindGate = () => document.documentElement.classList.contains('is-gated');
-  // Reminders of the same minute are shown one after the other, as only the last one would be seen.
-  let nextAt = 0;
-  const toast: ReminderHandlers['toast'] = (text, label, run, onUnanswered) => {
-    const show = () => {
-      // The person may have signed out meanwhile.
-      if (isBehindGate()) return;
-      choicesToast(text, [{ label, run }], toastLifetime, onUnanswered);
-    };
-    const wait = Math.max(0, nextAt - Date.now());
-    nextAt = Date.now() + wait + toastLifetime;
-    if (wait > 0) setTimeout(show, wait);
-    else show();
-  };
-  startReminderLoop(store, { toast, remind, open, isBehindGate, account: sync });
+  startReminderLoop(store, { remind, open, isBehindGate, account: sync });
 }

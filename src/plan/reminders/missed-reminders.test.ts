@@ -29,27 +29,27 @@ test('a reminder was missed if it came due while nobody looked, was shown nowher
   });
   plan.notified = { 'task:2026-04-16T09:00:2026-04-16': '2026-04-16T09:00:00Z' };
   const missed = missedReminders(plan, new Date('2026-04-15T18:00:00Z'), new Date());
-  expect(missed.map(({ objectId }) => objectId)).toEqual(['2026-04-15T20:00', '2026-04-16T08:00']);
+  expect(missed.map(({ objectId }) => objectId)).toEqual(['hb-run', '2026-04-15T20:00', '2026-04-16T08:00']);
 
-  // After a longer absence, people are told of their tasks, but not of habits whose day is over.
+  // After a longer absence, people are told of their tasks, but only of the last day’s habits.
   const longAgo = remindedAt('2026-04-11T12:00');
   const sinceWeeks = missedReminders(
     { ...plan, tasks: [longAgo] },
     new Date('2026-03-01T12:00:00Z'),
     new Date(),
   );
-  expect(sinceWeeks.map(({ objectId }) => objectId)).toEqual([longAgo.id]);
+  expect(sinceWeeks.map(({ objectId }) => objectId)).toEqual([longAgo.id, 'hb-run']);
 
   const waits = () => missed.map(({ key }) => isReminderOpen(plan, key, new Date()));
-  expect(waits()).toEqual([true, true]);
+  expect(waits()).toEqual([true, true, true]);
   plan.tasks[1] = remindedAt('2026-04-15T20:00', { remindAt: '2026-04-17T20:00' });
   plan.tasks[2] = remindedAt('2026-04-16T08:00', { remindAt: '2026-04-16T10:30' });
-  expect(waits()).toEqual([false, false]);
+  expect(waits()).toEqual([true, false, false]);
   plan.tasks[2] = remindedAt('2026-04-16T08:00', { status: 'done' });
-  expect(waits()).toEqual([false, false]);
+  expect(waits()).toEqual([true, false, false]);
 });
 
-test('reminders that nobody has answered tell when something is, and stay open until it is over', () => {
+test('reminders that nobody has answered tell when something is, and stay open until they were seen and it is over', () => {
   const day = '2026-04-16';
   const own = { sourceId: 'orvane-local' };
   const plan = makePlan({
@@ -71,26 +71,38 @@ test('reminders that nobody has answered tell when something is, and stay open u
     Hearing: 'Sat Apr 18, 11 AM',
     Fair: 'Fri Apr 17',
   });
-  const openOn = (date: string) =>
+  const openOn = (date: string, isSeen = true) =>
     reminders
-      .filter(({ key }) => isReminderOpen(plan, key, new Date(`${date}T12:00:00Z`)))
+      .filter(({ key }) => isReminderOpen(plan, key, new Date(`${date}T12:00:00Z`), isSeen))
       .map((r) => r.title);
   expect(openOn(day)).toHaveLength(5);
-  expect(openOn('2026-04-17').sort()).toEqual(['Call', 'Draft', 'Fair', 'Hearing']);
+  expect(openOn('2026-04-18').sort()).toEqual(['Draft', 'Fair', 'Hearing']);
   expect(openOn('2026-04-20')).toEqual(['Draft']);
+  expect(openOn('2026-04-20', false)).toHaveLength(5);
   // After some days away, people are still told of what lies ahead.
   const missed = missedReminders(plan, new Date(`${day}T06:00:00Z`), new Date('2026-04-18T08:00:00Z'));
-  expect(missed.map(({ title }) => title)).toEqual(['Draft', 'Fair', 'Hearing']);
+  expect(missed.map(({ title }) => title)).toEqual(['Draft', 'Fair', 'Hearing', 'Run']);
 });
 
-test.each<[string, Partial<Task>, string]>([
-  ['an hour later', { scheduledFor: '2026-04-16', scheduledStart: '15:00' }, '3 PM'],
-  ['on the next day', { scheduledFor: '2026-04-17', scheduledStart: '09:00' }, 'Fri Apr 17, 9 AM'],
-  ['at no time of the next day', { scheduledFor: '2026-04-17' }, 'Fri Apr 17'],
-  ['overdue, or its reminder was put off', { scheduledFor: '2026-04-14', scheduledStart: '09:00' }, '2 PM'],
-  ['on no day', {}, '2 PM'],
-])('a reminder at 2 PM tells when its task is: %s', (_, fields, says) => {
+test.each<[situation: string, task: Partial<Task>, when: string, asItRings: string]>([
+  ['an hour later', { scheduledFor: '2026-04-16', scheduledStart: '15:00' }, '3 PM', '3 PM — in 60 minutes'],
+  [
+    'on the next day',
+    { scheduledFor: '2026-04-17', scheduledStart: '09:00' },
+    'Fri Apr 17, 9 AM',
+    'Tomorrow, 9 AM',
+  ],
+  ['at no time of the next day', { scheduledFor: '2026-04-17' }, 'Fri Apr 17', 'Tomorrow'],
+  [
+    'overdue, or its reminder was put off',
+    { scheduledFor: '2026-04-14', scheduledStart: '09:00' },
+    '2 PM',
+    'Now, 2 PM',
+  ],
+  ['on no day', {}, '2 PM', 'Now, 2 PM'],
+])('a reminder at 2 PM tells when its task is: %s', (_, fields, when, asItRings) => {
   const tasks = [makeTask('Dentist', { remindAt: '2026-04-16T14:00', ...fields })];
-  setClock('2026-04-16T16:00:00Z');
-  expect(remindersForDay(makePlan({ tasks }), '2026-04-16').map(subjectTimeText)).toEqual([says]);
+  setClock('2026-04-14T16:00:00Z');
+  const [reminder] = remindersForDay(makePlan({ tasks }), '2026-04-16');
+  expect([reminder && subjectTimeText(reminder), reminder?.body]).toEqual([when, asItRings]);
 });

@@ -23,7 +23,12 @@ import { isQuietMinute, reminderSettings } from './reminder-settings.ts';
  * For how many days after its own day, or that of what it is about, a reminder may still matter. Kinds that are not listed
  * only matter on their day: nobody plans yesterday any more.
  */
-const lastingDays: Readonly<Partial<Record<ReminderKind, number>>> = { task: 7, followup: 7, event: 1 };
+const lastingDays: Readonly<Partial<Record<ReminderKind, number>>> = {
+  task: 7,
+  followup: 7,
+  event: 1,
+  habit: 1,
+};
 
 function isTooLate({ kind, date, subjectAt = date }: ReminderOccurrence, today: DayKey): boolean {
   return daysBetween(subjectAt.slice(0, 10), today) > (lastingDays[kind] ?? 0);
@@ -56,14 +61,16 @@ export function missedReminders(plan: PlanDocument, since: Date, now: Date): Rem
 }
 
 /**
- * Whether a reminder that has come due is still open, given by its key: its subject is neither settled, nor put off, nor
- * over.
+ * Whether a reminder that has come due is still open, given by its key: its subject is neither settled nor put off. Once
+ * somebody has seen it, it is also over with its subject. Nobody has to see that they should have planned yesterday.
  */
-export function isReminderOpen(plan: PlanDocument, key: string, now: Date): boolean {
+export function isReminderOpen(plan: PlanDocument, key: string, now: Date, isSeen = false): boolean {
   const reminder = remindersForDay(plan, key.slice(-10)).find((each) => each.key === key);
   if (!reminder || stampOf(reminder.date, reminder.fireAt) > nowStamp(now)) return false;
+  const { kind } = reminder;
   // Tasks are never over, only settled.
-  const isTask = reminder.kind === 'task' || reminder.kind === 'followup';
-  if (!isTask && isTooLate(reminder, localDateKey(now))) return false;
+  const isTask = kind === 'task' || kind === 'followup';
+  const canBeOver = kind === 'plan' || kind === 'recap' || (isSeen && !isTask);
+  if (canBeOver && isTooLate(reminder, localDateKey(now))) return false;
   return isReminderStillDue(plan, reminder, now);
 }

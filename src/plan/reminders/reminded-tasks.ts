@@ -1,5 +1,5 @@
 import type { DayKey, MinuteStamp } from '#foundation/basic-types.ts';
-import { addDays, nowStamp, shiftStamp, stampOf } from '#foundation/dates.ts';
+import { addDays, nowStamp, shiftStamp, stampOf, stampToLocalDate } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { derivedGroups } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -9,7 +9,7 @@ import { laterDayOf, occurrenceOn, seriesOf, startInSeries } from '#plan/tasks/t
 import { makeReminder } from './make-reminder.ts';
 import type { ReminderOccurrence } from './reminder-rules.ts';
 import { isQuietMinute, reminderFireMinute, reminderSettings } from './reminder-settings.ts';
-import { parseClockMinutes, reminderLeadText, stampMinuteOnDay } from './reminder-texts.ts';
+import { parseClockMinutes, reminderLeadText, stampMinuteOnDay, subjectText } from './reminder-texts.ts';
 
 /**
  * When a task reminds on a day, and whether the person chose exactly that time.
@@ -88,7 +88,9 @@ function taskReminder(plan: PlanDocument, task: Task, date: DayKey): ReminderOcc
     ...(subjectAt && { subjectAt }),
     exact,
     title: task.title,
-    body: reminderLeadText(atMinutes, atMinutes - fireAt),
+    body: subjectAt
+      ? subjectText({ date, atMinutes, subjectAt }, stampToLocalDate(stampOf(date, fireAt)))
+      : reminderLeadText(atMinutes, atMinutes - fireAt),
     url: '#today',
   });
 }

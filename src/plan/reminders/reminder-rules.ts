@@ -26,12 +26,7 @@ import { makeReminder } from './make-reminder.ts';
 import { isPlanReminderOn, type PlanReminderKind, planReminderSettings } from './plan-reminders.ts';
 import { hasFired, nextLaterReminder, taskReminders } from './reminded-tasks.ts';
 import { isQuietMinute, reminderSettings } from './reminder-settings.ts';
-import {
-  allDayReminderText,
-  eventReminderText,
-  parseClockMinutes,
-  subjectTextByNow,
-} from './reminder-texts.ts';
+import { allDayReminderText, eventReminderText, parseClockMinutes, subjectText } from './reminder-texts.ts';
 
 export type ReminderKind = 'task' | 'followup' | 'habit' | 'event' | 'recap' | 'plan';
 
@@ -264,7 +259,7 @@ export function dueReminders(
 /** A reminder that comes late, with the time until its subject as it is now. */
 export function asLate(reminder: ReminderOccurrence): ReminderOccurrence {
   const namesTime = reminder.kind === 'task' || reminder.kind === 'event';
-  return namesTime ? { ...reminder, body: subjectTextByNow(reminder) } : reminder;
+  return namesTime ? { ...reminder, body: subjectText(reminder) } : reminder;
 }
 
 /** Whether a reminder is still needed for the thing that it is about. */
