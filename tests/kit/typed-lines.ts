@@ -122,6 +122,7 @@ export const typedTasks: readonly Read[] = [
 /** Tasks with a reminder: the line, the name, and when it rings. */
 export const typedReminders: readonly (readonly [line: string, name: string, at?: string])[] = [
   ['Remind me tomorrow at 9 to call mum', 'call mum', '10-15T09:00'],
+  ['Remind me tonight to lock the door', 'lock the door', '10-14T20:00'],
   ['Remind me friday 3pm dentist', 'dentist', '10-16T15:00'],
   ['Call bank tomorrow, remind me at 9', 'Call bank', '10-15T09:00'],
   ['Dentist friday 3pm, remind me an hour before', 'Dentist', '10-16T14:00'],

@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey, Impact } from '#foundation/basic-types.ts';
-import { addDays, durationLabel, minutesNow, todayKey } from '#foundation/dates.ts';
+import { addDays, clockText, durationLabel, minutesNow, minutesOf, todayKey } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { ReminderRule } from '#plan/document/task-types.ts';
 import {
@@ -9,6 +9,7 @@ import {
   matchDestination,
 } from './destinations.ts';
 import type { UnderstoodPiece } from './phrase-passes.ts';
+import { partsOfDay, plainWord } from './phrase-words.ts';
 import { type TypedRepeat, unitMinutes } from './phrases.ts';
 import { type PhraseContext, readPhrases } from './read-phrases.ts';
 import { isTimeOf, readReminder } from './typed-reminder.ts';
@@ -228,7 +229,15 @@ export function parseTypedLine(
   }
 
   if (!phrases) return result;
-  const { start, day, lastDay, allDay, estimateMin, repeat, saysDay } = phrases;
+  const { day, lastDay, allDay, estimateMin, repeat, saysDay } = phrases;
+  let { start } = phrases;
+  const tonight = phrases.pieces.find(({ from }) => plainWord(from) === 'tonight');
+  const night = partsOfDay.get('night')?.time;
+  // A reminder needs a time.
+  if (reminder && !start && tonight && night && (context.nowMin ?? 0) < minutesOf(night)) {
+    start = night;
+    tonight.label += ` at ${clockText(night)}`;
+  }
   // "At midnight" means the next one, whatever day the line is typed for.
   const isNextMidnight = start === '00:00' && (!day || phrases.dayText === 'tonight');
   if (start && !day && !isNextMidnight) result.understood.push({ label: 'today', from: '' });
