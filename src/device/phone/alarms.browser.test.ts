@@ -155,12 +155,12 @@ test('a repeating task rings every day, and "Done" settles the days for which it
   expect([phone.ring(), ringOn(17)]).toEqual([['Iron'], ['Iron']]);
 });
 
-test('what is set too late for its warning rings at once, if the phone has not rung for it', async () => {
+test('what a phone learns of too late for its warning rings at once, if it has not rung for it', async () => {
   setClock('2026-04-17T14:00:00Z');
   const phone = openOnPhone();
-  const store = makeReminding({ tasks: [] });
+  const oven = makeTask('Oven', { scheduledFor: '2026-04-17', scheduledStart: '14:15' });
+  const store = makeReminding({ tasks: [oven] });
   store.setReminders({ leadMinutes: 30 });
-  store.addTask('Oven', { scheduledFor: '2026-04-17', scheduledStart: '14:15' });
   await syncNativeAlarms(store);
   expect(phone.alarms.map(({ body }) => body)).toEqual(['2:15 PM — in 15 minutes']);
   expect(phone.ring()).toEqual(['Oven']);

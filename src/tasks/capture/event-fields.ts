@@ -40,7 +40,7 @@ export function newEventFields(view: FieldsView): Child[] {
   const { data } = store;
   const { day, lastDay, allDay, start, end, minutes } = newEventTime(item, line);
   const repeat = newRepeat(event, line);
-  const notice = newNotice(event, line);
+  const notice = newNotice(event, line, { day, start, allDay });
   const isListed = notices.some(([minutes]) => minutes === notice);
   const offered = isListed ? notices : [...notices, [notice, `${durationLabel(notice)} before`] as const];
   const calendars = offeredCalendars(data).map((source) => [source.id, calendarName(source)] as const);

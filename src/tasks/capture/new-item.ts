@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey, Impact, ItemLink, MinuteStamp } from '#foundation/basic-types.ts';
-import { everyWeekday } from '#foundation/dates.ts';
+import { everyWeekday, nowStamp, shiftStamp } from '#foundation/dates.ts';
 import { remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import type { HabitRecurrence } from '#plan/document/habit-types.ts';
@@ -140,6 +140,7 @@ export interface NewItem {
 
 /** The default reminder of a new event, in minutes before its start. */
 const usualNotice = 10;
+const soonMinutes = 15;
 
 /** The place of a new event that the sheet was opened for. */
 export function placeOf({ slot, day, repeatsFrom }: NewItemOptions): EventPlace | undefined {
@@ -286,10 +287,18 @@ export function newReminder({ reminder }: NewTask, line: SmartAddResult): NewRem
   return line.remind ? { kind: 'first' } : null;
 }
 
-/** When a new event notifies, in minutes before its start, or -1 for never. */
-export function newNotice({ notice }: NewEvent, { remindRule }: SmartAddResult): number {
+/**
+ * When a new event notifies, in minutes before its start, or -1 for never. If it `begins` so soon that the usual warning
+ * would come almost at once, it notifies at its start.
+ */
+export function newNotice(
+  { notice }: NewEvent,
+  { remindRule }: SmartAddResult,
+  { day, start, allDay }: { day: DayKey; start: ClockTime; allDay: boolean },
+): number {
   const typed = remindRule && (remindRule.minutesBefore ?? 24 * 60 * (remindRule.daysBefore ?? 0));
-  return notice ?? typed ?? usualNotice;
+  const isSoon = !allDay && `${day}T${start}` <= shiftStamp(nowStamp(), soonMinutes);
+  return notice ?? typed ?? (isSoon ? 0 : usualNotice);
 }
 
 /** The pillar or goal that the title suggests, unless the person has removed this link. */

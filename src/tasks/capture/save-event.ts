@@ -19,7 +19,7 @@ function eventFieldsOf(item: NewItem) {
   const { event } = item;
   const line = readTitle(item);
   const { day, lastDay, allDay, start, end } = newEventTime(item, line);
-  const notice = newNotice(event, line);
+  const notice = newNotice(event, line, { day, start, allDay });
   const { pillarIds } = event;
   return {
     title: line.title || item.typed.title.trim(),
