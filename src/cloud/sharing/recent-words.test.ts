@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { makeList, makeTask } from '#kit/plans.ts';
-import { newSharer, type Sharer } from '#kit/sharers.ts';
+import { newSharer, openSharer, type Sharer } from '#kit/sharers.ts';
 import { standIn } from '#kit/stand-in.ts';
 import { makeStore } from '#kit/stores.ts';
 
@@ -30,7 +30,7 @@ beforeEach(async () => {
   await bob.engine.respond(id, true);
   await passes(ann, bob);
   returned = [];
-  bob.engine.returnWords = (words) => returned.push(words);
+  bob.engine.returnWords = ({ texts }) => returned.push(Object.values(texts).join('\n'));
 });
 
 test('who writes in a task while its owner deletes it gets all words back, once', async () => {
@@ -65,4 +65,17 @@ test.each<[whose: string, hoursAgo: number, remove: () => unknown, expected: str
   await remove();
   await passes(ann, bob);
   expect(returned).toEqual(expected);
+});
+
+test('a device on which the person wrote earlier does not offer that old state of the text', async () => {
+  const phone = openSharer(bob.visitor);
+  phone.engine.returnWords = ({ texts }) => returned.push(`phone: ${texts.note}`);
+  await passes(phone);
+  await phone.engine.editTask(id, 't-tickets', { note: 'Two' });
+  for (const one of phone.engine.st.written ?? []) one.at = new Date(Date.now() - 17 * 60_000).toISOString();
+  await passes(bob);
+  await bob.engine.editTask(id, 't-tickets', { note: 'Two seats' });
+  ann.store.deleteTask('t-tickets');
+  await passes(ann, phone, bob);
+  expect(returned).toEqual(['Two seats']);
 });

@@ -1,5 +1,6 @@
 import type { Comment } from '#plan/document/history-types.ts';
 import type { SharedRecord, WrittenWords } from '#plan/sharing/share-state.ts';
+import { deletedText, movedAway, unreadDeletion } from './refusal-words.ts';
 import type { SharesOnDevice } from './shares-on-device.ts';
 import type { UnsentChange } from './unsent-changes.ts';
 
@@ -7,11 +8,6 @@ import type { UnsentChange } from './unsent-changes.ts';
 const hardlyReadMs = 2 * 60_000;
 /** How long a deletion that was made without a network can take to arrive. */
 const keptMs = 24 * 60 * 60_000;
-
-/** What a deletion is called if the owner's plan never had what others have written there last. */
-export const unreadDeletion = 'unread';
-/** What a deletion is called if the owner has only moved the record elsewhere, and still has all of its words. */
-export const movedAway = 'moved';
 
 /** What the person has written in a change, by field. Each comment counts as a field. */
 function textsIn({ change, over }: UnsentChange): Record<string, string> {
@@ -44,13 +40,18 @@ export function noteWritten(book: SharesOnDevice, unsent: UnsentChange, isWritte
   ];
 }
 
+/** What the person has written in something that is gone, and why it is. */
+export interface LostWords extends Pick<WrittenWords, 'shareId' | 'recordId' | 'texts'> {
+  reason: string;
+}
+
 /**
  * Returns what the person has written in things that somebody else has deleted without having read it, each text only
- * once.
+ * once, and as it was in the end.
  */
-export function takeLostWords(book: SharesOnDevice): string[] {
+export function takeLostWords(book: SharesOnDevice): LostWords[] {
   const { written = [] } = book.st;
-  const lost: string[] = [];
+  const lost: LostWords[] = [];
   const isStillThere = (one: WrittenWords) => {
     const row = rowOf(book, one);
     const isListGone = book.share(one.shareId)?.meta?.gone;
@@ -58,10 +59,18 @@ export function takeLostWords(book: SharesOnDevice): string[] {
     if (!deletedAt) return true;
     const [how] = row?.writes ?? [];
     const isRecent = Date.parse(deletedAt) - Date.parse(one.at) < hardlyReadMs;
-    const isUnread = how === unreadDeletion || (isRecent && how !== movedAway);
-    const words = Object.values(one.texts).filter((text) => text.trim());
-    if (isUnread && words.length > 0 && (isListGone || row?.updated_by !== book.me))
-      lost.push(words.join('\n'));
+    const latest = Object.entries(one.texts).map(([field, text]) => [
+      field,
+      (row && Reflect.get(row.data, field)) || text,
+    ]);
+    // If somebody has gone on writing there, be it the person on another device, the unread words are theirs.
+    const isLast = latest.some(([field, text]) => text === one.texts[field]);
+    const isUnread = (isRecent && how !== movedAway) || (isLast && how === unreadDeletion);
+    if (latest.length > 0 && isUnread && (isListGone || row?.updated_by !== book.me)) {
+      const { shareId, recordId } = one;
+      const reason = row?.deleted_at ? deletedText(book, row) : '';
+      lost.push({ shareId, recordId, texts: Object.fromEntries(latest), reason });
+    }
     return false;
   };
   book.st.written = written.filter(isStillThere);

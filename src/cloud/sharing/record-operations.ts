@@ -9,11 +9,11 @@ import { RecentDatabase } from '#store/recent-changes.ts';
 import { holdsSoFar } from './next-try.ts';
 import { noteWritten } from './recent-words.ts';
 import type { SharedRecordChange } from './record-writes.ts';
-import { refusalText } from './refusal-words.ts';
+import { deletedText, refusalText } from './refusal-words.ts';
 import { type SharedStep, SharedSteps } from './shared-steps.ts';
 import { SharesOnDevice } from './shares-on-device.ts';
 import { holds, type UnsentChange, UnsentChanges, untilAnswered } from './unsent-changes.ts';
-import { wordsIn } from './written-words.ts';
+import { hasWords } from './written-words.ts';
 
 const refusedPassMs = 200;
 const failedPassMs = 5_000;
@@ -65,6 +65,12 @@ export abstract class RecordOperations extends SharesOnDevice {
   /** Stores the reason why something couldn't be done. */
   noteFailure(error: unknown): void {
     this.lastError = error instanceof Error ? error.message : String(error);
+  }
+
+  /** Says that a task or note was deleted, and by whom if that is known. Undefined if it is still there. */
+  deletionOf(shareId: string, recordId: string): string | undefined {
+    const row = this.st.records[shareId]?.find((record) => record.record_id === recordId);
+    return row?.deleted_at ? deletedText(this, row) : undefined;
   }
 
   #record(shareId: string, recordId: string): SharedRecord | undefined {
@@ -137,7 +143,9 @@ export abstract class RecordOperations extends SharesOnDevice {
   /** Tells the person that a change can't be made, and returns false. */
   #refuse(shareId: string, recordId: string, change: SharedRecordChange): boolean {
     const over = this.#fieldsOf(shareId, recordId, change);
-    this.#giveBack({ userId: this.me, shareId, recordId, change, over });
+    const unsent = { userId: this.me, shareId, recordId, change, over };
+    if (recordId) noteWritten(this, unsent, false);
+    this.#giveBack(unsent);
     return false;
   }
 
@@ -146,7 +154,7 @@ export abstract class RecordOperations extends SharesOnDevice {
     const says = refusalText(this, unsent, failure);
     this.onRefused?.(unsent, says);
     // The reason is told together with the words.
-    if (says && !wordsIn(unsent)) this.say?.(says);
+    if (says && !hasWords(unsent)) this.say?.(says);
   }
 
   /** Sends changes that earlier pages of the person couldn't send. */

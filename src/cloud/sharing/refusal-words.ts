@@ -9,7 +9,12 @@ import type { Share, SharedRecord, SharedTask } from '#plan/sharing/share-state.
 import type { SharedTaskData } from '#plan/sharing/shared-data.ts';
 import type { SharesOnDevice } from './shares-on-device.ts';
 import { holds, type UnsentChange } from './unsent-changes.ts';
-import { wordsIn } from './written-words.ts';
+import { hasWords } from './written-words.ts';
+
+/** What a deletion is called if the owner's plan never had what others have written there last. */
+export const unreadDeletion = 'unread';
+/** What a deletion is called if the owner has only moved the record elsewhere, and still has all of its words. */
+export const movedAway = 'moved';
 
 const titleLength = 40;
 
@@ -104,6 +109,13 @@ export function reasonOf(failure: unknown): string {
   return wordFailure(failure, [outOfReach]);
 }
 
+/** Says that something was deleted, and by whom if that is known. */
+export function deletedText(book: SharesOnDevice, { data, updated_by: by, writes }: SharedRecord): string {
+  // Older backends don't tell whether it was only moved elsewhere.
+  const who = writes && writes[0] !== movedAway && by !== book.me && book.personName(by ?? '');
+  return who ? `${who} has deleted ${nameOf(data)}.` : `${nameOf(data)} is no longer here.`;
+}
+
 /** Says why a change of a shared task or note was reverted, and what holds instead. Empty if they know. */
 export function refusalText(book: SharesOnDevice, unsent: UnsentChange, failure: unknown): string {
   const { shareId, recordId, change, over } = unsent;
@@ -112,11 +124,11 @@ export function refusalText(book: SharesOnDevice, unsent: UnsentChange, failure:
   const canOnlyView = shareRights.every(({ id }) => book.can(shareId, id) === roleDefaults.viewer[id]);
   const reason = canOnlyView ? 'You can only view this now.' : reasonOf(failure);
   // The person gets their words back, and perhaps they were to become something new.
-  const hasWords = wordsIn(unsent) !== '';
-  if (!row) return hasWords ? reason : 'This is no longer here.';
-  if (row.deleted_at && change.deletedAt !== null) return `${nameOf(row.data)} is no longer here.`;
+  const isText = hasWords(unsent);
+  if (!row) return isText ? reason : 'This is no longer here.';
+  if (row.deleted_at && change.deletedAt !== null) return deletedText(book, row);
   const overruled = change.data && overruledText(book, row, change.data, over);
-  return overruled ?? (hasWords ? reason : `${nameOf(row.data)} stays as it was. ${reason}`);
+  return overruled ?? (isText ? reason : `${nameOf(row.data)} stays as it was. ${reason}`);
 }
 
 /** Says that the account doesn't take something that the owner has on a share. Usually, its name or text is too long. */

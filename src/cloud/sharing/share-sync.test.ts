@@ -171,7 +171,9 @@ test('text that somebody wrote on a deleted record, or without the right to chan
   ann.store.deleteTask('t-tickets');
   await passes(ann, bob);
   await bob.engine.editTask(id, 't-tickets', { note: 'Two seats' });
-  expect(given()).toEqual([[{ note: 'Two seats' }, '“Tickets” is no longer here.']]);
+  expect(given()).toEqual([
+    [{ note: 'Two seats' }, expect.stringMatching(/^ann-\d+ has deleted “Tickets”\.$/)],
+  ]);
   ann.store.undo();
   await passes(ann, bob);
   const [member] = ann.engine.membersOf(id);
@@ -200,7 +202,7 @@ test('a task that the owner deletes while a member writes on it comes back with 
   await bob.engine.editTask(made.id, 't-tickets', { note: 'Two seats' });
   expect(refused).toHaveBeenCalledWith(
     expect.objectContaining({ change: { data: { note: 'Two seats' } } }),
-    expect.stringContaining('is no longer here.'),
+    expect.stringContaining('has deleted “Train tickets”.'),
   );
   ann.store.undo();
   await passes(ann, ann, bob);

@@ -21,6 +21,7 @@ import {
 } from '#plan/sharing/share-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type LocalRecords, localRecords, metaFor, sharedObject, viewLists } from './plan-records.ts';
+import type { LostWords } from './recent-words.ts';
 import { RecordWrites } from './record-writes.ts';
 import { KnownShares } from './share-storage.ts';
 
@@ -75,7 +76,7 @@ export class SharesOnDevice {
   /** Tells the person something about a shared item, such as that a change was refused. */
   say: ((text: string) => void) | undefined;
   /** Gives the person a text of theirs to keep, because somebody has deleted it together with what it was in. */
-  returnWords: ((text: string) => void) | undefined;
+  returnWords: ((lost: LostWords) => void) | undefined;
   /** The reason for the last failure. Empty after a successful sync. */
   lastError = '';
   /** Whether the account doesn't support sharing. */

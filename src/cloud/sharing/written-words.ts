@@ -1,7 +1,15 @@
 import type { UnsentChange } from './unsent-changes.ts';
 
-/** The text that the person has typed in a change to a shared task or note. */
-export function wordsIn({ change, added }: Pick<UnsentChange, 'change' | 'added'>): string {
+/** The texts that the person has typed in a change to a shared task or note, by field. */
+export function typedTexts({
+  change,
+  added,
+}: Pick<UnsentChange, 'change' | 'added'>): Record<string, string> {
   const { title, note, body }: Record<string, unknown> = { ...added?.data, ...change.data };
-  return [title, note, body].filter((text) => typeof text === 'string' && text.trim()).join('\n');
+  const isText = (entry: [string, unknown]): entry is [string, string] =>
+    typeof entry[1] === 'string' && entry[1].trim() !== '';
+  return Object.fromEntries(Object.entries({ title, note, body }).filter(isText));
 }
+
+/** Whether the person has typed something in a change to a shared task or note. */
+export const hasWords = (unsent: UnsentChange): boolean => Object.keys(typedTexts(unsent)).length > 0;

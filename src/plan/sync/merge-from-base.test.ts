@@ -279,6 +279,19 @@ test('a change that others made on a share, and that either side has taken in, d
   expect(merged.tasks[0]?.sharedSeen).toEqual({ trip: 3 });
 });
 
+test('what others write on a share does not bring back what its owner has deleted on another device', () => {
+  const page = (rev: number, body: string, updatedAt: string) =>
+    makePlan({ notes: [{ ...makeNote('Songs', { body }), sharedSeen: { choir: rev }, updatedAt }] });
+  const base = page(1, 'One', '2026-03-03T08:00:00.000Z');
+  const store = new PlanStore(structuredClone(base), { save: async () => {} });
+  store.deleteNote('n-songs');
+  const heard = page(2, 'One two', new Date(Date.now() + hour).toISOString());
+  for (const merged of [mergeFromBase(base, store.data, heard), mergeFromBase(base, heard, store.data)]) {
+    expect(merged.notes).toEqual([]);
+    expect(merged.trash).toMatchObject([{ changes: [{ before: { body: 'One two' } }] }]);
+  }
+});
+
 test('a task that was ticked where its last move was not known yet stays in the column that it was moved to', () => {
   const at = (hour: number) => `2026-03-03T0${hour}:00:00.000Z`;
   const plan = (changes: Partial<Task>) => makePlan({ tasks: [makeTask('Tickets', changes)] });

@@ -63,9 +63,11 @@ function mergeRecordLists(
     if (!only) return undefined;
     // If one side has not changed it and the other lacks it, it was removed there.
     const isUnchanged = before && alike(signedPart(only, unsigned), signedPart(before, unsigned));
+    // On a share, it can have changed by what others wrote there. Deleting it counts for them, too.
+    const isOfOthers = before && !alike(only.sharedSeen, before.sharedSeen);
     // If a plan has both the record and its tomb, the tomb belongs to something else that had the same id before.
     const { tombs = {} } = ours ? theirs : mine;
-    if (!isUnchanged && !tombstonedSince(name, lastChange(only), tombs)) return only;
+    if (!isUnchanged && !isOfOthers && !tombstonedSince(name, lastChange(only), tombs)) return only;
     if (only.gtaskId !== before?.gtaskId) notes.copies.push(...googleTaskOfRemoved(only));
     if (before && !isUnchanged) notes.overruled.push({ key, before, record: only });
     return undefined;

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { page as browser } from 'vitest/browser';
+import { page as browser, userEvent } from 'vitest/browser';
 import { SupabaseError } from '#cloud/backend-error.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { removeToasts } from '#foundation/ui/toasts.ts';
@@ -201,6 +201,25 @@ test('a window whose task was moved to another list in the meantime closes and s
   field('Done').click();
   await expect.poll(isOpen).toBe(false);
   expect([find('Tent'), toastText()]).toEqual([undefined, '“Tent” is no longer here.']);
+});
+
+test('who writes in a task that somebody deletes can finish there, and gets back every word', async () => {
+  const { engine } = await openList({ perms: { edit: true } }, [makeRecord('s', 'Tent', { laneId: 'buy' })]);
+  const returned = vi.fn();
+  engine.onRefused = ({ change }, reason) => returned(change.data, reason);
+  press('Tent');
+  await userEvent.click(field('Notes'));
+  await userEvent.keyboard('Two');
+  const deletedAt = '2026-03-04T10:00:00Z';
+  engine.takeRows('s', [{ ...makeRecord('s', 'Tent'), rev: 99, deleted_at: deletedAt, writes: [] }]);
+  engine.emit();
+  const reason = 'ben has deleted “Tent”.';
+  await expect.poll(() => document.querySelector('[role="dialog"]')?.textContent).toContain(reason);
+  await userEvent.keyboard(' seats');
+  await vi.waitFor(() => expect(returned).toHaveBeenLastCalledWith({ note: 'Two seats' }, reason));
+  field('Notes').blur();
+  await settled();
+  expect(field('Notes').value).toBe('Two seats');
 });
 
 test('a task is moved by keys, and skips columns for which the person lacks the right', async () => {

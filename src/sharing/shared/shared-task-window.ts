@@ -8,9 +8,11 @@ import { followedDiv, keepFilled } from '#foundation/ui/parts.ts';
 import { configNote } from '#foundation/ui/setting-rows.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import type { SharedTask } from '#plan/sharing/share-state.ts';
+import type { SharedTaskData } from '#plan/sharing/shared-data.ts';
 import { noteRefusals, showWhatHolds } from '#sharing/people/refusals.ts';
 import { renderThreadTabs } from '#tasks/window/item-tabs.ts';
 import type { SharedBoardFlags } from './board-flags.ts';
+import { deletionLine } from './deletion-line.ts';
 import { sayWithUndo } from './say-with-undo.ts';
 import { sharedMentionNames, sharedTaskThread } from './shared-comments.ts';
 import { sharedTaskDetails } from './shared-task-fields.ts';
@@ -78,9 +80,12 @@ export function openSharedTaskWindow(
       .find((record): record is SharedTask => record.record_id === recordId && record.kind === 'task');
   const task = find();
   if (!task) return;
+  // If somebody deletes the task, the window goes on with this.
+  let last = task.data;
   const dataNow = () => {
     noteRefusals();
-    return answer(() => find()?.data) ?? task.data;
+    last = answer(() => find()?.data) ?? last;
+    return last;
   };
 
   /** Shows the task as it is if a change was refused, or closes the window if the task is gone. */
@@ -88,6 +93,12 @@ export function openSharedTaskWindow(
     if ((await change) || !done.isConnected) return;
     if (find()) showWhatHolds();
     else close();
+  };
+  /** Stores what was typed. If the task was deleted, the window stays, so that the person can finish writing. */
+  const write = (texts: Partial<SharedTaskData>, seen?: Partial<SharedTaskData>) => {
+    const change = engine.editTask(shareId, recordId, texts, seen);
+    if (find()) void follow(change);
+    else last = { ...last, ...texts };
   };
   const done = smallCheckbox(false, 'Done');
   keepFilled(done, () => {
@@ -97,7 +108,7 @@ export function openSharedTaskWindow(
   done.addEventListener('change', () => void follow(engine.setDone(shareId, recordId, done.checked)));
   const name = nameField(
     () => dataNow().title,
-    (title, before) => void follow(engine.editTask(shareId, recordId, { title }, { title: before })),
+    (title, before) => write({ title }, { title: before }),
   );
   name.disabled = !canEdit;
 
@@ -107,7 +118,10 @@ export function openSharedTaskWindow(
       readOnly: !canEdit,
       showsAssignee: true,
       noteNow: () => find()?.data.note,
-      set: (changes, seen) => void follow(engine.editTask(shareId, recordId, changes, seen)),
+      set: (changes, seen) => {
+        if (changes.note !== undefined) write(changes, seen);
+        else void follow(engine.editTask(shareId, recordId, changes, seen));
+      },
     }),
   ]);
   const tabs = renderThreadTabs(
@@ -129,6 +143,7 @@ export function openSharedTaskWindow(
     label: task.data.title,
     head: [done, name],
     body: [
+      deletionLine(engine, shareId, recordId),
       tabs,
       !canEdit && configNote('You can view this task. The owner can let you edit.'),
       canDelete && makeDiv('key-sheet-foot', remove),

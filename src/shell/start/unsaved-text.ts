@@ -1,6 +1,7 @@
+import type { LostWords } from '#cloud/sharing/recent-words.ts';
 import { refusedWordsKey } from '#cloud/sharing/share-storage.ts';
 import type { UnsentChange } from '#cloud/sharing/unsent-changes.ts';
-import { wordsIn } from '#cloud/sharing/written-words.ts';
+import { typedTexts } from '#cloud/sharing/written-words.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import { cutText } from '#foundation/text.ts';
 import { afterNextToast, afterToasts, choicesToast } from '#foundation/ui/toasts.ts';
@@ -81,17 +82,29 @@ export function offerUnsavedText(words: string, earlier?: string, reason = ''): 
   afterToasts(showRefusedWords);
 }
 
-/** The latest refused text of each field. While somebody goes on writing, every pause is refused anew. */
-const refusedLast = new Map<string, string>();
+/** What was last offered of each shared task or page. */
+const lastOffered = new Map<string, { words: string; texts: LostWords['texts'] }>();
+
+/**
+ * Offers what the person has written in a shared task or page, as one text. While they go on writing there, it takes the
+ * place of what was offered before.
+ */
+export function offerLostWords({ shareId, recordId, texts, reason }: LostWords): void {
+  const place = `${shareId} ${recordId}`;
+  const last = lastOffered.get(place);
+  const earlier = recordId && last && keptWords().includes(last.words) ? last : undefined;
+  const all = { ...earlier?.texts, ...texts };
+  const words = Object.values(all)
+    .filter((text) => text.trim())
+    .join('\n');
+  if (!words) return;
+  offerUnsavedText(words, earlier?.words, reason);
+  lastOffered.set(place, { words, texts: all });
+}
 
 /**
  * Returns the text of a change that a share has refused, because others were faster or the person has lost the right.
  */
 export function offerRefusedWords(unsent: UnsentChange, reason: string): void {
-  const words = wordsIn(unsent);
-  if (!words) return;
-  const { shareId, recordId, change } = unsent;
-  const field = JSON.stringify([shareId, recordId, Object.keys(change.data ?? {})]);
-  offerUnsavedText(words, refusedLast.get(field), reason);
-  refusedLast.set(field, words);
+  offerLostWords({ ...unsent, texts: typedTexts(unsent), reason });
 }
