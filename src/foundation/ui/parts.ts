@@ -244,8 +244,8 @@ class Part {
       // The element of a nested part can also be the element of this one.
       if (this.element !== last) this.#noteOutline();
     } else if (this.isNear === false && last) this.#wait(last);
-    else if (last && isHoldingRows(last)) this.#refreshAroundRows();
-    else if (!isHeldByWriting(last)) this.#replace(last);
+    else if (last && (isHoldingRows(last) || isHeldByWriting(last))) this.#refreshInPlace();
+    else this.#replace(last);
     if (this.isNear !== undefined) this.screen.watch(this, last);
   }
 
@@ -278,8 +278,11 @@ class Part {
     return !part.isUnlikeBefore;
   }
 
-  /** Refreshes the nested parts in their places, and leaves everything else for when the rows may move. */
-  #refreshAroundRows(): void {
+  /**
+   * Refreshes the nested parts in their places, and leaves everything else for when the rows may move, or when the
+   * person has left the field that they are writing in.
+   */
+  #refreshInPlace(): void {
     this.#isBehind = true;
     for (const part of this.#parts.values()) this.#refreshPart(part);
   }

@@ -145,6 +145,20 @@ test('an empty field holds back no redraw, and parts without the field are redra
   expect([apart.field(), typedIn.value]).toEqual([typedIn, 'Ann']);
 });
 
+test('while the person types in a part, the parts beside the field are redrawn, and the rest afterwards', async () => {
+  const field = buildElement('input', { type: 'text' });
+  const list = () => part('list', () => makeDiv('', word.value));
+  const shown = followedDiv('', () => [makeDiv('', word.value), list(), field]);
+  document.body.append(shown);
+  await userEvent.type(field, 'a');
+  word.value = 'bread';
+  await turn();
+  expect([...shown.children].map(({ textContent }) => textContent)).toEqual(['milk', 'bread', '']);
+  expect(document.activeElement).toBe(field);
+  field.blur();
+  await expect.poll(() => shown.textContent).toBe('breadbread');
+});
+
 test('a change from elsewhere during a press is drawn after the press', async () => {
   const pressed = vi.fn();
   const shown = followedDiv('', () => [makeButton('', pressed, word.value)]);

@@ -5,6 +5,7 @@ import { appendChildren, buildElement, type Child, makeDiv } from '#foundation/u
 import { renameableLabel, textInput } from '#foundation/ui/fields.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
+import { followChanges } from '#foundation/ui/redraw.ts';
 import { configNote } from '#foundation/ui/setting-rows.ts';
 import { createRichEditor } from '#notes/editor/rich-editor.ts';
 import { renderRichView } from '#notes/rich-view.ts';
@@ -12,6 +13,7 @@ import { noteHtml } from '#plan/notes/markup.ts';
 import { inSharedOrder } from '#plan/sharing/board-task.ts';
 import type { LaneSummary, Share, SharedNote } from '#plan/sharing/share-state.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
+import { deletionLine } from './deletion-line.ts';
 import type { SharedPageHooks } from './page-hooks.ts';
 import { sharedHeaderPieces } from './share-settings.ts';
 
@@ -35,6 +37,7 @@ function noteCard(engine: ShareEngine, note: SharedNote, canEdit: boolean): HTML
     return card;
   }
   appendChildren(card, [
+    deletionLine(engine, share_id, id),
     renameableLabel(
       data.title,
       'shared-page-title',
@@ -54,6 +57,32 @@ function noteCard(engine: ShareEngine, note: SharedNote, canEdit: boolean): HTML
     }),
   ]);
   return card;
+}
+
+/**
+ * The pages that `notesNow` returns. While the person is writing on one of them, the others come and go nevertheless,
+ * and theirs stays.
+ */
+function pageCards(engine: ShareEngine, canEdit: boolean, notesNow: () => SharedNote[]): HTMLElement {
+  const place = makeDiv('shared-pages');
+  const cards = new Map<string, HTMLElement>();
+  const fill = () => {
+    const notes = new Map(notesNow().map((note) => [note.record_id, note]));
+    for (const [id, card] of cards) {
+      if (notes.has(id) || card.contains(document.activeElement)) continue;
+      card.remove();
+      cards.delete(id);
+    }
+    for (const [id, note] of notes) {
+      if (cards.has(id)) continue;
+      const card = noteCard(engine, note, canEdit);
+      cards.set(id, card);
+      place.append(card);
+    }
+  };
+  fill();
+  followChanges(place, fill);
+  return place;
 }
 
 /** The field that adds a page to a section. */
@@ -80,19 +109,15 @@ export function renderSharedNotebook(
 ): HTMLElement {
   const canAdd = engine.can(shareId, 'create');
   const canEdit = engine.can(shareId, 'edit');
-  const notes = inSharedOrder(sharedNotes(engine, shareId));
+  const notesNow = () => inSharedOrder(sharedNotes(engine, shareId));
   const sections = (meta?.lanes ?? []).toSorted((a, b) => a.order - b.order);
   const sectionOf = ({ data }: SharedNote) => (recordById(sections, data.laneId) ?? sections[0])?.id;
   const drawSection = (section: LaneSummary | undefined): Child => {
-    const held = notes.filter((note) => sectionOf(note) === section?.id);
     return buildElement(
       'section',
       { 'aria-label': section?.name },
       sections.length > 1 && buildElement('h2', { class: 'shared-part' }, section?.name),
-      makeDiv(
-        'shared-pages',
-        held.map((note) => noteCard(engine, note, canEdit)),
-      ),
+      pageCards(engine, canEdit, () => notesNow().filter((note) => sectionOf(note) === section?.id)),
       canAdd && addField(engine, shareId, section?.id ?? null),
     );
   };
@@ -104,7 +129,7 @@ export function renderSharedNotebook(
       buildElement('h1', { class: 'page-title' }, name || 'Notebook'),
       sharedHeaderPieces(engine, shareId, { noun: 'notebook', places: hooks, left: () => go('notes') }),
     ),
-    notes.length === 0 && !canAdd
+    notesNow().length === 0 && !canAdd
       ? emptyText('None')
       : (sections.length > 0 ? sections : [undefined]).map(drawSection),
     !canAdd && !canEdit && configNote('You can view this notebook. The owner can change that.'),

@@ -91,6 +91,22 @@ test('if two people write on the same page, the texts of both are kept, without 
   await engine.run();
   await type(' and salt');
   expect(stored()).toEqual(['<p>Flour, eggs and salt</p><p>Milk</p>']);
+
+  // Other pages come and go beside the one that the person is writing on, which stays even if it is deleted.
+  const pages = () =>
+    [...document.querySelectorAll('.shared-page-card')].map((card) => card.getAttribute('aria-label'));
+  const take = (title: string, fields: Partial<SharedRecord>) => {
+    engine.takeRows('s', [{ ...makeRecord('s', title, { body: 'x' }), ...fields } as SharedRecord]);
+    engine.emit();
+  };
+  take('Waffles', { rev: 1 });
+  await expect.poll(pages).toEqual(['Pancakes', 'Waffles']);
+  const gone = { rev: 99, deleted_at: '2026-03-04T10:00:00Z', writes: [] };
+  take('Waffles', gone);
+  take('Pancakes', gone);
+  await expect.poll(pages).toEqual(['Pancakes']);
+  expect(document.querySelector('.shared-page-card')?.textContent).toContain('ben has deleted “Pancakes”.');
+  expect(document.activeElement).toBe(text);
 });
 
 test('a view shows each board with its items, including those without a column', async () => {
