@@ -281,6 +281,8 @@ export const typedHabits: readonly Read[] = [
   ['No alcohol mon-thu', 'No alcohol | Mon, Tue, Wed, Thu'],
   ['No sugar on weekdays', 'No sugar | weekdays'],
   ['Stretch 10 min every day', 'Stretch 10 min | every day'],
+  ['Practise daily but sunday', 'Practise | Mon, Tue, Wed, Thu, Fri, Sat'],
+  ['Run every weekday except friday at 7am', 'Run at 7am | Mon, Tue, Wed, Thu'],
   ['Run 3 times a week', 'Run | 3× a week, any days'],
   ['Meatless monday', 'Meatless monday | Mon'],
   ['Brush teeth twice a day', 'Brush teeth | every day, 2× a day'],

@@ -30,24 +30,11 @@ function saysMoreThanHabit({ n, days, fixed, until, count }: TypedRepeat): boole
   return Boolean((n > 1 && days) || fixed || until || count);
 }
 
-/**
- * Reads how often a habit is due from its typed name, such as "yoga every tue and thu" or "run 3 times a week". Days
- * and times stay in the name, and so does everything if it says more than a habit can keep to. Null if it doesn't say how
- * often.
- *
- * `keep` are words that the person wants to keep in the name.
- */
-export function readTypedHabit(
-  plan: PlanDocument,
-  name: string,
-  keep: readonly string[] = [],
-): TypedHabit | null {
-  if (!readSmartAddPrefs(plan).dates) return null;
-  const words = name.trim().split(/\s+/);
+/** How often a habit is due whose name has no exception. */
+function readHowOften(plan: PlanDocument, line: string, kept: ReadonlySet<string>): TypedHabit | null {
+  const words = line.split(' ');
   const today = todayKey();
-  const kept = new Set(keep.map((text) => text.toLowerCase()));
   const context: PhraseContext = { plan, today, repeatsFrom: today, nowMin: null, kind: 'habit', kept };
-  const line = words.join(' ');
   const read = (typed: readonly string[]): TypedHabit | null => {
     const reading = readPhrases(typed, context);
     const rule = reading?.timesPerPeriod ?? (reading?.repeat && habitRuleOf(reading.repeat));
@@ -80,4 +67,44 @@ export function readTypedHabit(
   const [from, per] = /\b(?:a|per) (week|month)$/i.exec(line) ?? [];
   if (!from || !per) return null;
   return { title: line, rule: { kind: 'quota', times: 1, per: /^w/i.test(per) ? 'week' : 'month' }, from };
+}
+
+const exception = /^(.+?),? (?:except|excluding|apart from|but)(?: not)?(?: for)?(?: on)? (.+)$/i;
+
+/** Takes weekdays that are excepted out of a rule: "every day except sunday" is due on the other six. */
+function readWithException(plan: PlanDocument, line: string, kept: ReadonlySet<string>): TypedHabit | null {
+  const [, before = '', excepted = ''] = exception.exec(line) ?? [];
+  const habit = before ? readHowOften(plan, before, kept) : null;
+  if (!habit) return readHowOften(plan, line, kept);
+  const { title, rule } = habit;
+  const others = readHowOften(plan, `rest ${excepted}`, kept);
+  // A time stays in the name.
+  const [time = ''] = / at \S+$/.exec(excepted) ?? [];
+  const from = line.slice(before.lastIndexOf(habit.from), line.length - time.length);
+  if (kept.has(from.toLowerCase())) return null;
+  // "Except sundays and holidays" says more than weekdays.
+  const isClear = others !== null && others.from + time === excepted;
+  if (!isClear || others.rule.kind !== 'fixed' || rule.kind !== 'fixed') return { ...habit, title: line };
+  const free = others.rule.days;
+  const days = rule.days.filter((day) => !free.includes(day));
+  if (!days.length) return { ...habit, title: line };
+  return { title: title === before ? line : title + time, rule: { ...rule, days }, from };
+}
+
+/**
+ * Reads how often a habit is due from its typed name, such as "yoga every tue and thu" or "run 3 times a week". Days
+ * and times stay in the name, and so does everything if it says more than a habit can keep to. Null if it doesn't say how
+ * often.
+ *
+ * `keep` are words that the person wants to keep in the name.
+ */
+export function readTypedHabit(
+  plan: PlanDocument,
+  name: string,
+  keep: readonly string[] = [],
+): TypedHabit | null {
+  if (!readSmartAddPrefs(plan).dates) return null;
+  const line = name.trim().replace(/\s+/g, ' ');
+  const kept = new Set(keep.map((text) => text.toLowerCase()));
+  return readWithException(plan, line, kept);
 }
