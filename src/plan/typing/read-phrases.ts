@@ -195,11 +195,14 @@ function settleRepeat(reading: PhraseReading, repeatsFrom: DayKey): boolean {
 
 /** Settles the last day of an event. False if the calendar can't hold such an event. */
 function settleEvent(reading: PhraseReading): boolean {
-  const { day, span, start, repeat } = reading;
+  const { day, span, start, repeat, estimateMin, dayText } = reading;
   if (span && !repeat) {
     if (!day) return false;
     if (span > 1) reading.lastDay = addDays(day, span - 1);
   }
+  // "On call next weekend" is for both days, "barbecue at the weekend" for one of them.
+  const fillsWeekend = /^(?:the )?(?:this|next|(?:for|over) the) weekend$/.test(dayText);
+  if (day && fillsWeekend && !span && !start && !repeat && !estimateMin) reading.lastDay = addDays(day, 1);
   if (reading.lastDay) reading.allDay = true;
   return !(reading.allDay && start);
 }
