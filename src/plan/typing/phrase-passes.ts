@@ -369,14 +369,22 @@ const takesDay = new RegExp(
     "\\bcan(?:['’]?t|not)? do$",
 );
 
+// "Clean the gutters next dry weekend" is for a day that nobody knows yet.
+const dependsOn =
+  /(?:^| )(?:next|first) (?:dry|sunny|warm|fine|nice|clear|free|spare|quiet|empty|available|possible)$/;
+
 // "tomorrow", "next friday", "may 5th", "in 3 weeks"
 const day: PhrasePass = ({ words }, reading) => {
+  const last = words.at(-1) ?? '';
+  // "Bank 18.01 11:00", "pay the bill on 18.01 at 11h"
+  const canBeDate = reading.start !== null && /^\d\d\.\d\d$/.test(last);
+  const isDate = canBeDate && (words.at(-2) === 'on' || !namesNumbers.test(words.join(' ')));
   const phrase = readLongest(
-    words,
+    isDate ? [...words.slice(0, -1), `${last}.`] : words,
     // "Dentist 14th 3pm"
     (text) => readDay(reading.start && /^\d\d?(?:st|nd|rd|th)$/.test(text) ? `the ${text}` : text, reading),
   );
-  if (!phrase) return null;
+  if (!phrase || dependsOn.test(words.slice(0, -phrase.n).join(' '))) return null;
   const { n, text, found } = phrase;
   const before = words.at(-n - 1) ?? '';
   if ((dayWordGuards.has(before) && !text.startsWith('the ')) || splitsDate(text, before)) return null;

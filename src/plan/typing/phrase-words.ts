@@ -60,6 +60,8 @@ const spellings: ReadonlyMap<string, string> = new Map([
   ['tu/th', 'tue/thu'],
   ['nxt', 'next'],
   ['b4', 'before'],
+  ['btw', 'between'],
+  ['btwn', 'between'],
   ['n', 'and'],
   ['nite', 'night'],
   ['everyday', 'every day'],

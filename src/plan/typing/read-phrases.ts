@@ -261,8 +261,9 @@ function readEnd(
     if (day || !reading.day) continue;
     // "Get an outfit for saturday night"
     if (opener === 'for' && reading.part) reading.part.time = null;
-    // "Night shifts 18, 19, 20 jan"
-    if (/^\d/.test(from) && /(?:^| )(?:\d+,|\d\d? \d\d?)$/.test(before)) return null;
+    // "Night shifts 18, 19, 20 jan", "pay taxes 1/15, 4/15", "jan 15, apr 15"
+    if (/^\d/.test(from) && /(?:^| )(?:[\d/]+,|\d\d? \d\d?)$/.test(before)) return null;
+    if (/^\d+, /.test(from)) return null;
   }
   const saysDay = reading.day !== null || reading.from !== null;
   settleTime(reading, left);
