@@ -83,6 +83,12 @@ export interface NewTotpFactor {
   secret: string;
 }
 
+/**
+ * A request that has no answer after this long has failed, because others wait for it. It is enough for a large plan on
+ * a slow line.
+ */
+const longestRequestMs = 180_000;
+
 /** Sends requests to the hosted backend. It has no session of its own, so callers pass one. */
 export class BackendClient {
   readonly settings: BackendSettings;
@@ -101,6 +107,7 @@ export class BackendClient {
       const response = await fetch(this.settings.url + path, {
         ...rest,
         headers: { apikey: this.settings.anonKey, ...headers },
+        signal: AbortSignal.timeout(longestRequestMs),
         ...(body !== undefined && { body }),
       });
       // Read here, because the connection can also break during the answer.
