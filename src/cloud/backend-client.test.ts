@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { makePlan, makeTask } from '#kit/plans.ts';
 import { standIn } from '#kit/stand-in.ts';
 import { codeOf, Visitor } from '../../backend/local/test-visitor.ts';
@@ -128,4 +128,18 @@ test('the latest accepted terms are returned', async () => {
     password: true,
     google: false,
   });
+});
+
+test('what is sent while the page is hidden still arrives if it is closed, unless browsers refuse that for its size', async () => {
+  const session = await signUp('hal@example.com');
+  vi.stubGlobal('document', { hidden: true });
+  const sent = vi.spyOn(globalThis, 'fetch');
+  onTestFinished(() => {
+    vi.unstubAllGlobals();
+    sent.mockRestore();
+  });
+  const send = (note: string) => client.rest(session, 'PATCH', 'shared_records?rev=eq.0', { data: { note } });
+  await send('Two seats');
+  await send('é'.repeat(40_000));
+  expect(sent.mock.calls.map(([, request]) => request?.keepalive)).toEqual([true, false]);
 });

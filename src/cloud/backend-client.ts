@@ -25,6 +25,15 @@ interface Answer {
 /** The limit for requests from a page that is being closed, in characters. Browsers refuse larger ones. */
 const keepaliveLimit = 60_000;
 
+/** Whether the page is being closed, or left for another one. */
+let isLeaving = false;
+globalThis.addEventListener?.('pagehide', () => (isLeaving = true), true);
+globalThis.addEventListener?.('pageshow', () => (isLeaving = false), true);
+
+/** Whether a request has to outlive the page, and is small enough for that. */
+const mustOutlive = (body = ''): boolean =>
+  (isLeaving || globalThis.document?.hidden) && new TextEncoder().encode(body).length < keepaliveLimit;
+
 const authMessages = ['msg', 'error_description', 'message'];
 const tableMessages = ['message', 'hint', 'error'];
 
@@ -383,7 +392,7 @@ export class BackendClient {
     prefer?: string,
   ): Promise<unknown> {
     const sent = body === undefined ? undefined : storableJson(body);
-    return this.#data(session, path, { method, body: sent }, prefer);
+    return this.#data(session, path, { method, body: sent, keepalive: mustOutlive(sent) }, prefer);
   }
 }
 

@@ -24,6 +24,8 @@ import type { ShareAccount } from './shares-on-device.ts';
 import { unassignGone } from './unassign.ts';
 
 const passAfterMs = 2_500;
+/** How long changes that follow one another without a pause can put off a sync. */
+const longestWaitMs = 5_000;
 const nextPassMs = 500;
 const passEveryMs = 60_000;
 /** How often a visible page asks whether others have written something, while somebody may be looking at it. */
@@ -47,6 +49,8 @@ const onceEach = <Row extends { id: string }>(rows: readonly Row[]): Row[] =>
  */
 export class ShareEngine extends ShareOperations {
   #timer: ReturnType<typeof setTimeout> | undefined;
+  /** When the sync was scheduled that is still to come. */
+  #waitsSince: number | undefined;
   /** Whether another sync is needed after the current one. */
   #again = false;
   /** When the last record that this page has heard of was written. */
@@ -75,6 +79,10 @@ export class ShareEngine extends ShareOperations {
       if (key === sharesMarkKey && !this.isRunning) void this.follow();
     });
     const isVisible = () => document.visibilityState === 'visible';
+    // Whoever puts the page away may close it next.
+    addEventListener('visibilitychange', () => {
+      if (!isVisible() && this.#waitsSince !== undefined) this.schedule(0);
+    });
     setInterval(() => isVisible() && run(), passEveryMs);
     const noteLife = () => {
       this.#livelyAt = Date.now();
@@ -173,7 +181,7 @@ export class ShareEngine extends ShareOperations {
       if (this.takeRows(id, rows)) this.emit();
       moveCursor(this, id, rows);
     }
-    for (const text of takeLostWords(this)) this.returnWords?.(text);
+    for (const lost of takeLostWords(this)) this.returnWords?.(lost);
     await this.#readPrefs(ask);
     const isNews = this.missing || !this.reached;
     this.missing = false;
@@ -290,7 +298,12 @@ export class ShareEngine extends ShareOperations {
 
   schedule(delayMs = passAfterMs): void {
     clearTimeout(this.#timer);
-    this.#timer = setTimeout(() => void this.run(), delayMs);
+    this.#waitsSince ??= Date.now();
+    const run = () => {
+      this.#waitsSince = undefined;
+      void this.run();
+    };
+    this.#timer = setTimeout(run, Math.min(delayMs, this.#waitsSince + longestWaitMs - Date.now()));
   }
 
   async email(request: ShareEmail): Promise<boolean> {

@@ -55,21 +55,29 @@ export function offerWordsBack(field: HTMLElement, bringBack: () => void): void 
 }
 
 const pauseMs = 600;
+/** How long somebody who doesn't pause can type before it is saved. Others may be reading along. */
+const longestMs = 3_000;
+
+/** In how many milliseconds a text has to be saved that has unsaved changes since a certain time. */
+export const untilSave = (since: number): number => Math.min(pauseMs, since + longestMs - Date.now());
 
 /**
- * Saves the text of a field while it is being typed: whenever the person pauses, and as soon as they leave the field or
- * the page. `store` may also be called if nothing has changed.
+ * Saves the text of a field while it is being typed: whenever the person pauses, every few seconds if they don't, and as
+ * soon as they leave the field or the page. `store` may also be called if nothing has changed.
  */
 export function storeAsWritten(field: HTMLElement, store: () => void): void {
   let pause: ReturnType<typeof setTimeout> | undefined;
+  let since: number | undefined;
   let writing: AbortController | undefined;
   const storeNow = () => {
     clearTimeout(pause);
+    since = undefined;
     store();
   };
   field.addEventListener('input', () => {
     clearTimeout(pause);
-    pause = setTimeout(store, pauseMs);
+    since ??= Date.now();
+    pause = setTimeout(storeNow, untilSave(since));
     if (writing) return;
     writing = new AbortController();
     // These listeners run before those of the shell, which save the plan.

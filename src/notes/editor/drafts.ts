@@ -1,3 +1,4 @@
+import { untilSave } from '#foundation/ui/fields.ts';
 import type { TextHistory } from '#foundation/ui/text-history.ts';
 
 /** A text in its element, which may no longer be on the page. */
@@ -24,21 +25,22 @@ export interface RichDraft {
 interface PendingSave {
   timer: ReturnType<typeof setTimeout>;
   run: () => void;
+  /** When the first change was made that isn't saved. */
+  since: number;
 }
-
-const saveAfterMs = 600;
 
 /** The drafts by the keys of their editors. */
 export const richDrafts = new Map<string, RichDraft>();
 
 const pendingRichSaves = new Map<string, PendingSave>();
 
-/** Saves the draft of a key when the person pauses. */
+/** Saves the draft of a key when the person pauses, or after a few seconds if they don't. */
 export function saveSoon(key: string, run: () => void): void {
+  const { since = Date.now() } = pendingRichSaves.get(key) ?? {};
   cancelSave(key);
   // If another editor has taken over the key by then, it does the saving.
-  const timer = setTimeout(() => pendingRichSaves.get(key)?.run(), saveAfterMs);
-  pendingRichSaves.set(key, { timer, run });
+  const timer = setTimeout(() => pendingRichSaves.get(key)?.run(), untilSave(since));
+  pendingRichSaves.set(key, { timer, run, since });
 }
 
 /** Makes a new editor do the pending save of its key. */

@@ -433,6 +433,7 @@ function redraw(html = ''): void {
 }
 
 describe('saving', () => {
+  const start = Date.parse('2026-03-04T10:00:00Z');
   // Fake timers, so that slow key presses don't count as a pause.
   beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
   afterEach(() => void vi.useRealTimers());
@@ -447,6 +448,18 @@ describe('saving', () => {
     await keys('d{Backspace}');
     await pause(700);
     expect(saved).toHaveBeenCalledTimes(1);
+  });
+
+  test('doesn’t wait for longer than a few seconds if there is no pause', async () => {
+    write('<p>a</p>');
+    const clock = vi.spyOn(Date, 'now').mockReturnValue(start);
+    for (const second of [0, 1, 2, 3]) {
+      clock.mockReturnValue(start + second * 1_000);
+      await keys('b');
+      await pause(100);
+      expect(saved).toHaveBeenCalledTimes(second < 3 ? 0 : 1);
+    }
+    clock.mockRestore();
   });
 
   test('happens at once when the editor is left, but not when its toolbar gets the focus', async () => {
