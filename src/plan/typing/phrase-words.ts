@@ -67,17 +67,33 @@ const spellings: ReadonlyMap<string, string> = new Map([
   ['everyday', 'every day'],
   ['tonite', 'tonight'],
   ['2nite', 'tonight'],
-  ...['2moro', 'tommorow', 'tommorrow', 'tomorow', 'tomorrw'].map((word) => [word, 'tomorrow'] as const),
-  ...['wensday', 'wednsday', 'wendesday', 'wednesay'].map((word) => [word, 'wednesday'] as const),
-  ...['thrusday', 'thurday'].map((word) => [word, 'thursday'] as const),
-  ['tusday', 'tuesday'],
-  ['saterday', 'saturday'],
+  ['2moro', 'tomorrow'],
+  ['wensday', 'wednesday'],
 ]);
+
+const fullWeekdays = [...weekdayWords.keys()].filter((word) => word.endsWith('day'));
+
+/** Whether a word becomes another one by a letter more, less or different, or by two in the other order. */
+function isSlipOf(word: string, meant: string): boolean {
+  let same = 0;
+  while (same < word.length && word[same] === meant[same]) same += 1;
+  const [typed, right] = [word.slice(same), meant.slice(same)];
+  const isSwapped = typed[0] === right[1] && typed[1] === right[0] && typed.slice(2) === right.slice(2);
+  return isSwapped || [right, right.slice(1)].includes(typed.slice(1)) || typed === right.slice(1);
+}
+
+/** The day that a mistyped word means: "tmorow", "satruday". */
+function mistypedDay(word: string): string | undefined {
+  if (/^to?m+o?r+[ow]{1,3}$/.test(word)) return 'tomorrow';
+  return word.length > 5 && word.endsWith('ay') && !weekdayWords.has(word)
+    ? fullWeekdays.find((day) => isSlipOf(word, day))
+    : undefined;
+}
 
 /** A word in lower case as phrases are read: "2" for "two" and "2ish", "mon/wed/fri" for "mwf". */
 export function plainWord(word: string): string {
   const lowered = word.toLowerCase().replace(/(?<=^[\d:.]+(?:[ap]m)?)-?ish$/, '');
-  return spellings.get(lowered) ?? lowered;
+  return spellings.get(lowered) ?? mistypedDay(lowered) ?? lowered;
 }
 
 /** The week of the month that an ordinal stands for, as in "first Monday"; 5 is the last. */

@@ -367,7 +367,7 @@ export function readDuration(text: string): number | null {
 }
 
 const perPeriod =
-  /^(?:at least )?(?:(\d\d?)(?: ?x| ?×| times| days| nights|(?=\/))|(once|twice))(?: ?\/ ?| an? | per | every | each | )(day|week|month|daily|weekly|monthly)$/;
+  /^(?:at least )?(?:(\d\d?)(?: ?x| ?×| times| days| nights| mornings| evenings|(?=\/))|(once|twice))(?: ?\/ ?| an? | per | every | each | )(day|week|month|daily|weekly|monthly)$/;
 
 /** How often a habit is to be done, such as "3 times a week" or "twice a day". */
 export function readTimesPerPeriod(text: string): HabitRecurrence | null {

@@ -90,7 +90,7 @@ function dropOpener(typed: string[], openers: RegExp | undefined): string {
 }
 
 const timeNouns =
-  '(?:hour|minute|day|week|month|year|quarter|morning|afternoon|evening|night|weekday|weekend|spring|summer|autumn|fall|winter|term(?:[ -]time)?|season|holiday)s?';
+  '(?:h(?:ou)?r|min(?:ute)?|day|week|month|year|quarter|morning|afternoon|evening|night|weekday|weekend|spring|summer|autumn|fall|winter|term(?:[ -]time)?|season|holiday)s?';
 const endsInTime = new RegExp(`\\b${timeNouns}$`, 'i');
 const unreadRepeat = new RegExp(
   `\\b(?:every|each|per|once|twice|times)\\b(?: \\S+){0,2} ${timeNouns}$|(?:\\dx|twice|times)$|` +
