@@ -139,7 +139,8 @@ test('what is sent while the page is hidden still arrives if it is closed, unles
     sent.mockRestore();
   });
   const send = (note: string) => client.rest(session, 'PATCH', 'shared_records?rev=eq.0', { data: { note } });
-  await send('Two seats');
-  await send('é'.repeat(40_000));
-  expect(sent.mock.calls.map(([, request]) => request?.keepalive)).toEqual([true, false]);
+  // Browsers count all that is on its way.
+  await Promise.all([send('é'.repeat(20_000)), send('é'.repeat(20_000)), send('Two seats')]);
+  await send('é'.repeat(20_000));
+  expect(sent.mock.calls.map(([, request]) => request?.keepalive)).toEqual([true, false, true, true]);
 });

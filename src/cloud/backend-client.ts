@@ -22,17 +22,17 @@ interface Answer {
   text: string;
 }
 
-/** The limit for requests from a page that is being closed, in characters. Browsers refuse larger ones. */
+/**
+ * The limit for all requests together that are to outlive the page and have no answer yet, in bytes. Browsers refuse what
+ * is beyond it.
+ */
 const keepaliveLimit = 60_000;
+let outliving = 0;
 
 /** Whether the page is being closed, or left for another one. */
 let isLeaving = false;
 globalThis.addEventListener?.('pagehide', () => (isLeaving = true), true);
 globalThis.addEventListener?.('pageshow', () => (isLeaving = false), true);
-
-/** Whether a request has to outlive the page, and is small enough for that. */
-const mustOutlive = (body = ''): boolean =>
-  (isLeaving || globalThis.document?.hidden) && new TextEncoder().encode(body).length < keepaliveLimit;
 
 const authMessages = ['msg', 'error_description', 'message'];
 const tableMessages = ['message', 'hint', 'error'];
@@ -111,10 +111,14 @@ export class BackendClient {
     this.settings = settings;
   }
 
-  async #send(path: string, { headers, body, ...rest }: Request = {}): Promise<Answer> {
+  async #send(path: string, { headers, body, keepalive, ...rest }: Request = {}): Promise<Answer> {
+    const size = keepalive ? new TextEncoder().encode(body).length : 0;
+    const outlives = keepalive === true && outliving + size < keepaliveLimit;
+    if (outlives) outliving += size;
     try {
       const response = await fetch(this.settings.url + path, {
         ...rest,
+        keepalive: outlives,
         headers: { apikey: this.settings.anonKey, ...headers },
         signal: AbortSignal.timeout(longestRequestMs),
         ...(body !== undefined && { body }),
@@ -126,6 +130,8 @@ export class BackendClient {
       return { ok: response.ok, status: response.status, text };
     } catch (error) {
       throw new SupabaseError((error instanceof Error && error.message) || 'network unreachable', 0);
+    } finally {
+      if (outlives) outliving -= size;
     }
   }
 
@@ -341,8 +347,7 @@ export class BackendClient {
     const doc = `${text.slice(0, -1)},"${writesKey}":${JSON.stringify(writes)}}`;
     const body = storableText(`{"doc":${doc},${fields.slice(1)}`);
     if (base === null) return this.#insertPlan(session, body);
-    const small = keepalive && new TextEncoder().encode(body).length < keepaliveLimit;
-    const request = { method: 'PATCH', body, keepalive: small };
+    const request = { method: 'PATCH', body, keepalive };
     // Only the revision is returned, because the plan is large.
     const path = `${planOf(session)}&rev=eq.${base}&select=rev`;
     const changed = await this.#data(session, path, request, 'return=representation');
@@ -392,7 +397,8 @@ export class BackendClient {
     prefer?: string,
   ): Promise<unknown> {
     const sent = body === undefined ? undefined : storableJson(body);
-    return this.#data(session, path, { method, body: sent, keepalive: mustOutlive(sent) }, prefer);
+    const keepalive = isLeaving || globalThis.document?.hidden;
+    return this.#data(session, path, { method, body: sent, keepalive }, prefer);
   }
 }
 
