@@ -1,3 +1,4 @@
+import './goal-fields.css';
 import './milestone-editor.css';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
