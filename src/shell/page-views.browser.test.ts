@@ -66,10 +66,10 @@ test('an arranged page shows its layout, with its width and height', () => {
 test('embedded pages are shown without the query of the page around them', () => {
   const view = store.addDashboard('Money');
   store.updateDashboard(view.id, { width: 'reading', height: 'screen' });
-  expect(screenOf('views').textContent).toContain(`[${view?.id}]`);
-  expect({ ...screenOf('views').dataset }).toMatchObject({ width: 'reading', height: 'screen' });
-  screenOf('views', view?.id);
-  expect(host?.page).toEqual({ view: 'views', query: view?.id });
+  const screen = screenOf('views', view.id);
+  expect(screen.textContent).toContain(`[${view.id}]`);
+  expect({ ...screen.dataset }).toMatchObject({ width: 'reading', height: 'screen' });
+  expect(host?.page).toEqual({ view: 'views', query: view.id });
   expect(host?.render('tasks')?.textContent).toContain('add a task');
   expect(host?.render('calendar')?.textContent).toBe('own calendar ');
   expect([host?.render('settings'), host?.render('chat'), host?.render('pillar')]).toEqual(
@@ -77,5 +77,5 @@ test('embedded pages are shown without the query of the page around them', () =>
   );
   const offered = viewHost(shell).embeddable();
   expect(offered.map(({ id }) => id)).toEqual(['today', 'calendar', 'week', 'tasks', 'habits', 'notes']);
-  expect(layoutColumns(view ?? { rows: [] }).length).toBeGreaterThan(0);
+  expect(layoutColumns(view).length).toBeGreaterThan(0);
 });

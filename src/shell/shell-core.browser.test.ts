@@ -76,6 +76,13 @@ test.each([
   expect(openAt(hash, settings).route).toEqual(route);
 });
 
+test('the address of the views opens the first one if it names none', () => {
+  const shell = openAt('calendar');
+  const { id } = shell.store.addDashboard('Money');
+  shell.go('views');
+  expect(shell.route).toEqual(['views', id]);
+});
+
 test("a page of test features can't be opened while they are off, not even through its address", async () => {
   const shell = openAt('tasks', { experimental: false });
   setExperimentsHook(() => true);
