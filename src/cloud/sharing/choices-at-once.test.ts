@@ -96,6 +96,21 @@ test('whoever has moved a task hears if the owner has moved it on a device that 
   expect(await write('ln-2', first, entry('ann 2', ann.engine.me, 'To do', 'Waiting'))).toEqual([says, []]);
 });
 
+test('whoever has chosen something where nothing was chosen before also hears if the owner did so at the same time', async () => {
+  const { ann, ben, id } = await shareList();
+  const told = listen(ben);
+  await ben.engine.editTask(id, 't-milk', { impact: 'high' });
+  const [record] = ben.engine.recordsOf(id);
+  const history = [ben, ann].map(({ engine }, place) => ({
+    ...{ id: `ch-${place}`, at: new Date().toISOString(), by: { name: 'x', uid: engine.me } },
+    ...{ field: 'impact', what: 'Impact', how: 'set', to: place ? 'Medium' : 'High' },
+  }));
+  const data = { ...record?.data, impact: 'medium', history };
+  await ann.account.rest('PATCH', recordPath(id, 't-milk'), { data });
+  await passes(ben);
+  expect([...told]).toEqual([expect.stringContaining('It’s now of medium impact.')]);
+});
+
 test('if the words of two new names fit together, the task gets both, and nobody is told', async () => {
   const { ann, ben, id } = await shareList();
   const told = [ann, ben].map(listen);

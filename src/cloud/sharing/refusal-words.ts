@@ -83,7 +83,8 @@ export function overruledText(
 
 /**
  * Says what holds if somebody has replaced a choice of the person without having seen it, for example the owner on a
- * device that was offline. Their entry in the history of the task then goes on from the same value as the person's.
+ * device that was offline. Their entry in the history of the task then goes on from the same value as the person's, or
+ * both from none.
  * `known` is the task as the person has last seen it.
  */
 export function replacedText(
@@ -96,7 +97,7 @@ export function replacedText(
   const seen = new Set(known.data.history?.map(({ id }) => id));
   const replaced = history.flatMap(({ id, field = '', from, by }, place) => {
     const before = history.slice(0, place).findLast((entry) => entry.field === field);
-    const isUnseen = from && by.uid !== book.me && before?.by.uid === book.me && before?.from === from;
+    const isUnseen = by.uid !== book.me && before?.by.uid === book.me && before?.from === from;
     return isUnseen && !seen.has(id) ? [[field, Reflect.get(known.data, field)]] : [];
   });
   return overruledText(book, row, Object.fromEntries(replaced), {});
