@@ -58,8 +58,12 @@ const pauseMs = 600;
 /** How long somebody who doesn't pause can type before it is saved. Others may be reading along. */
 const longestMs = 3_000;
 
+/** Time for the last letter to appear, because saving a long text takes a moment. */
+const drawnMs = 25;
+
 /** In how many milliseconds a text has to be saved that has unsaved changes since a certain time. */
-export const untilSave = (since: number): number => Math.min(pauseMs, since + longestMs - Date.now());
+export const untilSave = (since: number): number =>
+  Math.max(drawnMs, Math.min(pauseMs, since + longestMs - Date.now()));
 
 /**
  * Saves the text of a field while it is being typed: whenever the person pauses, every few seconds if they don't, and as
