@@ -1,3 +1,4 @@
+import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { readableItems, roomFaults } from './kit/page-room.ts';
 import { goTo, openSamplePlan, wholeTour } from './kit/tour.ts';
@@ -26,6 +27,35 @@ const pages = [
     'settings',
   ],
 ];
+
+/**
+ * The addresses of a list, a goal, a pillar, a folder and a view. They are different in every demo, so the search and
+ * the sidebar lead there.
+ */
+async function singlePages(page: Page): Promise<string[]> {
+  const addresses: string[] = [];
+  const keepAddress = async (name: string) => {
+    await page.getByRole('heading', { name, level: 1 }).waitFor();
+    addresses.push(new URL(page.url()).hash.slice(1));
+  };
+  for (const name of ['PMP Certification', 'Earn the PMP certificate', 'Health']) {
+    await page.keyboard.press('s');
+    await page.keyboard.type(name);
+    await page.keyboard.press('Enter');
+    await keepAddress(name);
+  }
+  await goTo(page, 'today');
+  for (const kind of ['view', 'folder']) {
+    await page.getByRole('button', { name: `New ${kind}`, exact: true }).click();
+    await page.keyboard.type(`House and ${kind}`);
+    await page.keyboard.press('Enter');
+    await keepAddress(`House and ${kind}`);
+    // The first view comes with an introduction over it.
+    await page.keyboard.press('Escape');
+  }
+  return addresses;
+}
+
 const landscape = { viewport: { width: 1440, height: 900 }, reducedMotion: 'reduce' } as const;
 
 test.each([
@@ -36,10 +66,10 @@ test.each([
   '$name, every page can be read and used at every width',
   async ({ widths, isClosed, device }) => {
     const page = await openSamplePlan({ ...landscape, ...device });
+    const shown = [...pages, ...(await singlePages(page))];
     if (isClosed) await page.getByTitle('Hide the sidebar').click();
     const faults: string[] = [];
-    for (const id of pages) {
-      await page.setViewportSize(landscape.viewport);
+    for (const id of shown) {
       expect(id).toContain(await goTo(page, id));
       for (const width of widths) {
         await page.setViewportSize({ width, height: 900 });
@@ -59,7 +89,7 @@ test(
     const page = await openSamplePlan(landscape);
     const lost: string[] = [];
     let found = 0;
-    for (const id of pages) {
+    for (const id of [...pages, ...(await singlePages(page))]) {
       await goTo(page, id);
       const items = await readableItems(page);
       found += items.length;

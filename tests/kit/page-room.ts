@@ -49,12 +49,15 @@ export function roomFaults(page: Page): Promise<string[]> {
       words.selectNodeContents(element);
       return isOnTop(box.left + 2) && isOnTop(Math.min(words.getBoundingClientRect().right, box.right) - 2);
     };
+    // Some buttons only appear when the heading beside them is touched or gets the focus.
+    const isClipped = (element: Element | null): boolean =>
+      element !== null && (getComputedStyle(element).clipPath !== 'none' || isClipped(element.parentElement));
     const left = new Set<Element>();
     for (const control of main.querySelectorAll('h2, button, a[href], input, select, textarea')) {
       // A narrow Feed Box leaves out the second of its buttons, because the first opens the same and more.
       const isHidden = control.closest('[inert], :disabled, .is-dup-title, .feed-tool.is-add') !== null;
-      const { clipPath, pointerEvents } = getComputedStyle(control);
-      const isSeen = control.checkVisibility({ visibilityProperty: true }) && clipPath === 'none';
+      const { pointerEvents } = getComputedStyle(control);
+      const isSeen = control.checkVisibility({ visibilityProperty: true }) && !isClipped(control);
       if (!isHidden && isSeen && pointerEvents !== 'none') left.add(control);
     }
     const step = innerHeight * 0.45;
