@@ -26,10 +26,9 @@ export interface TimeGridOptions {
   foot?: boolean;
   /** Shows all 24 hours, with the night hours at half height. */
   allHours?: boolean;
+  /** The first and last hour. The grid is extended if something is earlier or later. */
   startHour?: number;
   endHour?: number;
-  /** Hides items before and after these hours. Otherwise the grid is extended to show them. */
-  onlyHours?: boolean;
   row?: number;
   /** Whether there is a row for all-day events and untimed tasks. */
   allDayRow?: boolean;

@@ -49,7 +49,7 @@ export function renderTimeGrid(
   nowHour: number,
   options: TimeGridOptions = {},
 ): HTMLElement {
-  const { days = [day], allDayRow = false, allHours = false, onlyHours = allHours, sources } = options;
+  const { days = [day], allDayRow = false, allHours = false, sources } = options;
   const asked: TimeGridContext = {
     ...gridGeometry(options, textScale()),
     store,
@@ -61,7 +61,7 @@ export function renderTimeGrid(
     nowHour,
     blocks: options.blocks ?? zonesShown(store),
   };
-  const context = onlyHours ? asked : { ...asked, ...answer(() => hoursWithAll(asked, days)) };
+  const context = allHours ? asked : { ...asked, ...answer(() => hoursWithAll(asked, days)) };
   const { startHour, endHour, rowAt } = context;
   const heights = Array.from({ length: endHour - startHour }, (_, index) => rowAt(startHour + index));
   const { heads = days.length > 1, foot = days.length === 1 } = options;

@@ -48,7 +48,6 @@ export function renderScheduleHours(schedule: DrawnSchedule): HTMLElement {
       days,
       startHour,
       endHour,
-      onlyHours: true,
       ...(sources && { sources }),
       withTasks,
       habits: withHabits ? 'all' : 'none',
@@ -57,7 +56,7 @@ export function renderScheduleHours(schedule: DrawnSchedule): HTMLElement {
       row,
     });
     const box = scrollingGrid(grid);
-    box.style.setProperty('--hours', String(endHour - startHour));
+    box.style.setProperty('--hours', String(grid.querySelectorAll('.tg-hour').length));
     followFit(box, grid, (fitting) => {
       if (fitting !== row) scheduleRowHeights.set(blockId, fitting);
     });

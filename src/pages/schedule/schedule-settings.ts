@@ -40,7 +40,7 @@ function hoursRow({ block, write }: BlockSettingsContext): HTMLElement {
       'to',
       pick('Last hour', endHour, 'endHour'),
     ),
-    { blurb: 'The hours the grid draws. Anything outside them is not shown.' },
+    { blurb: 'The grid shows these hours, and more when something is earlier or later.' },
   );
 }
 
