@@ -232,8 +232,7 @@ const itemRows = (config: BlockConfig): readonly DefaultRow[] => [
   emptyRow('footer'),
 ];
 const boardRows = itemRows({ shape: 'kanban' });
-const boardPart = (part: string): BlockTemplate => ({ kind: 'board', config: { part } });
-const goalAims = column(boardPart('deadline'), boardPart('measure'));
+const measure = column({ kind: 'board', config: { part: 'measure' } });
 
 const ownView: DefaultLayout = {
   rows: [
@@ -257,7 +256,7 @@ export const defaultLayouts: ReadonlyMap<string, DefaultLayout> = new Map([
   ['tasks', allItemsLayout('task', 'day')],
   ['notes', allItemsLayout('note', 'added', 'wall')],
   ['habits', allItemsLayout('habit', 'title')],
-  ['goal', { rows: [titleRow('goal'), { part: 'header', columns: [goalAims] }, ...boardRows.slice(1)] }],
+  ['goal', { rows: [titleRow('goal'), { part: 'header', columns: [measure] }, ...boardRows.slice(1)] }],
   ['project', { rows: [titleRow('project'), ...boardRows] }],
   // Until somebody chooses a shape for a list, its columns decide.
   ['list', { rows: itemRows({}), noTitleRow: true }],
