@@ -1,15 +1,19 @@
 import '#foundation/theme.css';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { surroundings } from '#foundation/reads.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
+import { closeSideWindow } from '#foundation/ui/side-window.ts';
 import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
 import { makeEvent, makeHabit, makeTask } from '#kit/plans.ts';
-import { buttonsNamed, press } from '#kit/screen.ts';
+import { buttonsNamed, choose, field, press } from '#kit/screen.ts';
+import { pageTools } from '#pages/page-state.ts';
+import { findLayoutBlock } from '#plan/pages/layout-model.ts';
+import '#kit/page-tools.ts';
 import { registerBlockKinds } from '#pages/block-kinds.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { Block, BlockConfig, Dashboard } from '#plan/document/layout-types.ts';
@@ -151,6 +155,23 @@ test('a grid shows a night that lies outside its usual hours, on both of its day
   const open = openSchedule({ range: 'week', shape: 'grid', startHour: 6, endHour: 22 }, { events: [night] });
   const daysWith = [...open.page.querySelectorAll<HTMLElement>('.tg-day:has(.tg-event)')];
   expect(daysWith.map(({ dataset }) => dataset.date)).toEqual([tuesday, wednesday]);
+});
+
+test('the hours of a grid can end at midnight, and no end is offered that is too early', () => {
+  const config = { range: 'day', shape: 'grid', startHour: 6, endHour: 22 };
+  const layout = makeLayout([makeRow([[schedule(config)]])]);
+  const { store } = openPage(layout);
+  pageTools.openBlockSettings?.(store, layout, 'agenda', undefined);
+  onTestFinished(closeSideWindow);
+  choose('Last hour', '12 AM');
+  choose('First hour', '6 PM');
+  const last = field<HTMLSelectElement>('Last hour');
+  expect([...last.options].map(({ text }) => text)).toEqual(['8 PM', '9 PM', '10 PM', '11 PM', '12 AM']);
+  expect(last.selectedOptions[0]?.text).toBe('12 AM');
+  expect(findLayoutBlock(store.dashboards[0] ?? layout, 'agenda')?.config).toMatchObject({
+    startHour: 18,
+    endHour: 24,
+  });
 });
 
 test('hours that were left open in the evening scroll to the new morning the next day', async () => {
