@@ -39,6 +39,7 @@ export const typedTasks: readonly Read[] = [
   ['Dentist tmrow 2pm', 'Dentist | 10-15 14:00'],
   ['Sell sofa satruday 10am', 'Sell sofa | 10-17 10:00'],
   ['Patch test 48 hrs before sat', 'Patch test 48 hrs before sat'],
+  ['Ward duty yesterday 8pm', 'Ward duty yesterday 8pm'],
   ['Dentist 20th 3pm', 'Dentist | 10-20 15:00'],
   ['Dinner at home new years eve', 'Dinner at home | 12-31'],
   ['Call the school the friday at 16h', 'Call the school | 10-16 16:00'],

@@ -364,8 +364,10 @@ function namesOtherDay(title: readonly string[], reading: PhraseReading): boolea
 
 // "Blood test 8am fasting", but not "catch the 8:52"
 const clockInTitle = /(?<!\bthe )\b(?:\d\d?(?:[:.]?\d\d)?[ap]m|(?:[01]?\d|2[0-3]):[0-5]\d)\b/;
-// "Black bins this week green next week", "party 8 till late", "dinner 7 for 7.30", and "24/7", a day in July
-const unreadTime = /24\/7|\b(?:this|next) (?:week|month)\b|\b\d\d? (?:(?:un)?till?|for) (?:late|\d)/;
+// "Black bins this week green next week", "party 8 till late", "dinner 7 for 7.30", "ward duty yesterday 8pm", and
+// "24/7", a day in July
+const unreadTime =
+  /24\/7|\b(?:this|next) (?:week|month)\b|\b\d\d? (?:(?:un)?till?|for) (?:late|\d)|\b(?:yesterday|last night)$/;
 const clockAfterAt = /\b[Aa]t (?:half|quarter|(?:1?\d|2[0-3])(?:[:.h][0-5]\d|h|[ap]m)?)(?= [^\p{Lu}]|$)/u;
 // The days of most of them change each year.
 const feasts =
