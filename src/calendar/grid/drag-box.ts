@@ -90,9 +90,17 @@ class HeldBox {
     return yToMinute(this.#grid, this.#yOf(place));
   }
 
-  #show(says: string): void {
+  /** What would be saved now. */
+  get #change(): ShownChange {
+    const { parentElement } = this.#box.element;
+    const day = parentElement === this.#column ? undefined : parentElement?.dataset.date;
+    return { start: this.#start, length: this.#length, mode: this.#mode, day };
+  }
+
+  #show(usual: string): void {
+    const { from, says } = this.#drag.preview?.(this.#change) ?? { from: this.#start, says: usual };
     const end = clampToGrid(this.#grid, this.#start + this.#length);
-    placeBox(this.#box.element, boxExtent(this.#grid, this.#start, end));
+    placeBox(this.#box.element, boxExtent(this.#grid, clampToGrid(this.#grid, from), end));
     sayTime(this.#box.time, says);
   }
 
@@ -148,8 +156,6 @@ class HeldBox {
 
   /** Ends the drag: gives the box to the target under it, or saves its new time. */
   release(): void {
-    const { element } = this.#box;
-    const day = element.parentElement === this.#column ? undefined : element.parentElement?.dataset.date;
     const [eventBox, dropOff] = [this.#links.box, this.#dropOff];
     this.#unmark();
     if (eventBox || dropOff || this.#isAway) {
@@ -158,7 +164,7 @@ class HeldBox {
       else if (dropOff) this.#drag.dropOff?.drop(dropOff);
       return;
     }
-    const done = this.#drag.commit({ start: this.#start, length: this.#length, mode: this.#mode, day });
+    const done = this.#drag.commit(this.#change);
     void Promise.resolve(done).finally(this.#putBack);
   }
 

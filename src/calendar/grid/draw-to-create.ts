@@ -11,8 +11,8 @@ import { followPointer } from './follow-pointer.ts';
 import {
   clampSlotStart,
   clampToGrid,
+  dayMinutes,
   floorToSlot,
-  lastMinute,
   previewExtent,
   slotMinutes,
 } from './grid-geometry.ts';
@@ -37,9 +37,9 @@ const draftMade = new Remembered<GridDraft | undefined>(undefined);
  */
 export const keyMark = { start: 9 * 60, length: slotMinutes };
 
-/** The text for a period that is being drawn or moved. */
+/** The text for a period that is being drawn or moved. It may end on the next day. */
 export function stretchText(from: number, to: number): string {
-  return `${clockText(clockOf(from))} – ${clockText(clockOf(to))}`;
+  return `${clockText(clockOf(from))} – ${clockText(clockOf(to % dayMinutes))}`;
 }
 
 /** A light box that previews an item on a day. */
@@ -82,7 +82,7 @@ function anchorBeside(
 }
 
 function showDraft(day: DayKey, start: number, minutes: number, title = ''): void {
-  draftMade.value = { day, stretch: [start, Math.min(lastMinute, start + minutes)], title };
+  draftMade.value = { day, stretch: [start, start + minutes], title };
 }
 
 /** The preview of a new item on a day, or in the all-day row above it. */

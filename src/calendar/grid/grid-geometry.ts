@@ -8,9 +8,8 @@ export const leastItemMinutes = 15;
 /** How long a finger has to rest on something to start dragging it, in milliseconds. */
 export const touchHoldMs = 320;
 
-const dayMinutes = 24 * 60;
-/** The last minute at which an item can end on its day. */
-export const lastMinute = dayMinutes - 1;
+/** The minutes of a day. */
+export const dayMinutes = 24 * 60;
 
 const lastSlotStart = dayMinutes - slotMinutes;
 const nightRowScale = 0.5;

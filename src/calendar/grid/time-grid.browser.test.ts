@@ -297,6 +297,9 @@ test('the arrow keys move between days and boxes, and Enter creates an item', as
   expect(openNew.mock.lastCall?.[1].slot).toEqual({ date: wednesday, start: '09:30', lengthMin: 60 });
 
   // The preview moves to the time that was typed in the title.
+  openNew.mock.lastCall?.[1].onTyped('Shift', { day: thursday, allDay: false, start: '20:00', minutes: 630 });
+  drawNow();
+  expect(draftText()).toBe('Shift8 PM – 6:30 AM');
   openNew.mock.lastCall?.[1].onTyped('Tea', { day: thursday, allDay: false, start: '16:00', minutes: 30 });
   drawNow();
   expect(column(thursday).querySelector('.tg-draft')?.textContent).toBe('Tea4 PM – 4:30 PM');
@@ -443,6 +446,28 @@ describe('dragging', () => {
     expect(titles(tuesday)).toEqual(['Interview']);
     store.undo();
     expect(event()).toEqual([wednesday, '09:00', '10:00']);
+  });
+
+  test('of the morning of a night shows the time that the whole night will have', async () => {
+    const night = own('Shift', { date: tuesday, start: '20:00', end: '23:59', lateEnd: '30:30' });
+    const store = makeWeek({ events: [night] });
+    show(store, { startHour: 0 });
+    const morning = column(wednesday).querySelector<HTMLElement>('.tg-box') ?? main;
+    const { top } = morning.style;
+    const held = holdPointer(morning, 'mouse', [
+      [20, 20],
+      [20, 100],
+    ]);
+    expect(morning.querySelector('.tg-time')?.textContent).toBe('10 PM–8:30 AM');
+    expect(morning.style.top).toBe(top);
+    held.lift();
+    await vi.waitFor(() =>
+      expect(recordById(store.events, 'ev-shift')).toMatchObject({
+        date: tuesday,
+        start: '22:00',
+        lateEnd: '32:30',
+      }),
+    );
   });
 
   test('shows a message if the calendar refuses, and the event goes back', async () => {
