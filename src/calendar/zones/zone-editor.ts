@@ -1,6 +1,6 @@
 import './zone-editor.css';
 import type { DayKey, Weekday } from '#foundation/basic-types.ts';
-import { todayKey, weekdayOf } from '#foundation/dates.ts';
+import { everyWeekday, todayKey, weekdayOf } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
@@ -26,7 +26,7 @@ import {
 } from '#plan/calendar/zone-hours.ts';
 import type { TimeBlock, ZoneWindow } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { weekdayButtons } from '#tasks/pickers/weekday-buttons.ts';
+import { ownWeekOrder, weekdayButtons } from '#tasks/pickers/weekday-buttons.ts';
 import { keptField } from '#tasks/settled-field.ts';
 import { type ZoneLinks, zoneLinkChips } from './zone-links.ts';
 
@@ -40,7 +40,6 @@ interface ZoneDraft extends ZoneLinks {
 }
 
 const newHue = 214;
-const fromMonday: readonly Weekday[] = [1, 2, 3, 4, 5, 6, 0];
 const usualHours = { start: '09:00', end: '17:00' };
 
 function draftOf(zone: TimeBlock | undefined, seed: ZoneSeed): ZoneDraft {
@@ -61,10 +60,10 @@ function hoursRow(draft: ZoneDraft, hours: ZoneHours): HTMLElement {
     draft.hours = draft.hours.flatMap((each) => (each === hours ? next : each));
   };
   const setDays = (days: Weekday[]) => replace({ ...hours, days });
-  const isEveryDay = hours.days.length === fromMonday.length;
+  const isEveryDay = hours.days.length === everyWeekday.length;
   const everyDay = makeButton(
     isEveryDay ? 'mini-btn on' : 'mini-btn',
-    () => setDays(isEveryDay ? [] : [...fromMonday]),
+    () => setDays(isEveryDay ? [] : [...everyWeekday]),
     'Every day',
   );
   everyDay.ariaPressed = String(isEveryDay);
@@ -80,7 +79,7 @@ function hoursRow(draft: ZoneDraft, hours: ZoneHours): HTMLElement {
   cross.ariaLabel = cross.title = 'Remove these hours';
   return makeDiv(
     'zone-hours',
-    makeGroup('zone-days', 'Days', weekdayButtons(hours.days, setDays, fromMonday), everyDay),
+    makeGroup('zone-days', 'Days', weekdayButtons(hours.days, setDays), everyDay),
     makeDiv('zone-times', timeField('start', 'Start'), 'to', timeField('end', 'End'), cross),
   );
 }
@@ -102,7 +101,7 @@ export function openZoneEditor(
 
   const addHours = () => {
     const taken = new Set(draft.hours.flatMap(({ days }) => days));
-    const free = fromMonday.find((day) => !taken.has(day));
+    const free = ownWeekOrder().find((day) => !taken.has(day));
     const { start, end } = draft.hours.at(-1) ?? usualHours;
     draft.hours = [...draft.hours, { days: free === undefined ? [] : [free], start, end }];
   };

@@ -20,6 +20,7 @@ import {
 } from '#plan/tasks/day-times.ts';
 import { explainedRow, settingsCard, toggleButtons } from '#settings/settings-card.ts';
 import { changeSettings, type SettingsGroup } from '#settings/settings-groups.ts';
+import { ownWeekOrder } from '#tasks/pickers/weekday-buttons.ts';
 
 const clocks = [
   { id: '12h', label: '12-hour — 2:30 PM' },
@@ -116,7 +117,7 @@ export const dayTimesGroup: SettingsGroup = {
   },
 };
 
-const weekdays = ([1, 2, 3, 4, 5, 6, 0] as const).map((id) => ({ id, label: shortDayNames[id] }));
+const weekdays = () => ownWeekOrder().map((id) => ({ id, label: shortDayNames[id] ?? '' }));
 
 /** The days on which the person works. */
 export const workDaysGroup: SettingsGroup = {
@@ -126,7 +127,7 @@ export const workDaysGroup: SettingsGroup = {
   rows: { Days: 'work days weekdays weekend' },
   summary({ store }) {
     const { workDays } = store.data.settings;
-    const names = weekdays.flatMap(({ id, label }) => (workDays.includes(id) ? [label] : []));
+    const names = weekdays().flatMap(({ id, label }) => (workDays.includes(id) ? [label] : []));
     return names.join(' ') || 'No days';
   },
   body(context) {
@@ -139,7 +140,7 @@ export const workDaysGroup: SettingsGroup = {
     return settingsCard(
       settingsRow(
         'Days',
-        toggleButtons('Work days', weekdays, (day) => workDays.includes(day), toggle),
+        toggleButtons('Work days', weekdays(), (day) => workDays.includes(day), toggle),
       ),
     );
   },

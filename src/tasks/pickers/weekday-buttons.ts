@@ -12,9 +12,8 @@ export function ownWeekOrder(): Weekday[] {
 export function weekdayButtons(
   picked: readonly Weekday[],
   onChange: (days: Weekday[]) => void,
-  order: readonly Weekday[] = ownWeekOrder(),
 ): HTMLButtonElement[] {
-  return order.map((weekday) => {
+  return ownWeekOrder().map((weekday) => {
     const name = longDayNames[weekday] ?? '';
     const isOn = picked.includes(weekday);
     const press = () => onChange(isOn ? picked.filter((other) => other !== weekday) : [...picked, weekday]);
