@@ -1,11 +1,14 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
-import { toastLifetime } from '#foundation/ui/timings.ts';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { openCards } from '#device/reminder-card.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeTask } from '#kit/plans.ts';
-import { press, toastText } from '#kit/screen.ts';
+import { press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { registerOpeners } from './openers.ts';
 import { showReminders } from './reminders.ts';
+
+const shown = () => openCards().map(({ textContent }) => textContent);
+afterEach(() => document.body.replaceChildren());
 
 test('a reminder opens its task after the move to its page, which closes open windows', async () => {
   setClock('2026-04-16T09:00:00Z');
@@ -50,22 +53,21 @@ test('a reminder that comes due while the terms are shown waits until they are a
   classList.add('is-gated');
   onTestFinished(() => classList.remove('is-gated'));
   showReminders(store, {});
-  expect([toastText(), store.data.notified]).toEqual([undefined, {}]);
+  expect([shown(), store.data.notified]).toEqual([[], {}]);
   classList.remove('is-gated');
   window.dispatchEvent(new Event('focus'));
-  await vi.waitFor(() => expect(toastText()).toContain('Dentist'));
+  await vi.waitFor(() => expect(shown()).toEqual([expect.stringContaining('Dentist')]));
 });
 
-test('reminders of the same minute are shown one after the other', () => {
-  vi.useFakeTimers({ now: new Date('2026-04-16T09:00:00Z') });
-  onTestFinished(() => void vi.useRealTimers());
+test('all events of the same minute are shown until they are answered', async () => {
+  setClock('2026-04-16T09:00:00Z');
   const fields = { sourceId: 'orvane-local', start: '09:00', reminders: [0] };
-  const events = ['Call', 'Lunch'].map((title) => makeEvent(title, '2026-04-16', fields));
-  const store = makeStore({ events });
+  const store = makeStore({
+    events: ['Call', 'Lunch'].map((title) => makeEvent(title, '2026-04-16', fields)),
+  });
   store.setReminders({ enabled: true });
-  onTestFinished(() => void vi.clearAllTimers());
   showReminders(store, {});
-  expect(toastText()).toContain('Call');
-  vi.advanceTimersByTime(toastLifetime + 100);
-  expect(toastText()).toContain('Lunch');
+  await vi.waitFor(() => expect(shown()).toHaveLength(2));
+  press('Dismiss');
+  expect(shown()).toHaveLength(1);
 });

@@ -81,11 +81,11 @@ const seenOf = ({ data }: PlanStore) =>
 
 /**
  * The controls that change something when they are pressed or edited. The days of a month are left out, because they
- * are all alike.
+ * are all alike, and the button that turns reminders on, because settings aren't undone.
  */
 function controls(root: ParentNode): HTMLElement[] {
   const all = root.querySelectorAll<HTMLElement>('button, select, input, textarea, [role="button"]');
-  return [...all].filter((control) => !control.matches(':disabled, .seg-src, .date-day, .th-tab'));
+  return [...all].filter((control) => !control.matches(':disabled, .seg-src, .date-day, .th-tab, .ring-on'));
 }
 
 const newTexts: Readonly<Record<string, string>> = { date: '2026-05-01', time: '17:45', number: '3' };
