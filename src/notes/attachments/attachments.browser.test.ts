@@ -32,7 +32,7 @@ test('of several files only pictures and PDFs are attached, and a screenshot get
 
 test('a removed file returns to its place with Undo, and can still be viewed', async () => {
   const store = makeStore({ tasks: [makeTask('Roof')] });
-  document.body.append(followedDiv('', () => [renderAttachmentStrip(store, task) ?? new Text()]));
+  document.body.append(followedDiv('', () => [renderAttachmentStrip(store, task)]));
   await attachFiles(store, task, [picture('one.gif'), picture('two.gif')]);
   drawNow();
   press('Remove one.gif');
@@ -54,7 +54,7 @@ test('a picture that is still on its way is not drawn as a broken one', async ()
     },
   ];
   const store = makeStore({ tasks: [makeTask('Roof', { attachments })] });
-  document.body.append(renderAttachmentStrip(store, task) ?? '');
+  document.body.append(renderAttachmentStrip(store, task));
   const image = document.querySelector('img') ?? document.body;
   expect([getComputedStyle(image).display, image.nextSibling?.textContent]).toEqual(['none', 'Loading…']);
   await expect.poll(() => document.querySelector('.att-open')?.textContent).toBe('Not on this device');
@@ -63,7 +63,7 @@ test('a picture that is still on its way is not drawn as a broken one', async ()
 test('a picture that this browser can’t draw is shown by its name, and can be downloaded', async () => {
   const store = makeStore({ tasks: [makeTask('Roof')] });
   await attachFiles(store, task, [picture('IMG_1.heic', 'as a phone has it')]);
-  document.body.append(renderAttachmentStrip(store, task) ?? '');
+  document.body.append(renderAttachmentStrip(store, task));
   await expect.poll(() => document.querySelector('.att-open')?.textContent).toBe('PictureIMG_1.heic');
   press('PictureIMG_1.heic');
   await expect.poll(() => document.body.textContent).toContain('This browser can’t show that picture.');
@@ -96,7 +96,7 @@ test('a file dropped on a note is attached instead of replacing the application 
   text.style.height = '3000px';
   document.body.append(
     text,
-    followedDiv('', () => [renderAttachmentStrip(store, note) ?? new Text()]),
+    followedDiv('', () => [renderAttachmentStrip(store, note)]),
   );
   bindAttachmentDrop([document.body], store, note);
   const dataTransfer = new DataTransfer();

@@ -9,6 +9,7 @@ import {
   makeSpan,
   setChildren,
 } from '#foundation/ui/element.ts';
+import { part } from '#foundation/ui/parts.ts';
 import { pickFiles } from '#foundation/ui/pick-files.ts';
 import { glideTo } from '#foundation/ui/reduced-motion.ts';
 import { isFileDrag } from '#notes/pictures/picture-files.ts';
@@ -40,22 +41,19 @@ function attachmentFace(attachment: Attachment): HTMLElement {
   return face;
 }
 
-/** The attached files of a task or note, for viewing and removing them. Null if there are none. */
-export function renderAttachmentStrip(store: PlanStore, target: AttachmentTarget): HTMLElement | null {
-  const attachments = attachmentsOf(store, target);
-  if (attachments.length === 0) return null;
-  return makeDiv(
-    'att-strip',
-    attachments.map((attachment) => {
-      const { name } = attachment;
-      const open = makeButton('att-open', () => openAttachmentViewer(attachment), attachmentFace(attachment));
-      open.title = name;
-      const remove = makeButton('att-x', () => removeAttachment(store, target, attachment), '×');
-      remove.title = 'Remove';
-      remove.ariaLabel = `Remove ${name}`;
-      return makeDiv('att', open, remove);
-    }),
-  );
+/** The attached files of a task or note, for viewing and removing them. */
+export function renderAttachmentStrip(store: PlanStore, target: AttachmentTarget): HTMLElement {
+  const drawFile = (attachment: Attachment) => {
+    const { name } = attachment;
+    const open = makeButton('att-open', () => openAttachmentViewer(attachment), attachmentFace(attachment));
+    open.title = name;
+    const remove = makeButton('att-x', () => removeAttachment(store, target, attachment), '×');
+    remove.title = 'Remove';
+    remove.ariaLabel = `Remove ${name}`;
+    return makeDiv('att', open, remove);
+  };
+  // A part of its own, even without files, so that a pasted picture appears while the person is writing beside it.
+  return part(`files ${target.id}`, () => makeDiv('att-strip', attachmentsOf(store, target).map(drawFile)));
 }
 
 /**

@@ -58,8 +58,9 @@ const pageButton = (name: string) =>
 test('a pasted screenshot is attached to the open page wherever the focus is, and is shown there', async () => {
   const store = notebook();
   openRoomPage(store, 'notepad', 'np');
-  const text = document.querySelector('.rich-body');
-  for (const [index, place] of [document.body, text].entries()) {
+  for (const [index, selector] of ['body', '.rich-body'].entries()) {
+    const place = document.querySelector<HTMLElement>(selector);
+    place?.focus();
     const clipboardData = new DataTransfer();
     clipboardData.items.add(new File(['x'], 'image.png', { type: 'image/gif' }));
     place?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
