@@ -99,33 +99,47 @@ const isPastedText = ({ target, clipboardData }: ClipboardEvent): boolean =>
   isField(target) &&
   Boolean(clipboardData?.types.includes('text/html') && clipboardData.getData('text/plain').trim());
 
-/** Attaches files that are dropped on elements or pasted into them. */
-export function bindAttachmentDrop(
+/** Calls `take` with files that are dropped on elements or pasted into them, if some of them can be attached. */
+export function onFilesGiven(
   elements: readonly HTMLElement[],
-  store: PlanStore,
-  target: AttachmentTarget,
+  take: (files: readonly File[]) => Promise<void>,
 ): void {
-  const take = (event: Event, transfer: DataTransfer | null) => {
+  const takeFrom = (event: Event, transfer: DataTransfer | null) => {
     const files = [...(transfer?.files ?? [])];
     if (!files.some(isAttachable)) return;
     event.preventDefault();
     event.stopPropagation();
-    void attachFiles(store, target, files).then((hasAdded) => hasAdded && showNewest());
+    void take(files);
   };
   for (const element of elements) {
     // On the capture phase, because the editors inside would otherwise only paste the text.
     element.addEventListener(
       'paste',
-      (event) => !isPastedText(event) && take(event, event.clipboardData),
+      (event) => !isPastedText(event) && takeFrom(event, event.clipboardData),
       true,
     );
-    element.addEventListener('drop', (event) => isFileDrag(event) && take(event, event.dataTransfer), true);
+    element.addEventListener(
+      'drop',
+      (event) => isFileDrag(event) && takeFrom(event, event.dataTransfer),
+      true,
+    );
     element.addEventListener('dragover', (event) => {
       if (!isFileDrag(event)) return;
       event.preventDefault();
       event.stopPropagation();
     });
   }
+}
+
+/** Attaches files that are dropped on elements or pasted into them. */
+export function bindAttachmentDrop(
+  elements: readonly HTMLElement[],
+  store: PlanStore,
+  target: AttachmentTarget,
+): void {
+  onFilesGiven(elements, async (files) => {
+    if (await attachFiles(store, target, files)) showNewest();
+  });
 }
 
 registerTaskParts({ attachments: attachmentsSection, acceptFiles: bindAttachmentDrop });

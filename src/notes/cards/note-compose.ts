@@ -8,6 +8,8 @@ import { storingShown } from '#foundation/ui/parts.ts';
 import { afterPointerUp, isLeavingField } from '#foundation/ui/pointer-press.ts';
 import { actionToast } from '#foundation/ui/toasts.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
+import { attachFiles } from '#notes/attachments/attachments.ts';
+import { onFilesGiven } from '#notes/attachments/item-attachments.ts';
 import { keepSpaces } from '#notes/editor/insert-text.ts';
 import { sketchPieces } from '#notes/sketch-openers.ts';
 import type { Note } from '#plan/document/note-types.ts';
@@ -90,6 +92,7 @@ export function renderNoteCompose(
       return added;
     });
     tellIfOutside(note);
+    return note;
   };
   // Such a note isn't shown on the page where it was written.
   const tellIfOutside = (note: Note) => {
@@ -142,6 +145,12 @@ export function renderNoteCompose(
   };
   showMore();
 
+  // The field has no room for pictures, so the person goes on in the opened note.
+  onFilesGiven([compose], async (files) => {
+    const { id } = keep();
+    openScreen('openNote', store, id, undefined, { large: true });
+    await attachFiles(store, { kind: 'note', id }, files);
+  });
   title.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.isComposing) return;
     event.preventDefault();
