@@ -53,8 +53,17 @@ test('fast presses and typing are never lost', async () => {
     await sheet.waitFor();
   }
 
+  // A quick T also opens the next sheet, if what follows can't belong to the same word.
+  const quick = ['Buy cat food', 'walk the dog', 'tea towels'];
+  for (const title of quick) {
+    await type(page, title === 'tea towels' ? title : `t${title}`);
+    expect(await sheet.getByLabel('Title').inputValue()).toBe(title);
+    await page.keyboard.press('Enter');
+    await sheet.waitFor({ state: 'detached' });
+  }
+
   await page.getByRole('navigation').getByText('All tasks').click();
-  for (const title of [...lines, ...saved, ...titles])
+  for (const title of [...lines, ...saved, ...quick, ...titles])
     await page.getByRole('button', { name: title, exact: true }).waitFor();
 
   // The empty field has nothing to undo, so this undoes the last added note.

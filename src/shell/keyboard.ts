@@ -5,7 +5,7 @@ import { openNewItem } from './new-items.ts';
 import type { CreateKind } from './openers.ts';
 import type { ShellCore } from './shell-core.ts';
 import { letGoOnEscape } from './shell-state.ts';
-import { isCharacter, isField, typeNextLine, wordPaceMs } from './typing.ts';
+import { isCharacter, isField, offerNextLine, typeNextLine, wordPaceMs } from './typing.ts';
 import { undoNewest } from './undo.ts';
 
 /** What a letter opens: the Create sheet, the search, a mode, or the planner. */
@@ -103,6 +103,19 @@ export function listenToKeys(shell: ShellCore): void {
   };
   window.addEventListener('keydown', notePace, { capture: true });
   window.addEventListener('pointerdown', notePace, { capture: true });
+  // A text is finished by Enter, or by a press on the main button right after it was typed.
+  const noteFinished = (event: Event) => {
+    const isFinished =
+      event instanceof KeyboardEvent
+        ? event.key === 'Enter' && !event.isComposing && isField(event.target)
+        : event.target instanceof Element &&
+          event.target.closest('.is-main') &&
+          previous instanceof KeyboardEvent &&
+          isField(previous.target);
+    if (isFinished) offerNextLine();
+  };
+  window.addEventListener('keydown', noteFinished, { capture: true });
+  window.addEventListener('click', noteFinished, { capture: true });
   const isInWord = ({ timeStamp }: KeyboardEvent) =>
     previous instanceof KeyboardEvent && isTyping(previous) && timeStamp - previous.timeStamp < wordPaceMs;
   document.addEventListener('keydown', (event) => {
