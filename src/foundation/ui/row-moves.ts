@@ -19,7 +19,10 @@ let pointedAt = Number.NEGATIVE_INFINITY;
 let isPointing = false;
 let waiting: ReturnType<typeof setTimeout> | undefined;
 
-/** The rows that are on their way to new places. A press there may be meant for the row that was there before. */
+/**
+ * The rows that have just moved to new places. A press there may be meant for the row that was there before, because the
+ * hand was already on its way.
+ */
 let moving: ReadonlySet<Element> = new Set();
 
 if (typeof window !== 'undefined') {
@@ -91,6 +94,8 @@ export function leaveRow(row: HTMLElement): void {
 const glides = 'cubic-bezier(.2, .8, .2, 1)';
 const glideMs = 380;
 const farthestPx = 1_500;
+/** For how long after rows began to move a hand that was already on its way can still press. */
+const underwayMs = 700;
 /** The longest delay until an animation starts. */
 const startMs = 50;
 /**
@@ -158,10 +163,12 @@ function glideRows(change = () => {}, ticked?: HTMLElement): void {
       const movements = gliding.map(({ row, way }) => glideFrom(way, row));
       setTimeout(() => {
         for (const movement of movements) movement.cancel();
-        if (moving === rows) moving = new Set();
         // The focus ring is only shown now, because the focused row has just arrived.
         if (wasFocusSeen) showFocus();
       }, glideMs + startMs);
+      setTimeout(() => {
+        if (moving === rows) moving = new Set();
+      }, underwayMs);
     });
   };
   const run = () => {
