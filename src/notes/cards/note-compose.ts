@@ -174,12 +174,9 @@ export function renderNoteCompose(
     if (isBlankNote(typed)) return false;
     const words = { ...typed };
     clear();
-    offerWordsBack(title, () => {
-      Object.assign(typed, words);
-      keepTyped();
-      title.value = words.title;
-      body.value = words.body;
-      showMore();
+    offerWordsBack(title, words.title || words.body, () => {
+      if (isBlankNote(typed)) bringBackNote(place, words);
+      document.querySelector<HTMLElement>('.note-compose-title')?.focus();
     });
     return true;
   });

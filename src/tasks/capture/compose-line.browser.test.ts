@@ -87,7 +87,7 @@ test('In a space without lists, the person is told where the task went', async (
   await vi.waitFor(() => expect(toastText()).toBe('Task added to Inbox, outside this space'));
 });
 
-test('Leaving the line adds its text once, and Escape clears it', async () => {
+test('Leaving the line adds its text once, and Escape clears it and offers it again', async () => {
   const store = makeStore();
   showLine(store);
   await userEvent.keyboard('Sweep');
@@ -101,6 +101,10 @@ test('Leaving the line adds its text once, and Escape clears it', async () => {
   line().blur();
   await turn();
   expect(titles(store)).toHaveLength(2);
+  expect(toastText()).toBe('Not added yet: Wash');
+  press('Go on');
+  await userEvent.keyboard(' up{Enter}');
+  expect(titles(store)[0]).toBe('Wash up');
 });
 
 test('A half line stays in the field when the page is drawn anew around it, as when a tablet is turned', async () => {

@@ -149,15 +149,20 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
   };
   const leave = () => {
     const line = fieldNow();
-    // When a tablet is turned, a redraw replaces the field. The person goes on writing in the new one.
-    if (line !== field && document.activeElement === line) line.value = take() + line.value;
-    else add();
+    // The person may already be writing here again. When a tablet is turned, a redraw has replaced the field.
+    if (document.activeElement !== line) add();
+    else if (line !== field) line.value = take() + line.value;
   };
   // The element that takes the focus is handled first.
   onFieldLeft(field, () => afterFocusMoved(leave, keep));
   takeEscape(field, () => {
     const words = take();
-    if (words) offerWordsBack(field, () => (field.value = words));
+    const bringBack = () => {
+      const line = fieldNow();
+      line.value = words + line.value;
+      line.focus();
+    };
+    if (words.trim()) offerWordsBack(field, words, bringBack);
     return words !== '';
   });
 

@@ -1,8 +1,8 @@
 import { Remembered } from '#foundation/reads.ts';
-import { cutText, foldSpaces } from '#foundation/text.ts';
+import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { keepFilled } from '#foundation/ui/parts.ts';
-import { actionToast } from '#foundation/ui/toasts.ts';
+import { notAddedToast } from '#foundation/ui/toasts.ts';
 import { isWindowOpen } from '#foundation/ui/windows.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { readTypePrefix } from '#plan/typing/type-letters.ts';
@@ -163,7 +163,7 @@ class CreateSheet implements SavingSheet {
     // Another window may have opened in place of the sheet, with its words.
     if (!words || !this.#draft.isKept || isWindowOpen()) return;
     const goOn = () => openNew(store, { ...options, kind, toast: shellToast(store) });
-    actionToast(`Not added yet: ${cutText(words, 60)}`, 'Go on', goOn);
+    notAddedToast(words, goOn);
   }
 
   #flushNote(): void {
