@@ -33,6 +33,13 @@ test.each([
   ],
   ['a line that was still being typed here', 'Go', 'Go nor', 'Go north today', 'Go north today'],
   [
+    'a line that was still being typed, with words that begin alike',
+    'Pack th',
+    'Pack the ',
+    'Pack the tent and th',
+    'Pack the tent and th',
+  ],
+  [
     'sentences added at the same place',
     'We stay here.',
     'We stay here. It has a stove.',

@@ -142,14 +142,13 @@ function mergePieces(
 
 const wordsOf = (text: string): Pieces => text.match(/<[^<>]*>|\s+|[^\s<]+|</g) ?? [];
 
+/** Whether a text goes on from another one, which can end within a word. */
+const goesOnFrom = (text: string, start: string) =>
+  text.startsWith(start.trimEnd().replace(/(<\/[^<>]*>)+$/, ''));
+
 /** Whether all words of a text are in another one, of which it can also be an earlier version, cut in a word. */
-const isWithin = (one: Pieces, other: Pieces) => {
-  const start = one.join('').trimEnd();
-  return (
-    other.join('').startsWith(start.replace(/(<\/[^<>]*>)+$/, '')) ||
-    placesIn(one, other).every((place) => place >= 0)
-  );
-};
+const isWithin = (one: Pieces, other: Pieces) =>
+  goesOnFrom(other.join(''), one.join('')) || placesIn(one, other).every((place) => place >= 0);
 
 /** The sentences of a line, with the blanks before them, and its tags and end. */
 const sentencesOf = (text: string): Pieces => text.split(/(?<=[.!?…])(?=\s|&nbsp;)|(?=[<\n])|(?<=>)/);
@@ -169,6 +168,9 @@ const bothSentences: Clash = (_base, one, other) => {
 function mergeLine(base: string, one: string, other: string): Pieces {
   if (one === other || one === base) return [other];
   if (other === base) return [one];
+  // While a line is typed, its end can be like the beginning of a later word, and would be taken for that.
+  if (goesOnFrom(one, base) && goesOnFrom(other, one)) return [other];
+  if (goesOnFrom(other, base) && goesOnFrom(one, other)) return [one];
   const [old, mine, theirs] = [wordsOf(base), wordsOf(one), wordsOf(other)];
   const words = mergePieces(old, mine, theirs, () => undefined);
   if (words) return [words.join('')];

@@ -80,3 +80,12 @@ test('a task that two devices have taken in, or restored, by themselves is there
     });
   }
 });
+
+test('a line typed on while its task was deleted and restored is there once', () => {
+  const sent = { rev: 2, write: 'w-1', note: 'Pack th' };
+  const restored = planWith('Pack the ', [{ rev: 1, note: '' }, sent]);
+  const typedOn = planWith('Pack the blue te', [sent, { rev: 3, write: 'w-2', note: 'Pack the blue te' }]);
+  for (const sides of [[restored, typedOn] as const, [typedOn, restored] as const]) {
+    expect(mergeFromBase(makePlan({}), ...sides).tasks[0]?.note).toBe('Pack the blue te');
+  }
+});

@@ -39,16 +39,31 @@ export function mergeSharedTexts(one: readonly SharedText[], other: readonly Sha
 export const fieldsOf = ({ note, body = '', html }: SharedText): Fields =>
   note === undefined ? { body: html === undefined ? body : htmlToPlainText(html), html } : { note };
 
+const earlierOf = (one: SharedText, other: SharedText) => (one.rev < other.rev ? one : other);
+
+/** The latest text from which two copies have both gone on. One of them can know it with words of others added. */
+function lastOfBoth(texts: readonly SharedText[], others: readonly SharedText[]): SharedText | undefined {
+  const common = texts.flatMap((text) => {
+    const same = textBelow(others, text.write);
+    return same ? [earlierOf(text, same)] : [];
+  });
+  return common.at(-1);
+}
+
 /**
  * The texts from which two copies of a shared record have gone on, if both have taken in what others wrote on the share
  * since `before`. Undefined if the texts of `before` are still the latest that both had.
  */
 export function textsBefore(before: Copy | undefined, one: Copy, other: Copy): Copy | undefined {
   for (const share of Object.keys(one.sharedTexts ?? {})) {
-    const [[mine], [theirs]] = [textsOn(share, one), textsOn(share, other)];
+    const [texts, others] = [textsOn(share, one), textsOn(share, other)];
+    const [[mine], [theirs]] = [texts, others];
     if (!mine || !theirs) continue;
+    // After it was deleted and restored, no earlier plan tells which of the owner's words both have.
+    const restoredFrom = before ? undefined : lastOfBoth(texts, others);
+    if (restoredFrom) return fieldsOf(restoredFrom);
     const old = textsOn(share, before);
-    const earlier = mine.rev < theirs.rev ? mine : theirs;
+    const earlier = earlierOf(mine, theirs);
     if (earlier.rev > (old[0]?.rev ?? 0)) return withUnshared(earlier, old, before);
   }
   return undefined;
