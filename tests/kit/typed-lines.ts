@@ -135,6 +135,7 @@ export const typedReminders: readonly (readonly [line: string, name: string, at?
   ['Dentist friday 3pm, remind me an hour before', 'Dentist', '10-16T14:00'],
   ['Pay fees 29 oct remind me 2 days before', 'Pay fees', '10-27T09:00'],
   ['Remind me 10 min before the call', 'Remind me 10 min before the call'],
+  ['Remind me in 2 hours and 30 minutes to fetch Jo', 'Remind me in 2 hours and 30 minutes to fetch Jo'],
   ['Bins thursday remind me wednesday evening', 'Bins thursday remind me wednesday evening'],
 ];
 

@@ -41,7 +41,9 @@ function withTimeLast(line: string, context: PhraseContext): string {
   for (let n = Math.min(words.length - 1, mostTimeWords); n > 0; n -= 1) {
     const time = words.slice(0, n);
     const rest = words.slice(/^(?:to|about|of|that)$/i.test(words[n] ?? '') ? n + 1 : n);
-    if (rest.length && readTime(time, context)) return [...rest, ...time].join(' ');
+    // "In 2 hours and 30 minutes to fetch Jo" is not in 2 hours.
+    if (rest.length && readTime(time, context))
+      return /^and$/i.test(rest[0] ?? '') ? '' : [...rest, ...time].join(' ');
   }
   // "In march to call Jo", "10 min before the call"
   return /^(?:in|on|at|by|before|after|when|every|next|\d+ ?[a-z]+ before)\s/i.test(line) ? '' : line;
