@@ -53,10 +53,10 @@ test('fast presses and typing are never lost', async () => {
     await sheet.waitFor();
   }
 
-  // A quick T also opens the next sheet, if what follows can't belong to the same word.
-  const quick = ['Buy cat food', 'walk the dog', 'tea towels'];
-  for (const title of quick) {
-    await type(page, title === 'tea towels' ? title : `t${title}`);
+  // Whoever has opened the last sheet by T can do so again, however quickly, or just go on.
+  const quick = ['Buy cat food', 'email Ann', 'go for a walk'];
+  for (const [index, title] of quick.entries()) {
+    await type(page, index < 2 ? `t${title}` : title);
     expect(await sheet.getByLabel('Title').inputValue()).toBe(title);
     await page.keyboard.press('Enter');
     await sheet.waitFor({ state: 'detached' });

@@ -2,10 +2,11 @@ import { isUndoKey } from '#foundation/ui/fields.ts';
 import { isWindowOpen } from '#foundation/ui/windows.ts';
 import { openFindPalette } from './find/find-palette.ts';
 import { openNewItem } from './new-items.ts';
+import { isTyping, listenToTyping, takeLetter } from './next-line.ts';
 import type { CreateKind } from './openers.ts';
 import type { ShellCore } from './shell-core.ts';
 import { letGoOnEscape } from './shell-state.ts';
-import { isCharacter, isField, offerNextLine, typeNextLine, wordPaceMs } from './typing.ts';
+import { isField } from './typing.ts';
 import { undoNewest } from './undo.ts';
 
 /** What a letter opens: the Create sheet, the search, a mode, or the planner. */
@@ -22,14 +23,8 @@ const letterTargets: Readonly<Record<string, LetterTarget>> = {
   c: 'calendar',
   p: 'planner',
 };
-
-/** Whether a key types a character. The space bar can also press a button. */
-const isTyping = (event: KeyboardEvent): boolean =>
-  isCharacter(event) &&
-  !event.metaKey &&
-  !event.ctrlKey &&
-  !event.altKey &&
-  !(event.key === ' ' && event.target instanceof HTMLButtonElement);
+/** Those that open a field. */
+const fieldLetters = 'tes';
 
 /** The target of a key that was pressed alone. */
 function letterKeyTarget(event: KeyboardEvent): LetterTarget | undefined {
@@ -50,7 +45,7 @@ function openByLetter(shell: ShellCore, target: LetterTarget): void {
       break;
     case 'task':
     case 'event':
-      openNewItem(shell, target, { byLetter: true });
+      openNewItem(shell, target, target === 'task' ? 't' : 'e');
       break;
     case 'orvane':
       openPage(shell.topPage('orvane', 'orvhome'));
@@ -94,35 +89,13 @@ export function listenToKeys(shell: ShellCore): void {
    */
   const hasNoWords = (field: EventTarget | null) =>
     isEmptyLine(field) && !(edited?.field === field && edited.isEmpty);
-  let last: Event | undefined;
-  let previous: Event | undefined;
-  const notePace = (event: Event) => {
-    if (event instanceof KeyboardEvent && event.key === 'Shift') return;
-    previous = last;
-    last = event;
-  };
-  window.addEventListener('keydown', notePace, { capture: true });
-  window.addEventListener('pointerdown', notePace, { capture: true });
-  // A text is finished by Enter, or by a press on the main button right after it was typed.
-  const noteFinished = (event: Event) => {
-    const isFinished =
-      event instanceof KeyboardEvent
-        ? event.key === 'Enter' && !event.isComposing && isField(event.target)
-        : event.target instanceof Element &&
-          event.target.closest('.is-main') &&
-          previous instanceof KeyboardEvent &&
-          isField(previous.target);
-    if (isFinished) offerNextLine();
-  };
-  window.addEventListener('keydown', noteFinished, { capture: true });
-  window.addEventListener('click', noteFinished, { capture: true });
-  const isInWord = ({ timeStamp }: KeyboardEvent) =>
-    previous instanceof KeyboardEvent && isTyping(previous) && timeStamp - previous.timeStamp < wordPaceMs;
+  listenToTyping();
   document.addEventListener('keydown', (event) => {
     if (document.documentElement.classList.contains('is-gated')) return;
     if (isField(event.target) && !(isUndoKey(event) && hasNoWords(event.target))) return;
     const act = actionOf(shell, event);
-    if (isTyping(event) && ((!isWindowOpen() && typeNextLine(event, act)) || isInWord(event))) return;
+    if (isTyping(event) && !isWindowOpen() && takeLetter(event, act, fieldLetters.includes(event.key)))
+      return;
     if (!act) return;
     event.preventDefault();
     act();

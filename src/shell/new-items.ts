@@ -53,13 +53,13 @@ function dayOnPage(page: string): DayKey | undefined {
 /**
  * Opens the Create sheet. Without a kind, it starts with the one that fits the page best. On a list or notebook
  * that others share, this is an item there, for which the page has its own form: the Create sheet only adds to the
- * person's own plan.
+ * person's own plan. `letter` is the shortcut that was pressed for it.
  */
-export function openNewItem(shell: ShellCore, kind?: CreateKind, { byLetter = false } = {}): void {
+export function openNewItem(shell: ShellCore, kind?: CreateKind, letter?: string): void {
   if (kind && !isKindOffered(kind)) return;
   const { store, toast, go, current, query } = shell;
   // A kind that was chosen from a menu is for the person's own plan.
-  const isForPage = current === 'shared' && (!kind || byLetter);
+  const isForPage = current === 'shared' && (!kind || letter);
   const addToShared = isForPage && framePieces.adderOnShared?.(store, query, kind);
   if (addToShared) {
     addToShared();
@@ -72,6 +72,7 @@ export function openNewItem(shell: ShellCore, kind?: CreateKind, { byLetter = fa
     kind: kind ?? order[0] ?? 'task',
     anyKind: kind === undefined,
     order,
+    letter,
     board: boardOfPage(shell),
     notebookId: store.notepads.find(({ id }) => isNotebookOpen(shell, id))?.id,
     ...(day && { day, repeatsFrom }),

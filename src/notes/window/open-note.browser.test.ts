@@ -56,6 +56,13 @@ test('typed text is saved however the note is closed', async () => {
   }
 });
 
+test('what is typed as soon as a note is open becomes a new line of its text', async () => {
+  const store = open();
+  await userEvent.keyboard('Turn east');
+  closeNote();
+  expect(note(store)?.body).toBe('Go north\nTurn east');
+});
+
 test('text on a note that another device deletes in the meantime gets a new note', async () => {
   const store = open();
   text()?.focus();

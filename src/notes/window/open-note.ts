@@ -2,7 +2,7 @@ import './note-window.css';
 import { recordById } from '#foundation/records.ts';
 import { isTouchScreen } from '#foundation/ui/screen-mode.ts';
 import { bindAttachmentDrop } from '#notes/attachments/item-attachments.ts';
-import { caretAtEnd } from '#notes/editor/caret.ts';
+import { caretAtEnd, countedText } from '#notes/editor/caret.ts';
 import { flushAllRichSaves, flushRichSave } from '#notes/editor/drafts.ts';
 import { noteDisplayTitle } from '#plan/notes/note-title.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -25,11 +25,16 @@ export function closeNote(): void {
 }
 
 /** Puts the cursor at the end of the text. */
-function writeOn(window: HTMLElement): void {
+function writeOn(window: HTMLElement): HTMLElement | null {
   const text = window.querySelector<HTMLElement>('.rich-body');
-  if (!text) return;
-  text.focus({ preventScroll: true });
-  caretAtEnd(text);
+  text?.focus({ preventScroll: true });
+  if (text) caretAtEnd(text);
+  return text;
+}
+
+function writeInNewLine(window: HTMLElement): void {
+  const text = writeOn(window);
+  if (text && /[^\n]$/.test(countedText(text))) document.execCommand('insertParagraph');
 }
 
 /** Opens a note in a window: with all its fields, or large for writing. Opening it again in the same way closes it. */
@@ -60,6 +65,7 @@ export function openNote(
     // Only the title is saved here, because the editor saves the text itself.
     flush: (window) => flushName(window, (typed, before) => renameNote(store, noteId, typed, before)),
     cancel: closeNote,
+    writeOn: writeInNewLine,
     onClose: () => {
       opened = undefined;
       flushRichSave(noteEditorKey(noteId));

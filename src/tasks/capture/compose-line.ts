@@ -11,7 +11,7 @@ import { isKindOffered } from '#shell/offered-kinds.ts';
 import type { NewItemOptions } from '#shell/openers.ts';
 import { openScreen } from '#shell/openers.ts';
 import { registerPagePieces } from '#shell/page-builders.ts';
-import { afterFocusMoved, offerNextLine } from '#shell/typing.ts';
+import { afterFocusMoved } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { tellUnderstood } from './added-message.ts';
 import { openNew } from './create-sheet.ts';
@@ -95,7 +95,6 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
       after?.(added);
       return added;
     });
-    offerNextLine(() => fieldNow().focus());
     const { scheduledFor, repeat } = readLineOf(store, text, lastTyped.at);
     if (quiet || tellUnderstood(store, id, scheduledFor !== null || repeat !== null)) return;
     const says = taskAddedText(store, recordById(store.data.tasks, id));

@@ -6,10 +6,10 @@ import { notAddedToast } from '#foundation/ui/toasts.ts';
 import { isWindowOpen } from '#foundation/ui/windows.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { readTypePrefix } from '#plan/typing/type-letters.ts';
+import { offerNextLine } from '#shell/next-line.ts';
 import { isKindOffered } from '#shell/offered-kinds.ts';
 import { type CreateKind, canOpen, type NewItemOptions, registerOpeners } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
-import { offerNextLine } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
 import { captureParts } from './capture-parts.ts';
@@ -309,10 +309,10 @@ class CreateSheet implements SavingSheet {
   async #saveAndGoOn(): Promise<void> {
     await this.#save(false);
     // The time that was pressed on the calendar is taken now, but the day stays.
-    const { title: _, slot, fromNote, onTyped, onClose, ...options } = this.#options;
+    const { title: _, slot, fromNote, onTyped, onClose, letter, ...options } = this.#options;
     const { kind, store } = this.item;
     if (this.#hasAdded && inARow.has(kind) && !fromNote) {
-      offerNextLine(() => openNew(store, { ...options, kind, ...(slot && { day: slot.date }) }));
+      offerNextLine(() => openNew(store, { ...options, kind, ...(slot && { day: slot.date }) }), letter);
     }
   }
 

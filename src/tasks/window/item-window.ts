@@ -8,6 +8,7 @@ import { undoToast } from '#foundation/ui/toasts.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
 import { removalsIn } from '#plan/changes/trash.ts';
 import { mergePlainTexts, mergeTitles } from '#plan/sync/merge-texts.ts';
+import { isTyping } from '#shell/next-line.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { showOthersWords } from '#tasks/shared-words.ts';
 import { openOnDetails } from './item-tabs.ts';
@@ -26,6 +27,11 @@ export interface ItemWindowOptions {
   leave?: () => void;
   /** Called after the window has closed for any reason, such as that the item was deleted. */
   onClose: () => void;
+  /**
+   * Puts the cursor where somebody goes on who types without having pressed a field. By default, this is in a new line of
+   * the description.
+   */
+  writeOn?: (window: HTMLElement) => void;
   /** Selects the item on the page, which gets the focus if the window was not opened from a control there. */
   home?: string;
   /** An additional CSS class, for a layout other than a main part with a side. */
@@ -54,14 +60,27 @@ function focusItem(selector: string): void {
   place?.focus();
 }
 
+function writeOnDescription(window: HTMLElement): void {
+  const field = window.querySelector<HTMLTextAreaElement>('.tw-note');
+  if (!field) return;
+  field.focus();
+  field.setSelectionRange(field.value.length, field.value.length);
+  if (/[^\n]$/.test(field.value)) document.execCommand('insertLineBreak');
+}
+
 /** Opens a window over the page that shows an item with all its settings. */
 export function openItemWindow(options: ItemWindowOptions): ItemWindow {
   const { label, draw, flush, cancel, leave = cancel, onClose, home, className } = options;
+  const { writeOn = writeOnDescription } = options;
   const dialog = buildElement('div', {
     class: className ? `tw ${className}` : 'tw',
     role: 'dialog',
     'aria-modal': 'true',
     tabIndex: -1,
+  });
+  dialog.addEventListener('keydown', (event) => {
+    // The browser then types the letter there.
+    if (event.target === dialog && event.key !== ' ' && isTyping(event)) writeOn(dialog);
   });
   const scrim = makeDiv('tw-scrim', dialog);
   // On a phone, the tabs take the whole window, so another one would hide what the item says.

@@ -43,6 +43,18 @@ test('only one window is open at a time, and opening it again changes nothing', 
   expect([document.querySelectorAll('.tw').length, dialog()?.ariaLabel]).toEqual([1, 'Bread']);
 });
 
+test('what is typed as soon as a task is open becomes a new line of its description', async () => {
+  for (const [before, after] of [
+    ['', 'Two'],
+    ['Oat', 'Oat\nTwo'],
+  ] as const) {
+    const store = open({ note: before });
+    await userEvent.keyboard('Two');
+    closeTaskWindow();
+    expect(milk(store)?.note).toBe(after);
+  }
+});
+
 test('after a search, closing the window leads to the task on the page', async () => {
   const titleButton = () => buildElement('button', { class: 'title' }, 'Milk');
   const main = buildElement(

@@ -1,25 +1,37 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { buildElement } from '#foundation/ui/element.ts';
 import { startShell } from '#kit/started-shell.ts';
 import { makeStore } from '#kit/stores.ts';
+import { offerNextLine, wordPaceMs } from './next-line.ts';
 import { registerPages } from './page-builders.ts';
-import { offerNextLine, wordPaceMs } from './typing.ts';
 
 const line = buildElement('input');
 const button = buildElement('button', null, 'Add');
 registerPages(Object.fromEntries(['today', 'week', 'notes'].map((id) => [id, () => buildElement('h1')])));
 
+vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+let now = 0;
+// This comes before the listeners of the application, so the pace doesn't depend on that of the test.
+const keepPace = (event: Event) => {
+  now += 100;
+  Object.defineProperty(event, 'timeStamp', { value: now });
+};
+addEventListener('keydown', keepPace, { capture: true });
+const pause = () => {
+  now += wordPaceMs;
+  vi.advanceTimersByTime(wordPaceMs);
+};
+
 test('after something was added, words begin the next line, while a single letter is still a shortcut', async () => {
   const shell = startShell('week', makeStore());
   document.body.append(line, button);
-  const pause = () => new Promise((done) => setTimeout(done, wordPaceMs + 50));
-  const typeNext = async (keys: string) => {
+  const typeNext = async (keys: string, letter?: string) => {
     line.value = '';
     button.focus();
-    offerNextLine(() => line.focus());
+    offerNextLine(() => line.focus(), letter);
     await userEvent.keyboard(keys);
-    await pause();
+    pause();
     return [line.value, shell.current];
   };
   expect(await typeNext('xylophone')).toEqual(['xylophone', 'week']);
@@ -29,24 +41,25 @@ test('after something was added, words begin the next line, while a single lette
   expect(await typeNext('n{Backspace}')).toEqual(['', 'week']);
   expect(await typeNext('{Escape}x')).toEqual(['', 'week']);
   expect(await typeNext('d')).toEqual(['', 'today']);
-  expect(await typeNext('two eggs')).toEqual(['two eggs', 'today']);
-  expect(await typeNext('nExt')).toEqual(['', 'notes']);
-  expect(await typeNext('d')).toEqual(['', 'today']);
-  // Whoever knows the shortcuts can still go on typing.
-  expect(await typeNext('note to Ann')).toEqual(['note to Ann', 'today']);
+  expect(await typeNext('n{Shift>}E{/Shift}xt')).toEqual(['', 'notes']);
+  // The last line was opened by this letter.
+  expect(await typeNext('dad', 'd')).toEqual(['', 'today']);
+  expect(await typeNext('note to Ann', 'd')).toEqual(['note to Ann', 'today']);
 });
 
-test('words that follow a finished text change no page, while a single letter is still a shortcut', async () => {
+test('words that follow a finished text change no page and press no button', async () => {
   const shell = startShell('week', makeStore());
+  const press = vi.fn();
+  button.addEventListener('click', press);
   document.body.append(line, button);
-  const pause = () => new Promise((done) => setTimeout(done, wordPaceMs + 50));
   line.focus();
   await userEvent.keyboard('Trips{Enter}');
   button.focus();
   await userEvent.keyboard('packing list for Dad');
-  await pause();
+  pause();
   expect(shell.current).toBe('week');
+  expect(press).not.toHaveBeenCalled();
   await userEvent.keyboard('n');
-  await pause();
+  pause();
   expect(shell.current).toBe('notes');
 });

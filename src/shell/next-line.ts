@@ -1,0 +1,121 @@
+import { toastLifetime } from '#foundation/ui/timings.ts';
+import { onLeavePage } from './shell-state.ts';
+import { isField } from './typing.ts';
+
+/*
+ * People often go on typing after a text was finished, although its field is gone. Their letters could also be shortcuts.
+ * So for as long as a message says what was added, a letter is a shortcut only if it stays alone. Otherwise it begins the
+ * next line, or does nothing where there is none. Two kinds of shortcuts don't have to wait: the letter that opened the
+ * sheet last time, and where there is no next line, one that opens a field for what follows.
+ */
+
+/** Letters that follow each other faster than this are words that somebody types, and not shortcuts. */
+export const wordPaceMs = 300;
+
+/** What the person can go on with. */
+let goingOn: { openLine?: (() => void) | undefined; letter?: string | undefined; until: number } | undefined;
+/** A letter that could still be a shortcut. */
+let held: { letter: string; shortcut: () => void; timer: ReturnType<typeof setTimeout> } | undefined;
+let typedAt = Number.NEGATIVE_INFINITY;
+let isInWord = false;
+
+/** The keys that begin a character which an input method or an accent completes. */
+const beginsCharacter: readonly string[] = ['Process', 'Dead'];
+
+/** Whether a key types a character, or a part of it. */
+export const isTyping = ({ key, metaKey, ctrlKey, altKey }: KeyboardEvent): boolean =>
+  (key.length === 1 || beginsCharacter.includes(key)) && !metaKey && !ctrlKey && !altKey;
+
+function letGo(): typeof held {
+  const was = held;
+  clearTimeout(was?.timer);
+  held = undefined;
+  return was;
+}
+
+function stopGoingOn(): void {
+  letGo();
+  goingOn = undefined;
+}
+
+/** Opens the next line, if there is one. The browser types the letter that was just pressed into it. */
+function beginNextLine(before = ''): void {
+  const openLine = goingOn?.openLine;
+  if (openLine) stopGoingOn();
+  openLine?.();
+  if (before && isField(document.activeElement)) document.execCommand('insertText', false, before);
+}
+
+/**
+ * To be called when a text was finished. With `openLine`, the next words begin another line. `letter` is the shortcut
+ * that the person has opened the finished one with. Escape or a press elsewhere ends this.
+ */
+export function offerNextLine(openLine?: () => void, letter?: string): void {
+  goingOn = { openLine, letter, until: Date.now() + toastLifetime };
+}
+
+/**
+ * Takes a letter that was pressed outside of text fields if it belongs to a word. If it could also be a shortcut, that is
+ * run later. Returns whether the letter was taken.
+ */
+export function takeLetter(event: KeyboardEvent, shortcut?: () => void, opensField = false): boolean {
+  const { key } = event;
+  const next = goingOn && Date.now() < goingOn.until ? goingOn : undefined;
+  if (isInWord && !next?.openLine) {
+    // The space bar would press the focused button.
+    event.preventDefault();
+    return true;
+  }
+  if (!next || key === ' ') return false;
+  if (!shortcut) {
+    beginNextLine();
+    return true;
+  }
+  if (next.openLine ? key === next.letter : opensField) return false;
+  const timer = setTimeout(() => {
+    stopGoingOn();
+    shortcut();
+  }, wordPaceMs);
+  held = { letter: key, shortcut, timer };
+  return true;
+}
+
+function onKeyFirst(event: KeyboardEvent): void {
+  const { key, target, timeStamp, isComposing } = event;
+  if (key === 'Shift') return;
+  const followsLetter = timeStamp - typedAt < wordPaceMs;
+  const isTyped = isTyping(event) && (key !== ' ' || followsLetter);
+  isInWord = isTyped && followsLetter;
+  typedAt = isTyped ? timeStamp : Number.NEGATIVE_INFINITY;
+  const before = letGo();
+  if (key === 'Escape') stopGoingOn();
+  else if (key === 'Enter' && !isComposing && isField(target)) offerNextLine();
+  else if (before && isTyped) {
+    // The focused control could use the key, too.
+    event.stopImmediatePropagation();
+    // A capital after a small letter begins a text of its own.
+    if (event.shiftKey) {
+      stopGoingOn();
+      before.shortcut();
+    } else beginNextLine(before.letter);
+  }
+}
+
+/** A press on the main button finishes the text that is being written. */
+function onPressFirst({ target }: Event): void {
+  typedAt = Number.NEGATIVE_INFINITY;
+  stopGoingOn();
+  const isMain = target instanceof Element && target.closest('.is-main');
+  if (isMain && isField(document.activeElement)) offerNextLine();
+}
+
+// The line stays behind.
+onLeavePage(() => {
+  if (goingOn) goingOn.openLine = undefined;
+});
+
+/** Starts to tell words from shortcuts. */
+export function listenToTyping(): void {
+  window.addEventListener('keydown', onKeyFirst, { capture: true });
+  window.addEventListener('pointerdown', onPressFirst, { capture: true });
+}
