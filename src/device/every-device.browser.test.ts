@@ -19,25 +19,40 @@ interface Situation {
   isOffline?: true;
   /** From when until when the computer sleeps. */
   asleep?: readonly [string, string];
+  /** What is under the bell at the end. */
+  underBell?: readonly string[];
 }
+
+/** Some ways to be reminded between eleven and four on the first day. */
+const asked = ['Call Ann', 'Call Bob', 'Take drops', 'Stretch', 'Dentist', 'Send invoice'];
+
+/** What is over when the computer wakes up again. */
+const missed = ['Call Ann', 'Call Bob', 'Take drops', 'Stretch', 'Dentist'];
 
 const situations: Readonly<Record<string, Situation>> = {
   'in front of the person': {},
-  'in the background': { isHidden: true },
+  'in the background': { isHidden: true, underBell: asked },
   'in the background before the person was asked for notifications': {
     isHidden: true,
     permission: 'default',
+    underBell: asked,
   },
-  'in the background after the person has refused notifications': { isHidden: true, permission: 'denied' },
+  'in the background after the person has refused notifications': {
+    isHidden: true,
+    permission: 'denied',
+    underBell: asked,
+  },
   'in two tabs': { hasOtherTab: true },
-  'in two tabs in the background': { hasOtherTab: true, isHidden: true },
+  'in two tabs in the background': { hasOtherTab: true, isHidden: true, underBell: asked },
   'without a network': { isOffline: true },
-  'after the computer was asleep': { asleep: ['11:30', '15:20'] },
-  'after the computer was asleep, without a network': { asleep: ['11:30', '15:20'], isOffline: true },
+  'after the computer was asleep': { asleep: ['11:30', '15:20'], underBell: missed },
+  'when the computer is woken just after it': { asleep: ['14:45', '15:05'] },
+  'after the computer was asleep, without a network': {
+    asleep: ['11:30', '15:20'],
+    isOffline: true,
+    underBell: missed,
+  },
 };
-
-/** Some ways to be reminded between eleven and four on the first day. */
-const asked = ['Call Bob', 'Take drops', 'Stretch', 'Dentist', 'Send invoice'];
 
 const lookedKey = 'orvane.reminders.looked.v1';
 
@@ -67,7 +82,14 @@ async function openOtherTab(store: PlanStore, handlers: ReminderHandlers): Promi
 }
 
 test.each(Object.entries(situations))('whatever somebody asks for is told once %s', async (_, situation) => {
-  const { permission = 'granted', isHidden = false, hasOtherTab, isOffline, asleep } = situation;
+  const {
+    permission = 'granted',
+    isHidden = false,
+    hasOtherTab,
+    isOffline,
+    asleep,
+    underBell = [],
+  } = situation;
   const sleeps = (clock: string) => asleep !== undefined && clock > asleep[0] && clock < asleep[1];
   localStorage.clear();
   localNotices.forget();
@@ -123,6 +145,6 @@ test.each(Object.entries(situations))('whatever somebody asks for is told once %
       .map((clock) => `${sleeps(clock) ? asleep?.[1] : clock} ${title}`),
   );
   expect(told.toSorted()).toEqual(rings.toSorted());
-  // What was shown while nobody was looking waits there.
-  if (isHidden) expect(titlesUnderBell().toSorted()).toEqual(asked.toSorted());
+  // What was missed, or shown while nobody was looking, waits there.
+  expect(titlesUnderBell().toSorted()).toEqual(underBell.toSorted());
 });

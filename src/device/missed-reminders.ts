@@ -1,6 +1,6 @@
-import { stampOf, stampToLocalDate } from '#foundation/dates.ts';
+import { addDays, localDateKey, minutesNow, stampOf, stampToLocalDate, todayKey } from '#foundation/dates.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
-import { isReminderOpen, missedReminders } from '#plan/reminders/missed-reminders.ts';
+import { dueReminders, isReminderOpen, missedReminders } from '#plan/reminders/due-reminders.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import { subjectTimeText } from '#plan/reminders/reminder-texts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -45,6 +45,12 @@ const lookedAt = () => readStoredJson<number>(lookedKey) ?? Date.now();
 /** Whether no page has looked for reminders for a while, because none was open or the device was asleep. */
 export function wasInactive(): boolean {
   return Date.now() - lookedAt() > longestBlinkMs;
+}
+
+/** The reminders to show now. */
+export function remindersToShow({ data }: PlanStore): ReminderOccurrence[] {
+  const lookedOn = localDateKey(new Date(lookedAt()));
+  return dueReminders(data, minutesNow(), todayKey(), addDays(lookedOn, -1));
 }
 
 /** Adds reminders to the notices that became due while no page was active, if `isWanted` accepts them. */

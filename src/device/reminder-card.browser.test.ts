@@ -107,14 +107,14 @@ test('a card shows how long it is until the time, and later when it was', () => 
   show();
   const text = () => document.querySelector('.rc-body')?.textContent;
   expect(text()).toBe('3 PM — in 5 minutes');
-  const later = ['2026-04-16T14:59', '2026-04-16T15:00', '2026-04-16T15:01', '2026-04-17T08:00'].map(
+  const later = ['2026-04-16T14:59', '2026-04-16T15:00', '2026-04-16T15:04', '2026-04-17T08:00'].map(
     (moment) => {
       setClock(`${moment}:00Z`);
       keepUp();
       return text();
     },
   );
-  expect(later).toEqual(['3 PM — in 1 minute', 'Now, 3 PM', 'Today, 3 PM', 'Yesterday, 3 PM']);
+  expect(later).toEqual(['3 PM — in 1 minute', 'Now, 3 PM', '3 PM — 4 minutes ago', 'Yesterday, 3 PM']);
 });
 
 test.each([

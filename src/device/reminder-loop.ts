@@ -1,16 +1,19 @@
-import { minutesNow, nowStamp, stampOf, todayKey } from '#foundation/dates.ts';
+import { nowStamp, stampOf } from '#foundation/dates.ts';
 import { isNativeApp } from '#foundation/phone-app.ts';
 import { recordById } from '#foundation/records.ts';
 import { focusSession } from '#plan/planning/focus-session.ts';
-import {
-  dueReminders,
-  isReminderStillDue,
-  type ReminderOccurrence,
-  toldMark,
-} from '#plan/reminders/reminder-rules.ts';
+import { toldMark } from '#plan/reminders/due-reminders.ts';
+import { isReminderStillDue, type ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import { reminderAllowedOn } from '#plan/reminders/reminder-settings.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { keepForBell, keepMissed, takeBackSettled, takeFromBell, wasInactive } from './missed-reminders.ts';
+import {
+  keepForBell,
+  keepMissed,
+  remindersToShow,
+  takeBackSettled,
+  takeFromBell,
+  wasInactive,
+} from './missed-reminders.ts';
 import {
   followPermission,
   type ReminderHandlers,
@@ -78,7 +81,7 @@ function isBegun({ data }: PlanStore, { kind, objectId, exact }: ReminderOccurre
  */
 function checkReminders(store: PlanStore, handlers: ReminderHandlers, isKnown: ReminderTest): void {
   const now = new Date();
-  for (const occurrence of dueReminders(store.data, minutesNow(now), todayKey())) {
+  for (const occurrence of remindersToShow(store)) {
     const isWanted = isReminderStillDue(store.data, occurrence, now) && !isBegun(store, occurrence);
     store.markNotified(toldMark(occurrence));
     if (isWanted && !isKnown(occurrence) && reminderAllowedOn(store.data, occurrence.kind, thisDevice())) {
@@ -142,7 +145,7 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
       checkReminders(store, handlers, (reminder) => hasRung(reminder) && isLate(reminder));
     };
     // Another tab may have shown them, or may be about to.
-    if (store.catchUp && dueReminders(store.data, minutesNow(), todayKey()).length > 0) {
+    if (store.catchUp && remindersToShow(store).length > 0) {
       await withPatience(store.catchUp(show));
     }
     if (!isDone) show();

@@ -120,6 +120,12 @@ export const waysToBeReminded: Readonly<Record<string, WayToBeReminded>> = {
     later: { '0 12:00': withTask((store, { id }) => store.scheduleTask(id, todayKey(), '12:05')) },
     rings: ['0 12:05'],
   },
+  // Whoever sets a time that is over has read that it does not ring.
+  'Call Hal': {
+    ask: typed('today'),
+    later: { '0 12:05': withTask((store, { id }) => store.scheduleTask(id, todayKey(), '12:00')) },
+    rings: [],
+  },
   'Call Gina': { ask: typed('tomorrow 3pm remind me 2 hours before'), rings: ['1 13:00'] },
 
   // put off, or moved

@@ -4,7 +4,7 @@ import { openOnPhone } from '#kit/phone-bridge.ts';
 import { makePlan, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { reminderDefaults } from '#plan/document/plan-constants.ts';
-import { dueReminders, toldMark } from '#plan/reminders/reminder-rules.ts';
+import { dueReminders, toldMark } from '#plan/reminders/due-reminders.ts';
 import { syncNativeAlarms } from './alarms.ts';
 import {
   claimReminderPresses,

@@ -1,5 +1,5 @@
 import type { MinuteStamp } from '#foundation/basic-types.ts';
-import { addDays, nowStamp, stampOf } from '#foundation/dates.ts';
+import { addDays, localDateKey, stampOf, stampToLocalDate } from '#foundation/dates.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 
@@ -17,9 +17,10 @@ export function givenAlarms(): GivenAlarms {
 
 /** Remembers the alarms that are now set on the phone, together with those that have already rung. */
 export function noteGivenAlarms(held: readonly { key: string; at: MinuteStamp }[]): void {
-  const now = nowStamp();
-  const oldest = addDays(now.slice(0, 10), -keptDays);
-  const rung = Object.entries(givenAlarms()).filter(([, at]) => at <= now && at > oldest);
+  const now = new Date();
+  const oldest = addDays(localDateKey(now), -keptDays);
+  // When the clock goes back at night, it shows an earlier time again than that of an alarm that has rung.
+  const rung = Object.entries(givenAlarms()).filter(([, at]) => at > oldest && stampToLocalDate(at) <= now);
   writeStoredJson(givenKey, Object.fromEntries([...rung, ...held.map(({ key, at }) => [key, at])]));
 }
 

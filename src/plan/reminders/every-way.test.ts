@@ -5,25 +5,35 @@ import { makeStore } from '#kit/stores.ts';
 import { type WayToBeReminded, waysToBeReminded } from '#kit/ways-to-be-reminded.ts';
 import { reminderDefaults } from '#plan/document/plan-constants.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { missedReminders } from './missed-reminders.ts';
+import { dueReminders, missedReminders, toldMark } from './due-reminders.ts';
 import { alarmsForNextDays, type NativeAlarm } from './native-alarms.ts';
-import { dueReminders, isReminderStillDue, toldMark } from './reminder-rules.ts';
+import { isReminderStillDue } from './reminder-rules.ts';
 
 /** The titles of what a device reminds of in the present minute. `isOpened` says whether somebody opens it then. */
 type Device = (store: PlanStore, isOpened: boolean) => string[];
 
+/** How often a device is awake, in minutes, and how long after midnight for the first time. */
+type Wakings = readonly [every: number, first: number];
+
+const isAwake = ([every, first]: Wakings) => (minutesNow() - first) % every === 0;
+
+const atNextWaking = (time: string, [every, first]: Wakings): string => {
+  const [day, clock = ''] = time.split(' ');
+  return `${day} ${padClock(Math.ceil((minutesOf(clock) - first) / every) * every + first)}`;
+};
+
 /** A page that is open. In the background, browsers let it look less often. */
-const page = (everyMinutes: number) => (): Device => (store) => {
+const page = (wakings: Wakings) => (): Device => (store) => {
   const now = new Date();
-  if (minutesNow(now) % everyMinutes) return [];
+  if (!isAwake(wakings)) return [];
   return dueReminders(store.data, minutesNow(now)).flatMap((reminder) => {
     store.markNotified(toldMark(reminder));
     return isReminderStillDue(store.data, reminder, now) ? reminder.title : [];
   });
 };
 
-const inFront = page(1);
-const background = page(5);
+const inFront = page([1, 0]);
+const background = page([5, 0]);
 
 /** Two computers that share a plan. */
 const twoPages = (): Device => {
@@ -49,24 +59,22 @@ const phone = (): Device => {
   };
 };
 
-const wakesEvery = 180;
+/** Most things begin at a full hour, with a warning ten minutes before. */
+const fiveMinutesLate: Wakings = [20, 5];
+
+const threeHourly: Wakings = [180, 150];
 
 /** A computer that sleeps, and wakes up for a minute every three hours: at 05:30, at 08:30 and so on. */
 const sleeper = (): Device => {
   const awake = inFront();
   let looked = new Date();
   return (store, isOpened) => {
-    if ((minutesNow() + 30) % wakesEvery) return [];
+    if (!isAwake(threeHourly)) return [];
     const shown = awake(store, isOpened);
     const underBell = missedReminders(store.data, looked, new Date()).map(({ title }) => title);
     looked = new Date();
     return [...shown, ...underBell];
   };
-};
-
-const atNextWaking = (time: string): string => {
-  const [day, clock = ''] = time.split(' ');
-  return `${day} ${padClock(Math.ceil((minutesOf(clock) + 30) / wakesEvery) * wakesEvery - 30)}`;
 };
 
 interface Situation {
@@ -78,6 +86,12 @@ interface Situation {
   rings?: (way: WayToBeReminded) => readonly string[] | undefined;
 }
 
+/** When something rings on a device that is only awake at times. Nobody answers a reminder while it sleeps. */
+const whenAwake =
+  (wakings: Wakings) =>
+  ({ later, rings }: WayToBeReminded) =>
+    later ? undefined : rings.map((time) => atNextWaking(time, wakings));
+
 const spring = { firstDay: '2026-03-28', rings: (way: WayToBeReminded) => way.inSpring ?? way.rings };
 const autumn = { firstDay: '2026-10-24', rings: (way: WayToBeReminded) => way.inAutumn ?? way.rings };
 
@@ -87,9 +101,10 @@ const situations: Readonly<Record<string, Situation>> = {
   'on a page when the clock goes forward': { device: background, ...spring },
   'on a page when the clock goes back': { device: background, ...autumn },
   'on one of two computers': { device: twoPages },
-  'on a computer that was asleep': {
-    device: sleeper,
-    rings: ({ later, rings }) => (later ? undefined : rings.map(atNextWaking)),
+  'on a computer that was asleep': { device: sleeper, rings: whenAwake(threeHourly) },
+  'on a page that is woken just after it': {
+    device: page(fiveMinutesLate),
+    rings: whenAwake(fiveMinutesLate),
   },
   'on a phone': { device: phone },
   'on a phone far away': { device: phone, zone: 'America/Los_Angeles' },

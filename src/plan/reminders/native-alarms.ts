@@ -2,14 +2,8 @@ import type { DayKey, MinuteStamp } from '#foundation/basic-types.ts';
 import { addDays, nowStamp, stampOf, stampToLocalDate, todayKey } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { alarmDays, alarmId, alarmTitle, mostAlarms } from './alarm-rules.ts';
-import {
-  asLate,
-  comesLate,
-  isReminderStillDue,
-  type ReminderOccurrence,
-  remindersForDay,
-  wasTold,
-} from './reminder-rules.ts';
+import { asLate, untoldState } from './due-reminders.ts';
+import { isReminderStillDue, type ReminderOccurrence, remindersForDay } from './reminder-rules.ts';
 import { isQuietMinute, nativeAlarmRoute, reminderSettings } from './reminder-settings.ts';
 
 /** An alarm that the phone has to ring while the application is closed. */
@@ -50,7 +44,7 @@ export function alarmsForNextDays(
     // The plan can't be checked when an alarm rings. So a weekly recap would ring every day, and a habit even after it
     // was done.
     if (!isReminderStillDue(plan, reminder, stampToLocalDate(at))) return [];
-    const isLate = at < now && comesLate(plan, reminder, now) && !wasTold(plan, reminder);
+    const isLate = at < now && untoldState(plan, reminder, now) === 'due';
     const { body } = isLate ? asLate(reminder) : reminder;
     return [{ id: alarmId(key, taken), key, title: alarmTitle(reminder), body, at, isLate, url, route }];
   };

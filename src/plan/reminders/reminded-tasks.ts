@@ -1,4 +1,4 @@
-import type { DayKey, MinuteStamp } from '#foundation/basic-types.ts';
+import type { DayKey, IsoTime, MinuteStamp } from '#foundation/basic-types.ts';
 import { addDays, nowStamp, shiftStamp, stampOf, stampToLocalDate } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { derivedGroups } from '#plan/document/derived.ts';
@@ -54,6 +54,12 @@ const remindingTasks = derivedGroups('tasks', () => (task) => {
   return [...new Set([reminderDay(task), dayOfStamp(task.followUpAt)])].filter((each) => !!each);
 });
 
+/** When somebody last set the time of a task or of its reminder. */
+function timeSetAt({ createdAt, fieldAt = {} }: Task): IsoTime {
+  const { scheduledFor = '', scheduledStart = '', remindAt = '' } = fieldAt;
+  return [createdAt, scheduledFor, scheduledStart, remindAt].sort().at(-1) ?? createdAt;
+}
+
 /** In minutes. Somebody who has just set a time doesn't have to be told so soon that it is near. */
 const freshMinutes = 5;
 
@@ -65,10 +71,8 @@ const freshMinutes = 5;
 function announcedAt(plan: PlanDocument, task: Task, day: DayKey, start: number): number {
   const prefs = reminderSettings(plan);
   const early = reminderFireMinute(start, prefs);
-  const { createdAt, fieldAt = {}, repeat } = task;
-  if (repeat || isQuietMinute(start, prefs)) return early;
-  const changes = [createdAt, fieldAt.scheduledFor ?? '', fieldAt.scheduledStart ?? ''].sort();
-  const setAt = nowStamp(new Date(changes.at(-1) ?? createdAt));
+  if (task.repeat || isQuietMinute(start, prefs)) return early;
+  const setAt = nowStamp(new Date(timeSetAt(task)));
   const isFresh = stampOf(day, early) <= shiftStamp(setAt, freshMinutes) && setAt < stampOf(day, start);
   return isFresh ? start : early;
 }
@@ -86,6 +90,7 @@ function taskReminder(plan: PlanDocument, task: Task, date: DayKey): ReminderOcc
     atMinutes,
     fireAt,
     ...(subjectAt && { subjectAt }),
+    setAt: timeSetAt(task),
     exact,
     title: task.title,
     body: subjectAt

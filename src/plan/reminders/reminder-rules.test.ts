@@ -8,13 +8,8 @@ import { reminderDefaults } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { ReminderPrefs } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import {
-  dueReminders,
-  isReminderStillDue,
-  notifiedOfDay,
-  remindersForDay,
-  toldMark,
-} from './reminder-rules.ts';
+import { dueReminders, notifiedOfDay, toldMark } from './due-reminders.ts';
+import { isReminderStillDue, remindersForDay } from './reminder-rules.ts';
 import { nativeAlarmRoute, reminderAllowedOn, withReminderRoute } from './reminder-settings.ts';
 
 const day = '2024-05-06';
@@ -60,17 +55,17 @@ test('a reminder at a chosen time replaces the one at the start, and comes whate
   expect(dueReminders(plan, 21 * 60 + 30, day)).toHaveLength(1);
 });
 
-test('a reminder shows once, within ten minutes, and only while reminders are on', () => {
+test('a reminder shows once, until ten minutes after its task begins, and only while reminders are on', () => {
   const plan = planWith({ tasks: [startingAt('10:10')] });
   const due = (minute: number) => dueReminders(plan, minute, day).length;
-  expect([599, 600, 610, 611].map(due)).toEqual([0, 1, 1, 0]);
+  expect([599, 600, 620, 621].map(due)).toEqual([0, 1, 1, 0]);
   plan.notified = { [`task:t-10-10:${day}`]: '2024-05-06T10:00:00Z', 'task:t-10-10:2024-05-05': '' };
   expect(due(600)).toBe(0);
   expect(Object.keys(notifiedOfDay(plan.notified, day))).toEqual([`task:t-10-10:${day}`]);
   expect(dueReminders(planWith({ tasks: [startingAt('10:10')] }, { enabled: false }), 600, day)).toEqual([]);
 });
 
-test('a reminder that comes late is shown while its subject is ahead, and says how long it is until then', () => {
+test('a reminder that comes late says how long it is until its subject, or since then', () => {
   const event = makeEvent('Call', day, { sourceId: localCalendarId, start: '15:00', reminders: [1440, 60] });
   const plan = planWith({ events: [event], tasks: [makeTask('Milk', { remindAt: `${day}T14:00` })] });
   const bodiesAt = (clock: string) => {
@@ -80,7 +75,8 @@ test('a reminder that comes late is shown while its subject is ahead, and says h
   };
   expect(bodiesAt('13:00')).toEqual(['Today, 3 PM']);
   expect(bodiesAt('14:15')).toEqual(['3 PM — in 45 minutes']);
-  expect(bodiesAt('15:00')).toEqual([]);
+  expect(bodiesAt('15:04')).toEqual(['3 PM — 4 minutes ago']);
+  expect(bodiesAt('15:11')).toEqual([]);
 });
 
 test('a reminder that is put off or changed after it was shown is shown again, whatever other devices have noted', () => {

@@ -8,7 +8,6 @@ import {
   shiftStamp,
   stampBefore,
   stampOf,
-  todayKey,
 } from '#foundation/dates.ts';
 import { noteRead, surroundings } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
@@ -25,8 +24,8 @@ import { isRecapDue } from '#plan/planning/recap-due.ts';
 import { makeReminder } from './make-reminder.ts';
 import { isPlanReminderOn, type PlanReminderKind, planReminderSettings } from './plan-reminders.ts';
 import { hasFired, nextLaterReminder, taskReminders } from './reminded-tasks.ts';
-import { isQuietMinute, reminderSettings } from './reminder-settings.ts';
-import { allDayReminderText, eventReminderText, parseClockMinutes, subjectText } from './reminder-texts.ts';
+import { reminderSettings } from './reminder-settings.ts';
+import { allDayReminderText, eventReminderText, parseClockMinutes } from './reminder-texts.ts';
 
 export type ReminderKind = 'task' | 'followup' | 'habit' | 'event' | 'recap' | 'plan';
 
@@ -48,6 +47,8 @@ export interface ReminderOccurrence {
    * no time. Events always have this.
    */
   subjectAt?: MinuteStamp | DayKey;
+  /** When somebody last set the time of a task or an event. */
+  setAt?: IsoTime | undefined;
   /** Whether the person chose exactly this time, so that the quiet night does not hold it back. */
   exact: boolean;
   title: string;
@@ -106,20 +107,21 @@ const eventReminderTimes = derived((plan) => {
       id: string;
       title: string;
       subjectAt: MinuteStamp | DayKey;
+      setAt: IsoTime | undefined;
       at: MinuteStamp;
       before: number;
       text: () => string;
     }[]
   >();
   for (const event of planEvents(plan)) {
-    const { id, sourceId, title, date, start, reminders } = event;
+    const { id, sourceId, title, date, start, reminders, syncedAt: setAt } = event;
     if (!isLocalCalendarId(sourceId) || !reminders?.length) continue;
     const subjectAt = start ? stampOf(date, minutesOf(start)) : date;
     for (const [before, at] of eventReminderStamps(event)) {
       const day = at.slice(0, 10);
       const text = () =>
         start ? eventReminderText(start, before) : allDayReminderText(daysBetween(day, date));
-      const time = { id, title, subjectAt, at, before, text };
+      const time = { id, title, subjectAt, setAt, at, before, text };
       const times = days.get(day);
       if (times) times.push(time);
       else days.set(day, [time]);
@@ -129,7 +131,7 @@ const eventReminderTimes = derived((plan) => {
 });
 
 function eventReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] {
-  return (eventReminderTimes(plan).get(date) ?? []).map(({ id, title, subjectAt, at, before, text }) =>
+  return (eventReminderTimes(plan).get(date) ?? []).map(({ id, title, subjectAt, setAt, at, before, text }) =>
     makeReminder({
       key: `event:${id}~${before}:${date}`,
       kind: 'event',
@@ -137,6 +139,7 @@ function eventReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] 
       date,
       atMinutes: minutesOf(at.slice(11)),
       subjectAt,
+      setAt,
       exact: true,
       title,
       body: text(),
@@ -202,66 +205,6 @@ export function remindersForDay(plan: PlanDocument, day: DayKey): ReminderOccurr
   ].sort((a, b) => a.atMinutes - b.atMinutes);
 }
 
-type Told = Pick<ReminderOccurrence, 'kind' | 'objectId' | 'key' | 'date' | 'fireAt'>;
-
-/**
- * The mark in the plan that says that a reminder was shown. It contains the minute, so a reminder that moves to another
- * minute is shown again.
- */
-export function toldMark({ kind, objectId, key, date, fireAt }: Told): string {
-  const subject = kind === 'task' ? `task:${objectId}` : key.slice(0, -date.length - 1);
-  return `${subject}~${fireAt}:${date}`;
-}
-
-/** Whether a reminder was shown on any device. */
-export function wasTold({ notified }: PlanDocument, reminder: Told): boolean {
-  if (notified[toldMark(reminder)]) return true;
-  // Earlier builds did not store the minute, so their mark says nothing about reminders that came due later that day.
-  const at = notified[reminder.key];
-  return at ? stampOf(reminder.date, reminder.fireAt) <= nowStamp(new Date(at)) : false;
-}
-
-/** In minutes: a reminder that was missed for longer than this is only shown if it still `comesLate`. */
-export const dueWindowMinutes = 10;
-
-/**
- * Whether a reminder whose time is over still comes at `now`, because its subject is ahead. One that was already over when
- * its event was entered or moved only does so if no other one follows.
- */
-export function comesLate(plan: PlanDocument, reminder: ReminderOccurrence, now: MinuteStamp): boolean {
-  const { kind, objectId, subjectAt, date, atMinutes, fireAt } = reminder;
-  if (now >= (subjectAt ?? stampOf(date, atMinutes))) return false;
-  const event = kind === 'event' ? recordById(plan.events, objectId) : undefined;
-  if (!event?.syncedAt || stampOf(date, fireAt) > nowStamp(new Date(event.syncedAt))) return true;
-  return [...eventReminderStamps(event).values()].every((at) => at <= now);
-}
-
-/** The reminders to show at a minute of a day: due, not shown before, and not held back by the quiet night. */
-export function dueReminders(
-  plan: PlanDocument,
-  minute: number,
-  day: DayKey = todayKey(),
-): ReminderOccurrence[] {
-  const prefs = reminderSettings(plan);
-  if (!prefs.enabled) return [];
-  const now = stampOf(day, minute);
-  const isDue = (reminder: ReminderOccurrence) => {
-    const firedAt = stampOf(reminder.date, reminder.fireAt);
-    const isNow = now <= shiftStamp(firedAt, dueWindowMinutes) || comesLate(plan, reminder, now);
-    const isHeldBack = !reminder.exact && isQuietMinute(reminder.fireAt, prefs);
-    return firedAt <= now && isNow && !isHeldBack && !wasTold(plan, reminder);
-  };
-  return [addDays(day, -1), day]
-    .flatMap((date) => remindersForDay(plan, date).filter(isDue))
-    .map((reminder) => (reminder.date === day && reminder.fireAt === minute ? reminder : asLate(reminder)));
-}
-
-/** A reminder that comes late, with the time until its subject as it is now. */
-export function asLate(reminder: ReminderOccurrence): ReminderOccurrence {
-  const namesTime = reminder.kind === 'task' || reminder.kind === 'event';
-  return namesTime ? { ...reminder, body: subjectText(reminder) } : reminder;
-}
-
 /** Whether a reminder is still needed for the thing that it is about. */
 export function isReminderStillDue(
   plan: PlanDocument,
@@ -279,10 +222,12 @@ export function isReminderStillDue(
       return planReminders(plan, date).some((each) => each.key === key);
     case 'event': {
       const event = recordById(plan.events, objectId);
-      const times = event ? [...eventReminderStamps(event).values()] : [];
-      // Of several reminders, the last one is enough.
-      const hasCome = (at: MinuteStamp) => at > stampOf(date, reminder.fireAt) && at <= nowStamp(moment);
-      return times.length > 0 && !times.some(hasCome);
+      if (!event?.reminders?.length) return false;
+      const firedAt = stampOf(date, reminder.fireAt);
+      const following = [...eventReminderStamps(event).values()].filter((at) => at > firedAt);
+      // Of several reminders, the last one is enough. One that was over when its event was entered leaves it to the next.
+      const wasOver = event.syncedAt && firedAt <= nowStamp(new Date(event.syncedAt));
+      return !following.some((at) => wasOver || at <= nowStamp(moment));
     }
     case 'habit': {
       const habit = recordById(plan.habits, objectId);
@@ -299,12 +244,4 @@ export function isReminderStillDue(
     default:
       return recordById(plan.tasks, objectId)?.status === 'open';
   }
-}
-
-/** The marks of shown reminders that belong to a day. */
-export function notifiedOfDay(
-  notified: Readonly<Record<string, IsoTime>> | undefined,
-  day: DayKey = todayKey(),
-): Record<string, IsoTime> {
-  return Object.fromEntries(Object.entries(notified ?? {}).filter(([key]) => key.endsWith(`:${day}`)));
 }

@@ -47,14 +47,17 @@ function subjectOf({ date, atMinutes, subjectAt }: RemindedTime): { day: DayKey;
 }
 
 /** For a longer time than this, in minutes, the clock says more than the number of minutes. */
-const longestLead = 90;
+const longestCount = 90;
 
 /** When something is that a reminder is about, as of now or another moment: how long it is until then, or when it was. */
 export function subjectText(reminder: RemindedTime, now: Date = new Date()): string {
   const { day, minute } = subjectOf(reminder);
   if (minute !== null) {
     const lead = Math.ceil((Number(stampToLocalDate(stampOf(day, minute))) - Number(now)) / 60_000);
-    if (lead >= 0 && lead <= longestLead) return reminderLeadText(minute, lead);
+    if (lead >= 0 && lead <= longestCount) return reminderLeadText(minute, lead);
+    if (lead < 0 && -lead <= longestCount) {
+      return `${clockTextOfHours(minute / 60)} — ${plural(-lead, 'minute')} ago`;
+    }
   }
   const words = [withCapital(relativeDay(day, localDateKey(now)))];
   if (minute !== null) words.push(clockTextOfHours(minute / 60));

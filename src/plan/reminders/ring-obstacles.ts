@@ -3,8 +3,9 @@ import { nowStamp, shiftStamp, stampOf } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { taskNotifies } from '#plan/tasks/start-notifications.ts';
+import { ringState } from './due-reminders.ts';
 import { taskReminderTime } from './reminded-tasks.ts';
-import { dueWindowMinutes, type ReminderKind } from './reminder-rules.ts';
+import type { ReminderKind } from './reminder-rules.ts';
 import {
   isQuietMinute,
   reminderAllowedOn,
@@ -58,7 +59,7 @@ export function ringObstacle(
   const { permission } = device;
   // This comes first, since people may have meant another day.
   const now = nowStamp();
-  if (at === null || (at && now > shiftStamp(at, dueWindowMinutes) && now >= begins)) {
+  if (at === null || (at && ringState(at, begins, now, now) === 'never')) {
     return told('Its time has passed: nothing is left to ring.');
   }
   if (!prefs.enabled) return told('Reminders are off: nothing will ring.', true);

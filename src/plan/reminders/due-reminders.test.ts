@@ -3,7 +3,7 @@ import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeHabit, makePlan, makeTask } from '#kit/plans.ts';
 import { reminderDefaults } from '#plan/document/plan-constants.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { isReminderOpen, missedReminders } from './missed-reminders.ts';
+import { dueReminders, isReminderOpen, missedReminders } from './due-reminders.ts';
 import { remindersForDay } from './reminder-rules.ts';
 import { subjectTimeText } from './reminder-texts.ts';
 
@@ -79,9 +79,10 @@ test('reminders that nobody has answered tell when something is, and stay open u
   expect(openOn('2026-04-18').sort()).toEqual(['Draft', 'Fair', 'Hearing']);
   expect(openOn('2026-04-20')).toEqual(['Draft']);
   expect(openOn('2026-04-20', false)).toHaveLength(5);
-  // After some days away, people are still told of what lies ahead.
+  // After some days away, what lies ahead is not missed, but still due.
   const missed = missedReminders(plan, new Date(`${day}T06:00:00Z`), new Date('2026-04-18T08:00:00Z'));
-  expect(missed.map(({ title }) => title)).toEqual(['Draft', 'Fair', 'Hearing', 'Run']);
+  expect(missed.map(({ title }) => title)).toEqual(['Draft', 'Fair', 'Run']);
+  expect(dueReminders(plan, 8 * 60, '2026-04-18', day).map(({ title }) => title)).toEqual(['Hearing']);
 });
 
 test.each<[situation: string, task: Partial<Task>, when: string, asItRings: string]>([

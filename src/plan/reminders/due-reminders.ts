@@ -1,0 +1,163 @@
+import type { DayKey, IsoTime, MinuteStamp } from '#foundation/basic-types.ts';
+import {
+  addDays,
+  daysBetween,
+  localDateKey,
+  nowStamp,
+  shiftStamp,
+  stampOf,
+  todayKey,
+} from '#foundation/dates.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import {
+  isReminderStillDue,
+  type ReminderKind,
+  type ReminderOccurrence,
+  remindersForDay,
+} from './reminder-rules.ts';
+import { isQuietMinute, reminderSettings } from './reminder-settings.ts';
+import { subjectText } from './reminder-texts.ts';
+
+const graceMinutes = 10;
+/** For how many minutes somebody may take to save a time that has come meanwhile. */
+const savingMinutes = 2;
+
+/**
+ * A reminder is due from its own minute until ten minutes after the thing itself begins, or after that minute if it is
+ * later; from then on it is missed. If all of that was over when somebody set it, it never comes.
+ *
+ * `at` is its minute. `begins` is when the thing begins, or only its day.
+ */
+export function ringState(
+  at: MinuteStamp,
+  begins: MinuteStamp | DayKey,
+  setAt: MinuteStamp,
+  now: MinuteStamp,
+): 'ahead' | 'due' | 'missed' | 'never' {
+  const last = begins > at ? begins : at;
+  if (shiftStamp(last, savingMinutes) < setAt) return 'never';
+  if (now < at) return 'ahead';
+  return now <= shiftStamp(last, graceMinutes) ? 'due' : 'missed';
+}
+
+/** Whether a reminder is due or missed, if nobody was shown it and the quiet night does not hold it back. */
+export function untoldState(
+  plan: PlanDocument,
+  reminder: ReminderOccurrence,
+  now: MinuteStamp,
+): 'due' | 'missed' | undefined {
+  const { date, fireAt, atMinutes, subjectAt, setAt, exact } = reminder;
+  const at = stampOf(date, fireAt);
+  if (at > now || wasTold(plan, reminder)) return undefined;
+  if (!exact && isQuietMinute(fireAt, reminderSettings(plan))) return undefined;
+  const begins = subjectAt ?? stampOf(date, atMinutes);
+  const state = ringState(at, begins, setAt ? nowStamp(new Date(setAt)) : '', now);
+  return state === 'due' || state === 'missed' ? state : undefined;
+}
+
+type Told = Pick<ReminderOccurrence, 'kind' | 'objectId' | 'key' | 'date' | 'fireAt'>;
+
+/**
+ * The mark in the plan that says that a reminder was shown. It contains the minute, so a reminder that moves to another
+ * minute is shown again.
+ */
+export function toldMark({ kind, objectId, key, date, fireAt }: Told): string {
+  const subject = kind === 'task' ? `task:${objectId}` : key.slice(0, -date.length - 1);
+  return `${subject}~${fireAt}:${date}`;
+}
+
+/** Whether a reminder was shown on any device. */
+function wasTold({ notified }: PlanDocument, reminder: Told): boolean {
+  if (notified[toldMark(reminder)]) return true;
+  // Earlier builds did not store the minute, so their mark says nothing about reminders that came due later that day.
+  const at = notified[reminder.key];
+  return at ? stampOf(reminder.date, reminder.fireAt) <= nowStamp(new Date(at)) : false;
+}
+
+/** The marks of shown reminders that belong to a day. */
+export function notifiedOfDay(
+  notified: Readonly<Record<string, IsoTime>> | undefined,
+  day: DayKey = todayKey(),
+): Record<string, IsoTime> {
+  return Object.fromEntries(Object.entries(notified ?? {}).filter(([key]) => key.endsWith(`:${day}`)));
+}
+
+/** The days whose reminders may still be due or reported as missed, including today. */
+export function remindedDays(today: DayKey = todayKey()): DayKey[] {
+  return Array.from({ length: 8 }, (_, index) => addDays(today, index - 7));
+}
+
+function untoldReminders(
+  plan: PlanDocument,
+  state: 'due' | 'missed',
+  firstDay: DayKey,
+  now: MinuteStamp,
+): ReminderOccurrence[] {
+  if (!reminderSettings(plan).enabled) return [];
+  const days = remindedDays(now.slice(0, 10)).filter((day) => day >= firstDay);
+  return days.flatMap((day) =>
+    remindersForDay(plan, day).filter((reminder) => untoldState(plan, reminder, now) === state),
+  );
+}
+
+/**
+ * The reminders to show at a minute of a day. Those of earlier days than the one before only matter if nobody has looked
+ * since: then, `firstDay` is an earlier one.
+ */
+export function dueReminders(
+  plan: PlanDocument,
+  minute: number,
+  day: DayKey = todayKey(),
+  firstDay: DayKey = addDays(day, -1),
+): ReminderOccurrence[] {
+  return untoldReminders(plan, 'due', firstDay, stampOf(day, minute)).map((reminder) =>
+    reminder.date === day && reminder.fireAt === minute ? reminder : asLate(reminder),
+  );
+}
+
+/** A reminder that comes late, with the time until its subject as it is now. */
+export function asLate(reminder: ReminderOccurrence): ReminderOccurrence {
+  const namesTime = reminder.kind === 'task' || reminder.kind === 'event';
+  return namesTime ? { ...reminder, body: subjectText(reminder) } : reminder;
+}
+
+/**
+ * For how many days after its own day, or that of what it is about, a reminder may still matter. Kinds that are not listed
+ * only matter on their day: nobody plans yesterday any more.
+ */
+const lastingDays: Readonly<Partial<Record<ReminderKind, number>>> = {
+  task: 7,
+  followup: 7,
+  event: 1,
+  habit: 1,
+};
+
+function isTooLate({ kind, date, subjectAt = date }: ReminderOccurrence, today: DayKey): boolean {
+  return daysBetween(subjectAt.slice(0, 10), today) > (lastingDays[kind] ?? 0);
+}
+
+/** The reminders that came due after `since`, were missed by `now`, and still matter. */
+export function missedReminders(plan: PlanDocument, since: Date, now: Date): ReminderOccurrence[] {
+  const from = nowStamp(since);
+  return untoldReminders(plan, 'missed', from.slice(0, 10), nowStamp(now)).filter(
+    (reminder) =>
+      stampOf(reminder.date, reminder.fireAt) > from &&
+      !isTooLate(reminder, localDateKey(now)) &&
+      isReminderStillDue(plan, reminder, now),
+  );
+}
+
+/**
+ * Whether a reminder that has come due is still open, given by its key: its subject is neither settled nor put off. Once
+ * somebody has seen it, it is also over with its subject. Nobody has to see that they should have planned yesterday.
+ */
+export function isReminderOpen(plan: PlanDocument, key: string, now: Date, isSeen = false): boolean {
+  const reminder = remindersForDay(plan, key.slice(-10)).find((each) => each.key === key);
+  if (!reminder || stampOf(reminder.date, reminder.fireAt) > nowStamp(now)) return false;
+  const { kind } = reminder;
+  // Tasks are never over, only settled.
+  const isTask = kind === 'task' || kind === 'followup';
+  const canBeOver = kind === 'plan' || kind === 'recap' || (isSeen && !isTask);
+  if (canBeOver && isTooLate(reminder, localDateKey(now))) return false;
+  return isReminderStillDue(plan, reminder, now);
+}
