@@ -4,8 +4,8 @@ import { recordById } from '#foundation/records.ts';
 import { markOwnTime } from '#plan/calendar/event-timing.ts';
 import { googleTaskFields } from '#plan/document/plan-constants.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
-import { remindersUntil } from '#plan/reminders/reminded-tasks.ts';
 import { toldMark } from '#plan/reminders/due-reminders.ts';
+import { remindersUntil } from '#plan/reminders/reminded-tasks.ts';
 import { anchorRepeatToDate, normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
 import { ruleOfReminder } from '#plan/tasks/task-reminders.ts';
 import {
