@@ -19,11 +19,10 @@ let pointedAt = Number.NEGATIVE_INFINITY;
 let isPointing = false;
 let waiting: ReturnType<typeof setTimeout> | undefined;
 
-/**
- * The rows that have just moved to new places. A press there may be meant for the row that was there before, because the
- * hand was already on its way.
- */
-let moving: ReadonlySet<Element> = new Set();
+/** The rows that moved last. */
+let moves: readonly Move[] = [];
+/** When the person can see that they have arrived. Until then, a press is meant for the row that was there before. */
+let arrival = Number.NEGATIVE_INFINITY;
 
 if (typeof window !== 'undefined') {
   const notePointer = ({ type, target }: Event) => {
@@ -38,14 +37,24 @@ if (typeof window !== 'undefined') {
   }
   window.addEventListener('keydown', noteKey, true);
   // After a touch, the rows can have moved since the finger has left, so the click counts, and not the start of the press.
-  const onClick = (event: MouseEvent) => {
-    const row = event.target instanceof Element && event.target.closest(rowsOnPage);
-    // A click with detail 0 comes from a key or from code.
-    if (!row || !moving.has(row) || event.detail === 0) return;
-    event.preventDefault();
-    event.stopImmediatePropagation();
-  };
-  window.addEventListener('click', onClick, true);
+  window.addEventListener('click', pressWhatWasThere, true);
+}
+
+/** Passes a click on a row that is still moving on to the row that was there when the hand set out, if it still exists. */
+function pressWhatWasThere(event: MouseEvent): void {
+  const { target, detail, timeStamp, clientX, clientY } = event;
+  const pressed = target instanceof Element && target.closest(rowsOnPage);
+  // A click with detail 0 comes from a key or from code.
+  if (timeStamp > arrival || detail === 0 || !moves.some(({ row }) => row === pressed)) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  for (const { movement } of moves) movement?.cancel();
+  for (const { row, way } of moves) {
+    const meant = Number.isFinite(way) && document.elementFromPoint(clientX, clientY - way);
+    if (!meant || !row.contains(meant)) continue;
+    meant.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
+    return;
+  }
 }
 
 function moveHeldRows(): void {
@@ -94,8 +103,6 @@ export function leaveRow(row: HTMLElement): void {
 const glides = 'cubic-bezier(.2, .8, .2, 1)';
 const glideMs = 380;
 const farthestPx = 1_500;
-/** For how long after rows began to move a hand that was already on its way can still press. */
-const underwayMs = 700;
 /** The longest delay until an animation starts. */
 const startMs = 50;
 /**
@@ -118,6 +125,13 @@ function glideFrom(way: number, row: HTMLElement): Animation {
 interface Place {
   row: HTMLElement;
   top: number;
+}
+
+interface Move {
+  row: HTMLElement;
+  /** How far below its new place it was before, in pixels, or infinity if it wasn't in sight. */
+  way: number;
+  movement: Animation | undefined;
 }
 
 function rowsInSight(): Place[] {
@@ -155,20 +169,23 @@ function glideRows(change = () => {}, ticked?: HTMLElement): void {
     const moved = rowsInSight()
       .map((place) => ({ row: place.row, way: wayOf(place, before) }))
       .filter(({ way }) => Math.abs(way) >= 1);
-    const rows = new Set(moved.map(({ row }) => row));
-    moving = rows;
     // The focus is moved first, while the measured layout is still valid.
     queueMicrotask(() => {
-      const gliding = moved.filter(({ way }) => Math.abs(way) <= farthest);
-      const movements = gliding.map(({ row, way }) => glideFrom(way, row));
-      setTimeout(() => {
-        for (const movement of movements) movement.cancel();
-        // The focus ring is only shown now, because the focused row has just arrived.
-        if (wasFocusSeen) showFocus();
-      }, glideMs + startMs);
-      setTimeout(() => {
-        if (moving === rows) moving = new Set();
-      }, underwayMs);
+      const started = moved.map(({ row, way }) => {
+        const movement = Math.abs(way) <= farthest ? glideFrom(way, row) : undefined;
+        return { row, way, movement };
+      });
+      moves = started;
+      arrival = Number.POSITIVE_INFINITY;
+      // On a busy page, the person sees the first picture of it later.
+      requestAnimationFrame((seenAt) => {
+        arrival = seenAt + glideMs;
+        setTimeout(() => {
+          for (const { movement } of started) movement?.cancel();
+          // The focus ring is only shown now, because the focused row has just arrived.
+          if (wasFocusSeen) showFocus();
+        }, glideMs + startMs);
+      });
     });
   };
   const run = () => {

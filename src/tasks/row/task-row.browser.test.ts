@@ -163,7 +163,9 @@ describe('the tick', () => {
   });
 
   test('leaves all rows where they are until the pointer has rested, and by keyboard moves them at once', async () => {
-    const store = makeStore({ tasks: ['Milk', 'Bread', 'Eggs', 'Tea'].map((title) => makeTask(title)) });
+    const store = makeStore({
+      tasks: ['Milk', 'Bread', 'Eggs', 'Tea', 'Salt'].map((title) => makeTask(title)),
+    });
     showInParts(main, () => {
       const open = store.data.tasks.filter(({ status }) => status === 'open');
       return makeDiv(
@@ -176,7 +178,9 @@ describe('the tick', () => {
       const at = { clientX: x + width / 2, clientY: y + height / 2, detail: 1, bubbles: true };
       const target = document.elementFromPoint(at.clientX, at.clientY);
       for (const type of ['pointerdown', 'pointerup']) target?.dispatchEvent(new PointerEvent(type, at));
-      target?.dispatchEvent(new MouseEvent('click', at));
+      const click = new MouseEvent('click', at);
+      Object.defineProperty(click, 'timeStamp', { value: performance.now() });
+      target?.dispatchEvent(click);
     };
     const open = () => store.data.tasks.flatMap(({ title, status }) => (status === 'open' ? title : []));
     const placesOfOpen = () =>
@@ -192,21 +196,24 @@ describe('the tick', () => {
     pressAt(buttonsNamed('Delete: Eggs')[0]?.getBoundingClientRect());
     await vi.advanceTimersByTimeAsync(900);
     expect([open(), placesOfOpen()]).toEqual([
-      ['Bread', 'Tea'],
-      [1, 3],
+      ['Bread', 'Tea', 'Salt'],
+      [1, 3, 4],
     ]);
     await vi.advanceTimersByTimeAsync(2_050);
     for (const movement of document.getAnimations()) movement.finish();
-    expect(placesOfOpen()).toEqual([0, 1]);
+    expect(placesOfOpen()).toEqual([0, 1, 2]);
     // This press was meant for the row that was there until now.
     pressAt(places[1]);
-    await vi.advanceTimersByTimeAsync(3_000);
-    expect(open()).toEqual(['Bread', 'Tea']);
+    await vi.advanceTimersByTimeAsync(3_500);
+    expect([open(), placesOfOpen()]).toEqual([
+      ['Tea', 'Salt'],
+      [0, 1],
+    ]);
 
-    rowOf('Bread')?.dispatchEvent(new KeyboardEvent('keydown', { key: ' ', bubbles: true }));
-    press('Mark done', rowOf('Bread') ?? main);
+    rowOf('Tea')?.dispatchEvent(new KeyboardEvent('keydown', { key: ' ', bubbles: true }));
+    press('Mark done', rowOf('Tea') ?? main);
     await vi.advanceTimersByTimeAsync(1_300);
-    expect([open(), placesOfOpen()]).toEqual([['Tea'], [0]]);
+    expect([open(), placesOfOpen()]).toEqual([['Salt'], [0]]);
   });
 
   test('reopens a done task at once, and the new row is animated once', () => {
