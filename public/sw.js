@@ -106,9 +106,19 @@ async function findFresh({ request, clientId }) {
   });
 }
 
+/** The notifications so far. */
+let shown = Promise.resolve();
+
 self.addEventListener('push', (event) => {
-  const { title, body, tag, url, actions, icon, badge } = readPush(event.data);
-  const shown = self.registration.showNotification(title || 'Assistant', {
+  // One after the other, because several can arrive at once. An earlier one that takes longer to be shown would
+  // otherwise replace the latest one with the same tag.
+  const show = () => showPush(readPush(event.data));
+  shown = shown.then(show, show);
+  event.waitUntil(shown);
+});
+
+function showPush({ title, body, tag, url, actions, icon, badge }) {
+  return self.registration.showNotification(title || 'Assistant', {
     body: body || 'Tap to open the conversation.',
     tag: tag || 'coach',
     data: { url: url || '/#chat' },
@@ -118,8 +128,7 @@ self.addEventListener('push', (event) => {
     requireInteraction: false,
     ...(actions && { actions }),
   });
-  event.waitUntil(shown);
-});
+}
 
 function readPush(data) {
   if (!data) return {};

@@ -166,7 +166,8 @@ test('a push message is shown, and tapping it opens the right place in the open 
   });
   await page.getByRole('heading', { name: 'The week', level: 1 }).waitFor();
   expect(await page.evaluate(() => 'isSame' in globalThis)).toBe(true);
-  await expect.poll(async () => (await shown()).length).toBe(1);
+  // Browsers also take notifications away after a while, so the others may be gone, too.
+  await expect.poll(async () => (await shown()).map(([, , tag]) => tag)).not.toContain('recap');
 });
 
 test('an announcement reaches a browser while the application is closed, until the person signs out', async () => {
