@@ -109,14 +109,12 @@ test('several goals can be added one after the other, into the column with the f
   expect(document.activeElement?.textContent).toBe('+ Add a goal');
 });
 
-test('without a pillar, the title goes to the Create sheet, which can make one', () => {
+test('without a pillar, the Create sheet opens, which asks for one first', () => {
   const openNew = vi.fn();
   registerOpeners({ openNew });
-  const { store } = openGoals({}, []);
+  openGoals({}, []);
   press('+ Add an active goal');
-  write('Add an active goal', 'Fly');
-  pressKey('Enter');
-  expect([openNew.mock.lastCall?.[1].title, store.data.goals.length]).toEqual(['Fly', 5]);
+  expect(openNew.mock.lastCall?.[1]).toMatchObject({ kind: 'goal', title: '' });
 });
 
 test('a column is renamed, and deleted after its goals were moved to another one', () => {

@@ -27,13 +27,13 @@ function goalsOfPage({ data }: PlanStore, category: GoalCategory): Goal[] {
 
 const activePlace: AddPlace = { category: 'goal', label: '+ Add an active goal' };
 
-function activeHead({ data }: PlanStore): HTMLElement {
+function activeHead(store: PlanStore): HTMLElement {
   return makeDiv(
     'goals-head',
     buildElement('h2', null, 'Active goals'),
-    headAdd(activePlace),
+    headAdd(store, activePlace),
     makeSpan('goals-column is-date', 'Target'),
-    impactEnabled(data) && makeSpan('goals-column is-impact', 'Impact'),
+    impactEnabled(store.data) && makeSpan('goals-column is-impact', 'Impact'),
   );
 }
 

@@ -18,19 +18,25 @@ export interface AddPlace {
 
 const keyOf = ({ category, columnId }: AddPlace): string => columnId ?? category;
 
-function openAt(place: AddPlace): void {
-  openAdder.value = { place: keyOf(place), text: '' };
+/** Opens the Create sheet, which asks for a pillar first. */
+function openSheet(store: PlanStore, title: string): void {
+  openScreen('openNew', store, {
+    kind: 'goal',
+    order: ['goal', 'task', 'event', 'note', 'habit'],
+    title,
+    toast: shellToast(store),
+  });
+}
+
+function openAt(store: PlanStore, place: AddPlace): void {
+  if (userPillars(store.data).length) openAdder.value = { place: keyOf(place), text: '' };
+  else openSheet(store, '');
 }
 
 function addGoal(store: PlanStore, title: string, { category, columnId }: AddPlace): void {
   const [pillar] = userPillars(store.data);
   if (!pillar) {
-    openScreen('openNew', store, {
-      kind: 'goal',
-      order: ['goal', 'task', 'event', 'note', 'habit'],
-      title,
-      toast: shellToast(store),
-    });
+    openSheet(store, title);
     return;
   }
   const { id } = store.batch('Added a goal', () => {
@@ -49,7 +55,7 @@ export function renderQuickAdd(store: PlanStore, place: AddPlace): HTMLElement {
   const open = openAdder.value;
   if (open?.place !== keyOf(place)) {
     return opensAddField(
-      makeButton('goal-add', () => openAt(place), place.label),
+      makeButton('goal-add', () => openAt(store, place), place.label),
       keyOf(place),
     );
   }
@@ -71,8 +77,8 @@ export function renderQuickAdd(store: PlanStore, place: AddPlace): HTMLElement {
 }
 
 /** The same button in the head of a box or column, which stays in reach if the list is long. */
-export function headAdd(place: AddPlace): HTMLElement {
-  const button = makeButton('goal-add', () => openAt(place), '+ Goal');
+export function headAdd(store: PlanStore, place: AddPlace): HTMLElement {
+  const button = makeButton('goal-add', () => openAt(store, place), '+ Goal');
   button.title = 'Add a goal here';
   return button;
 }

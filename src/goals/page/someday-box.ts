@@ -58,7 +58,7 @@ function columnHead({ store }: SomedayView, { id, name }: GoalGroup, place: AddP
   );
   gear.title = title;
   gear.ariaLabel = title;
-  return makeDiv('someday-head', buildElement('h3', null, name), headAdd(place), gear);
+  return makeDiv('someday-head', buildElement('h3', null, name), headAdd(store, place), gear);
 }
 
 /** Finds the one column that has moved in the new order, and moves it in the store. */
@@ -136,7 +136,7 @@ export function renderSomedayHead(store: PlanStore, hasGoals: boolean): HTMLElem
     'someday',
     isOpen(store),
     isOpen(store) && [
-      !hasOwnColumns(store, layout) && headAdd(generalPlace),
+      !hasOwnColumns(store, layout) && headAdd(store, generalPlace),
       hasGoals && groupSortButton({ store, layout }),
     ],
     layout.group === 'columns' && renderColumnAdder(store),

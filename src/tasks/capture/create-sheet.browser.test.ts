@@ -590,6 +590,8 @@ test('A goal needs a pillar, which can be created first', async () => {
     title: 'Run far and wide',
     pillarId: store.data.pillars[0]?.id,
   });
+  open(makeStore(), { kind: 'goal', title: 'Fly' });
+  expect([kindName(), field('Title').value]).toEqual(['Pillar', '']);
 });
 
 test('A task made from a note takes over its text and its pillars, and links to it', () => {

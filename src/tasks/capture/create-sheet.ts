@@ -23,7 +23,7 @@ import { bindEnterAction } from './enter-key.ts';
 import { usualCalendarId } from './event-calendars.ts';
 import { openKindMenu } from './kind-menu.ts';
 import { newEventTime } from './new-event-time.ts';
-import { type NewItem, newItem, readTitle } from './new-item.ts';
+import { type NewItem, newGoalPillarId, newItem, readTitle } from './new-item.ts';
 import type { SavingSheet } from './saving-sheet.ts';
 import { readKinds, ShownLine } from './shown-line.ts';
 import { showUnderstood } from './understood-chips.ts';
@@ -118,6 +118,9 @@ class CreateSheet implements SavingSheet {
     });
     this.#frame.sheet.addEventListener('input', this.#keepSoon);
     draftBar.offer();
+    // The pillar is asked for before the person types on, or the next words would become part of the goal.
+    if (options.title !== undefined && this.item.kind === 'goal' && !newGoalPillarId(store, this.item.goal))
+      this.addPillarFirst();
     keepFilled(this.#kind, () => this.#drawKind());
     keepFilled(this.#pin, () => this.#drawPin());
     keepFilled(this.#chips, () => this.#drawChips());
