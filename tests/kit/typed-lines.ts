@@ -8,6 +8,7 @@ type Read = readonly [line: string, read: string];
 export const typedTasks: readonly Read[] = [
   // one day
   ['Call mum tmrw', 'Call mum | 10-15'],
+  ['Log on tomorrow', 'Log on | 10-15'],
   ['Pay rent next fri', 'Pay rent | 10-23'],
   ['Fix gutter friday next week', 'Fix gutter | 10-23'],
   ['Report due friday', 'Report | 10-16'],
@@ -59,6 +60,9 @@ export const typedTasks: readonly Read[] = [
   ['Fri 3pm ring accountant', 'ring accountant | 10-16 15:00'],
 
   // times and lengths
+  ['Put the oven on at 6', 'Put the oven on | 10-14 18:00'],
+  ['Wake me at 6', 'Wake me | 10-15 06:00'],
+  ['Check bed 3 in 20 min', 'Check bed 3 | 10-14 10:20'],
   ['Take pill at midnight', 'Take pill | 10-15 00:00'],
   ['Poetry reading next thursday 7', 'Poetry reading | 10-22 19:00'],
   ['Revise physics 1h30 tomorrow', 'Revise physics | 10-15 90m'],
@@ -99,6 +103,7 @@ export const typedTasks: readonly Read[] = [
   ['Write report 45m tomorrow 10am', 'Write report | 10-15 10:00 45m'],
   ['Write report 1,5h', 'Write report | 90m'],
   ['Write report for an hour', 'Write report | 60m'],
+  ['Write report 1 hour and a half', 'Write report | 90m'],
   ['Fast for 16h', 'Fast | 960m'],
 
   // repetitions
@@ -134,9 +139,38 @@ export const typedReminders: readonly (readonly [line: string, name: string, at?
   ['Call bank tomorrow, remind me at 9', 'Call bank', '10-15T09:00'],
   ['Dentist friday 3pm, remind me an hour before', 'Dentist', '10-16T14:00'],
   ['Pay fees 29 oct remind me 2 days before', 'Pay fees', '10-27T09:00'],
+  ['Methotrexate every monday 9am remind me', 'Methotrexate', '10-19T09:00'],
+  ['Set a reminder to call the vet at 4', 'call the vet', '10-14T16:00'],
+  ['Remind me tomorrow to confirm', 'confirm', '10-15T09:00'],
+  ['Remind me in the morning to call dad', 'call dad', '10-15T09:00'],
+  ['Remind me every evening to take a pill at 9', 'take a pill', '10-14T21:00'],
+
+  // lengths in several words
+  ['Remind me in 2 hours and 30 minutes to fetch Jo', 'fetch Jo', '10-14T12:30'],
+  ['Remind me in 1h 15 to fetch Jo', 'fetch Jo', '10-14T11:15'],
+  ['Remind me in an hour and a half to fetch Jo', 'fetch Jo', '10-14T11:30'],
+  ['Remind me in three quarters of an hour to fetch Jo', 'fetch Jo', '10-14T10:45'],
+  ['Remind me in 5 minutes to test tabs two', 'test tabs two', '10-14T10:05'],
+  ['Dentist friday 3pm, remind me 1 hour 15 minutes before', 'Dentist', '10-16T13:45'],
+  ['Remind me an hour before dinner at 7pm', 'dinner', '10-14T18:00'],
+  ['Passport runs out 12 dec remind me a month before', 'Passport runs out', '11-12T09:00'],
+
+  // another time than that of the task
+  ['Call pharmacy at 15:30 remind me at 15:00', 'Call pharmacy', '10-14T15:00'],
+  ['Dinner friday at 9 remind me at 8', 'Dinner', '10-16T20:00'],
+  ['Bins thursday remind me wednesday evening', 'Bins', '10-14T18:00'],
+  ['Bins every thursday remind me the evening before', 'Bins', '10-14T18:00'],
+  ['Bins every friday remind me thursday at 7pm', 'Bins', '10-15T19:00'],
+  ['Car service 4 nov 10am remind me the day before at 6', 'Car service', '11-03T18:00'],
+  ['Remind me tonight to pack for tomorrow', 'pack for tomorrow', '10-14T20:00'],
+
+  // it isn't clear when
   ['Remind me 10 min before the call', 'Remind me 10 min before the call'],
-  ['Remind me in 2 hours and 30 minutes to fetch Jo', 'Remind me in 2 hours and 30 minutes to fetch Jo'],
-  ['Bins thursday remind me wednesday evening', 'Bins thursday remind me wednesday evening'],
+  ['Remind me in 2 to 3 hours to fetch Jo', 'Remind me in 2 to 3 hours to fetch Jo'],
+  ['Remind me the night before to pack for friday', 'Remind me the night before to pack for friday'],
+  ['Remind me to take a pill every 8 hours', 'Remind me to take a pill every 8 hours'],
+  ['Meeting at 3 remind me at 4', 'Meeting at 3 remind me at 4'],
+  ['Ask Jo to remind me', 'Ask Jo to remind me'],
 ];
 
 /** Lines that are nothing but the name of a task, or that ask for more than a task can do. */
@@ -208,7 +242,6 @@ export const plainTasks: readonly string[] = [
   'Call at 9 my time tomorrow',
   'Apply by 12 nov, interview 20 nov',
   'Plan my weekend at 5',
-  'Log on tomorrow',
   'Sep 3 photos to upload',
 ];
 

@@ -5,6 +5,7 @@ import {
   clockText,
   dateRangeLabel,
   durationLabel,
+  minutesOf,
   padClock,
   yearIfFar,
 } from '#foundation/dates.ts';
@@ -47,6 +48,8 @@ export interface PhraseReading {
   readonly kind: 'task' | 'event' | 'habit';
   /** Texts that the person wants to keep as words, in lower case. */
   readonly kept: ReadonlySet<string>;
+  /** What the phrases belong to, if they are read apart from it. */
+  readonly title?: readonly string[];
   /** In the order of the line. */
   pieces: UnderstoodPiece[];
   day: DayKey | null;
@@ -236,8 +239,9 @@ const allDay: PhrasePass = ({ words }, reading) => {
 const inSomeTime: PhrasePass = ({ words }, reading) => {
   const phrase = readRelativePhrase(words);
   if (!phrase || !('minutes' in phrase) || reading.nowMin === null || reading.start) return null;
-  // "Run 5k in 25 min" says how fast.
-  if (/^\d|^(?:km|miles?|laps|pages)$/.test(words.at(-phrase.n - 1) ?? '')) return null;
+  // "Run 5k in 25 min" says how fast, "check bed 3 in 20 min" doesn't.
+  const isAmount = /^\d|^(?:km|miles?|laps|pages)$/.test(words.at(-phrase.n - 1) ?? '');
+  if (isAmount && !countedNoun.test(words.at(-phrase.n - 2) ?? '')) return null;
   const total = reading.nowMin + phrase.minutes;
   const date = possibleDay(addDays(reading.today, Math.floor(total / 1440)));
   if (!date) return null;
@@ -262,15 +266,24 @@ const partOfDay: PhrasePass = ({ words }, reading) => {
   const isToday = opener === 'this';
   const isDaily = opener === 'every' || opener === 'each';
   if (isDaily && reading.repeat) return null;
+  // "Remind me in the morning" means the next one.
+  const isNext = isAnyDay && reading.title !== undefined && !reading.day;
+  const isOver = reading.nowMin === null || reading.nowMin >= minutesOf(part.time);
   if (!isToday && !isDaily) {
     const isClear = isAnyDay && (reading.day !== null || readClockPhrase(words.slice(0, -n), true) !== null);
-    if (reading.kept.has(before) || !(isClear || followsDay(words, n, reading))) return null;
+    if (reading.kept.has(before) || !(isNext || isClear || followsDay(words, n, reading))) return null;
   }
   const take = (piece: UnderstoodPiece) => {
     if (isToday) reading.day = reading.today;
+    if (isNext) reading.day = isOver ? addDays(reading.today, 1) : reading.today;
     if (isDaily) Object.assign(reading, { repeat: { unit: 'day', n: 1 }, often: piece.from });
     reading.half ??= part.half;
-    reading.part = { time: part.time, days: isToday ? 'today' : isDaily ? 'every' : '', piece };
+    const next = isOver ? 'tomorrow' : 'today';
+    reading.part = {
+      time: part.time,
+      days: isToday ? 'today' : isDaily ? 'every' : isNext ? next : '',
+      piece,
+    };
   };
   return { n, label: words.at(-1) ?? '', take };
 };
@@ -283,7 +296,7 @@ export function isWeekRange({ often }: PhraseReading): boolean {
 // "Read pages 3-5 tonight", "week 3"
 const numberedThings =
   '(?:ch|p|pp|q|qq|no|number|page|chapter|part|section|verse|question|exercise|step|item|unit|lesson|exam|paper|stage|level|' +
-  'grade|class|group|year|yr|week|day|room|gate|round|game|match|episode|size|set|module|court|x)s?\\.?';
+  'grade|class|group|year|yr|week|day|room|bay|bed|ward|table|platform|gate|round|game|match|episode|size|set|module|court|x)s?\\.?';
 const countedNoun = new RegExp(`^${numberedThings}$`);
 
 // "2-4pm", "from 10 pm to 2 am"

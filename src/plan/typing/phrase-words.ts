@@ -5,9 +5,13 @@ import type { ClockTime, Weekday } from '#foundation/basic-types.ts';
 const numbered = (names: readonly (readonly string[])[], first: number): ReadonlyMap<string, number> =>
   new Map(names.flatMap((words, index) => words.map((word) => [word, index + first] as const)));
 
+const asksReminder = String.raw`(?:please\s+)?(?:(?:rem[idn]{2,4}|ping|nudge|alert|notify)\s+me|(?:set|add)\s+a\s+reminder)(?![\p{L}\p{N}])`;
+
 /** Words at the start of a line that ask for a reminder. */
-export const reminderPrefix =
-  /^(rm(?:[.:]|(?=\s))|remind\s+me(?![\p{L}\p{N}])(?:\s+(?:to|about)(?![\p{L}\p{N}]))?[.:,]?)\s*/iu;
+export const reminderPrefix = new RegExp(
+  String.raw`^(rm(?:[.:]|(?=\s))|reminder:|${asksReminder}(?:\s+(?:to|about|of|that)(?![\p{L}\p{N}]))?[.:,]?)\s*`,
+  'iu',
+);
 
 /** Month words, January being 1. */
 export const monthWords = numbered(
@@ -52,6 +56,13 @@ const spellings: ReadonlyMap<string, string> = new Map([
   ...'two three four five six seven eight nine ten eleven twelve'
     .split(' ')
     .map((word, index) => [word, String(index + 2)] as const),
+  ['fifteen', '15'],
+  ['twenty', '20'],
+  ['thirty', '30'],
+  ['forty', '40'],
+  ['forty-five', '45'],
+  ['fifty', '50'],
+  ['ninety', '90'],
   ['m-f', 'mon-fri'],
   ['mwf', 'mon/wed/fri'],
   ['m/w/f', 'mon/wed/fri'],

@@ -54,7 +54,8 @@ test.each([
   ['call in 2 weeks', { n: 3, days: 14 }],
   ['call in one year', { n: 3, months: 12 }],
   ['call in 1.5 days', null],
-  ['call in 2hours', null],
+  ['call in 2 hours and 5 minutes', { n: 6, minutes: 125 }],
+  ['call in 1:30 h', { n: 3, minutes: 90 }],
   ['call in some days', null],
   ['call within 2 days', null],
 ])('"%s" ends in the distance %o', (line, phrase) => {

@@ -115,11 +115,7 @@ function lastWords(words: readonly string[]): [last: string, second: string, thi
   return [words.at(-1) ?? '', words.at(-2) ?? '', words.at(-3) ?? ''];
 }
 
-const relativeUnits: ReadonlyMap<string, ['minutes' | 'days' | 'months', number]> = new Map([
-  ['minute', ['minutes', 1]],
-  ['min', ['minutes', 1]],
-  ['hour', ['minutes', 60]],
-  ['hr', ['minutes', 60]],
+const relativeUnits: ReadonlyMap<string, ['days' | 'months', number]> = new Map([
   ['day', ['days', 1]],
   ['week', ['days', 7]],
   ['fortnight', ['days', 14]],
@@ -127,25 +123,20 @@ const relativeUnits: ReadonlyMap<string, ['minutes' | 'days' | 'months', number]
   ['year', ['months', 12]],
 ]);
 
-/** A distance from now such as "in 2h", "in an hour" or "in 3 weeks". */
+/** A distance from now such as "in 2h", "in an hour and a half" or "in 3 weeks". */
 export function readRelativePhrase(words: readonly string[]): RelativePhrase | null {
-  const [last, second, third] = lastWords(words);
-  const halfHour = 'in half an hour';
-  if (words.slice(-4).join(' ') === halfHour) return { n: 4, minutes: 30, label: halfHour };
-  if (second === 'in') {
-    const parts = /^((?:\d*\.)?\d+)(h|hrs?|m|mins?)$/.exec(last);
-    if (!parts) return null;
-    return { n: 2, minutes: unitMinutes(Number(parts[1]), parts[2] ?? ''), label: `in ${last}` };
-  }
-  const unit = relativeUnits.get(last.replace(/s$/, ''));
-  const digits = ['a', 'an', 'one'].includes(second) ? '1' : second;
-  if (third !== 'in' || !unit || !/^(?:\d*\.)?\d+$/.test(digits)) return null;
-  const amount = Number(digits);
+  const at = words.lastIndexOf('in');
+  const text = words.slice(at + 1).join(' ');
+  if (at < 0 || !text) return null;
+  const phrase = { n: words.length - at, label: `in ${text}` };
+  const minutes = readLength(text);
+  if (minutes !== null) return { ...phrase, minutes };
+  const [, digits = '', name = ''] = /^(an?|one|\d+) (\w+?)s?$/.exec(text) ?? [];
+  const unit = relativeUnits.get(name);
+  if (!unit) return null;
   const [measure, size] = unit;
-  const phrase = { n: 3, label: `in ${second} ${last}` };
-  if (measure === 'minutes') return { ...phrase, minutes: Math.round(amount * size) };
-  if (!Number.isInteger(amount)) return null;
-  return measure === 'days' ? { ...phrase, days: amount * size } : { ...phrase, months: amount * size };
+  const amount = (Number(digits) || 1) * size;
+  return measure === 'days' ? { ...phrase, days: amount } : { ...phrase, months: amount };
 }
 
 /** A clock time such as 5pm, 5.30p, 17:00 or 17h; a bare "5" or "1730" only when read loosely. */
@@ -347,23 +338,36 @@ export function monthDayDate(
 
 const mostShortMinutes = 240;
 
-/** How many minutes a text such as "45m", "1.5 hours", "1h 30m" or "half an hour" stands for. */
+/** How many minutes a text such as "45m", "1.5 hours", "2 hours and 30 minutes" or "half an hour" stands for. */
 export function readDuration(text: string): number | null {
   if (text === 'half an hour') return 30;
   if (text === 'for an hour') return 60;
+  const [, quarters] = /^(an?|\d) quarters? of an hour$/.exec(text) ?? [];
+  if (quarters) return 15 * (Number(quarters) || 1);
+  const plain = text
+    .replace(/^an (?=hour and )/, '1 ')
+    .replace(/^(\d+) (hours?) and a half$|^(\d+) and a half (hours?)$/, '$1$3.5 $2$4');
   const [, hours, minutes] =
-    /^(\d+)h([0-5]\d)$/.exec(text) ??
-    /^(\d+) ?(?:h|hrs?|hours?) ?(\d\d?) ?(?:m|mins?|minutes?)$/.exec(text) ??
+    /^(\d+) ?(?:h|hrs?|hours?) ?([0-5]\d)$/.exec(plain) ??
+    /^(\d+):([0-5]\d) ?(?:h|hrs?|hours?)$/.exec(plain) ??
+    /^(\d+) ?(?:h|hrs?|hours?) ?(?:and )?(\d\d?) ?(?:m|mins?|minutes?)$/.exec(plain) ??
     [];
   if (hours) return Number(hours) * 60 + Number(minutes);
   const [, amount = '', unit = ''] =
-    /^((?:\d*[.,])?\d+)(h|m)$/.exec(text) ??
-    /^((?:\d*[.,])?\d+) ?(hrs?|hours?|mins?|minutes?)$/.exec(text) ??
+    /^((?:\d*[.,])?\d+)(h|m)$/.exec(plain) ??
+    /^((?:\d*[.,])?\d+) ?(hrs?|hours?|mins?|minutes?)$/.exec(plain) ??
     [];
   const length = unit && unitMinutes(Number(amount.replace(',', '.')), unit);
   // Nobody plans 500 minutes: "swim 500m" means metres.
   if (!length || !Number.isSafeInteger(length) || (unit === 'm' && length > mostShortMinutes)) return null;
   return length;
+}
+
+/** The same after words that only a length can follow, as in "in an hour" or "a couple of hours before". */
+export function readLength(text: string): number | null {
+  return (
+    readDuration(text) ?? readDuration(text.replace(/^a couple of /, '2 ').replace(/^(?:an?|one) /, '1 '))
+  );
 }
 
 const perPeriod =

@@ -21,7 +21,7 @@ import {
 } from './phrase-words.ts';
 
 /** What is known before a line is read. */
-export type PhraseContext = Pick<PhraseReading, 'plan' | 'today' | 'nowMin' | 'kind' | 'kept'> & {
+export type PhraseContext = Pick<PhraseReading, 'plan' | 'today' | 'nowMin' | 'kind' | 'kept' | 'title'> & {
   /** The day from which something repeats if no day was typed. */
   repeatsFrom: DayKey;
 };
@@ -144,11 +144,17 @@ function settleTime(reading: PhraseReading, title: readonly string[]): void {
   if (reading.clock) {
     const { hh, mm, piece, minutes: length } = reading.clock;
     const typed = hh * 60 + mm;
+    // "Wake me at 6", typed in the evening
+    const isOver = reading.nowMin !== null && typed <= reading.nowMin && !reading.half;
+    const isNextMorning =
+      isOver && !reading.day && !reading.repeat && latestAfternoonHour(title, reading.kind) === 0;
+    if (isNextMorning) reading.day = addDays(reading.today, 1);
     const start = isAfternoon(reading, hh, typed, title) ? typed + 720 : typed;
     reading.start = padClock(start);
-    piece.label = length
+    const label = length
       ? clockRange(reading.start, padClock((start + length) % 1440))
       : `at ${clockText(reading.start)}`;
+    piece.label = isNextMorning ? `tomorrow ${label}` : label;
   }
   if (reading.part) {
     const { time, days, piece } = reading.part;
@@ -266,7 +272,7 @@ function readEnd(
     if (/^\d+, /.test(from)) return null;
   }
   const saysDay = reading.day !== null || reading.from !== null;
-  settleTime(reading, left);
+  settleTime(reading, reading.title ?? left);
   settleWeekly(reading, left[0]);
   const isWhole =
     settleRepeat(reading, context.repeatsFrom) &&
@@ -373,13 +379,18 @@ const clockAfterAt = /\b[Aa]t (?:half|quarter|(?:1?\d|2[0-3])(?:[:.h][0-5]\d|h|[
 const feasts =
   /\b(?:easter|halloween|eid|diwali|hanukkah|thanksgiving|bank holiday|(?:mother|father)['’]?s['’]? day)\b/;
 
+// "Put the oven on at 6", but not "put the bins out on"
+const endsInSwitch =
+  /\b(?:put|turn|switch|leave|log|sign|clock)\b.*(?<!\b(?:out|up|down|in|off|away|back|it)) on$/;
+
 /** Whether a title still says when, so that what was read is only a part of it. */
 function isHalfRead(reading: ReadLine): boolean {
   const { left, kept, kind, day, start } = reading;
   if (kept.size || !reading.pieces.length) return false;
   const words = left.slice(0, 2 * mostWords);
   const title = words.map(readAs).join(' ');
-  if (unreadTime.test(title) || danglingEnd.test(left.slice(-2).join(' '))) return true;
+  const isDangling = danglingEnd.test(left.slice(-2).join(' ')) && !endsInSwitch.test(title);
+  if (unreadTime.test(title) || isDangling) return true;
   // "Call at 9 my time tomorrow", but not "meet at 12 May Street friday"
   if (day && !start && clockAfterAt.test(words.join(' '))) return true;
   // In "take 8:15 bus tomorrow", the time belongs to the name of the task.

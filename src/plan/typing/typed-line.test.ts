@@ -217,6 +217,34 @@ describe('words that the person keeps', () => {
   });
 });
 
+test('a name that sounds like a time to ring is told from others, unless its time is kept or read', () => {
+  const sounds = (line: string, options: TypedLineOptions = {}) =>
+    parseTypedLine(plan, line, thursday, { nowMin: elevenOClock, ...options }).soundsTimed;
+  const unread = [
+    'take antibiotic every 8 hours',
+    'pill at 8am and 8pm every day',
+    'eye drops 3x a day for a week',
+    'vitamins morning and night',
+    'feed the starter at 8 and 20',
+    'remind me when I get home to feed the fish',
+    'remind me to take a pill every 8 hours',
+    'catch 7:42 train tomorrow',
+  ];
+  const others = [
+    'pill at 8am every day',
+    'remind me to call the bank',
+    'water plants every 3 days',
+    'prepare the 3pm call',
+    'watch 3:10 to Yuma',
+    'bake cake at 180',
+    'run 10k in 50 min',
+  ];
+  expect(unread.filter((line) => !sounds(line))).toEqual([]);
+  expect(others.filter((line) => sounds(line))).toEqual([]);
+  expect(sounds('call at 7pm', { keep: ['at 7pm'] })).toBe(false);
+  expect(sounds('insulin 8am and 8pm', { forEvent: true })).toBe(false);
+});
+
 test('the title of an event keeps its signs, and what is written before them is read', () => {
   const event = { forEvent: true };
   expect(read('yoga tomorrow at 7pm #Health', event)).toBe(
@@ -233,9 +261,10 @@ test.each(['#a ', 'fix #1200 ', 'mon and ', 'next friday ', '2-', '.', '2', ' ']
     const timeOf = (length: number) => {
       const line = `x ${part.repeat(length / part.length)}x`;
       const times = [1, 2, 3].map(() => {
-        const started = performance.now();
+        // Other processes don't count.
+        const started = process.cpuUsage().user;
         expect(parseTypedLine(plan, line, thursday).title).toMatch(/^x.*x$/);
-        return performance.now() - started;
+        return (process.cpuUsage().user - started) / 1000;
       });
       return Math.min(...times);
     };

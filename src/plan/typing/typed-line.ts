@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey, Impact } from '#foundation/basic-types.ts';
-import { addDays, clockText, durationLabel, minutesNow, minutesOf, todayKey } from '#foundation/dates.ts';
+import { addDays, durationLabel, minutesNow, todayKey } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { ReminderRule } from '#plan/document/task-types.ts';
 import {
@@ -9,10 +9,10 @@ import {
   matchDestination,
 } from './destinations.ts';
 import type { UnderstoodPiece } from './phrase-passes.ts';
-import { partsOfDay, plainWord } from './phrase-words.ts';
 import { type TypedRepeat, unitMinutes } from './phrases.ts';
-import { type PhraseContext, readPhrases } from './read-phrases.ts';
-import { isTimeOf, readReminder } from './typed-reminder.ts';
+import { type PhraseContext, type ReadLine, readPhrases } from './read-phrases.ts';
+import { readReminded, readReminder, reminderPiece } from './typed-reminder.ts';
+import { findUnreadTime } from './unread-times.ts';
 
 /** What a typed line says about a new task. */
 export interface SmartAddResult {
@@ -37,6 +37,8 @@ export interface SmartAddResult {
   remind: boolean;
   /** How long before it is to remind, if the line says so. */
   remindRule: ReminderRule | null;
+  /** Whether a task's title sounds as if it would ring, though the line sets no time: "take pill every 8 hours". */
+  soundsTimed: boolean;
 }
 
 export interface TypedLineOptions {
@@ -194,6 +196,7 @@ export function parseTypedLine(
     saysDay: false,
     remind: false,
     remindRule: null,
+    soundsTimed: false,
   };
   if (!result.title) return result;
 
@@ -207,16 +210,23 @@ export function parseTypedLine(
   };
   const readsDates = prefs.dates && !options.noDates;
   const reminder = readReminder(result.title, context, readsDates);
-  if (reminder) {
-    const { line, piece, rule = null } = reminder;
-    Object.assign(result, { title: line, understood: [piece], remind: true, remindRule: rule });
+  const signs = readSigns(plan, reminder?.line ?? result.title, kept, result, options.forEvent);
+  let phrases: ReadLine | null = null;
+  if (reminder && readsDates) {
+    const reminded = readReminded(signs.words, reminder, context, result.estimateMin);
+    if (!reminded) {
+      const keep = [...kept, reminder.from];
+      const whole = parseTypedLine(plan, text, today, { ...options, keep, noDates: true });
+      return { ...whole, soundsTimed: !options.forEvent };
+    }
+    phrases = reminded.phrases;
+    result.remindRule = reminded.rule;
+  } else if (readsDates) {
+    phrases = readPhrases(signs.words, context, result.estimateMin);
   }
-  const signs = readSigns(plan, result.title, kept, result, options.forEvent);
-  const phrases = readsDates ? readPhrases(signs.words, context, result.estimateMin) : null;
-  if (reminder && readsDates && !isTimeOf(reminder, phrases)) {
-    // Nobody is reminded at a time that was only half understood.
-    const keep = [...kept, reminder.piece.from];
-    return parseTypedLine(plan, text, today, { ...options, keep, noDates: true });
+  if (reminder) {
+    result.remind = true;
+    result.understood = [reminderPiece(reminder, result.remindRule)];
   }
   const left = prefs.keepDateWords || !phrases ? signs.words : phrases.left;
   result.title = titleOf(left, signs.aside) || result.title;
@@ -228,16 +238,14 @@ export function parseTypedLine(
     result.understood.push({ label: filed.dest.name, from: filed.word });
   }
 
+  // Whoever keeps a time as text knows that it doesn't ring.
+  const unread = findUnreadTime(phrases?.left ?? signs.words)?.toLowerCase();
+  const isKept = unread !== undefined && [...kept].some((words) => words.includes(unread));
+  const canRing = reminder !== null || phrases?.start || options.forEvent;
+  result.soundsTimed = prefs.dates && !canRing && unread !== undefined && !isKept;
+
   if (!phrases) return result;
-  const { day, lastDay, allDay, estimateMin, repeat, saysDay } = phrases;
-  let { start } = phrases;
-  const tonight = phrases.pieces.find(({ from }) => plainWord(from) === 'tonight');
-  const night = partsOfDay.get('night')?.time;
-  // A reminder needs a time.
-  if (reminder && !start && tonight && night && (context.nowMin ?? 0) < minutesOf(night)) {
-    start = night;
-    tonight.label += ` at ${clockText(night)}`;
-  }
+  const { day, start, lastDay, allDay, estimateMin, repeat, saysDay } = phrases;
   // "At midnight" means the next one, whatever day the line is typed for.
   const isNextMidnight = start === '00:00' && (!day || phrases.dayText === 'tonight');
   if (start && !day && !isNextMidnight) result.understood.push({ label: 'today', from: '' });

@@ -43,14 +43,18 @@ describe('a line as people type it', () => {
   });
 
   test('never leaves a name that ends in half a phrase, however far it has been typed', () => {
-    const lines = [...typedTasks, ...typedEvents, ...typedHabits].map(([line]) => line);
+    const rows = [...typedTasks, ...typedEvents, ...typedHabits];
+    const lines = rows.map(([line]) => line);
+    // "Put the oven on"
+    const meant = new Set(rows.map(([, expected]) => expected.split(' | ')[0]));
     for (const line of [...lines, ...plainTasks]) {
       const words = line.split(' ');
       for (const n of words.keys()) {
         const typed = words.slice(0, n + 1).join(' ');
         const names = [false, true].map((forEvent) => parseTypedLine(plan, typed, today, { forEvent }).title);
         for (const name of [...names, readTypedHabit(plan, typed)?.title ?? typed]) {
-          if (name !== typed) expect(name, typed).not.toMatch(/ (?:at|on|by|for|from|until|the|every)$/i);
+          if (name === typed || meant.has(name)) continue;
+          expect(name, typed).not.toMatch(/ (?:at|on|by|for|from|until|the|every)$/i);
         }
       }
     }

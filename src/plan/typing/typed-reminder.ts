@@ -1,83 +1,116 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, addMonths, clockText, daysBetween, minutesOf, padClock } from '#foundation/dates.ts';
 import { withoutTail } from '#foundation/text.ts';
 import type { ReminderRule } from '#plan/document/task-types.ts';
 import { defaultReminderClock, reminderLabel } from '#plan/tasks/task-reminders.ts';
 import type { UnderstoodPiece } from './phrase-passes.ts';
-import { partsOfDay, plainWord, reminderPrefix } from './phrase-words.ts';
-import { readDuration } from './phrases.ts';
+import { partsOfDay, plainWord, reminderPrefix, weekdayWords } from './phrase-words.ts';
+import { readClockPhrase, readLength } from './phrases.ts';
 import { type PhraseContext, type ReadLine, readPhrases } from './read-phrases.ts';
+import { findUnreadTime } from './unread-times.ts';
 
-/** What a line says of a reminder. */
+/** A reminder that a line asks for. */
 export interface TypedReminder {
-  /** What is to be reminded of, with the time at its end. Empty if it isn't clear when. */
+  /** What is to be reminded of, perhaps with a time of its own. Empty if it isn't clear when to remind. */
   line: string;
-  piece: UnderstoodPiece;
-  /** How long before, if the line says so. */
-  rule?: ReminderRule;
+  /** The words that ask for it. */
+  from: string;
+  /** When to remind, if the line says so apart from what it is about: "tomorrow at 9", "an hour before". */
+  when: string;
+  /** Whether that stands in front, as in "remind me tomorrow to call Jo". */
+  isFirst: boolean;
 }
 
-/** A reminder such as "10 min before", "an hour earlier" or "the evening before". */
-function readReminderRule(text: string): ReminderRule | null {
-  const [, length = ''] = /^(?:the )?(.+?) (?:before|earlier|ahead|in advance)(?:hand)?$/.exec(text) ?? [];
-  const minutesBefore = readDuration(length.replace(/^an? /, '1 '));
+/** What is to be reminded of, with its time, and how long before, if the line says so. */
+export interface RemindedLine {
+  phrases: ReadLine;
+  rule: ReminderRule | null;
+}
+
+/** The chip of a reminder, whose words can be kept as text. */
+export function reminderPiece({ from, when }: TypedReminder, rule: ReminderRule | null): UnderstoodPiece {
+  if (!rule) return { label: 'reminder', from };
+  const words = reminderLabel({ remindAt: null, remindRule: rule }).toLowerCase();
+  return { label: `reminder ${words}`, from: `${from} ${when}` };
+}
+
+const plainText = (text: string) => text.split(/\s+/).map(plainWord).join(' ');
+
+/** A reminder such as "10 min before", "an hour earlier" or "the day before at 6pm", for something on `day`. */
+function readBefore(text: string, day: DayKey | null): ReminderRule | null {
+  const [, length = '', clock] =
+    /^(.+?) (?:before|earlier|ahead|in advance)(?:hand)?(?: at (.+))?$/.exec(plainText(text)) ?? [];
+  const minutesBefore = clock ? null : readLength(length);
   if (minutesBefore) return { daysBefore: 0, at: 'start', minutesBefore };
-  const [, amount = '1', unit = ''] = /^(?:(\d+|a) )?(day|week|evening|night)s?$/.exec(length) ?? [];
-  const days = Number(amount.replace('a', '1')) * (unit === 'week' ? 7 : 1);
-  return unit && days <= 366
-    ? { daysBefore: days, at: partsOfDay.get(unit)?.time ?? defaultReminderClock }
-    : null;
+  const [, digits = '', unit = ''] =
+    /^(?:(\d+|an?|the) )?(day|week|month|evening|night)s?$/.exec(length) ?? [];
+  const amount = Number(digits) || 1;
+  const days =
+    unit === 'month' ? day && daysBetween(addMonths(day, -amount), day) : amount * (unit === 'week' ? 7 : 1);
+  const part = partsOfDay.get(unit);
+  const typed = clock ? readClockPhrase(['at', ...clock.split(' ')]) : null;
+  if (!unit || !days || days > 366 || (clock && typed?.n !== clock.split(' ').length)) return null;
+  if (!typed) return { daysBefore: days, at: part?.time ?? defaultReminderClock };
+  const isLater = typed.ambiguous && (part !== undefined || typed.hh <= 6);
+  return { daysBefore: days, at: padClock(typed.hh * 60 + typed.mm + (isLater ? 720 : 0)) };
 }
 
 const mostTimeWords = 9;
 
-/** What words say of when, if they say nothing else. */
-function readTime(words: readonly string[], context: PhraseContext): ReadLine | null {
-  const reading = words.length <= mostTimeWords ? readPhrases(['do', ...words], context) : null;
+/** What words say of when, if they say nothing else. `title` is what they belong to. */
+function readTime(text: string, context: PhraseContext, title: readonly string[] = []): ReadLine | null {
+  const words = text.split(/\s+/);
+  const reading = words.length <= mostTimeWords ? readPhrases(['do', ...words], { ...context, title }) : null;
   return reading?.left.length === 1 && (reading.day ?? reading.start) ? reading : null;
 }
 
-/** A line with its time at the end: "tomorrow at 9 to call Jo" as "call Jo tomorrow at 9". Empty if it isn't clear when. */
-function withTimeLast(line: string, context: PhraseContext): string {
-  const words = line.split(/\s+/);
-  for (let n = Math.min(words.length - 1, mostTimeWords); n > 0; n -= 1) {
-    const time = words.slice(0, n);
-    const rest = words.slice(/^(?:to|about|of|that)$/i.test(words[n] ?? '') ? n + 1 : n);
-    // "In 2 hours and 30 minutes to fetch Jo" is not in 2 hours.
-    if (rest.length && readTime(time, context))
-      return /^and$/i.test(rest[0] ?? '') ? '' : [...rest, ...time].join(' ');
-  }
-  // "In march to call Jo", "10 min before the call"
-  return /^(?:in|on|at|by|before|after|when|every|next|\d+ ?[a-z]+ before)\s/i.test(line) ? '' : line;
-}
+// "Remind me later to stretch", "in march to call Jo", "when I'm home to feed the fish"
+const opensUnread =
+  /^(?:in|on|at|by|for|before|after|as|when|while|once|if|every|each|next|later|soon|again|hourly|first thing|.{1,20} before)\s/i;
+// "In 2 hours and 30 seconds" is not in 2 hours, and "in 2 or 3 days" in neither.
+const goesOn = /^(?:and|or|before|after|till?|until|except|if|unless|time|[-–&]|\d.*)$/i;
 
 /** A reminder that is asked for at the start of a line: "remind me tomorrow at 9 to call Jo". */
 function readStart(line: string, context: PhraseContext, readsDates: boolean): TypedReminder | null {
-  const [opening = '', prefix = ''] = reminderPrefix.exec(line) ?? [];
-  if (!prefix || opening.length >= line.length || context.kept.has(prefix.toLowerCase())) return null;
+  const [opening = '', from = ''] = reminderPrefix.exec(line) ?? [];
+  if (!from || opening.length >= line.length) return null;
   const rest = line.slice(opening.length);
-  const isNamed = !readsDates || /\s(?:to|about)\W*$/i.test(prefix);
-  return { line: isNamed ? rest : withTimeLast(rest, context), piece: { label: 'reminder', from: prefix } };
+  const found = { from, isFirst: true };
+  if (!readsDates || /\s(?:to|about|of|that)\W*$/i.test(from)) return { ...found, line: rest, when: '' };
+  const words = rest.split(/\s+/);
+  for (let n = Math.min(words.length - 1, mostTimeWords); n > 0; n -= 1) {
+    const when = words.slice(0, n).join(' ');
+    const isOpened = /^(?:to|about|of|that)$/i.test(words[n] ?? '');
+    const name = words.slice(isOpened ? n + 1 : n);
+    const [first = ''] = name;
+    if (!first || !readTime(when, context)) continue;
+    const isHalf = isOpened ? /^\d+$/.test(first) : goesOn.test(plainWord(first));
+    return { ...found, line: isHalf ? '' : name.join(' '), when };
+  }
+  // "An hour before dinner at 7pm"
+  const [, when = '', name = ''] = /^(.{1,30}? before) (?:the )?(.+)$/i.exec(rest) ?? [];
+  if (readBefore(when, context.today) && !/^to\s/i.test(name) && !opensUnread.test(name)) {
+    return { ...found, line: name, when };
+  }
+  return { ...found, line: opensUnread.test(rest) ? '' : rest, when: '' };
 }
 
 const longestEnd = 80;
-const endPattern = /(?<=\W)((?:and |with |set |an? ){0,3}(?:remind me|remind|reminder)) (\S.*)$/is;
+const endPattern = /(?<=\W)((?:and |with |set |an? ){0,3}(?:remind me|remind|reminder))(?: (\S.*))?$/is;
 
 /** A reminder that is asked for at the end of a line: "dentist friday 3pm, remind me an hour before". */
 function readEnd(line: string, context: PhraseContext): TypedReminder | null {
-  const [found = '', asked = '', when = ''] = endPattern.exec(line.slice(-longestEnd)) ?? [];
+  const [found = '', from = '', when = ''] = endPattern.exec(line.slice(-longestEnd)) ?? [];
   const name = found && withoutTail(line.slice(0, -found.length), ' ,.;:–-');
-  const from = `${asked} ${when}`;
-  if (!name || context.kept.has(asked.toLowerCase()) || context.kept.has(from.toLowerCase())) return null;
-  const rule = readReminderRule(when.toLowerCase().split(/\s+/).map(plainWord).join(' '));
-  if (rule) {
-    const label = `reminder ${reminderLabel({ remindAt: null, remindRule: rule }).toLowerCase()}`;
-    return { line: name, piece: { label, from }, rule };
-  }
-  const time = / me$/i.test(asked) ? readTime(when.split(/\s+/), context) : null;
-  if (!time) return null;
-  const named = readPhrases(name.split(/\s+/), context);
-  // "Bins on thursday, remind me on wednesday" names two times.
-  const isOneTime = named && !named.start && !(named.day && time.saysDay);
-  return { line: isOneTime ? `${name} ${when}` : '', piece: { label: 'reminder', from: asked } };
+  // "Ask Jo to remind me tomorrow"
+  if (!name || / (?:to|will|can|should|must|please)$/i.test(name)) return null;
+  const isAsked = / me$/i.test(from);
+  // "Take pill at 9pm remind me"
+  const lastPhrase = isAsked && !when && readPhrases(name.split(/\s+/), context)?.pieces.at(-1)?.from;
+  const isClear =
+    readBefore(when, context.today) ??
+    (when ? isAsked && readTime(when, context) : lastPhrase && name.endsWith(lastPhrase));
+  return isClear ? { line: name, from, when, isFirst: false } : null;
 }
 
 /** The reminder that a line asks for, if it does. Without dates, only its first words are read. */
@@ -86,11 +119,77 @@ export function readReminder(
   context: PhraseContext,
   readsDates: boolean,
 ): TypedReminder | null {
-  return readStart(line, context, readsDates) ?? (readsDates ? readEnd(line, context) : null);
+  const found = readStart(line, context, readsDates) ?? (readsDates ? readEnd(line, context) : null);
+  const isKept =
+    found && [found.from, `${found.from} ${found.when}`].some((text) => context.kept.has(text.toLowerCase()));
+  return isKept ? null : found;
 }
 
-/** Whether it is clear from the other phrases of a line when a reminder is meant. */
-export function isTimeOf({ line, rule }: TypedReminder, phrases: ReadLine | null): boolean {
-  if (!line || !phrases) return false;
-  return !rule || (rule.at === 'start' ? phrases.start : phrases.day) !== null;
+/** Gives what is to be reminded of tonight its time. */
+function settleTonight(reading: ReadLine): ReadLine {
+  const night = partsOfDay.get('night')?.time;
+  const piece = reading.pieces.find(({ from }) => plainWord(from) === 'tonight');
+  if (reading.start || !piece || !night || (reading.nowMin ?? 0) >= minutesOf(night)) return reading;
+  piece.label += ` at ${clockText(night)}`;
+  return { ...reading, start: night };
+}
+
+/** How something reminds at another time than its own: "dentist at 3, remind me at 2". Null if that comes later. */
+function readOtherTime(own: ReadLine, time: ReadLine): ReminderRule | null {
+  const day = own.day ?? own.today;
+  let on = (time.saysDay && time.day) || day;
+  // On a Wednesday, "bins thursday, remind me wednesday" means today.
+  if (on > day && weekdayWords.has(time.dayText)) on = addDays(on, -7);
+  let at = time.start ?? defaultReminderClock;
+  if (on === day && own.start && time.clock && !time.half) {
+    // "Dinner at 9, remind me at 8" is meant for the same half of the day.
+    const typed = time.clock.hh * 60 + time.clock.mm;
+    const isLater = typed + 720 <= minutesOf(own.start);
+    if (!isLater && on === own.today && typed <= (own.nowMin ?? 0)) return null;
+    at = padClock(isLater ? typed + 720 : typed);
+  }
+  const isAhead = on >= own.today && `${on}T${at}` <= `${day}T${own.start ?? '23:59'}`;
+  return isAhead ? { daysBefore: daysBetween(on, day), at } : null;
+}
+
+/**
+ * Reads what is to be reminded of, and when. Null if that isn't clear: nobody is reminded at a time that was only half
+ * understood.
+ */
+export function readReminded(
+  words: readonly string[],
+  { line, when, isFirst }: TypedReminder,
+  context: PhraseContext,
+  estimateMin: number | null,
+): RemindedLine | null {
+  if (!line) return null;
+  const own = readPhrases(words, context, estimateMin);
+  if (!when) {
+    const isClear = own && (own.start ?? !findUnreadTime(own.left));
+    return isClear ? { phrases: settleTonight(own), rule: null } : null;
+  }
+  const before = readBefore(when, own?.day ?? context.today);
+  if (before) {
+    const base = before.at === 'start' ? own?.start : own?.day;
+    return own && base ? { phrases: own, rule: before } : null;
+  }
+  const found = readTime(when, context, words);
+  if (!found) return null;
+  const time = settleTonight(found);
+  if (own && !own.day && !own.start) {
+    const pieces = [...own.pieces, ...time.pieces];
+    return { phrases: { ...time, pieces, left: own.left, estimateMin: own.estimateMin }, rule: null };
+  }
+  const saysClock = found.start !== null && found.start !== found.part?.time;
+  const isOtherTime = own?.start && (saysClock || !isFirst);
+  const isOtherDay = (own?.saysDay || own?.repeat?.days) && found.saysDay;
+  if (own && !isOtherTime && !isOtherDay) {
+    // "Remind me tomorrow to call Jo at 3" names one time.
+    const phrases = readPhrases([...words, ...when.split(/\s+/)], context, estimateMin);
+    return phrases && { phrases: settleTonight(phrases), rule: null };
+  }
+  // "Remind me tonight to pack for tomorrow": what is to be done then keeps its words.
+  if (isFirst) return { phrases: { ...time, left: [...words], estimateMin }, rule: null };
+  const rule = own && readOtherTime(own, time);
+  return rule && { phrases: own, rule };
 }

@@ -7,9 +7,10 @@ import { choicesToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { ringObstacle, ringOfTask } from '#plan/reminders/ring-obstacles.ts';
 import { describeRepeatRule } from '#plan/tasks/repeat-words.ts';
+import type { SmartAddResult } from '#plan/typing/typed-line.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { taskAddedText } from './typed-task.ts';
+import { taskAddedText, unreadTimeText } from './typed-task.ts';
 
 const longestTitle = 60;
 
@@ -26,17 +27,20 @@ interface Added {
 let shown: readonly Added[] = [];
 
 /**
- * When a task is planned and how it repeats: "Thu Oct 15 at 3 PM, every Thursday". If that time is over or at night, it
- * also says that it won't ring.
+ * When a task is planned and how it repeats, if the line said so: "Thu Oct 15 at 3 PM, every Thursday". If that time is
+ * over or at night, or the line names one that wasn't understood, it also says that it won't ring.
  */
-function whenText({ data }: PlanStore, task: Task): string {
+function whenText({ data }: PlanStore, task: Task, line: SmartAddResult): string {
+  const unread = unreadTimeText(line, task);
+  if (!line.scheduledFor && !line.repeat) return unread;
   const { scheduledFor: day, scheduledStart: start, repeat } = task;
   const ring = ringOfTask(data, task);
   const obstacle = ring && ringObstacle(data, ring, ringingDevice());
   const time = day && shortDayOrYear(day) + (start ? ` at ${clockText(start)}` : '');
   const rule = repeat && describeRepeatRule(repeat, day).replace(/^E/, 'e');
   const when = [time, rule].filter(Boolean).join(', ');
-  return obstacle && !obstacle.canTurnOn ? `${when}. ${obstacle.text}` : when;
+  const silent = obstacle && !obstacle.canTurnOn ? obstacle.text : unread;
+  return silent ? `${when}. ${silent}` : when;
 }
 
 function show(store: PlanStore, tasks: readonly Added[]): void {
@@ -70,12 +74,12 @@ function show(store: PlanStore, tasks: readonly Added[]): void {
  * Says which day and repetition were understood of a line that has just become a task, because nothing has shown that
  * before. What an earlier message says stays until there was time to read it. Returns whether there was anything to say.
  */
-export function tellUnderstood(store: PlanStore, id: string, hasUnderstood: boolean): boolean {
+export function tellUnderstood(store: PlanStore, id: string, line: SmartAddResult): boolean {
   const task = recordById(store.data.tasks, id);
   if (!task) return false;
   const now = Date.now();
   const unread = shown.filter(({ when, at }) => when && now - at < toastLifetime);
-  const when = hasUnderstood ? whenText(store, task) : '';
+  const when = whenText(store, task, line);
   if (!when && !unread.length) return false;
   show(store, [
     ...unread,

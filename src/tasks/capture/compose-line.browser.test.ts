@@ -78,6 +78,14 @@ test('A message says which days were understood, stays until it was read, and ca
   expect([titles(store), toastText()]).toEqual([['Sweep'], undefined]);
 });
 
+test('A message says that a task won’t ring whose time could not be understood', async () => {
+  const store = makeStore();
+  showLine(store);
+  await userEvent.keyboard('Take pill every 8 hours{Enter}');
+  const says = 'Task added: No time was understood, so nothing will ring.';
+  await vi.waitFor(() => expect(toastText()).toBe(says));
+});
+
 test('In a space without lists, the person is told where the task went', async () => {
   const store = makeStore({ lists: [makeList('Inbox', { isInbox: true })] });
   setCurrentSpace(store.data, store.addSpace('University')?.id);

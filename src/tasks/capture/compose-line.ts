@@ -95,8 +95,7 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
       after?.(added);
       return added;
     });
-    const { scheduledFor, repeat } = readLineOf(store, text, lastTyped.at);
-    if (quiet || tellUnderstood(store, id, scheduledFor !== null || repeat !== null)) return;
+    if (quiet || tellUnderstood(store, id, readLineOf(store, text, lastTyped.at))) return;
     const says = taskAddedText(store, recordById(store.data.tasks, id));
     toast(says, 'Open it', () => openScreen('openTaskWindow', store, id));
   };

@@ -8,10 +8,10 @@ import { cells } from '#shell/shell-state.ts';
 import type { AttachmentTarget } from '#tasks/task-parts.ts';
 import { addNewGoal, addNewHabit, addNewNote, addNewPillar, addNewTask } from './add-new-item.ts';
 import { captureParts } from './capture-parts.ts';
-import { isWherePressed, type NewItem, newGoalPillarId } from './new-item.ts';
+import { isWherePressed, type NewItem, newGoalPillarId, readTitle } from './new-item.ts';
 import { saveEvent } from './save-event.ts';
 import { goTo, type SavingSheet } from './saving-sheet.ts';
-import { taskAddedText } from './typed-task.ts';
+import { taskAddedText, unreadTimeText } from './typed-task.ts';
 
 type Save = (sheet: SavingSheet, thenOpen: boolean) => void | Promise<void>;
 
@@ -39,13 +39,15 @@ function storeFiles({ store }: NewItem, target: AttachmentTarget, files: readonl
 const saveTask: Save = (sheet, thenOpen) => {
   const { item } = sheet;
   const { store, task, typed } = item;
+  const line = readTitle(item);
   const added = addNewTask(item);
   const { id, scheduledFor, scheduledStart } = added;
   void storeFiles(item, { kind: 'task', id }, task.files);
   sheet.finish();
   const open = () => openScreen('openTaskWindow', store, id, { isNew: thenOpen });
   const isInSight = isWherePressed(item, scheduledFor, scheduledStart) && taskInSpace(store.data, added);
-  if (thenOpen || !isInSight) openOrTell(item, taskAddedText(store, added), open, thenOpen);
+  const says = [taskAddedText(store, added), unreadTimeText(line, added)].filter(Boolean).join('. ');
+  if (thenOpen || !isInSight) openOrTell(item, says, open, thenOpen);
   // An untitled task is named "New task", so the title is opened for editing.
   if (thenOpen && !typed.title.trim()) document.querySelector<HTMLElement>('.tw .tw-title')?.click();
 };

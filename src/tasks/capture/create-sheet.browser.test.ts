@@ -46,6 +46,22 @@ const pressed = () =>
   [...document.querySelectorAll('.newitem [aria-pressed="true"]')].map((button) => button.textContent);
 
 describe('a line for a task', () => {
+  test('that names no time that can be kept says so, until a time is set, and again when it is saved', async () => {
+    const warning = 'No time was understood, so nothing will ring.';
+    const warnings = () => [...document.querySelectorAll('.ring-line')].map((line) => line.textContent);
+    const store = makeStore();
+    open(store);
+    await type('Pill at 8am and 8pm every day');
+    expect(warnings()).toEqual([warning]);
+    press('+ Reminder');
+    await vi.waitFor(() => expect(warnings()).not.toContain(warning));
+    closeCreateSheet();
+    open(store);
+    write('Title', 'Pill at 8am and 8pm every day');
+    press('Save');
+    await vi.waitFor(() => expect(toastText()).toBe(`Task added. ${warning}`));
+  });
+
   test('is interpreted while it is typed, and Enter adds a task from it', async () => {
     const store = makeStore();
     open(store);

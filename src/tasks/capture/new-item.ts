@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey, Impact, ItemLink, MinuteStamp } from '#foundation/basic-types.ts';
-import { everyWeekday, nowStamp, shiftStamp } from '#foundation/dates.ts';
+import { everyWeekday, minutesOf, nowStamp, shiftStamp } from '#foundation/dates.ts';
 import { remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import type { HabitRecurrence } from '#plan/document/habit-types.ts';
@@ -14,6 +14,7 @@ import { pillarLists } from '#plan/lists/pillar-lists.ts';
 import { homeNotebookId } from '#plan/notes/home-notebook.ts';
 import { pillarNotebookId } from '#plan/notes/pillar-notebooks.ts';
 import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
+import { defaultReminderClock } from '#plan/tasks/task-reminders.ts';
 import { readTypedHabit, type TypedHabit } from '#plan/typing/typed-habit.ts';
 import type { SmartAddResult } from '#plan/typing/typed-line.ts';
 import type { CreateKind, NewItemOptions } from '#shell/openers.ts';
@@ -287,6 +288,11 @@ export function newReminder({ reminder }: NewTask, line: SmartAddResult): NewRem
   return line.remind ? { kind: 'first' } : null;
 }
 
+/** How many minutes before something begins a rule reminds of it. */
+function noticeOfRule({ at, daysBefore = 0, minutesBefore = 0 }: ReminderRule, begins: ClockTime): number {
+  return at === 'start' ? minutesBefore : Math.max(0, 1440 * daysBefore + minutesOf(begins) - minutesOf(at));
+}
+
 /**
  * When a new event notifies, in minutes before its start, or -1 for never. If it `begins` so soon that the usual warning
  * would come almost at once, it notifies at its start.
@@ -296,7 +302,7 @@ export function newNotice(
   { remindRule }: SmartAddResult,
   { day, start, allDay }: { day: DayKey; start: ClockTime; allDay: boolean },
 ): number {
-  const typed = remindRule && (remindRule.minutesBefore ?? 24 * 60 * (remindRule.daysBefore ?? 0));
+  const typed = remindRule && noticeOfRule(remindRule, allDay ? defaultReminderClock : start);
   const isSoon = !allDay && `${day}T${start}` <= shiftStamp(nowStamp(), soonMinutes);
   return notice ?? typed ?? (isSoon ? 0 : usualNotice);
 }

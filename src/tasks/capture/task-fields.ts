@@ -13,7 +13,7 @@ import {
   reminderAtForRule,
   ruleOfReminder,
 } from '#plan/tasks/task-reminders.ts';
-import { ringLine } from '#tasks/pickers/ring-line.ts';
+import { ringLine, ringNote } from '#tasks/pickers/ring-line.ts';
 import { dayTriButtons, reminderTriButtons, timeChoiceBar } from '#tasks/pickers/schedule-buttons.ts';
 import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
 import { settledField } from '#tasks/settled-field.ts';
@@ -33,6 +33,7 @@ import {
   setTaskPillars,
 } from './new-item.ts';
 import { type NewRepeatField, newRepeatRow, repeatAdder } from './repeat-field.ts';
+import { unreadTimeText } from './typed-task.ts';
 
 /** The day and time of a new task as its fields show them. */
 type Planned = Pick<Task, 'scheduledFor' | 'scheduledStart'>;
@@ -137,6 +138,7 @@ export function taskFields(view: FieldsView): Child[] {
   const begins = { ...planned, scheduledFor: day ?? todayKey() };
   const remindRule = planned.remindRule ?? (repeat && ruleOfReminder(begins));
   const ring = ringLine(store, ringOfTask(data, { ...planned, remindRule, repeat, listId, goalId: null }));
+  const unread = unreadTimeText(line, planned);
 
   const setDay = (picked: DayKey | null, pickedTime: ClockTime | null = time) => {
     // From now on, dates in the title are ignored. But the repeat rule from the title was already shown, so it stays.
@@ -191,6 +193,7 @@ export function taskFields(view: FieldsView): Child[] {
       dayTriButtons(day, time, (picked, pickedTime) => {
         setDay(picked, pickedTime);
       }),
+      unread && ringNote(unread),
     ),
     showsTime && fieldRow('Time', timeChoiceBar(data.settings, time, setTime), !reminder && ring),
     reminder && fieldRow('Reminder', reminderButtons(view, planned), ring),

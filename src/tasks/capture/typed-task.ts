@@ -77,6 +77,14 @@ export function typedRepeat({ repeat, scheduledFor, saysDay }: SmartAddResult): 
   return rule && scheduledFor && saysDay ? keepToDay(rule, scheduledFor) : rule;
 }
 
+/** What is said of a task that doesn't ring, though its title sounds like it: "take pill every 8 hours". */
+export function unreadTimeText(
+  { soundsTimed }: SmartAddResult,
+  { scheduledStart, remindAt }: Pick<Task, 'scheduledStart' | 'remindAt'>,
+): string {
+  return soundsTimed && !scheduledStart && !remindAt ? 'No time was understood, so nothing will ring.' : '';
+}
+
 /** Counts typed lines that contained more than a title. */
 export function countUnderstood({ understood }: SmartAddResult): void {
   if (understood.length) trackEvent('quick_add_parsed', { items: understood.length });
