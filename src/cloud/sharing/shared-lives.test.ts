@@ -285,7 +285,9 @@ async function writeLine(life: Life, seat: Seat): Promise<void> {
   const merge = isPage ? mergeMarkup : mergePlainTexts;
   const place = random();
   let shown = read();
-  let line = '';
+  // Some write on in a line that is there, where others may do so, too.
+  let line = (isPage && random() < 0.3 && shown.match(/<p>(First.*?)<\/p>/)?.[1]) || '';
+  const begun = line && `${line} `;
   /** Brings the field from one text to the next, and saves it. */
   const type = (next: string) => {
     let typed: string;
@@ -315,7 +317,7 @@ async function writeLine(life: Life, seat: Seat): Promise<void> {
   let { length } = mark;
   while (length < text.length && canGoOn()) {
     length += 1 + Math.floor(random() * 9);
-    type(text.slice(0, length));
+    type(begun + text.slice(0, length));
     await time.sleep(300 + random() * (random() < 0.2 ? 20_000 : 4_000));
   }
   if (length < text.length) words.splice(text.slice(0, length).split(' ').length - 1);
@@ -324,7 +326,7 @@ async function writeLine(life: Life, seat: Seat): Promise<void> {
     const wrong = life.pick(words);
     gone.push(wrong);
     words[words.indexOf(wrong)] = `${wrong}!`;
-    type(words.join(' '));
+    type(begun + words.join(' '));
   }
   life.lines.push({ id, words, gone, by: seat.name });
   seat.isWriting = false;
@@ -466,12 +468,14 @@ async function live(life: Life): Promise<void> {
   await comeToRest(life);
 }
 
-const timesIn = (text: string, word: string) => text.split(/[\s<>]+/).filter((each) => each === word).length;
+const timesIn = (text: string, word: string) =>
+  text.split(/[\s<>]|&nbsp;/).filter((each) => each === word).length;
 
 /** What was lost, came back or is there twice. */
 function faultsOf({ lines, choices, seats, added, deleted, left }: Life): string[] {
   const [owner] = seats as [Seat];
   const seen = { ...owner.seen('share-list'), ...owner.seen('share-notebook') };
+  const old = ['n-songs', 'n-food'].map((id) => ({ id, words: ['First', 'Second'], gone: [], by: '' }));
   const faults = added.filter((id) => !seen[id] && !deleted.has(id)).map((id) => `task lost: ${id}`);
   /** Whether something could not be written, and its writer has it back. */
   const isReturned = (id: string, by: string, said: unknown) =>
@@ -481,7 +485,7 @@ function faultsOf({ lines, choices, seats, added, deleted, left }: Life): string
         ({ recordId, change }) => recordId === id && JSON.stringify(change).includes(String(said)),
       ),
     );
-  for (const { id, words, gone, by } of lines) {
+  for (const { id, words, gone, by } of [...old, ...lines]) {
     const data = seen[id] as SharedNoteData & SharedTaskData;
     if (!data && deleted.has(id)) continue;
     const text = data?.note ?? noteHtml(data);

@@ -1,8 +1,8 @@
 import { mergeCommentLists } from '#plan/changes/comments.ts';
 import type { Comment, HistoryEntry } from '#plan/document/history-types.ts';
-import { htmlToPlainText, noteHtml } from '#plan/notes/markup.ts';
+import { htmlToPlainText } from '#plan/notes/markup.ts';
 import { leadingFields } from '#plan/sync/merge-record-from-base.ts';
-import { mergeTitles, textFields } from '#plan/sync/merge-texts.ts';
+import { mergeTitles, textFields, textIn } from '#plan/sync/merge-texts.ts';
 import { sharedHistoryLimit } from './shared-data.ts';
 import { stableHash } from './stable-hash.ts';
 
@@ -15,10 +15,6 @@ interface Talk {
 
 /** Whether two values mean the same. A value that is off or empty may also be absent. */
 const same = (one: unknown, other: unknown) => stableHash(one || null) === stableHash(other || null);
-
-/** A text in the form in which it is merged. The markup of a plain-text note is made here. */
-const textIn = (data: Fields, field: string): string =>
-  field === 'html' ? noteHtml(data) : String(data[field] ?? '');
 
 const valueIn = (data: Fields, field: string) => (field === 'html' ? textIn(data, field) : data[field]);
 

@@ -125,7 +125,7 @@ function mergeField(
     return join(own as never, other as never, old as never);
   // The words of an event in Google were not written here, and two earlier versions of them make no new one.
   const isForeign = winner.sourceId !== undefined && !isLocalCalendarId(String(winner.sourceId));
-  const text = isForeign ? undefined : mergeWritten(field, from && (old ?? ''), own, other);
+  const text = isForeign ? undefined : mergeWritten(field, from && (old ?? ''), own, other, Boolean(before));
   if (text !== undefined) return text;
   if (before && isTimeContested(field, before, winner, loser)) return own;
   const leader = leadingFields[field];

@@ -11,7 +11,11 @@ test.each([
     'Buy milk today at 5',
     'Buy fresh milk today at 5',
   ],
-  ['the same place written in twice', 'Go', 'Go north', 'Go now', 'Go north\nGo now'],
+  ['words added at the same place', 'Go', 'Go north', 'Go now', 'Go north now'],
+  ['other words added after a blank', 'Go ', 'Go north', 'Go now', 'Go north now'],
+  ['a word that both write on in', 'Buy milk', 'Buy milk, eggs', 'Buy milk; tea', 'Buy milk, eggs; tea'],
+  ['a word that is replaced and written on in', 'Buy milk', 'Buy tea', 'Buy milks', 'Buy milks\nBuy tea'],
+  ['an empty line that both begin in', 'a\n\nb', 'a\nGo\nb', 'a\nEat\nb', 'a\nEat\nGo\nb'],
   ['a line deleted here and changed there', 'a\nb\nc', 'a\nc', 'a\nB\nc', 'a\nB\nc'],
   ['a line deleted here, another one added there', 'a\nb', 'b', 'a\nb\nc', 'b\nc'],
   ['the last line changed here, another one added below it there', 'a\nb', 'a\nB', 'a\nb\nc', 'a\nB\nc'],
@@ -22,7 +26,7 @@ test.each([
     'Go\nEat',
     'Go now\nEat',
     'Go north\nEat up',
-    'Go north\nGo now\nEat up',
+    'Go north now\nEat up',
   ],
   [
     'a line added here between two that are being written there',
@@ -30,14 +34,6 @@ test.each([
     'Go\nRest\nEat',
     'Go now\nEat up',
     'Go now\nRest\nEat up',
-  ],
-  ['a line that was still being typed here', 'Go', 'Go nor', 'Go north today', 'Go north today'],
-  [
-    'a line that was still being typed, with words that begin alike',
-    'Pack th',
-    'Pack the ',
-    'Pack the tent and th',
-    'Pack the tent and th',
   ],
   [
     'sentences added at the same place',
@@ -56,13 +52,12 @@ test.each([
   ],
   ['nothing before', '', 'one', 'two', 'one\ntwo'],
   [
-    'a line added here, and while it was still being typed there',
+    'two lines added, of which one is the beginning of the other',
     'Go',
-    'Go\nBring wo',
-    'Go\nBring wood',
-    'Go\nBring wood',
+    'Go\nCall Ann now',
+    'Go\nCall Ann nowhere',
+    'Go\nCall Ann now\nCall Ann nowhere',
   ],
-  ['two lines added that begin alike', 'Go', 'Go\nMilk', 'Go\nMilk chocolate', 'Go\nMilk\nMilk chocolate'],
   [
     'a line typed on here, corrected there with another one below it',
     'Brimg woo',
@@ -117,6 +112,13 @@ test('items of a list are ticked and added on two devices', () => {
   ];
   expect(mergeMarkup(list(milk, eggs), list(ticked, eggs), list(milk, eggs, bread))).toBe(
     list(ticked, eggs, bread),
+  );
+});
+
+test('two people write on in the same line of a note, one of them after a blank', () => {
+  const page = (line: string) => `<p>${line}</p><p>End</p>`;
+  expect(mergeMarkup(page('Bring&nbsp;'), page('Bring wood'), page('Bring a <b>stove</b>'))).toBe(
+    page('Bring a <b>stove</b> wood'),
   );
 });
 

@@ -1,4 +1,4 @@
-import { sanitizeRichHtml } from '#plan/notes/markup.ts';
+import { noteHtml, sanitizeRichHtml } from '#plan/notes/markup.ts';
 
 // Texts are merged piece by piece, like code. What only one side has changed is taken from there. Where both sides have
 // changed the same part, both versions stay, in the same order on every device.
@@ -8,7 +8,7 @@ type Pieces = readonly string[];
 /** If comparing two texts would take more steps than this, the whole text counts as rewritten. */
 const mostWork = 4_000_000;
 
-/** Lines that have this part of their letters in common are versions of the same line. */
+/** Lines that have this part of their letters or words in common are versions of the same line. */
 const mostlyAlike = 0.75;
 
 /** For each piece of a text, its place in another text, or −1 if it is not there. The places are in ascending order. */
@@ -140,7 +140,7 @@ function mergePieces(
   return [...merged, base.slice(done)].flat();
 }
 
-const wordsOf = (text: string): Pieces => text.match(/<[^<>]*>|\s+|[^\s<]+|</g) ?? [];
+const wordsOf = (text: string): Pieces => text.match(/<[^<>]*>|\s|[^\s<]+|</g) ?? [];
 
 /** Whether a text goes on from another one, which can end within a word. */
 const goesOnFrom = (text: string, start: string) =>
@@ -161,28 +161,49 @@ const bothSentences: Clash = (_base, one, other) => {
   return [first, /^\s|^&nbsp;/.test(second) ? second : ` ${second}`];
 };
 
+const withoutTags = (line: string) => line.replace(/<[^<>]*>/g, '').trim();
+
+/** The letters of some words. Tags, and signs that markup writes as several letters, stay whole. */
+const lettersOf = (words: Pieces): Pieces => words.join('').match(/<[^<>]*>|&[^\s<>&;]+;|./gsu) ?? [];
+
+const hasOnlyAdded = (base: Pieces, text: Pieces) => editsOf(base, text).every(({ from, to }) => from === to);
+
+/** What both sides have added at the same place stands there one after the other, first what goes on with a word. */
+const bothAdded: Clash = (_base, one, other) => {
+  const isApart = (text: string) => /^\s/.test(text);
+  return [one.join(''), other.join('')].sort(
+    (first, second) => Number(isApart(first)) - Number(isApart(second)) || (first < second ? -1 : 1),
+  );
+};
+
+/** Words that both sides have added stay apart. Where both have written on in the same word, it keeps all letters. */
+const bothWritten: Clash = (base, one, other) => {
+  if (base.length === 0) {
+    const [first = '', second = ''] = bothAdded(base, one, other) ?? [];
+    const isApart = /\s$/.test(first) || /^\s/.test(second) || !withoutTags(first) || !withoutTags(second);
+    return [first, isApart ? '' : ' ', second];
+  }
+  const [old, mine, theirs] = [lettersOf(base), lettersOf(one), lettersOf(other)];
+  const isClear = hasOnlyAdded(old, mine) && hasOnlyAdded(old, theirs);
+  return isClear ? mergePieces(old, mine, theirs, bothAdded) : undefined;
+};
+
 /**
- * Merges a line that both sides have changed, word by word. If both have changed the same words, both versions are kept,
- * unless one of them is an earlier one of the other: of the sentence, or of the line if it has only one.
+ * Merges a line that both sides have changed, word by word. If both have replaced the same words, both versions are
+ * kept: of the sentence, or of the line if it has only one.
  */
 function mergeLine(base: string, one: string, other: string): Pieces {
   if (one === other || one === base) return [other];
   if (other === base) return [one];
-  // While a line is typed, its end can be like the beginning of a later word, and would be taken for that.
-  if (goesOnFrom(one, base) && goesOnFrom(other, one)) return [other];
-  if (goesOnFrom(other, base) && goesOnFrom(one, other)) return [one];
-  const [old, mine, theirs] = [wordsOf(base), wordsOf(one), wordsOf(other)];
-  const words = mergePieces(old, mine, theirs, () => undefined);
+  // Two people who begin in the same empty line write a line each.
+  if (!withoutTags(base)) return [one, other].sort();
+  const words = mergePieces(wordsOf(base), wordsOf(one), wordsOf(other), bothWritten);
   if (words) return [words.join('')];
-  if (isWithin(mine, theirs)) return [other];
-  if (isWithin(theirs, mine)) return [one];
   const [sentences, others] = [sentencesOf(one), sentencesOf(other)];
   const isShared = (sentence: string) => /^[^<]*\S/.test(sentence) && others.includes(sentence);
   if (!sentences.some(isShared)) return [one, other].sort();
   return mergePieces(sentencesOf(base), sentences, others, bothSentences) ?? [one, other].sort();
 }
-
-const withoutTags = (line: string) => line.replace(/<[^<>]*>/g, '').trim();
 
 type Compare = (one?: string, other?: string) => boolean;
 
@@ -192,19 +213,14 @@ const hasGrown: Compare = (one = '', other = '') => {
   return isWithin(words, others) || isWithin(others, words);
 };
 
+const isMostlyIn = (one: Pieces, other: Pieces) =>
+  placesIn(one, other).filter((place) => place >= 0).length >= one.length * mostlyAlike;
+
 /** Whether two lines are so alike that one is probably the other, with some words corrected. */
 const isCorrected: Compare = (one = '', other = '') => {
-  const [first, second] = [[...withoutTags(one)], [...withoutTags(other)]];
-  const length = Math.min(first.length, second.length);
-  const shared = placesIn(first.slice(0, length), second.slice(0, length)).filter((place) => place >= 0);
-  return shared.length >= length * mostlyAlike;
-};
-
-/** Whether a line of several words ends within a word of another one, so that it was saved while that was typed. */
-const isCutOff = (line: string, others: Pieces): boolean => {
-  const start = line.replace(/(<\/[^<>]*>)+$/, '').trimEnd();
-  const isLonger = (other: string) => other.startsWith(start) && /^[^\s<]/.test(other.slice(start.length));
-  return /\s/.test(withoutTags(start)) && others.some(isLonger);
+  const [short = '', long = ''] = [one, other].map(withoutTags).sort((a, b) => a.length - b.length);
+  if (isMostlyIn([...short], [...long.slice(0, short.length)])) return true;
+  return isMostlyIn(short.split(/\s+/), long.split(/\s+/));
 };
 
 /**
@@ -238,10 +254,7 @@ const keepBoth: Clash = (base, one, other) => {
   if (base.length === one.length && base.length === other.length) {
     return base.flatMap((line, index) => mergeLine(line, one[index] ?? '', other[index] ?? ''));
   }
-  const [first = [], second = []] = [
-    one.filter((line) => !isCutOff(line, other)),
-    other.filter((line) => !isCutOff(line, one)),
-  ].sort((a, b) => (a.join('') < b.join('') ? -1 : 1));
+  const [first = [], second = []] = [one, other].sort((a, b) => (a.join('') < b.join('') ? -1 : 1));
   // A line that both versions have was copied from one to the other by an earlier merge, and is kept only once.
   const places = placesIn(first, second).map((place, at) => (first[at]?.trim() ? place : -1));
   const merged: string[] = [];
@@ -258,8 +271,11 @@ const keepBoth: Clash = (base, one, other) => {
   return merged;
 };
 
-const merge = (split: (text: string) => Pieces, base: string, one: string, other: string): string =>
-  mergePieces(split(base), split(one), split(other), keepBoth, lineEditsOf)?.join('') ?? one;
+function merge(split: (text: string) => Pieces, base: string, one: string, other: string): string {
+  if (one === base) return other;
+  if (other === base) return one;
+  return mergePieces(split(base), split(one), split(other), keepBoth, lineEditsOf)?.join('') ?? one;
+}
 
 /** Merges plain text that was changed in two places. */
 export function mergePlainTexts(base: string, one: string, other: string): string {
@@ -272,7 +288,9 @@ const blockEdges = /(?=<(?:p|h[1-6]|li|ul|ol|blockquote|hr|div)\b|<\/(?:ul|ol|bl
 
 /** Merges the markup of a note that was changed in two places. */
 export function mergeMarkup(base: string, one: string, other: string): string {
-  return sanitizeRichHtml(merge((text) => (text ? text.split(blockEdges) : []), base, one, other));
+  // Browsers write a blank in another way until the next word is begun.
+  const blocks = (text: string) => (text ? text.replaceAll('&nbsp;', ' ').split(blockEdges) : []);
+  return sanitizeRichHtml(merge(blocks, base, one, other).replace(/ (?= |<\/)/g, '&nbsp;'));
 }
 
 /** The fields in which people write, with the function that merges two versions of each. */
@@ -281,6 +299,10 @@ export const textFields: Readonly<Record<string, (base: string, one: string, oth
   body: mergePlainTexts,
   note: mergePlainTexts,
 };
+
+/** A text in the form in which it is merged. The markup of a plain-text note is made here. */
+export const textIn = (data: Readonly<Record<string, unknown>>, field: string): string =>
+  field === 'html' ? noteHtml(data) : String(data[field] ?? '');
 
 const sameAdded: Clash = (base, one, other) => {
   if (base.length > 0) return undefined;
@@ -295,8 +317,7 @@ const sameAdded: Clash = (base, one, other) => {
 export function mergeTitles(base: string, one: string, other: string): string | undefined {
   if (!base.trim()) return undefined;
   const [old, mine, theirs] = [wordsOf(base), wordsOf(one), wordsOf(other)];
-  const hasOnlyAdded = (text: Pieces) => editsOf(old, text).every(({ from, to }) => from === to);
-  if (!hasOnlyAdded(mine) && !hasOnlyAdded(theirs)) return undefined;
+  if (!hasOnlyAdded(old, mine) && !hasOnlyAdded(old, theirs)) return undefined;
   return mergePieces(old, mine, theirs, sameAdded)?.join('');
 }
 
@@ -321,14 +342,20 @@ const ownTextFields: Readonly<
 };
 
 /**
- * A text with the words of both sides; undefined when it isn't one that people write, or only one side changed it. If
- * `base` is undefined because nobody knows what the text was, one that the other contains is an earlier version of it.
+ * A text with the words of both sides; undefined when it isn't one that people write, or only one side changed it. If it
+ * is not sure that both have gone on from `base`, a text that the other contains is an earlier version of it.
  */
-export function mergeWritten(field: string, base: unknown, one: unknown, other: unknown): string | undefined {
+export function mergeWritten(
+  field: string,
+  base: unknown,
+  one: unknown,
+  other: unknown,
+  isSure = base !== undefined,
+): string | undefined {
   if (typeof one !== 'string' || typeof other !== 'string') return undefined;
   if (one === other || one === base || other === base || !Object.hasOwn(ownTextFields, field))
     return undefined;
-  if (base === undefined && Object.hasOwn(textFields, field)) {
+  if (!isSure && Object.hasOwn(textFields, field)) {
     if (isWithin(wordsOf(one), wordsOf(other))) return other;
     if (isWithin(wordsOf(other), wordsOf(one))) return one;
   }

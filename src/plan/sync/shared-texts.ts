@@ -1,7 +1,7 @@
 import type { SharedText } from '#plan/document/history-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { htmlToPlainText } from '#plan/notes/markup.ts';
-import { mergeWritten, textFields } from './merge-texts.ts';
+import { mergeWritten, textFields, textIn } from './merge-texts.ts';
 import type { Fields } from './merge-values.ts';
 
 // What others write on a share reaches each device of the owner by itself, and again with the plan of the other ones.
@@ -79,7 +79,7 @@ function withUnshared(text: SharedText, old: readonly SharedText[], before: Copy
   const fields = Object.keys(textFields).filter((field) => field in shared);
   return Object.fromEntries(
     fields.map((field) => {
-      const [from, own, now] = [was[field] ?? '', before[field] ?? '', shared[field] ?? ''];
+      const [from, own, now] = [textIn(was, field), textIn(before, field), textIn(shared, field)];
       return [field, own === from ? now : now === from ? own : (mergeWritten(field, from, own, now) ?? now)];
     }),
   );
