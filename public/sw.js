@@ -142,19 +142,15 @@ function readPush(data) {
 }
 
 self.addEventListener('notificationclick', (event) => {
-  const { tag, data } = event.notification;
+  const { data } = event.notification;
   event.notification.close();
-  event.waitUntil(lead(new URL(data?.url || '/#chat', location.origin), tag));
+  event.waitUntil(lead(new URL(data?.url || '/#chat', location.origin)));
 });
 
-/**
- * Opens an address in an existing window of the application, or in a new one. All windows are told which notification
- * was pressed.
- */
-async function lead(target, pressed) {
+/** Opens an address in an existing window of the application, or in a new one. */
+async function lead(target) {
   const all = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
   const windows = all.filter(({ url }) => new URL(url).origin === target.origin);
-  for (const one of windows) one.postMessage({ pressed });
   const there = windows.find(({ url }) => new URL(url).hash === target.hash);
   if (there) return there.focus();
   for (const one of windows) {
@@ -165,7 +161,5 @@ async function lead(target, pressed) {
       // This window isn't controlled by this service worker.
     }
   }
-  // A new page can't be told yet, so it reads this in its address.
-  target.searchParams.set('pressed', pressed);
   return self.clients.openWindow(target.href);
 }

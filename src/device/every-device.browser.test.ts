@@ -6,7 +6,7 @@ import { waysToBeReminded } from '#kit/ways-to-be-reminded.ts';
 import { reminderDefaults } from '#plan/document/plan-constants.ts';
 import { ringObstacle } from '#plan/reminders/ring-obstacles.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { localNotices } from './notices.ts';
+import { type LocalNotice, localNotices } from './notices.ts';
 import type { ReminderHandlers } from './notifications.ts';
 import { startReminderLoop } from './reminder-loop.ts';
 import { ringingDevice } from './ringing-device.ts';
@@ -61,8 +61,7 @@ const told: string[] = [];
 const tell = (title: string) => void told.push(`${new Date().toISOString().slice(11, 16)} ${title}`);
 const worker = { showNotification: async (title: string) => tell(title) };
 
-const titlesUnderBell = () =>
-  localNotices.items.map(({ text }) => text.replace(/^(?:Missed r|R)eminder: | \(.*/g, ''));
+const titleOf = ({ text }: LocalNotice) => text.replace(/^(?:Missed r|R)eminder: | \(.*/g, '');
 
 /** Opens the same plan in another tab, where the code has a state of its own. */
 async function openOtherTab(store: PlanStore, handlers: ReminderHandlers): Promise<void> {
@@ -129,14 +128,16 @@ test.each(Object.entries(situations))('whatever somebody asks for is told once %
     if (!sleeps(padClock(minute - 1))) localStorage.setItem(lookedKey, String(now - 60_000));
     for (const [title, { later }] of ways) later?.[`0 ${clock}`]?.(store, title);
     const before = told.length;
-    const known = titlesUnderBell();
+    const known = localNotices.items.map(({ id }) => id);
     window.dispatchEvent(new Event('focus'));
     const hasLooked = () => expect(Number(localStorage.getItem(lookedKey))).toBeGreaterThanOrEqual(now);
     await vi.waitFor(hasLooked, { timeout: 8_000, interval: 5 });
     // The other tab may still be showing something.
     await navigator.locks.request('save', () => {});
     const shown = told.slice(before).join();
-    for (const title of titlesUnderBell()) if (!known.includes(title) && !shown.includes(title)) tell(title);
+    for (const notice of localNotices.items) {
+      if (!known.includes(notice.id) && !shown.includes(titleOf(notice))) tell(titleOf(notice));
+    }
   }
   const rings = ways.flatMap(([title, way]) =>
     way.rings
@@ -146,5 +147,5 @@ test.each(Object.entries(situations))('whatever somebody asks for is told once %
   );
   expect(told.toSorted()).toEqual(rings.toSorted());
   // What was missed, or shown while nobody was looking, waits there.
-  expect(titlesUnderBell().toSorted()).toEqual(underBell.toSorted());
+  expect(localNotices.items.map(titleOf).toSorted()).toEqual(underBell.toSorted());
 });

@@ -1,6 +1,6 @@
 import { addDays, localDateKey, minutesNow, stampOf, stampToLocalDate, todayKey } from '#foundation/dates.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
-import { dueReminders, isReminderOpen, missedReminders } from '#plan/reminders/due-reminders.ts';
+import { dueReminders, missedReminders, openReminder } from '#plan/reminders/due-reminders.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import { subjectTimeText } from '#plan/reminders/reminder-texts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -8,6 +8,10 @@ import { localNotices } from './notices.ts';
 import { closeCard, openCards } from './reminder-card.ts';
 
 const idStart = 'reminder-';
+/** The type of the notices for reminders that have rung. */
+const rungType = 'reminder';
+/** How the link of a notice begins that shows the card of a reminder again. The key of the reminder follows. */
+export const reminderLink = 'reminder:';
 
 /**
  * Adds a reminder to the notices, so that the person finds it when they return. `says` tells whether it was shown before.
@@ -24,9 +28,9 @@ export function keepForBell(
   for (const { id } of earlier) localNotices.dismiss(id);
   localNotices.add({
     id: `${idStart}${key}`,
-    type: 'reminder',
+    type: says === 'Reminder' ? rungType : 'missed-reminder',
     text: `${says}: ${title} (${subjectTimeText(reminder)})`,
-    link: kind === 'task' ? `task:${objectId}` : link,
+    link: kind === 'task' ? reminderLink + key : link,
     createdAt: stampToLocalDate(stampOf(date, fireAt)).toISOString(),
   });
 }
@@ -34,6 +38,15 @@ export function keepForBell(
 /** Removes a reminder from the notices. */
 export function takeFromBell(key: string): void {
   localNotices.dismiss(idStart + key);
+}
+
+/** The reminders that have rung and that nobody has answered or read under the bell, the newest first. */
+export function unansweredReminders({ data }: PlanStore): ReminderOccurrence[] {
+  const now = new Date();
+  return localNotices.list().flatMap(({ id, type, readAt }) => {
+    const isWaiting = type === rungType && !readAt && id.startsWith(idStart);
+    return (isWaiting && openReminder(data, id.slice(idStart.length), now)) || [];
+  });
 }
 
 const lookedKey = 'orvane.reminders.looked.v1';
@@ -60,6 +73,14 @@ export function keepMissed({ data }: PlanStore, isWanted: (reminder: ReminderOcc
   writeStoredJson(lookedKey, Date.now());
 }
 
+/** Closes those notifications of the system that are over, given their tags. Those of reminders have their key as tag. */
+export async function closeNotifications(isOver: (tag: string) => boolean): Promise<void> {
+  const worker = await navigator.serviceWorker?.getRegistration().catch(() => undefined);
+  for (const notification of (await worker?.getNotifications?.()) ?? []) {
+    if (isOver(notification.tag)) notification.close();
+  }
+}
+
 const keyOfReminder = /^(task|followup|habit|event|recap|plan):.+:\d{4}-\d\d-\d\d$/;
 
 /**
@@ -69,7 +90,7 @@ const keyOfReminder = /^(task|followup|habit|event|recap|plan):.+:\d{4}-\d\d-\d\
 export async function takeBackSettled({ data }: PlanStore): Promise<void> {
   const now = new Date();
   const isSettled = (key = '', isSeen = false) =>
-    keyOfReminder.test(key) && !isReminderOpen(data, key, now, isSeen);
+    keyOfReminder.test(key) && !openReminder(data, key, now, isSeen);
   for (const { id, readAt } of localNotices.list()) {
     if (id.startsWith(idStart) && isSettled(id.slice(idStart.length), readAt !== null))
       localNotices.dismiss(id);
@@ -77,8 +98,5 @@ export async function takeBackSettled({ data }: PlanStore): Promise<void> {
   for (const card of openCards()) {
     if (isSettled(card.dataset.key)) closeCard(card);
   }
-  const worker = await navigator.serviceWorker?.getRegistration().catch(() => undefined);
-  for (const notification of (await worker?.getNotifications?.()) ?? []) {
-    if (isSettled(notification.tag)) notification.close();
-  }
+  await closeNotifications(isSettled);
 }

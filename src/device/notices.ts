@@ -52,6 +52,7 @@ export const noticeKindIcons: Readonly<Partial<Record<string, IconName>>> = {
   completed: 'check',
   announcement: 'bell',
   reminder: 'clock',
+  'missed-reminder': 'clock',
 };
 
 const storageKey = 'orvane.notices.v1';

@@ -93,7 +93,7 @@ test('a hidden tab leaves a reminder to one that can be seen', async () => {
   otherTab();
   await vi.waitFor(async () => expect(await isAnyTabInSight()).toBe(false));
   window.dispatchEvent(new Event('focus'));
-  await vi.waitFor(() => expect(shown()).toEqual(['Milk']));
+  await vi.waitFor(() => expect(localNotices.items).toHaveLength(1));
 });
 
 test('a loop that was stopped or replaced shows nothing', () => {
@@ -137,21 +137,30 @@ describe('reminders that are marked as shown for all devices without being shown
   });
 });
 
-test('unanswered reminders move to the bell while the page is hidden, because it may be closed', () => {
-  const habits = [
-    makeHabit('Run', { at: '09:00', remind: true }),
-    makeHabit('Read', { at: '09:00', remind: true }),
-  ];
-  const store = openAt('09:00', { tasks: [makeTask('Milk', { remindAt: '2026-04-16T09:00' })], habits });
-  for (const [occurrence] of handlers.remind.mock.calls) showReminderCard(store, occurrence, () => {});
+/** Lets the page draw real cards for the rest of a test. Returns a function that says whose cards are there. */
+function drawCards() {
+  document.body.replaceChildren();
+  const store = makeStore({ tasks: [makeTask('Milk')] });
+  handlers.remind.mockImplementation((occurrence) => showReminderCard(store, occurrence, () => {}));
+  onTestFinished(() => void handlers.remind.mockReset());
+  return () => [...document.querySelectorAll('.rc-title')].map(({ textContent }) => textContent);
+}
+
+const turnPage = () => document.dispatchEvent(new Event('visibilitychange'));
+
+test('unanswered reminders wait under the bell while the page is hidden, because it may be closed', async () => {
+  const cards = drawCards();
+  const habits = [makeHabit('Run', { at: '09:00', remind: true })];
+  openAt('09:00', { tasks: [makeTask('Milk', { remindAt: '2026-04-16T09:00' })], habits });
   const waiting = () => localNotices.items.map(({ text }) => text).sort();
-  const all = ['Milk', 'Read', 'Run'].map((title) => `Reminder: ${title} (9 AM)`);
-  expect(waiting()).toEqual([]);
+  const all = ['Reminder: Milk (9 AM)', 'Reminder: Run (9 AM)'];
+  expect([cards(), waiting()]).toEqual([['Milk', 'Run'], []]);
   const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
-  document.dispatchEvent(new Event('visibilitychange'));
-  expect(waiting()).toEqual(all);
+  turnPage();
+  expect([cards(), waiting()]).toEqual([[], all]);
   hidden.mockRestore();
-  document.dispatchEvent(new Event('visibilitychange'));
+  turnPage();
+  await vi.waitFor(() => expect(cards().sort()).toEqual(['Milk', 'Run']));
   expect(waiting()).toEqual([]);
   window.dispatchEvent(new Event('pagehide'));
   expect(waiting()).toEqual(all);
@@ -159,43 +168,36 @@ test('unanswered reminders move to the bell while the page is hidden, because it
 
 test('of many cards the newest stay on the page, and the others move to the bell', () => {
   const tasks = [1, 2, 3, 4, 5].map((n) => makeTask(`Task ${n}`, { remindAt: '2026-04-16T09:00' }));
-  const store = makeStore({ tasks });
-  document.body.replaceChildren();
-  handlers.remind.mockImplementation((occurrence) => showReminderCard(store, occurrence, () => {}));
-  onTestFinished(() => void handlers.remind.mockReset());
+  const cards = drawCards();
   openAt('09:00', { tasks });
-  const titles = [...document.querySelectorAll('.rc-title')].map(({ textContent }) => textContent);
-  expect(titles).toEqual(['Task 3', 'Task 4', 'Task 5']);
+  expect(cards()).toEqual(['Task 3', 'Task 4', 'Task 5']);
   expect(localNotices.items.map(({ text }) => text).sort()).toEqual([
     'Reminder: Task 1 (9 AM)',
     'Reminder: Task 2 (9 AM)',
   ]);
 });
 
-test('a hidden page shows a notification if it may, otherwise the card is there when the person returns', async () => {
-  const notify = hidePage('granted');
-  openAt('09:01');
-  await vi.waitFor(() =>
-    expect(notify).toHaveBeenCalledWith(
-      'Milk',
-      expect.objectContaining({ tag: nineKey, data: { url: '#today' } }),
-    ),
-  );
-  expect(shown()).toEqual([]);
-  // It is also under the bell, until the person has pressed the notification.
-  expect(localNotices.items).toMatchObject([{ text: 'Reminder: Milk (9 AM)' }]);
-  navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data: { pressed: nineKey } }));
-  expect(localNotices.items).toEqual([]);
-  openAt('09:01');
-  await vi.waitFor(() => expect(localNotices.items).toHaveLength(1));
-  // The notification can also open the page.
-  history.replaceState(null, '', `?pressed=${nineKey}#today`);
-  openAt('09:20');
-  expect([localNotices.items, location.search]).toEqual([[], '']);
-  vi.spyOn(Notification, 'permission', 'get').mockReturnValue('default');
-  openAt('09:01');
-  expect(shown()).toEqual(['Milk']);
-});
+test.each(['granted', 'default'] as const)(
+  'what rang on a hidden page can be answered there when the person returns, with the permission "%s"',
+  async (permission) => {
+    const cards = drawCards();
+    const notify = hidePage(permission);
+    const close = vi.fn();
+    const getNotifications = async () => [{ tag: nineKey, close }, { tag: 'coach' }];
+    vi.spyOn(navigator.serviceWorker, 'getRegistration').mockResolvedValue({ getNotifications } as never);
+    openAt('09:01');
+    await vi.waitFor(() => expect(localNotices.items).toMatchObject([{ text: 'Reminder: Milk (9 AM)' }]));
+    const asked = expect.objectContaining({ tag: nineKey, data: { url: '#today' } });
+    if (permission === 'granted') await vi.waitFor(() => expect(notify).toHaveBeenCalledWith('Milk', asked));
+    expect(cards()).toEqual([]);
+    vi.spyOn(document, 'hidden', 'get').mockReturnValue(false);
+    setClock('2026-04-16T09:40:00Z');
+    turnPage();
+    await vi.waitFor(() => expect(cards()).toEqual(['Milk']));
+    expect(localNotices.items).toEqual([]);
+    await vi.waitFor(() => expect(close).toHaveBeenCalledOnce());
+  },
+);
 
 test('reminders that became due while the device was asleep are shown or move to the bell, unless another device has shown them', async () => {
   const bread = makeTask('Bread', { remindAt: '2026-04-16T09:30' });
@@ -212,7 +214,11 @@ test('reminders that became due while the device was asleep are shown or move to
   window.dispatchEvent(new Event('focus'));
   await vi.waitFor(() => expect(localNotices.items).toHaveLength(1));
   expect(localNotices.items).toMatchObject([
-    { text: 'Missed reminder: Bread (9:30 AM)', link: 'task:t-bread', createdAt: '2026-04-16T09:30:00.000Z' },
+    {
+      text: 'Missed reminder: Bread (9:30 AM)',
+      link: 'reminder:task:t-bread:2026-04-16',
+      createdAt: '2026-04-16T09:30:00.000Z',
+    },
   ]);
   expect(shown()).toEqual(['Salt']);
 });
@@ -274,11 +280,11 @@ test('a reminder disappears everywhere when its task is completed, on whichever 
   });
   for (const occurrence of handlers.remind.mock.calls.map(([each]) => each)) {
     showReminderCard(store, occurrence, () => {});
-    keepForBell(occurrence);
+    keepForBell(occurrence, 'Missed reminder');
   }
   store.toggleTaskDone('t-milk');
   await vi.waitFor(() => expect(close.mock.calls).toEqual([[nineKey]]));
-  expect(localNotices.items.map(({ link }) => link)).toEqual(['task:t-bread']);
+  expect(localNotices.items.map(({ link }) => link)).toEqual(['reminder:task:t-bread:2026-04-16']);
   expect([...document.querySelectorAll('.rc-title')].map(({ textContent }) => textContent)).toEqual([
     'Bread',
   ]);

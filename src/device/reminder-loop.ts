@@ -2,16 +2,18 @@ import { nowStamp, stampOf } from '#foundation/dates.ts';
 import { isNativeApp } from '#foundation/phone-app.ts';
 import { recordById } from '#foundation/records.ts';
 import { focusSession } from '#plan/planning/focus-session.ts';
-import { toldMark } from '#plan/reminders/due-reminders.ts';
+import { openReminder, toldMark } from '#plan/reminders/due-reminders.ts';
 import { isReminderStillDue, type ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import { reminderAllowedOn } from '#plan/reminders/reminder-settings.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import {
+  closeNotifications,
   keepForBell,
   keepMissed,
   remindersToShow,
   takeBackSettled,
   takeFromBell,
+  unansweredReminders,
   wasInactive,
 } from './missed-reminders.ts';
 import {
@@ -46,23 +48,37 @@ async function askWhatHasRung(): Promise<ReminderTest> {
 /** How many cards fit on the page. When there are more, the oldest ones move to the bell. */
 const mostCards = 3;
 
-/** The reminders that this page has shown and nobody has answered, by key. */
-const shown = new Map<string, ReminderOccurrence>();
-
-function deliver(occurrence: ReminderOccurrence, handlers: ReminderHandlers): void {
-  // Nobody is looking at the page, and a notification may disappear unread.
-  if (document.hidden) keepForBell(occurrence);
-  if (document.hidden && webNotificationPermission() === 'granted') {
-    void showSystemNotification(occurrence, handlers);
-    return;
-  }
-  shown.set(occurrence.key, occurrence);
-  handlers.remind(occurrence);
-  for (const card of openCards().slice(0, -mostCards)) {
-    const older = shown.get(card.dataset.key ?? '');
-    if (older) keepForBell(older);
+function moveToBell({ data }: PlanStore, cards: readonly HTMLElement[]): void {
+  for (const card of cards) {
+    const reminder = openReminder(data, card.dataset.key ?? '', new Date());
+    if (reminder) keepForBell(reminder);
     closeCard(card);
   }
+}
+
+function deliver(store: PlanStore, occurrence: ReminderOccurrence, handlers: ReminderHandlers): void {
+  if (document.hidden) {
+    // Its card is shown when somebody looks at the page again.
+    keepForBell(occurrence);
+    if (webNotificationPermission() === 'granted') void showSystemNotification(occurrence, handlers);
+    return;
+  }
+  handlers.remind(occurrence);
+  moveToBell(store, openCards().slice(0, -mostCards));
+}
+
+/**
+ * Shows the cards of reminders that have rung while nobody looked at the page, or in another tab, or when there was no
+ * room: the newest ones, as many as fit.
+ */
+function showUnanswered(store: PlanStore, handlers: ReminderHandlers): void {
+  const room = Math.max(0, mostCards - openCards().length);
+  const reminders = unansweredReminders(store).slice(0, room).reverse();
+  for (const reminder of reminders) {
+    takeFromBell(reminder.key);
+    handlers.remind(reminder);
+  }
+  if (reminders.length) void closeNotifications((tag) => reminders.some(({ key }) => key === tag));
 }
 
 const thisDevice = () => (isNativeApp() ? 'phone' : 'computer');
@@ -85,39 +101,12 @@ function checkReminders(store: PlanStore, handlers: ReminderHandlers, isKnown: R
     const isWanted = isReminderStillDue(store.data, occurrence, now) && !isBegun(store, occurrence);
     store.markNotified(toldMark(occurrence));
     if (isWanted && !isKnown(occurrence) && reminderAllowedOn(store.data, occurrence.kind, thisDevice())) {
-      deliver(occurrence, handlers);
+      deliver(store, occurrence, handlers);
     }
   }
 }
 
-/** The reminders that are still shown on the page. */
-function unanswered(): ReminderOccurrence[] {
-  const cards = new Set(openCards().map(({ dataset }) => dataset.key));
-  return [...shown.values()].filter(({ key }) => cards.has(key));
-}
-
-/**
- * Moves unanswered reminders to the bell when the page is closed, reloaded or hidden, because a hidden page may be
- * closed by the system.
- */
-function keepUnanswered(): void {
-  for (const reminder of unanswered()) keepForBell(reminder);
-}
-
 let stopRunning: (() => void) | undefined;
-
-/** Removes a reminder from the bell after the person has pressed its notification. */
-function takeSeen({ data }: MessageEvent<{ pressed?: string }>): void {
-  if (data.pressed) takeFromBell(data.pressed);
-}
-
-/** Does the same if the page was opened by pressing the notification. The service worker then adds it to the address. */
-function takeOpened(): void {
-  const pressed = new URLSearchParams(location.search).get('pressed');
-  if (!pressed) return;
-  takeFromBell(pressed);
-  history.replaceState(history.state, '', location.pathname + location.hash);
-}
 
 /** Shows reminders when they become due, for as long as the page is open. Returns the function that stops this. */
 export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers): () => void {
@@ -134,6 +123,9 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
     settling = setTimeout(settle, settleAfterMs);
   });
   let seenSince = nowStamp();
+  // When the page is closed, reloaded or hidden, what is unanswered waits under the bell. The system may close a hidden
+  // page, and the person may go on in another tab.
+  const leave = () => moveToBell(store, openCards());
   const check = async (hasRung: ReminderTest) => {
     let isDone = false;
     const show = () => {
@@ -166,37 +158,30 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
     keepMissed(store, isWanted);
     // Some are over with their day, without any change to the plan.
     await takeBackSettled(store);
+    if (!document.hidden) showUnanswered(store, handlers);
   };
   const lookAgain = () => {
-    if (document.hidden) keepUnanswered();
-    else {
-      seenSince = nowStamp();
-      // Their cards are still on the page, so they don't have to be under the bell.
-      for (const { key } of unanswered()) takeFromBell(key);
-    }
+    if (document.hidden) leave();
+    else seenSince = nowStamp();
     void look();
   };
   const timer = setInterval(look, checkEveryMs);
   // Browsers run timers of hidden pages less often, so it also checks when the page becomes visible.
   document.addEventListener('visibilitychange', lookAgain);
   window.addEventListener('focus', look);
-  window.addEventListener('pagehide', keepUnanswered);
-  navigator.serviceWorker?.addEventListener('message', takeSeen);
+  window.addEventListener('pagehide', leave);
   // The demo has no account. It shows another plan.
   const stopTelling = handlers.account && tellWhileInSight();
   const stop = () => {
     stopTelling?.();
     clearInterval(timer);
     clearTimeout(settling);
-    shown.clear();
     stopFollowing();
     document.removeEventListener('visibilitychange', lookAgain);
     window.removeEventListener('focus', look);
-    window.removeEventListener('pagehide', keepUnanswered);
-    navigator.serviceWorker?.removeEventListener('message', takeSeen);
+    window.removeEventListener('pagehide', leave);
   };
   stopRunning = stop;
-  takeOpened();
   void followPermission();
   void look();
   return stop;

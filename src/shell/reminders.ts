@@ -1,7 +1,9 @@
 import type { AccountSync } from '#cloud/engines.ts';
-import { showReminderCard } from '#device/reminder-card.ts';
+import { takeFromBell } from '#device/missed-reminders.ts';
+import { openCards, showReminderCard } from '#device/reminder-card.ts';
 import { startReminderLoop } from '#device/reminder-loop.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
+import { openReminder } from '#plan/reminders/due-reminders.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openScreen } from './openers.ts';
@@ -15,20 +17,33 @@ function afterMove(url: string, run: () => void): void {
   else addEventListener('hashchange', run, { once: true });
 }
 
+function openReminded(store: PlanStore, { kind, objectId, url, subjectAt }: ReminderOccurrence): void {
+  // An event may be days after its reminder.
+  if (kind === 'event' && subjectAt) openScreen('setCalendarCursor', subjectAt.slice(0, 10));
+  afterMove(url, () => {
+    if (kind === 'task') openScreen('openTaskWindow', store, objectId);
+  });
+}
+
+const showCard = (store: PlanStore, reminder: ReminderOccurrence): void =>
+  showReminderCard(store, reminder, () => openReminded(store, reminder));
+
+/** Shows the card of a reminder that waits under the bell, given by its key, so that the person can answer it. */
+export function showReminderAgain(store: PlanStore, key: string): void {
+  const reminder = openReminder(store.data, key, new Date());
+  if (!reminder) return;
+  takeFromBell(key);
+  showCard(store, reminder);
+  openCards().at(-1)?.querySelector<HTMLElement>('.rc-title')?.focus();
+}
+
 /** Shows reminders when they are due. */
 export function showReminders(
   store: PlanStore,
   { sync }: { sync?: Pick<AccountSync, 'run' | 'accessToken'> | undefined },
 ): void {
-  const open = ({ kind, objectId, url, subjectAt }: ReminderOccurrence) => {
-    // An event may be days after its reminder.
-    if (kind === 'event' && subjectAt) openScreen('setCalendarCursor', subjectAt.slice(0, 10));
-    afterMove(url, () => {
-      if (kind === 'task') openScreen('openTaskWindow', store, objectId);
-    });
-  };
-  const remind = (occurrence: ReminderOccurrence) =>
-    showReminderCard(store, occurrence, () => open(occurrence));
+  const open = (reminder: ReminderOccurrence) => openReminded(store, reminder);
+  const remind = (reminder: ReminderOccurrence) => showCard(store, reminder);
   const isBehindGate = () => document.documentElement.classList.contains('is-gated');
   startReminderLoop(store, { remind, open, isBehindGate, account: sync });
 }

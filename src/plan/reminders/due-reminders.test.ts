@@ -3,7 +3,7 @@ import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeHabit, makePlan, makeTask } from '#kit/plans.ts';
 import { reminderDefaults } from '#plan/document/plan-constants.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { dueReminders, isReminderOpen, missedReminders } from './due-reminders.ts';
+import { dueReminders, missedReminders, openReminder } from './due-reminders.ts';
 import { remindersForDay } from './reminder-rules.ts';
 import { subjectTimeText } from './reminder-texts.ts';
 
@@ -40,7 +40,7 @@ test('a reminder was missed if it came due while nobody looked, was shown nowher
   );
   expect(sinceWeeks.map(({ objectId }) => objectId)).toEqual([longAgo.id, 'hb-run']);
 
-  const waits = () => missed.map(({ key }) => isReminderOpen(plan, key, new Date()));
+  const waits = () => missed.map(({ key }) => openReminder(plan, key, new Date()) !== undefined);
   expect(waits()).toEqual([true, true, true]);
   plan.tasks[1] = remindedAt('2026-04-15T20:00', { remindAt: '2026-04-17T20:00' });
   plan.tasks[2] = remindedAt('2026-04-16T08:00', { remindAt: '2026-04-16T10:30' });
@@ -73,7 +73,7 @@ test('reminders that nobody has answered tell when something is, and stay open u
   });
   const openOn = (date: string, isSeen = true) =>
     reminders
-      .filter(({ key }) => isReminderOpen(plan, key, new Date(`${date}T12:00:00Z`), isSeen))
+      .filter(({ key }) => openReminder(plan, key, new Date(`${date}T12:00:00Z`), isSeen))
       .map((r) => r.title);
   expect(openOn(day)).toHaveLength(5);
   expect(openOn('2026-04-18').sort()).toEqual(['Draft', 'Fair', 'Hearing']);

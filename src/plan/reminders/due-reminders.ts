@@ -148,16 +148,21 @@ export function missedReminders(plan: PlanDocument, since: Date, now: Date): Rem
 }
 
 /**
- * Whether a reminder that has come due is still open, given by its key: its subject is neither settled nor put off. Once
- * somebody has seen it, it is also over with its subject. Nobody has to see that they should have planned yesterday.
+ * The reminder with a key, if it has come due and is still open: its subject is neither settled nor put off. Once somebody
+ * has seen it, it is also over with its subject. Nobody has to see that they should have planned yesterday.
  */
-export function isReminderOpen(plan: PlanDocument, key: string, now: Date, isSeen = false): boolean {
+export function openReminder(
+  plan: PlanDocument,
+  key: string,
+  now: Date,
+  isSeen = false,
+): ReminderOccurrence | undefined {
   const reminder = remindersForDay(plan, key.slice(-10)).find((each) => each.key === key);
-  if (!reminder || stampOf(reminder.date, reminder.fireAt) > nowStamp(now)) return false;
+  if (!reminder || stampOf(reminder.date, reminder.fireAt) > nowStamp(now)) return undefined;
   const { kind } = reminder;
   // Tasks are never over, only settled.
   const isTask = kind === 'task' || kind === 'followup';
   const canBeOver = kind === 'plan' || kind === 'recap' || (isSeen && !isTask);
-  if (canBeOver && isTooLate(reminder, localDateKey(now))) return false;
-  return isReminderStillDue(plan, reminder, now);
+  if (canBeOver && isTooLate(reminder, localDateKey(now))) return undefined;
+  return isReminderStillDue(plan, reminder, now) ? reminder : undefined;
 }

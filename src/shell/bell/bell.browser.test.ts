@@ -6,6 +6,7 @@ import { localNotices, setServerNotices, setShareInvites } from '#device/notices
 import { ChangeSignal, noteRead } from '#foundation/reads.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
+import { setClock } from '#kit/clock.ts';
 import { makeTask } from '#kit/plans.ts';
 import { buttonsNamed, press, pressKey } from '#kit/screen.ts';
 import { startShell } from '#kit/started-shell.ts';
@@ -147,4 +148,20 @@ test('on a phone, the notices open in a sheet, from the account menu', async () 
   await expect.poll(() => buttonsNamed('Mark all read')).toEqual([]);
   press('Close');
   await expect.poll(() => document.querySelector('.pbar-face .rail-dot')).toBeNull();
+});
+
+test('a reminder under the bell can be answered from there, by keyboard as well', async () => {
+  const { store } = start();
+  setClock('2026-03-10T10:00:00Z');
+  store.updateTask('t-milk', { remindAt: '2026-03-10T09:00' });
+  localNotices.add(notice('Milk', 'reminder:task:t-milk:2026-03-10'));
+  await expect.poll(() => bell()?.textContent).toBe('Notifications1');
+  bell()?.click();
+  await expect.poll(rows).toEqual(['Milk']);
+  document.querySelector<HTMLElement>('.bell-open')?.focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => document.activeElement?.closest('.rc-card')?.ariaLabel).toBe('Reminder: Milk');
+  press('1 hour');
+  expect(store.data.tasks[0]?.remindAt).toBe('2026-03-10T11:00');
+  expect(panel()).toBeNull();
 });

@@ -1,15 +1,18 @@
+import { reminderLink } from '#device/missed-reminders.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
+import { showReminderAgain } from '#shell/reminders.ts';
 import { routeTap } from '#shell/route-taps.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { syncNow } from '#shell/sync-now.ts';
 
-/** Opens the link of a notice: a web address, an item of the plan, a day in the calendar, or a page. */
+/** Opens the link of a notice: a web address, a reminder, an item of the plan, a day in the calendar, or a page. */
 export function openNotice(shell: ShellCore, link: string): void {
   if (link.startsWith('https://')) {
     const address = safeLink(link);
     if (address) window.open(address, '_blank', 'noopener,noreferrer');
-  } else if (/^(task|note):|^calendar\?|&task=/.test(link)) routeTap(shell, link);
+  } else if (link.startsWith(reminderLink)) showReminderAgain(shell.store, link.slice(reminderLink.length));
+  else if (/^(task|note):|^calendar\?|&task=/.test(link)) routeTap(shell, link);
   else shell.goRaw(link.replace(/^#/, ''));
 }
 
