@@ -248,6 +248,7 @@ function columnHead({ label, lane, holding }: BoardColumnSpec): HTMLElement {
 export function headAddButton(word: string, column: string, onClick: () => void): HTMLButtonElement {
   const button = makeButton('bcol-add', onClick, '+', makeSpan('bcol-add-word', ` ${word}`));
   button.title = `Add a ${word.toLowerCase()} here`;
+  button.dataset.adds = '';
   if (column) button.ariaLabel = columnAddName(word, column);
   return button;
 }

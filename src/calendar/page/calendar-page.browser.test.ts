@@ -8,6 +8,7 @@ import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
 import { addDays } from '#foundation/dates.ts';
 import { followPageWidth } from '#foundation/ui/screen-mode.ts';
+import { isWindowOpen } from '#foundation/ui/windows.ts';
 import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
@@ -358,21 +359,22 @@ test('a search with many past results still shows what is coming up', async () =
   expect(textsOf(document, '.cal-hit')).toHaveLength(40);
 });
 
-test('whether to connect Google Calendar is asked only once, and only where that is possible', async () => {
+test('connecting Google Calendar is offered only once, where that is possible, and leaves the focus alone', async () => {
   const canConnect = vi.spyOn(googleClient(), 'isConfigured').mockReturnValue(true);
   onTestFinished(() => canConnect.mockRestore());
   const store = makeCalendar();
   // The account's plan may say that Google is already connected.
   const facts = { ...emptySyncFacts };
   const drawAnew = open(store, { configured: true, facts } as AccountSync);
+  const { activeElement } = document;
   await new Promise((resolve) => setTimeout(resolve));
-  expect(buttonsNamed('Not now')).toEqual([]);
+  expect(buttonsNamed('Connect')).toEqual([]);
   facts.lastSyncedAt = '2026-03-04T08:00:00Z';
   drawAnew();
-  await expect.poll(() => document.activeElement?.textContent).toBe('Connect Google Calendar');
-  press('Not now');
-  await expect.poll(() => store.data.settings.calendarInviteSeen).toBe(true);
+  await expect.poll(() => buttonsNamed('Connect')).toHaveLength(1);
+  expect([document.activeElement, isWindowOpen()]).toEqual([activeElement, false]);
+  document.querySelector('.toast')?.remove();
   drawAnew();
   await new Promise((resolve) => setTimeout(resolve));
-  expect(buttonsNamed('Not now')).toEqual([]);
+  expect(buttonsNamed('Connect')).toEqual([]);
 });

@@ -114,7 +114,7 @@ export function afterClickOfRelease(action: () => void): void {
  * Calls back when the person presses outside the window that is on a scrim. A press that starts or ends within the
  * window doesn't count, for example when selecting text.
  */
-export function onPressBeside(scrim: HTMLElement, action: () => void): void {
+export function onPressBeside(scrim: HTMLElement, action: (press: MouseEvent) => void): void {
   let isPressBeside = false;
   scrim.addEventListener('pointerdown', (event) => {
     isPressBeside = event.target === scrim;
@@ -131,7 +131,7 @@ export function onPressBeside(scrim: HTMLElement, action: () => void): void {
     const { activeElement } = document;
     // Blurring a field saves it.
     if (activeElement instanceof HTMLElement && scrim.contains(activeElement)) activeElement.blur();
-    action();
+    action(event);
   });
 }
 

@@ -83,6 +83,27 @@ test('a window whose code comes late opens only if the person is not busy with s
   expect(openedAfter).toEqual(['a menu was opened and closed']);
 });
 
+test('pressing another button that adds something opens its sheet in place of the open one', async () => {
+  const adders = ['First', 'Second'].map((name) => {
+    const head = buildElement('h2', null, name);
+    const button = makeButton('', () => openSheet({ kind: 'a-sheet', head, body: textInput('Title') }), name);
+    button.dataset.adds = '';
+    return button;
+  });
+  document.body.append(...adders);
+  const shown = () => document.querySelector('.key-sheet h2')?.textContent;
+  for (const [index, name] of [
+    [0, 'First'],
+    [1, 'Second'],
+    // The button that has opened the sheet only closes it.
+    [1, undefined],
+  ] as const) {
+    await userEvent.keyboard('{Shift}');
+    await userEvent.click(adders[index] as Element, { force: true });
+    expect(shown()).toBe(name);
+  }
+});
+
 test('Back leaves the front window, also when one that was to be left has asked a question', async () => {
   const names = () => [...document.querySelectorAll('[role="dialog"]')].map(({ ariaLabel }) => ariaLabel);
   openCovering('Task', () => void openCovering('Discard?'));

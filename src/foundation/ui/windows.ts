@@ -134,6 +134,16 @@ function leave(entry: Entry, way: WayOut): void {
   if (entry.isOpen && document.activeElement === document.body) focusAgain(entry);
 }
 
+/** A press on a button behind the window that adds something, marked by `dataset: { adds: '' }`, also presses that. */
+function leaveByPress(entry: Entry, { clientX, clientY }: MouseEvent): void {
+  const { anchorNow } = entry;
+  leave(entry, 'beside');
+  const adder = document.elementFromPoint(clientX, clientY)?.closest<HTMLElement>('[data-adds]');
+  if (!adder || adder === anchorNow || isBehindWindow(adder)) return;
+  adder.focus();
+  adder.click();
+}
+
 function focusAgain({ focused, options }: Entry): void {
   (focused?.isConnected ? focused : options.box).focus({ preventScroll: true });
 }
@@ -210,7 +220,7 @@ export function openWindow(options: WindowOptions): OpenWindow {
     document.body.append(layer);
   }
   holdBack(entry);
-  if (backdrop) onPressBeside(backdrop, () => leave(entry, 'beside'));
+  if (backdrop) onPressBeside(backdrop, (press) => leaveByPress(entry, press));
   // A window that is taller than the page starts at its top.
   if (focus && !box.contains(document.activeElement)) focus.focus({ preventScroll: focus === box });
   return entry;
