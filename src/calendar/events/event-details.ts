@@ -1,9 +1,10 @@
 import { googleClient } from '#cloud/google/calendar-client.ts';
-import { clockText, dateRangeLabel, longDayOrYear, yearIfFar } from '#foundation/dates.ts';
+import { clockText, dateRangeLabel, longDayOrYear, nowStamp, yearIfFar } from '#foundation/dates.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { followedDiv } from '#foundation/ui/parts.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { calendarEventId, eventTypeKey, eventTypeWhy } from '#plan/calendar/calendar-events.ts';
 import { calendarName, isLocalCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
@@ -15,6 +16,8 @@ import { lastOfSeveralDays } from '#plan/calendar/own-event-form.ts';
 import { rruleSummary } from '#plan/calendar/repeat-lines.ts';
 import type { CalendarEvent, EventType } from '#plan/document/calendar-types.ts';
 import { eventTypeOptions } from '#plan/document/plan-constants.ts';
+import { ringOfEvent } from '#plan/reminders/ring-obstacles.ts';
+import { ringLine } from '#tasks/pickers/ring-line.ts';
 import { eventTasksSection } from './event-tasks-section.ts';
 import type { EventView } from './event-view.ts';
 import { responseDot } from './guest-fields.ts';
@@ -115,6 +118,15 @@ function daysText(event: GoogleEvent): string {
     : '';
 }
 
+/** Why an event that is still ahead doesn't ring as asked, if anything keeps it from that. */
+function ringLines({ store, event }: EventView): HTMLElement[] {
+  const { sourceId, date, start = null, reminders = [] } = event;
+  // Google rings for its events itself.
+  const ring = isLocalCalendarId(sourceId) ? ringOfEvent(date, start, reminders, false) : undefined;
+  const line = (ring?.begins ?? '') > nowStamp() && ringLine(store, ring);
+  return line ? [line] : [];
+}
+
 /** Details that only the event's calendar knows. */
 export interface FetchedDetails {
   daysLine: HTMLElement;
@@ -126,12 +138,18 @@ export interface FetchedDetails {
  * When an event of several days starts and ends, how it repeats, and when its reminders are. These details come from
  * its calendar: they appear as soon as they have been loaded, and stay empty if that fails.
  */
-export function fetchedDetails({ store, event, isOpen }: EventView): FetchedDetails {
+export function fetchedDetails(view: EventView): FetchedDetails {
+  const { store, event, isOpen } = view;
   const { sourceId, date } = event;
   const daysLine = makeDiv('ep-soft');
   const repeatLine = makeDiv('ep-soft');
   const notices = makeDiv('');
-  const noticesRow = detailRow('Notifications', iconPaths.bell, notices);
+  const noticesRow = detailRow(
+    'Notifications',
+    iconPaths.bell,
+    notices,
+    followedDiv('', () => ringLines(view)),
+  );
   daysLine.hidden = repeatLine.hidden = noticesRow.hidden = true;
 
   const fetchThem = async () => {
@@ -151,7 +169,7 @@ export function fetchedDetails({ store, event, isOpen }: EventView): FetchedDeta
       notices,
       texts.map((text) => makeDiv('', text)),
     );
-    noticesRow.hidden = !texts.length || isLocalCalendarId(sourceId);
+    noticesRow.hidden = !texts.length;
 
     if (!recurringEventId) return;
     const series = await client.getEvent(sourceId, recurringEventId, false);

@@ -55,7 +55,7 @@ const remindingTasks = derivedGroups('tasks', () => (task) => {
 });
 
 /** When somebody last set the time of a task or of its reminder. */
-function timeSetAt({ createdAt, fieldAt = {} }: Task): IsoTime {
+function timeSetAt({ createdAt, fieldAt = {} }: Pick<Task, 'createdAt' | 'fieldAt'>): IsoTime {
   const { scheduledFor = '', scheduledStart = '', remindAt = '' } = fieldAt;
   return [createdAt, scheduledFor, scheduledStart, remindAt].sort().at(-1) ?? createdAt;
 }
@@ -68,7 +68,12 @@ const freshMinutes = 5;
  * its time then: it is announced when it begins, since it is announced only once. The next task of a series also has a new
  * time, but nobody has set it.
  */
-function announcedAt(plan: PlanDocument, task: Task, day: DayKey, start: number): number {
+export function announcedAt(
+  plan: PlanDocument,
+  task: Pick<Task, 'createdAt' | 'fieldAt' | 'repeat'>,
+  day: DayKey,
+  start: number,
+): number {
   const prefs = reminderSettings(plan);
   const early = reminderFireMinute(start, prefs);
   if (task.repeat || isQuietMinute(start, prefs)) return early;

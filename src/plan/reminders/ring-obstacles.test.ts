@@ -54,6 +54,27 @@ test.each<[situation: string, task: Partial<Task>, says: RegExp | undefined]>([
   else expect(text).toBeUndefined();
 });
 
+test.each<[situation: string, task: Partial<Task>, usual: string | undefined]>([
+  ['a time', at9, 'Rings at 8:50 AM, 10 min before'],
+  ['a time just after the night', { ...at9, scheduledStart: '07:05' }, 'Rings at 7 AM, 5 min before'],
+  ['a time that has just been set and is near', { scheduledStart: '14:12' }, 'Rings at 2:12 PM'],
+  [
+    'a time about which it has rung',
+    { scheduledStart: '14:05', createdAt: '2026-04-10T08:00:00Z' },
+    undefined,
+  ],
+  [
+    'a time that is over, and comes back',
+    { scheduledStart: '08:00', repeat: daily },
+    'Rings at 7:50 AM, 10 min before',
+  ],
+  ['a reminder of its own', { ...at9, remindAt: `${tomorrow}T08:00` }, undefined],
+])('a task with %s says when it rings by itself', (_situation, fields, usual) => {
+  setClock(`${today}T14:00:00Z`);
+  const task = makeTask('Iron tablet', { scheduledFor: today, createdAt: `${today}T14:00:00Z`, ...fields });
+  expect(ringOfTask(planWith(), task)?.usual).toBe(usual);
+});
+
 test.each<[day: string, start: string | null, before: number[], rings: boolean]>([
   [today, '15:00', [1440, 60], true],
   [today, '14:00', [10], false],

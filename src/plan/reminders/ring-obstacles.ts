@@ -1,15 +1,14 @@
 import type { ClockTime, DayKey, MinuteStamp } from '#foundation/basic-types.ts';
-import { nowStamp, shiftStamp, stampOf } from '#foundation/dates.ts';
+import { clockTextOfHours, nowStamp, shiftStamp, stampOf } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { taskNotifies } from '#plan/tasks/start-notifications.ts';
 import { ringState } from './due-reminders.ts';
-import { taskReminderTime } from './reminded-tasks.ts';
+import { announcedAt, taskReminderTime } from './reminded-tasks.ts';
 import type { ReminderKind } from './reminder-rules.ts';
 import {
   isQuietMinute,
   reminderAllowedOn,
-  reminderFireMinute,
   reminderGroupOf,
   reminderGroups,
   reminderSettings,
@@ -32,6 +31,8 @@ export interface AskedRing {
   isQuiet?: boolean;
   /** Whether it comes back without ringing again. */
   isOnce?: boolean;
+  /** When it rings, in words, if it does so without a reminder of its own. */
+  usual?: string | undefined;
 }
 
 /** Why something doesn't ring as asked, in one sentence. */
@@ -77,12 +78,26 @@ export function ringObstacle(
   );
 }
 
+function usualText(minute: number, before: number): string {
+  const text = `Rings at ${clockTextOfHours(minute / 60)}`;
+  return before > 0 ? `${text}, ${before} min before` : text;
+}
+
 /** What a task asks for by its time or its reminder, if it does. */
 export function ringOfTask(
   plan: PlanDocument,
   task: Pick<
     Task,
-    'scheduledFor' | 'scheduledStart' | 'remindAt' | 'remindRule' | 'repeat' | 'notify' | 'goalId' | 'listId'
+    | 'scheduledFor'
+    | 'scheduledStart'
+    | 'remindAt'
+    | 'remindRule'
+    | 'repeat'
+    | 'notify'
+    | 'goalId'
+    | 'listId'
+    | 'createdAt'
+    | 'fieldAt'
   >,
 ): AskedRing | undefined {
   const { scheduledFor: day, scheduledStart: start, remindAt, remindRule, repeat } = task;
@@ -93,9 +108,11 @@ export function ringOfTask(
   const comesBack = repeat && repeat.from !== 'completed';
   if (!time) return remindRule ? { kind: 'task', at: comesBack ? undefined : null } : undefined;
   const prefs = reminderSettings(plan);
-  const minute = time.exact ? time.at : reminderFireMinute(time.at, prefs);
+  const minute = time.exact ? time.at : announcedAt(plan, task, date, time.at);
+  const isAhead = comesBack || stampOf(date, minute) >= nowStamp();
   return {
     kind: 'task',
+    usual: !time.exact && isAhead ? usualText(minute, time.at - minute) : undefined,
     at: comesBack ? undefined : stampOf(date, minute),
     begins: day ? day + (start ? `T${start}` : '') : undefined,
     isQuiet: !time.exact && isQuietMinute(minute, prefs),

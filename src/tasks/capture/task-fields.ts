@@ -137,7 +137,8 @@ export function taskFields(view: FieldsView): Child[] {
   // A new task that repeats reminds each time, and begins today if it has no day.
   const begins = { ...planned, scheduledFor: day ?? todayKey() };
   const remindRule = planned.remindRule ?? (repeat && ruleOfReminder(begins));
-  const ring = ringLine(store, ringOfTask(data, { ...planned, remindRule, repeat, listId, goalId: null }));
+  const asked = { ...planned, remindRule, repeat, listId, goalId: null, createdAt: new Date().toISOString() };
+  const ring = ringLine(store, ringOfTask(data, asked));
   const unread = unreadTimeText(line, planned);
 
   const setDay = (picked: DayKey | null, pickedTime: ClockTime | null = time) => {

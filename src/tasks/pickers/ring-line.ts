@@ -6,7 +6,7 @@ import { part } from '#foundation/ui/parts.ts';
 import { type AskedRing, ringObstacle } from '#plan/reminders/ring-obstacles.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** A line that says why something doesn't ring. */
+/** A line that says when something rings, or why it doesn't. */
 export function ringNote(text: string, ...controls: Child[]): HTMLElement {
   const line = makeDiv('ring-line', makeSpan('', text), controls);
   line.role = 'status';
@@ -14,14 +14,16 @@ export function ringNote(text: string, ...controls: Child[]): HTMLElement {
 }
 
 /**
- * The line below a time or a reminder that says why it doesn't ring on this device as asked. There is none if it does.
+ * The line below a time or a reminder that says why it doesn't ring on this device as asked. If it does, the line says
+ * when something rings that has no reminder of its own.
  */
 export function ringLine(store: PlanStore, ring: AskedRing | undefined): HTMLElement | undefined {
   if (!ring) return undefined;
   return part('ring', () => {
     const obstacle = ringObstacle(store.data, ring, ringingDevice());
-    if (!obstacle) return undefined;
+    const text = obstacle?.text ?? ring.usual;
+    if (!text) return undefined;
     const turnOn = () => void turnRemindersOn(store);
-    return ringNote(obstacle.text, obstacle.canTurnOn && makeButton('ring-on', turnOn, 'Turn on'));
+    return ringNote(text, obstacle?.canTurnOn && makeButton('ring-on', turnOn, 'Turn on'));
   });
 }
