@@ -66,7 +66,7 @@ test('“Mark done” settles all days for which a repeating task has reminded',
   if (reminder) showReminderCard(store, reminder, () => {});
   press('Mark done');
   expect(store.data.tasks.map(({ status, scheduledFor }) => [status, scheduledFor])).toEqual([
-    ['done', '2026-04-14'],
+    ['done', '2026-04-16'],
     ['open', '2026-04-17'],
   ]);
 });

@@ -19,6 +19,7 @@ type Method<Name extends Methods> = Extract<Operations[Name], (...args: never[])
 /** Methods that are parts of other operations, which commit for them. */
 type Parts =
   | 'applyTaskDefaults'
+  | 'bringToDay'
   | 'dropSeries'
   | 'dropUntouchedNext'
   | 'mirrorStage'

@@ -2,7 +2,6 @@ import { boardTasksShown } from '#boards/board-queries.ts';
 import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { groupBy } from '#foundation/grouping.ts';
-
 import { splitColumn } from '#plan/boards/board-columns.ts';
 import { type BoardView, normalizeBoardView, splitOf } from '#plan/boards/board-view.ts';
 import { groupingById } from '#plan/boards/column-groupings.ts';
@@ -35,6 +34,7 @@ import {
   completedDisplayFor,
   listCompletedDisplay,
 } from '#plan/tasks/completed-display.ts';
+import { taskAsOf } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Which parts of a board are shown by the boxes on its page. */
@@ -189,6 +189,7 @@ export function gatherStrip(request: StripRequest): Strip {
     at: habitTime(habit),
     pinned: habit.pinned === true,
   });
+  const laneOf = taskLaneFinder(lanes, today);
   return {
     ...asked,
     listId: listIdOfBoard(data, board),
@@ -207,7 +208,7 @@ export function gatherStrip(request: StripRequest): Strip {
     showsHabits,
     habits: showsHabits ? habitsUnder(data, kind, boardId).filter((habit) => passes(habitItem(habit))) : [],
     takesPictures: config.holdsPictures === true,
-    laneOfTask: taskLaneFinder(lanes, today),
+    laneOfTask: (task) => laneOf(taskAsOf(data, task)),
     laneOfHabit: (habit) => (isByColumn ? laneOfHabit : besideLaneOfHabit)(habit, factsOf(habit), lanes),
   };
 }

@@ -10,6 +10,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { habitMinutes, habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
 import { habitInSpace } from '#plan/lists/spaces.ts';
 import { isOffCalendar, tasksByDay } from '#plan/tasks/task-queries.ts';
+import { taskAsOf } from '#plan/tasks/task-series.ts';
 import { bindDrawToCreate, draftOnDay } from './draw-to-create.ts';
 import { bindGridDrop } from './drop-on-grid.ts';
 import { renderEventBox } from './event-box.ts';
@@ -51,7 +52,8 @@ function timedItems(context: TimeGridContext, day: DayKey): TimedItem[] {
   });
 
   const eventIds = new Set(events.map(({ id }) => id));
-  for (const task of context.withTasks ? timedTasks(context, day) : []) {
+  for (const stored of context.withTasks ? timedTasks(context, day) : []) {
+    const task = taskAsOf(data, stored);
     const { scheduledStart: start, eventId } = task;
     if (!start) continue;
     // The task is already shown by the checkbox of its event.

@@ -1,3 +1,4 @@
+import { taskAsOf } from '#plan/tasks/task-series.ts';
 import './day-tasks.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { shortDayLabel } from '#foundation/dates.ts';
@@ -82,7 +83,7 @@ export function openDayTasksPopup(store: PlanStore, anchor: HTMLElement, day: Da
   const draw = () => {
     const tasks = ids.flatMap((id) => {
       const task = recordById(store.data.tasks, id);
-      return task && isUntimedOn(task, day) ? task : [];
+      return task && isUntimedOn(taskAsOf(store.data, task), day) ? task : [];
     });
     tasks.sort((a, b) => Number(a.status === 'done') - Number(b.status === 'done'));
     // After a drop, the plan has changed and the dragged row may be gone. A removed row gets no `dragend` event, so the

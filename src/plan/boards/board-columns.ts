@@ -6,6 +6,7 @@ import type { Lane } from '#plan/document/board-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { taskItem } from '#plan/feeds/feed-item.ts';
+import { taskAsOf } from '#plan/tasks/task-series.ts';
 import type { BoardView } from './board-view.ts';
 import { columnNamer, type Grouping, groupingById, groupings } from './column-groupings.ts';
 import { firstMatchingColumn, ruleColumnsOf } from './column-rules.ts';
@@ -51,13 +52,15 @@ export function orderColumns(columns: readonly BoardColumn[], view: BoardView): 
 }
 
 function ownColumns(
+  plan: PlanDocument,
   tasks: readonly Task[],
   view: BoardView,
   lanes: readonly Lane[],
   day: DayKey,
   laneIds: readonly string[] | undefined,
 ): BoardColumn[] {
-  const byLane = groupBy(tasks, taskLaneFinder(lanes, day));
+  const laneOf = taskLaneFinder(lanes, day);
+  const byLane = groupBy(tasks, (task) => laneOf(taskAsOf(plan, task)));
   const shown = laneIds ? lanes.filter((lane) => laneIds.includes(lane.id)) : lanes;
   const columns = orderColumns(
     shown.map((lane) => ({ id: lane.id, label: lane.name, tasks: byLane.get(lane.id) ?? [] })),
@@ -140,9 +143,10 @@ export function groupIntoColumns(
   laneIds?: readonly string[],
 ): BoardColumn[] {
   const sorted = sortForView(tasks, view);
-  if (view.group === 'column') return ownColumns(sorted, view, lanes, day, laneIds);
+  if (view.group === 'column') return ownColumns(plan, sorted, view, lanes, day, laneIds);
   const beside = lanes.filter((lane) => laneSlot(lane) === mainSlot && lane.beside && !lane.done);
-  const byLane = groupBy(sorted, besideLaneFinder(beside, day));
+  const laneOf = besideLaneFinder(beside, day);
+  const byLane = groupBy(sorted, (task) => laneOf(taskAsOf(plan, task)));
   return [
     ...orderColumns(groupColumns(plan, byLane.get(undefined) ?? [], view.group, day), view),
     ...beside.map(

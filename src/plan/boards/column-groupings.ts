@@ -14,6 +14,7 @@ import { impactLevels, impactOf } from '#plan/tasks/impact.ts';
 import { quadrantIds, quadrantLabels, quadrantOf } from '#plan/tasks/quadrants.ts';
 import type { TaskDrop, TaskMove } from '#plan/tasks/task-move.ts';
 import { taskKind, taskServes, taskStage, taskStages } from '#plan/tasks/task-queries.ts';
+import { taskAsOf } from '#plan/tasks/task-series.ts';
 
 /** The plan, and the day that counts as today. */
 export interface PlanToday {
@@ -122,7 +123,7 @@ export const groupings = {
     boardHint: 'Overdue, today, this week, later, and no date.',
     feed: { hint: 'Overdue, today, this week, later, and no date.', kinds: ['task'] },
     columns: () => daySpans('No date'),
-    valuesOf: ofTasks(({ scheduledFor }, { today }) => spanOf(scheduledFor, today)),
+    valuesOf: ofTasks((task, { plan, today }) => spanOf(taskAsOf(plan, task).scheduledFor, today)),
     drop(span, { today }) {
       const [tomorrow, later] = [addDays(today, 1), addDays(today, 30)];
       const moves: Readonly<Record<string, TaskMove>> = {
@@ -296,7 +297,7 @@ export const groupings = {
     label: 'Scheduled date',
     labelOf: (day) => day,
     none: 'No date',
-    valuesOf: ofTasks(({ scheduledFor }) => scheduledFor),
+    valuesOf: ofTasks((task, { plan }) => taskAsOf(plan, task).scheduledFor),
     drop: (day, { today }) =>
       day === today ? { label: 'schedule it for today', scheduledFor: today } : undefined,
   },

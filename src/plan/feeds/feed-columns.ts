@@ -5,6 +5,7 @@ import { columnDropPatch, firstMatchingColumn } from '#plan/boards/column-rules.
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { RecordGroups } from '#plan/document/record-groups.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
+import { taskAsOf } from '#plan/tasks/task-series.ts';
 import type { FeedItem } from './feed-item.ts';
 import { feedTimeKey, isPinnedItem, pillarPlaces } from './feed-sorting.ts';
 import {
@@ -56,7 +57,7 @@ export function feedColumnFinder(
     const fallback = columns.find((column) => column.rule === 'default');
     return (item) =>
       item.kind === 'task'
-        ? [(firstMatchingColumn(columns, item.task, today) ?? fallback)?.id ?? nofitKey]
+        ? [(firstMatchingColumn(columns, taskAsOf(plan, item.task), today) ?? fallback)?.id ?? nofitKey]
         : [];
   }
   const grouping = feedGrouping(group);

@@ -9,6 +9,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { resolveTaskPillar } from '#plan/goals/pillars.ts';
 import { impactOf } from '#plan/tasks/impact.ts';
 import { shownInPlaces, tasksOfDay } from '#plan/tasks/task-queries.ts';
+import { taskAsOf } from '#plan/tasks/task-series.ts';
 
 /** A task that is suggested for a day, and why. */
 export interface OfferedTask {
@@ -150,8 +151,9 @@ const offersFor = derivedInOrder((plan, day: DayKey, choices: OfferChoices) => {
   };
   return {
     entryOf: (task: Task): Offer | undefined => {
-      if (task.status !== 'open' || task.scheduledFor === day) return undefined;
-      const offer = offerOf(task);
+      const asNow = taskAsOf(plan, task);
+      if (task.status !== 'open' || asNow.scheduledFor === day) return undefined;
+      const offer = offerOf(asNow);
       if (!offer || !passesPlanView(plan, choices, task)) return undefined;
       const { why, level, date } = offer;
       const isOverdue = level === levels.left && date < today;

@@ -14,6 +14,7 @@ import { listBoards } from '#plan/lists/board-reads.ts';
 import { impactOf } from '#plan/tasks/impact.ts';
 import { quadrantIds, quadrantLabels, quadrantOf } from '#plan/tasks/quadrants.ts';
 import { taskKind, taskServes, taskStage, taskStages } from '#plan/tasks/task-queries.ts';
+import { taskAsOf } from '#plan/tasks/task-series.ts';
 import { dateBuckets } from './rule-dates.ts';
 import { anyBoardValue, boardOfItem, boardsOfTask, linkBuckets, pillarsOfNote } from './rule-values.ts';
 import { type RuleChoice, simpleRuleChoices } from './simple-rules.ts';
@@ -130,7 +131,7 @@ export const ruleFields: readonly RuleField[] = [
     kind: 'date',
     hint: 'The day you mean to do it. For a habit, the days it is due.',
     // A habit has no single day, so conditions on the day check its repeat rule instead.
-    read: { task: (_plan, task) => task.scheduledFor, habit: () => null },
+    read: { task: (plan, task) => taskAsOf(plan, task).scheduledFor, habit: () => null },
   },
   {
     id: 'deadline',
@@ -242,7 +243,7 @@ export const ruleFields: readonly RuleField[] = [
     says: 'scheduled',
     choices: () => simpleRuleChoices('scheduled'),
     simpleOnly: true,
-    read: { task: (_plan, task, day) => dateBuckets(task.scheduledFor, day) },
+    read: { task: (plan, task, day) => dateBuckets(taskAsOf(plan, task).scheduledFor, day) },
   },
   {
     id: 'dl',

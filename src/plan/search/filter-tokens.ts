@@ -6,6 +6,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { goalOfTask, pillarsOfTask } from '#plan/goals/pillars.ts';
 import { hasTag } from '#plan/tasks/tag-paths.ts';
 import { isGhosting, isWaiting, taskKind } from '#plan/tasks/task-queries.ts';
+import { taskAsOf } from '#plan/tasks/task-series.ts';
 import { type ItemDestination, matchDestination } from '#plan/typing/destinations.ts';
 
 /** A state that a task can be searched by, as in "is:today". */
@@ -83,7 +84,7 @@ export const searchStates: readonly SearchState[] = [
     test: (_plan, task) => taskKind(task) === 'action',
   },
   { name: 'waiting', hint: 'blocked on somebody else', test: (_plan, task) => isWaiting(task) },
-  { name: 'today', hint: 'on today', test: (_plan, task, day) => task.scheduledFor === day },
+  { name: 'today', hint: 'on today', test: (plan, task, day) => taskAsOf(plan, task).scheduledFor === day },
   {
     name: 'later',
     hint: 'on a day still ahead',
@@ -93,8 +94,8 @@ export const searchStates: readonly SearchState[] = [
   {
     name: 'left',
     hint: 'was on a day that has gone',
-    test: (_plan, task, day) =>
-      task.status === 'open' && !!task.scheduledFor && task.scheduledFor < day && !isWaiting(task),
+    test: (plan, task, day) =>
+      task.status === 'open' && (taskAsOf(plan, task).scheduledFor ?? day) < day && !isWaiting(task),
   },
   { name: 'shortlisted', hint: 'you chose it for today', test: (_plan, task) => task.shortlisted },
   {

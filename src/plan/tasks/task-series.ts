@@ -1,6 +1,8 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { addDays } from '#foundation/dates.ts';
+import { addDays, daysBetween, todayKey } from '#foundation/dates.ts';
+import { answer } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
+import { derived, derivedGroups } from '#plan/document/derived.ts';
 import { stableId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
@@ -63,14 +65,16 @@ export function nextOccurrenceId({ id }: Pick<Task, 'id'>): string {
   return stableId('t', `next:${id}`);
 }
 
-/** What the occurrence of a task's series on another day has of its own: the day, the time and the reminder. */
+/** What the occurrence of a task's series on another day has of its own: the day, the time, deadline and reminder. */
 export function occurrenceOn(
   task: Task,
   day: DayKey,
-): Pick<Task, 'scheduledFor' | 'scheduledStart' | 'remindRule' | 'remindAt'> {
+): Pick<Task, 'scheduledFor' | 'scheduledStart' | 'deadline' | 'remindRule' | 'remindAt'> {
+  const own = dayInSeries(task);
+  const deadline = task.deadline && own ? addDays(task.deadline, daysBetween(own, day)) : null;
   const when = { scheduledFor: day, scheduledStart: startInSeries(task) };
   const remindRule = task.remindRule && task.remindRule.every !== false ? { ...task.remindRule } : null;
-  return { ...when, remindRule, remindAt: remindRule && reminderAtForRule(when, remindRule) };
+  return { ...when, deadline, remindRule, remindAt: remindRule && reminderAtForRule(when, remindRule) };
 }
 
 /**
@@ -82,6 +86,30 @@ export function laterDayOf(plan: PlanDocument, task: Task, from: DayKey): DayKey
   const isAlone = () => !recordById(plan.tasks, nextOccurrenceId(task));
   const goesOn = status === 'open' && scheduledFor && repeat && repeat.from !== 'completed' && isAlone();
   return goesOn ? nextInSeries(plan, task, from)?.date : undefined;
+}
+
+/** The open tasks that can come back while they are open, all in one group. */
+const openSeries = derivedGroups('tasks', () => ({ status, repeat }) => {
+  const goesOn = status === 'open' && repeat && repeat.from !== 'completed';
+  return goesOn ? ['open'] : [];
+});
+
+/** The ids of the open tasks that come back on a day, because nobody has ticked them off before. */
+const backOn = derived((plan, day: DayKey): ReadonlySet<string> => {
+  const late = (openSeries(plan).get('open') ?? []).filter(({ scheduledFor }) => (scheduledFor ?? day) < day);
+  return new Set(late.filter((task) => laterDayOf(plan, task, day) === day).map(({ id }) => id));
+});
+
+/**
+ * A task as it stands on a day, which is today by default. If nobody has ticked off a repeating task before, it comes
+ * back on every day of its series. On other days it is overdue.
+ */
+export function taskAsOf(plan: PlanDocument, task: Task, day: DayKey = todayKey()): Task {
+  const { id, status, repeat, scheduledFor } = task;
+  if (!repeat || !scheduledFor || status !== 'open' || scheduledFor >= day) return task;
+  if (!answer(() => backOn(plan, day).has(id))) return task;
+  const { seriesDay: _day, seriesStart: _start, ...others } = task;
+  return { ...others, ...occurrenceOn(task, day) };
 }
 
 // From this day on, tasks store a time for every changed field. That is more reliable than `updatedAt`.

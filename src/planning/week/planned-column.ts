@@ -1,3 +1,4 @@
+import { taskAsOf } from '#plan/tasks/task-series.ts';
 import './planned-column.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, isToday, shortDayLabel } from '#foundation/dates.ts';
@@ -31,7 +32,7 @@ function daysBetweenKeys(first: DayKey, last: DayKey): DayKey[] {
 }
 
 function taskCard(store: PlanStore, task: Task): HTMLElement {
-  const { id, title, scheduledFor, starred = false } = task;
+  const { id, title, scheduledFor, starred = false } = taskAsOf(store.data, task);
   const day = scheduledFor ?? '';
   const open = () => openScreen('openTaskWindow', store, id);
   const card = makeDiv(

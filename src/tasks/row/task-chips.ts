@@ -15,7 +15,7 @@ import { stagesOn } from '#plan/settings/test-features.ts';
 import { impactEnabled, impactOf } from '#plan/tasks/impact.ts';
 import { describeRepeatRule, repeatBadge } from '#plan/tasks/repeat-words.ts';
 import { isGhosting, taskServes, taskStage } from '#plan/tasks/task-queries.ts';
-import { dayInSeries } from '#plan/tasks/task-series.ts';
+import { dayInSeries, taskAsOf } from '#plan/tasks/task-series.ts';
 import { moveToListWithUndo } from '#shell/move-to-list.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeDeadline } from '#tasks/change-task.ts';
@@ -234,7 +234,8 @@ function furtherChips(view: ChipView): Child[] {
  * The line below the title of a task: its day and time, its impact, further details and its list. Each has a fixed
  * place, so that rows are easy to compare.
  */
-export function taskChips(store: PlanStore, task: Task, options: ChipOptions = {}): HTMLDivElement {
+export function taskChips(store: PlanStore, stored: Task, options: ChipOptions = {}): HTMLDivElement {
+  const task = taskAsOf(store.data, stored);
   const view: ChipView = { ...options, store, task };
   const { showWhere = true, showWhen, pageDay } = options;
   const impact = impactOf(task);

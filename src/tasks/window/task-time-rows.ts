@@ -3,6 +3,7 @@ import { makeDiv } from '#foundation/ui/element.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { ringOfTask } from '#plan/reminders/ring-obstacles.ts';
 import { keepToDay } from '#plan/tasks/repeat-choices.ts';
+import { taskAsOf } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeTask, planTask } from '#tasks/change-task.ts';
 import type { RepeatBinding } from '#tasks/pickers/repeat-picker.ts';
@@ -42,9 +43,10 @@ export function taskRepeatBinding(store: PlanStore, task: Task): RepeatBinding {
 /** The settings for the day of a task. Once it has a day, also those for its time, reminder and repeat rule. */
 export function taskTimeRows(
   store: PlanStore,
-  task: Task,
+  stored: Task,
   find?: () => void,
 ): [name: string, control: HTMLElement][] {
+  const task = taskAsOf(store.data, stored);
   const { id, scheduledFor: day, scheduledStart: start, remindAt, repeat } = task;
   const { settings } = store.data;
   const rows: [string, HTMLElement][] = [

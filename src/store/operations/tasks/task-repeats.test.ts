@@ -4,6 +4,7 @@ import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
+import { overdueCount, tasksOfDay } from '#plan/tasks/task-queries.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 beforeEach(() => setClock('2026-03-04T10:00:00.000Z'));
@@ -166,6 +167,44 @@ test('a monthly task stays on its day of the month', () => {
     repeat: { dayOfMonth: 15, weekOfMonth: 3 },
     seriesId: 't-water',
   });
+});
+
+test.each<[rule: Partial<RepeatRule>, day: string, isOnToday: boolean, next: string | undefined]>([
+  [{ unit: 'day' }, '2026-03-02', true, '2026-03-05'],
+  [{ unit: 'week' }, '2026-02-18', true, '2026-03-11'],
+  [{ unit: 'week', days: [1, 3] }, '2026-03-02', true, '2026-03-09'],
+  [{ unit: 'week' }, '2026-03-02', false, '2026-03-09'],
+  [{ unit: 'day', n: 2 }, '2026-03-01', false, '2026-03-05'],
+  [{ unit: 'day', from: 'completed' }, '2026-03-02', false, '2026-03-05'],
+  [{ unit: 'day', until: '2026-03-03' }, '2026-03-02', false, undefined],
+  [{ unit: 'day', count: 1 }, '2026-03-02', false, undefined],
+])('a task with the rule %j, not done since %s, is on today: %s', (rule, day, isOnToday, next) => {
+  const repeat: RepeatRule = { ...daily, ...rule };
+  const deadline = addDays(day, 1);
+  const store = storeWith({ repeat, scheduledFor: day, scheduledStart: '08:00', deadline });
+  const onToday = () => tasksOfDay(store.data, '2026-03-04').map(({ status }) => status);
+  expect([onToday(), overdueCount(store.data)]).toEqual(isOnToday ? [['open'], 0] : [[], 1]);
+
+  store.toggleTaskDone('t-water');
+  expect(onToday()).toEqual(isOnToday ? ['done'] : []);
+  const after = openTasks(store).map((task) => [task.scheduledFor, task.deadline]);
+  expect(after).toEqual(next ? [[next, addDays(next, 1)]] : []);
+
+  store.toggleTaskDone('t-water');
+  expect([onToday(), openTasks(store).length]).toEqual([isOnToday ? ['open'] : [], 1]);
+  expect(store.skipTarget('t-water')).toBe(next ?? null);
+  store.skipOccurrence('t-water');
+  expect(openTasks(store).map((task) => task.scheduledFor)).toEqual(next ? [next] : []);
+});
+
+test('a task that was reopened after the next one was used stays on its day', () => {
+  setClock('2026-03-03T10:00:00.000Z');
+  const store = storeWith({ repeat: daily, scheduledFor: '2026-03-03' });
+  store.toggleTaskDone('t-water');
+  store.updateTask(onlyOpen(store).id, { title: 'Water the ferns' });
+  setClock('2026-03-04T10:00:00.000Z');
+  store.toggleTaskDone('t-water');
+  expect(tasksOfDay(store.data, '2026-03-04').map(({ title }) => title)).toEqual(['Water the ferns']);
 });
 
 test('skipping goes to the announced day, counts as an occurrence, and can be undone', () => {

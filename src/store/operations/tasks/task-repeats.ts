@@ -1,5 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, daysBetween, todayKey } from '#foundation/dates.ts';
+import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { markOwnTime } from '#plan/calendar/event-timing.ts';
 import { googleTaskFields } from '#plan/document/plan-constants.ts';
@@ -9,13 +9,13 @@ import { remindersUntil } from '#plan/reminders/reminded-tasks.ts';
 import { anchorRepeatToDate, normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
 import { ruleOfReminder } from '#plan/tasks/task-reminders.ts';
 import {
-  dayInSeries,
   isUntouchedNext,
   nextInSeries,
   nextOccurrenceId,
   occurrenceOn,
   seriesIdOf,
   seriesOf,
+  taskAsOf,
 } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -61,6 +61,7 @@ export const taskRepeatOperations = {
     const task = this.edit('tasks', id);
     if (!task?.repeat || task.status !== 'open') return;
     this.checkpoint('Skipped');
+    this.bringToDay(task);
     task.status = 'released';
     task.releasedAt = new Date().toISOString();
     task.releasedReason = 'Skipped this one';
@@ -72,7 +73,19 @@ export const taskRepeatOperations = {
   /** The day of the next occurrence if this one were skipped today, or null when there would be none. */
   skipTarget(this: PlanStore, id: string): DayKey | null {
     const task = recordById(this.data.tasks, id);
-    return (task && nextInSeries(this.data, task, todayKey())?.date) ?? null;
+    return (task && nextInSeries(this.data, taskAsOf(this.data, task), todayKey())?.date) ?? null;
+  },
+
+  /**
+   * Before a task is done or skipped: makes it the one of its series that this is meant for, which is the one that it
+   * stands for today. The caller commits.
+   */
+  bringToDay(this: PlanStore, task: Task, day = taskAsOf(this.data, task).scheduledFor): void {
+    if (!day || day === task.scheduledFor) return;
+    Object.assign(task, occurrenceOn(task, day));
+    delete task.seriesDay;
+    delete task.seriesStart;
+    markOwnTime(this.data, task);
   },
 
   /** Makes the next occurrence after one that was done or skipped on a day. The caller commits. */
@@ -83,7 +96,6 @@ export const taskRepeatOperations = {
     const { rule, date, doneCount } = next;
     const now = new Date().toISOString();
     const seriesId = seriesIdOf(task);
-    const day = dayInSeries(task);
 
     const made: Task = {
       ...structuredClone(task),
@@ -98,7 +110,6 @@ export const taskRepeatOperations = {
       updatedAt: now,
       shortlisted: false,
       repeat: structuredClone(rule),
-      deadline: task.deadline && day ? addDays(task.deadline, daysBetween(day, date)) : null,
       seriesId,
       seriesDone: doneCount,
       spawnedFrom: task.id,

@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey, MinuteStamp } from '#foundation/basic-types.ts';
-import { addDays, dateKeyOf, todayKey } from '#foundation/dates.ts';
+import { dateKeyOf, todayKey } from '#foundation/dates.ts';
 import { orderAfter } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import { markOwnTime } from '#plan/calendar/event-timing.ts';
@@ -116,7 +116,7 @@ export const taskOperations = {
     const task = remindedTask(this.data, id, answeredAt);
     if (!task) return false;
     const last = remindersUntil(this.data, task, answeredAt).at(-1);
-    this.toggleTaskDone(task.id, { doneAt: answeredAt, upTo: last?.seriesDay });
+    this.toggleTaskDone(task.id, { doneAt: answeredAt, day: last?.seriesDay ?? task.scheduledFor });
     return true;
   },
 
@@ -137,7 +137,7 @@ export const taskOperations = {
 
   /**
    * Marks a task done, now or at an earlier moment, or a done one not done; `keepLane` leaves it in its column. A
-   * repeating task goes on after the day `upTo`, if that is given.
+   * repeating task is done for the day that it stands for today, or for another `day` of its series.
    */
   toggleTaskDone(
     this: PlanStore,
@@ -145,8 +145,8 @@ export const taskOperations = {
     {
       keepLane = false,
       doneAt = new Date(),
-      upTo,
-    }: { keepLane?: boolean; doneAt?: Date; upTo?: DayKey | undefined } = {},
+      day,
+    }: { keepLane?: boolean; doneAt?: Date; day?: DayKey | null } = {},
   ): void {
     this.checkpoint('Marked done');
     const task = this.edit('tasks', id);
@@ -162,6 +162,7 @@ export const taskOperations = {
       task.doneFromLaneId = null;
       this.dropUntouchedNext(task);
     } else {
+      this.bringToDay(task, day);
       task.status = 'done';
       task.doneAt = doneAt.toISOString();
       if (doneLane && task.laneId !== doneLane) {
@@ -169,7 +170,7 @@ export const taskOperations = {
         task.laneId = doneLane;
       }
       trackEvent('task_completed', undefined, subjectOf(task));
-      this.spawnNext(task, upTo ? addDays(upTo, 1) : dateKeyOf(task.doneAt));
+      this.spawnNext(task, dateKeyOf(task.doneAt));
     }
     this.mirrorStage(task);
     this.commit();
