@@ -61,6 +61,7 @@ export const typedTasks: readonly Read[] = [
 
   // times and lengths
   ['Put the oven on at 6', 'Put the oven on | 10-14 18:00'],
+  ['Train at six thirty tomorrow', 'Train | 10-15 06:30'],
   ['Wake me at 6', 'Wake me | 10-15 06:00'],
   ['Check bed 3 in 20 min', 'Check bed 3 | 10-14 10:20'],
   ['Take pill at midnight', 'Take pill | 10-15 00:00'],
@@ -142,6 +143,9 @@ export const typedReminders: readonly (readonly [line: string, name: string, at?
   ['Methotrexate every monday 9am remind me', 'Methotrexate', '10-19T09:00'],
   ['Set a reminder to call the vet at 4', 'call the vet', '10-14T16:00'],
   ['Remind me tomorrow to confirm', 'confirm', '10-15T09:00'],
+  ['Remind me tomorrow hair 2.30', 'hair', '10-15T14:30'],
+  ['Remind me around 4 to leave', 'leave', '10-14T16:00'],
+  ['Remind me train to Leeds at 3', 'train to Leeds', '10-14T15:00'],
   ['Remind me in the morning to call dad', 'call dad', '10-15T09:00'],
   ['Remind me every evening to take a pill at 9', 'take a pill', '10-14T21:00'],
 
@@ -151,6 +155,7 @@ export const typedReminders: readonly (readonly [line: string, name: string, at?
   ['Remind me in an hour and a half to fetch Jo', 'fetch Jo', '10-14T11:30'],
   ['Remind me in three quarters of an hour to fetch Jo', 'fetch Jo', '10-14T10:45'],
   ['Remind me in 5 minutes to test tabs two', 'test tabs two', '10-14T10:05'],
+  ['Dentist friday 3pm (remind me 2h before).', 'Dentist', '10-16T13:00'],
   ['Dentist friday 3pm, remind me 1 hour 15 minutes before', 'Dentist', '10-16T13:45'],
   ['Remind me an hour before dinner at 7pm', 'dinner', '10-14T18:00'],
   ['Passport runs out 12 dec remind me a month before', 'Passport runs out', '11-12T09:00'],
@@ -169,6 +174,9 @@ export const typedReminders: readonly (readonly [line: string, name: string, at?
   ['Remind me in 2 to 3 hours to fetch Jo', 'Remind me in 2 to 3 hours to fetch Jo'],
   ['Remind me the night before to pack for friday', 'Remind me the night before to pack for friday'],
   ['Remind me to take a pill every 8 hours', 'Remind me to take a pill every 8 hours'],
+  ['Remind me to call at 4 not 5', 'Remind me to call at 4 not 5'],
+  ['Remind me the first of each month to bill Jo', 'Remind me the first of each month to bill Jo'],
+  ['Papers due mon 12pm remind me fri and sun', 'Papers due mon 12pm remind me fri and sun'],
   ['Meeting at 3 remind me at 4', 'Meeting at 3 remind me at 4'],
   ['Ask Jo to remind me', 'Ask Jo to remind me'],
 ];

@@ -356,6 +356,7 @@ const clockTime: PhrasePass = ({ words, typed }, reading) => {
   const isLoose =
     isNumber &&
     (isBeforeDay ||
+      (isOpened && reading.title !== undefined) ||
       (reading.kind === 'event' && last.includes('.')) ||
       followsDay(words, isOpened ? 2 : 1, reading));
   const found = readClockPhrase(words, isLoose);

@@ -9,7 +9,7 @@ const asksReminder = String.raw`(?:please\s+)?(?:(?:rem[idn]{2,4}|ping|nudge|ale
 
 /** Words at the start of a line that ask for a reminder. */
 export const reminderPrefix = new RegExp(
-  String.raw`^(rm(?:[.:]|(?=\s))|reminder:|${asksReminder}(?:\s+(?:to|about|of|that)(?![\p{L}\p{N}]))?[.:,]?)\s*`,
+  String.raw`^(rm(?:[.:]|(?=\s))|reminder:|${asksReminder}(?:\s+(?:to|about(?!\s+\d)|of|that)(?![\p{L}\p{N}]))?[.:,]?)\s*`,
   'iu',
 );
 

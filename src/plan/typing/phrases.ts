@@ -194,6 +194,11 @@ export function readClockPhrase(
     const minutes = (clock.hh * 60 + clock.mm + shift + 1440) % 1440;
     return { ...clock, n: 3, hh: Math.floor(minutes / 60), mm: minutes % 60 };
   }
+  // "At six thirty"
+  if (third === 'at' && /^\d\d?$/.test(second) && /^[1-5][05]$/.test(last)) {
+    const clock = readClockTime(`${second}:${last}`, true);
+    return clock && { ...clock, n: 2 };
+  }
   // "Half 6", but not "the second half 6"
   if (second === 'half' && /^\d\d?$/.test(last) && !ordinalWords.has(third)) {
     const clock = readClockTime(last, true);
@@ -346,9 +351,10 @@ export function readDuration(text: string): number | null {
   if (quarters) return 15 * (Number(quarters) || 1);
   const plain = text
     .replace(/^an (?=hour and )/, '1 ')
+    .replace(/^([2-5])0 ([1-9]) (?=min)/, '$1$2 ')
     .replace(/^(\d+) (hours?) and a half$|^(\d+) and a half (hours?)$/, '$1$3.5 $2$4');
   const [, hours, minutes] =
-    /^(\d+) ?(?:h|hrs?|hours?) ?([0-5]\d)$/.exec(plain) ??
+    /^(\d+) ?(?:h|hrs?|hours?) ?(?:and )?([0-5]\d)$/.exec(plain) ??
     /^(\d+):([0-5]\d) ?(?:h|hrs?|hours?)$/.exec(plain) ??
     /^(\d+) ?(?:h|hrs?|hours?) ?(?:and )?(\d\d?) ?(?:m|mins?|minutes?)$/.exec(plain) ??
     [];

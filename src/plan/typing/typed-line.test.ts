@@ -229,6 +229,7 @@ test('a name that sounds like a time to ring is told from others, unless its tim
     'remind me when I get home to feed the fish',
     'remind me to take a pill every 8 hours',
     'catch 7:42 train tomorrow',
+    'set a timer for 10 minutes',
   ];
   const others = [
     'pill at 8am every day',

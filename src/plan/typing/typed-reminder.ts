@@ -7,7 +7,7 @@ import type { UnderstoodPiece } from './phrase-passes.ts';
 import { partsOfDay, plainWord, reminderPrefix, weekdayWords } from './phrase-words.ts';
 import { readClockPhrase, readLength } from './phrases.ts';
 import { type PhraseContext, type ReadLine, readPhrases } from './read-phrases.ts';
-import { findUnreadTime } from './unread-times.ts';
+import { namesTime } from './unread-times.ts';
 
 /** A reminder that a line asks for. */
 export interface TypedReminder {
@@ -66,9 +66,9 @@ function readTime(text: string, context: PhraseContext, title: readonly string[]
 
 // "Remind me later to stretch", "in march to call Jo", "when I'm home to feed the fish"
 const opensUnread =
-  /^(?:in|on|at|by|for|before|after|as|when|while|once|if|every|each|next|later|soon|again|hourly|first thing|.{1,20} before)\s/i;
+  /^(?:in|on|at|by|for|before|after|until|till|twice|as|when|while|once|if|every|each|next|later|soon|again|hourly|first thing|.{1,20} before)\s/i;
 // "In 2 hours and 30 seconds" is not in 2 hours, and "in 2 or 3 days" in neither.
-const goesOn = /^(?:and|or|before|after|till?|until|except|if|unless|time|[-–&]|\d.*)$/i;
+const goesOn = /^(?:and|or|before|after|past|till?|until|except|if|unless|time|[-–&]|\d.*)$/i;
 
 /** A reminder that is asked for at the start of a line: "remind me tomorrow at 9 to call Jo". */
 function readStart(line: string, context: PhraseContext, readsDates: boolean): TypedReminder | null {
@@ -92,16 +92,23 @@ function readStart(line: string, context: PhraseContext, readsDates: boolean): T
   if (readBefore(when, context.today) && !/^to\s/i.test(name) && !opensUnread.test(name)) {
     return { ...found, line: name, when };
   }
-  return { ...found, line: opensUnread.test(rest) ? '' : rest, when: '' };
+  // "The first of every month to bill clients", but not "train to Leeds at 9"
+  const own = readPhrases(
+    words.filter((word) => !/^[#!~]/.test(word)),
+    context,
+  );
+  const namesMoment = words.slice(1, mostTimeWords).includes('to') && !own?.day && !own?.start;
+  return { ...found, line: namesMoment || opensUnread.test(rest) ? '' : rest, when: '' };
 }
 
 const longestEnd = 80;
 const endPattern = /(?<=\W)((?:and |with |set |an? ){0,3}(?:remind me|remind|reminder))(?: (\S.*))?$/is;
 
 /** A reminder that is asked for at the end of a line: "dentist friday 3pm, remind me an hour before". */
-function readEnd(line: string, context: PhraseContext): TypedReminder | null {
+function readEnd(typed: string, context: PhraseContext): TypedReminder | null {
+  const line = withoutTail(typed, ' .)');
   const [found = '', from = '', when = ''] = endPattern.exec(line.slice(-longestEnd)) ?? [];
-  const name = found && withoutTail(line.slice(0, -found.length), ' ,.;:–-');
+  const name = found && withoutTail(line.slice(0, -found.length), ' ,.;:–-(');
   // "Ask Jo to remind me tomorrow"
   if (!name || / (?:to|will|can|should|must|please)$/i.test(name)) return null;
   const isAsked = / me$/i.test(from);
@@ -136,6 +143,7 @@ function settleTonight(reading: ReadLine): ReadLine {
 
 /** How something reminds at another time than its own: "dentist at 3, remind me at 2". Null if that comes later. */
 function readOtherTime(own: ReadLine, time: ReadLine): ReminderRule | null {
+  if (time.repeat) return null;
   const day = own.day ?? own.today;
   let on = (time.saysDay && time.day) || day;
   // On a Wednesday, "bins thursday, remind me wednesday" means today.
@@ -165,7 +173,7 @@ export function readReminded(
   if (!line) return null;
   const own = readPhrases(words, context, estimateMin);
   if (!when) {
-    const isClear = own && (own.start ?? !findUnreadTime(own.left));
+    const isClear = own && (own.start ?? !namesTime(own.left));
     return isClear ? { phrases: settleTonight(own), rule: null } : null;
   }
   const before = readBefore(when, own?.day ?? context.today);
@@ -176,17 +184,17 @@ export function readReminded(
   const found = readTime(when, context, words);
   if (!found) return null;
   const time = settleTonight(found);
-  if (own && !own.day && !own.start) {
-    const pieces = [...own.pieces, ...time.pieces];
-    return { phrases: { ...time, pieces, left: own.left, estimateMin: own.estimateMin }, rule: null };
-  }
   const saysClock = found.start !== null && found.start !== found.part?.time;
   const isOtherTime = own?.start && (saysClock || !isFirst);
   const isOtherDay = (own?.saysDay || own?.repeat?.days) && found.saysDay;
   if (own && !isOtherTime && !isOtherDay) {
     // "Remind me tomorrow to call Jo at 3" names one time.
     const phrases = readPhrases([...words, ...when.split(/\s+/)], context, estimateMin);
-    return phrases && { phrases: settleTonight(phrases), rule: null };
+    if (own.day ?? own.start ?? (!found.start && phrases?.start)) {
+      return phrases && { phrases: settleTonight(phrases), rule: null };
+    }
+    const pieces = [...own.pieces, ...time.pieces];
+    return { phrases: { ...time, pieces, left: own.left, estimateMin: own.estimateMin }, rule: null };
   }
   // "Remind me tonight to pack for tomorrow": what is to be done then keeps its words.
   if (isFirst) return { phrases: { ...time, left: [...words], estimateMin }, rule: null };

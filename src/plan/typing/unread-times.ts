@@ -15,10 +15,19 @@ const soundsTimed = new RegExp(
 // "Watch 3:10 to Yuma", "catch the 8:52"
 const namesOther = /^(?:watch|read|listen to|play)\b|\bthe \d/i;
 
+// "Set a timer for 10 minutes", but not "test the fire alarm"
+const opensTimer = /^(?:set |start )?(?:an? )?(?:timer|alarm)\b/i;
+
 const mostWords = 40;
+
+/** Whether a title names any time: "the 4pm call", "call at 4 not 5". */
+export function namesTime(title: readonly string[]): boolean {
+  const text = title.slice(0, mostWords).join(' ');
+  return soundsTimed.test(text) || /\bat \d{1,2}\b/i.test(text);
+}
 
 /** The words of a task's name that sound like a time at which it rings: "every 8 hours", "8am and 8pm". */
 export function findUnreadTime(title: readonly string[]): string | null {
   const text = title.slice(0, mostWords).join(' ');
-  return namesOther.test(text) ? null : (soundsTimed.exec(text)?.[0] ?? null);
+  return namesOther.test(text) ? null : ((opensTimer.exec(text) ?? soundsTimed.exec(text))?.[0] ?? null);
 }
