@@ -4,6 +4,7 @@ import { localNotices } from '#device/notices.ts';
 import { loadAhead } from '#foundation/ahead-of-use.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { removeStoredKey } from '#foundation/device-storage.ts';
+import { loadPatiently } from '#foundation/load-patiently.ts';
 import { Reads, surroundings } from '#foundation/reads.ts';
 import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
@@ -32,7 +33,6 @@ import { addPageHelpButton } from './page-help.ts';
 import { buildScreen } from './page-views.ts';
 import { phoneName, phoneTitle } from './phone/phone-title.ts';
 import { applyPreferences } from './preferences.ts';
-import { showReminders } from './reminders.ts';
 import { isAllInAccount } from './save-warning.ts';
 import { ShellCore } from './shell-core.ts';
 import { closeAllOverPage } from './shell-state.ts';
@@ -132,8 +132,14 @@ export class AppShell extends ShellCore {
     this.#drawScreen(true);
     // This must happen at once. If the repair fails, the plan is set aside before anybody works on it.
     this.#tidy();
-    showReminders(this.store, this);
+    void this.#startReminders();
     loadAhead();
+  }
+
+  /** Nothing rings before the page is there, so this code may come after it. */
+  async #startReminders(): Promise<void> {
+    const { showReminders } = await loadPatiently(() => import('./reminders.ts'));
+    showReminders(this.store, this);
   }
 
   #addRegions(): void {
