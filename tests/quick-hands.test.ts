@@ -82,7 +82,7 @@ test('what is typed after saving an event on the calendar begins the next one', 
   const sheet = page.getByRole('dialog', { name: 'New event' });
   const day = page.locator('.tg-day').last();
   await day.click({ position: { x: 40, y: 20 } });
-  for (const title of ['Early swim', 'call with Ann', 'pay the rent']) {
+  for (const title of ['Early swim', 'Call with Ann', 'Pay the rent']) {
     await type(page, title);
     expect(await sheet.getByLabel('Title').inputValue()).toBe(title);
     await sheet.getByRole('button', { name: 'Save', exact: true }).click();
@@ -104,7 +104,7 @@ test('what is typed after creating a list is added to it', async () => {
     await page.getByLabel('Name', { exact: true }).fill(name);
     await finish();
     await create.waitFor({ state: 'detached' });
-    for (const thing of ['eggs', 'candles']) {
+    for (const thing of ['Eggs', 'Candles']) {
       await type(page, thing);
       await page.keyboard.press('Enter');
       await page.getByRole('main').getByRole('button', { name: thing, exact: true }).waitFor();

@@ -116,9 +116,12 @@ export function openKeyboard(page: Page): Promise<number> {
   });
 }
 
-/** Types into the element that has the focus. */
+/** Types into the element that has the focus. The first letter can't be taken for a shortcut if it is a capital. */
 export async function type(page: Page, text: string): Promise<void> {
-  await page.keyboard.type(text);
+  const [first = ''] = text;
+  const isCapital = /[A-Z]/.test(first);
+  if (isCapital) await page.keyboard.press(`Shift+${first}`);
+  await page.keyboard.type(isCapital ? text.slice(1) : text);
 }
 
 /** Waits until the account has everything that this device has. */

@@ -31,7 +31,7 @@ import { showUnderstood } from './understood-chips.ts';
 /** Kinds that can have the Priority Pin. */
 const pinned: ReadonlySet<CreateKind> = new Set(['task', 'note', 'event', 'habit']);
 /** Kinds of which people often add several in a row. The others open a page of their own. */
-const inARow: ReadonlySet<CreateKind> = new Set(['task', 'event', 'note', 'habit', 'goal']);
+const inARow: ReadonlySet<CreateKind> = new Set(['task', 'event', 'note', 'habit', 'goal', 'pillar']);
 
 /** Kinds that can be opened for more details after they were created, if there is a screen for that. */
 const moreOptions: Readonly<Partial<Record<CreateKind, () => boolean>>> = {
