@@ -8,8 +8,11 @@ interface Account {
 
 let account: Account | undefined;
 
+/** The address of the signed-in account, in small letters. */
+export const accountEmail = (): string | undefined => account?.email?.toLowerCase();
+
 function isSignedInAs(emails: readonly string[]): boolean {
-  const email = account?.email?.toLowerCase();
+  const email = accountEmail();
   return email !== undefined && emails.includes(email);
 }
 

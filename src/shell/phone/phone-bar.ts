@@ -2,6 +2,7 @@ import './phone.css';
 import { answer } from '#foundation/reads.ts';
 import { type Child, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { late } from '#foundation/ui/late.ts';
 import { part, placeChildren, standingDiv } from '#foundation/ui/parts.ts';
 import { currentSpace, spaceLabel } from '#plan/lists/current-space.ts';
 import { openFindPalette } from '#shell/find/find-palette.ts';
@@ -11,7 +12,6 @@ import type { ShellCore } from '#shell/shell-core.ts';
 import { phoneMenu } from './account-menu.ts';
 import { meSheet } from './account-sheet.ts';
 import { hasPageSheet, pageSheet } from './page-settings-sheet.ts';
-import { pagesSheet } from './pages-sheet.ts';
 import { closePhoneSheet, openPhoneSheet, type PhoneSheet, showPhoneSheet } from './phone-sheet.ts';
 import { phoneDate, phoneName } from './phone-title.ts';
 import { rowPressed } from './sheet-rows.ts';
@@ -48,6 +48,8 @@ function dateAfterName(date: string): HTMLElement {
   );
 }
 
+const pagesSheet = late(async () => (await import('./pages-sheet.ts')).pagesSheet);
+
 const sheetNames: Readonly<Record<PhoneSheet, string>> = {
   nav: 'Go to',
   page: 'This page',
@@ -56,7 +58,7 @@ const sheetNames: Readonly<Record<PhoneSheet, string>> = {
 
 /** The content of the open sheet. It keeps its scroll position through redraws. */
 function buildPhoneSheet(shell: ShellCore, sheet: PhoneSheet): HTMLElement {
-  const content = { nav: pagesSheet, page: pageSheet, me: meSheet };
+  const content = { nav: () => pagesSheet()?.(shell), page: pageSheet, me: meSheet };
   const panel = standingDiv('psheet');
   setChildren(panel, content[sheet](shell));
   panel.role = 'dialog';

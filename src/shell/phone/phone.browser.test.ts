@@ -13,6 +13,11 @@ beforeEach(async () => {
 });
 
 const texts = (selector: string) => [...document.querySelectorAll(selector)].map((each) => each.textContent);
+/** Opens the pages of the mode. Their code comes later than the bar. */
+const openPages = async () => {
+  document.querySelector<HTMLElement>('.pbar-title')?.click();
+  await expect.poll(() => texts('.psheet-row')).not.toEqual([]);
+};
 
 test('the bar has the first tabs around the +, and the sheet behind the picture has the others', () => {
   const { store } = openFrame();
@@ -48,7 +53,7 @@ test("the title opens the pages of the mode, and choosing one closes the sheet, 
     ],
   });
   const title = () => document.querySelector<HTMLElement>('.pbar-title');
-  title()?.click();
+  await openPages();
   const rows = texts('.psheet-head, .psheet-row');
   expect(rows.slice(rows.indexOf('Lists'))).toEqual([
     ...['Lists', 'Garden', 'Exams', 'New list', 'New folder'],
@@ -77,15 +82,15 @@ test("the title opens the pages of the mode, and choosing one closes the sheet, 
   await expect.poll(() => document.activeElement).toBe(button('You and the app'));
 });
 
-test('a sheet closes when anything in it is pressed, even if the page stays the same', () => {
+test('a sheet closes when anything in it is pressed, even if the page stays the same', async () => {
   const { shell, store } = openFrame();
   store.addShortcut('link', 'https://example.com/');
   const open = vi.spyOn(window, 'open').mockReturnValue(null);
-  document.querySelector<HTMLElement>('.pbar-title')?.click();
+  await openPages();
   press('example.com');
   expect([open.mock.calls[0]?.[0], texts('.psheet')]).toEqual(['https://example.com/', []]);
 
-  document.querySelector<HTMLElement>('.pbar-title')?.click();
+  await openPages();
   press('New view');
   write('Name of the new view', 'Money');
   pressKey('Enter');

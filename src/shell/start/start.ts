@@ -1,6 +1,5 @@
 import { setAccountForAccess } from '#cloud/account/account-access.ts';
 import { listenForAuthDeepLink } from '#cloud/account/phone-sign-in.ts';
-import { answerCopyToDev, setCopyEmailSource } from '#cloud/developer-copy.ts';
 import { setGoogleSyncLoading } from '#cloud/google/engine-loading.ts';
 import { keepOwnCalendarIn } from '#cloud/google/own-calendar-store.ts';
 import { startImageStore } from '#cloud/image-store.ts';
@@ -11,6 +10,7 @@ import { followAccountNotices } from '#device/account-notices.ts';
 import { registerServiceWorker } from '#device/service-worker.ts';
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { isDemoHost } from '#foundation/build-settings.ts';
+import { loadPatiently } from '#foundation/load-patiently.ts';
 import { isNativeApp } from '#foundation/phone-app.ts';
 import { watchSelects } from '#foundation/ui/select-buttons.ts';
 import { afterToasts, showLightToast } from '#foundation/ui/toasts.ts';
@@ -102,7 +102,12 @@ export async function startApp(): Promise<void> {
       // The next person must not see anything of the previous one's plan, even if something is being typed.
       if (shell && planId !== shownPlan) shell.startOver();
       shownPlan = planId;
-      answerCopyToDev(store, sync);
+      // The development copy may have opened this window.
+      if (window.opener) {
+        void loadPatiently(async () =>
+          (await import('#cloud/developer-copy.ts')).answerCopyToDev(store, sync),
+        );
+      }
     },
   };
   let opened: Awaited<ReturnType<typeof openPlan>>;
@@ -118,7 +123,6 @@ export async function startApp(): Promise<void> {
   }
   const { store, sync } = opened;
   shownPlan = sync.plan.planId;
-  setCopyEmailSource(() => sync.email);
   setAccountForAccess(sync);
   // The upgraded plan is saved before anybody changes it. If that fails, the shell shows a warning.
   await opened.settle();
