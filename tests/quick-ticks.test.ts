@@ -79,6 +79,15 @@ const doneTasks = (page: Page, shareId = '') =>
     return tasks.flatMap((task) => ('status' in task && task.status === 'done' ? task.title : [])).sort();
   }, shareId);
 
+/** Presses the mouse at a time that the browser is told, so that it counts even if the computer is slower. */
+async function pressAtTime(page: Page, { x, y }: Aim, time: number): Promise<void> {
+  const inside = await page.context().newCDPSession(page);
+  const press = { x, y, button: 'left', clickCount: 1, timestamp: time / 1_000 } as const;
+  await inside.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...press });
+  await inside.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...press });
+  await inside.detach();
+}
+
 /**
  * Ticks ten tasks as fast as a hand can, each where it was at first. Mice press one of them twice, and the last one again
  * after a moment.
@@ -86,14 +95,17 @@ const doneTasks = (page: Page, shareId = '') =>
 async function tickTen(page: Page, place: string, shareId?: string): Promise<void> {
   const aims = await tenAims(page, place);
   const isTouched = await page.evaluate(() => matchMedia('(pointer: coarse)').matches);
+  let lastAt = 0;
   for (const [at, { x, y }] of aims.entries()) {
+    lastAt = Date.now();
     if (isTouched) await page.touchscreen.tap(x, y);
     else await page.mouse.click(x, y, { clickCount: at === 2 ? 2 : 1 });
     await page.waitForTimeout(150);
   }
-  if (!isTouched) {
+  const [last] = aims.slice(-1);
+  if (!isTouched && last) {
     await page.waitForTimeout(600);
-    await page.mouse.click(aims[9]?.x ?? 0, aims[9]?.y ?? 0);
+    await pressAtTime(page, last, lastAt + 750);
   }
   const meant = aims.map(({ title }) => title).sort();
   await expect.poll(() => doneTasks(page, shareId), { message: place }).toEqual(meant);
