@@ -1,5 +1,6 @@
 import { addDays, localDateKey, minutesNow, stampOf, stampToLocalDate, todayKey } from '#foundation/dates.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
+import { isSameThing } from '#plan/reminders/alarm-rules.ts';
 import { dueReminders, missedReminders, openReminder } from '#plan/reminders/due-reminders.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import { subjectTimeText } from '#plan/reminders/reminder-texts.ts';
@@ -20,12 +21,12 @@ export function keepForBell(
   reminder: ReminderOccurrence,
   says: 'Reminder' | 'Missed reminder' = 'Reminder',
 ): void {
-  const { key, kind, objectId, date, fireAt, title, url, subjectAt } = reminder;
+  const { key, kind, date, fireAt, title, url, subjectAt } = reminder;
   const link = kind === 'event' && subjectAt ? `calendar?q=${subjectAt.slice(0, 10)}` : url;
-  // Of several reminders of an event, the last one is enough.
-  const ofEvent = `${idStart}event:${objectId}~`;
-  const earlier = localNotices.list().filter(({ id }) => kind === 'event' && id.startsWith(ofEvent));
-  for (const { id } of earlier) localNotices.dismiss(id);
+  // Of several reminders of the same thing, the last one is enough.
+  for (const { id } of localNotices.list()) {
+    if (id !== idStart + key && isSameThing(id.slice(idStart.length), reminder)) localNotices.dismiss(id);
+  }
   localNotices.add({
     id: `${idStart}${key}`,
     type: says === 'Reminder' ? rungType : 'missed-reminder',

@@ -6,7 +6,7 @@ import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
 import type { ControlIdentity } from '#foundation/ui/focus-after-redraw.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { whileShown } from '#foundation/ui/while-shown.ts';
-import { alarmActions } from '#plan/reminders/alarm-rules.ts';
+import { alarmActions, isSameThing } from '#plan/reminders/alarm-rules.ts';
 import type { ReminderKind, ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import { subjectText } from '#plan/reminders/reminder-texts.ts';
 import { dayTimeOf } from '#plan/tasks/day-times.ts';
@@ -110,9 +110,9 @@ export function showReminderCard(store: PlanStore, reminder: ReminderOccurrence,
   card.addEventListener('focusin', ({ relatedTarget }) => {
     if (relatedTarget instanceof Element && !card.contains(relatedTarget)) left = noteOpener(relatedTarget);
   });
-  // Older cards of the same reminder are removed.
+  // Of several reminders of the same thing, the last one is enough.
   for (const other of stack.querySelectorAll<HTMLElement>('.rc-card')) {
-    if (other.dataset.key === key) other.remove();
+    if (isSameThing(other.dataset.key ?? '', reminder)) other.remove();
   }
   stack.append(card);
   // The newest card is the last one. If there are many, it would be out of sight.

@@ -166,6 +166,14 @@ test('unanswered reminders wait under the bell while the page is hidden, because
   expect(waiting()).toEqual(all);
 });
 
+test('a task that was put off to the next day of its series has one card there, not two', () => {
+  const cards = drawCards();
+  const repeat = { unit: 'day', n: 1, from: 'scheduled' } as const;
+  const day = { scheduledFor: '2026-04-15', scheduledStart: '09:00' };
+  openAt('09:05', { tasks: [makeTask('Iron', { ...day, repeat, remindAt: '2026-04-16T09:00' })] });
+  expect([handlers.remind.mock.calls.length, cards()]).toEqual([2, ['Iron']]);
+});
+
 test('of many cards the newest stay on the page, and the others move to the bell', () => {
   const tasks = [1, 2, 3, 4, 5].map((n) => makeTask(`Task ${n}`, { remindAt: '2026-04-16T09:00' }));
   const cards = drawCards();

@@ -62,6 +62,14 @@ export function parseReminderKey(key: string): { kind: string; objectId: string 
   return { kind, objectId: kind === 'task' ? objectId.replace(/~.*/, '') : objectId };
 }
 
+/** Whether a key is that of a reminder of the same thing, perhaps for another time or day. */
+export function isSameThing(
+  key: string,
+  { kind, objectId }: Pick<ReminderOccurrence, 'kind' | 'objectId'>,
+): boolean {
+  return [':', '~'].some((end) => key.startsWith(`${kind}:${objectId}${end}`));
+}
+
 /** Whether the thing that an alarm is about still has to be done. */
 export function isAlarmObjectOpen(plan: PlanDocument, kind: string, objectId: string, day: DayKey): boolean {
   if (kind === 'task' || kind === 'followup') return recordById(plan.tasks, objectId)?.status === 'open';
