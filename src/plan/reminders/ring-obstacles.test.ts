@@ -44,7 +44,8 @@ test.each<[situation: string, task: Partial<Task>, says: RegExp | undefined]>([
   ['a time just after the night', { ...at9, scheduledStart: '07:05' }, undefined],
   ['the day before, which is late', { scheduledFor: tomorrow, remindAt: `${today}T13:00` }, undefined],
   ['a reminder at night', { ...at9, remindAt: `${tomorrow}T22:00` }, undefined],
-  ['a time at night, without notification', { ...at9, scheduledStart: '22:00', notify: false }, undefined],
+  ['a time, without notification', { ...at9, notify: false }, /only with a reminder/],
+  ['a time that is over, without notification', { ...at9, scheduledFor: today, notify: false }, undefined],
 ])('a task with %s', (_situation, fields, says) => {
   setClock(`${today}T14:00:00Z`);
   const plan = planWith();

@@ -31,6 +31,8 @@ export interface AskedRing {
   isQuiet?: boolean;
   /** Whether it comes back without ringing again. */
   isOnce?: boolean;
+  /** Whether the person has switched off that such things ring by themselves. */
+  isSilent?: boolean;
   /** When it rings, in words, if it does so without a reminder of its own. */
   usual?: string | undefined;
 }
@@ -53,7 +55,7 @@ const told = (text: string, canTurnOn = false): RingObstacle => ({ text, canTurn
 /** What keeps something from ringing on a device at its time, if anything does. */
 export function ringObstacle(
   plan: PlanDocument,
-  { kind, at, begins = '', isQuiet, isOnce }: AskedRing,
+  { kind, at, begins = '', isQuiet, isOnce, isSilent }: AskedRing,
   device: RingingDevice,
 ): RingObstacle | undefined {
   const prefs = reminderSettings(plan);
@@ -63,6 +65,7 @@ export function ringObstacle(
   if (at === null || (at && ringState(at, begins, now, now) === 'never')) {
     return told('Its time has passed: nothing is left to ring.');
   }
+  if (isSilent) return told('It rings only with a reminder of its own.');
   if (!prefs.enabled) return told('Reminders are off: nothing will ring.', true);
   if (!reminderAllowedOn(plan, kind, device.kind)) {
     const group = reminderGroups.find(({ id }) => id === reminderGroupOf(kind));
@@ -106,7 +109,11 @@ export function ringOfTask(
   const time = date && taskReminderTime(task, date, notifies);
   // It also reminds on the next days of its series, unless these depend on when it is done.
   const comesBack = repeat && repeat.from !== 'completed';
-  if (!time) return remindRule ? { kind: 'task', at: comesBack ? undefined : null } : undefined;
+  if (!time) {
+    if (remindRule) return { kind: 'task', at: comesBack ? undefined : null };
+    const isAhead = day && start && (comesBack || `${day}T${start}` > nowStamp());
+    return isAhead ? { kind: 'task', isSilent: true } : undefined;
+  }
   const prefs = reminderSettings(plan);
   const minute = time.exact ? time.at : announcedAt(plan, task, date, time.at);
   const isAhead = comesBack || stampOf(date, minute) >= nowStamp();

@@ -14,7 +14,8 @@ const offerMs = 20_000;
 const lookAgainMs = 1_000;
 
 const ringingTasks = derivedGroups('tasks', (plan) => (task) => {
-  return task.status === 'open' && ringOfTask(plan, task) ? ['rings'] : [];
+  const ring = task.status === 'open' ? ringOfTask(plan, task) : undefined;
+  return ring && !ring.isSilent ? ['rings'] : [];
 });
 const ringingEvents = derivedGroups('events', () => ({ sourceId, reminders }) => {
   return reminders?.length && isLocalCalendarId(sourceId) ? ['rings'] : [];

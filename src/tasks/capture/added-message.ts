@@ -35,7 +35,7 @@ function whenText({ data }: PlanStore, task: Task, line: SmartAddResult): string
   if (!line.scheduledFor && !line.repeat) return unread;
   const { scheduledFor: day, scheduledStart: start, repeat } = task;
   const ring = ringOfTask(data, task);
-  const obstacle = ring && ringObstacle(data, ring, ringingDevice());
+  const obstacle = ring && !ring.isSilent && ringObstacle(data, ring, ringingDevice());
   const time = day && shortDayOrYear(day) + (start ? ` at ${clockText(start)}` : '');
   const rule = repeat && describeRepeatRule(repeat, day).replace(/^E/, 'e');
   const when = [time, rule].filter(Boolean).join(', ');
