@@ -163,6 +163,8 @@ export const typedReminders: readonly (readonly [line: string, name: string, at?
   // another time than that of the task
   ['Call pharmacy at 15:30 remind me at 15:00', 'Call pharmacy', '10-14T15:00'],
   ['Dinner friday at 9 remind me at 8', 'Dinner', '10-16T20:00'],
+  ['Dentist friday 3pm, remind me at lunchtime', 'Dentist', '10-16T12:30'],
+  ['Nurse 10-12 thurs remind me 9.30', 'Nurse', '10-15T09:30'],
   ['Bins thursday remind me wednesday evening', 'Bins', '10-14T18:00'],
   ['Bins every thursday remind me the evening before', 'Bins', '10-14T18:00'],
   ['Bins every friday remind me thursday at 7pm', 'Bins', '10-15T19:00'],
@@ -225,6 +227,7 @@ export const plainTasks: readonly string[] = [
   'Defrost freezer one day next week',
   'Take pills 3 times a day',
   'Insulin 4x daily',
+  'Insulin 4 x daily',
   'Return mixer within 48 hours',
   'Clean gutters every spring at 9',
   'Feed cat at 8am and 6pm',

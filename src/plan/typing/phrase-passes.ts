@@ -256,8 +256,8 @@ const inSomeTime: PhrasePass = ({ words }, reading) => {
 // "tomorrow morning", "this evening", "every night", "at 7 in the morning"
 const partOfDay: PhrasePass = ({ words }, reading) => {
   const part = partsOfDay.get(words.at(-1) ?? '');
-  const [, opener = ''] = /(?:^| )(this|every|each|in the) \w+$/.exec(words.slice(-3).join(' ')) ?? [];
-  const isAnyDay = opener === 'in the';
+  const [, opener = ''] = /(?:^| )(this|every|each|in the|at) \w+$/.exec(words.slice(-3).join(' ')) ?? [];
+  const isAnyDay = opener === 'in the' || opener === 'at';
   if (!part || reading.part || (reading.day && !isAnyDay)) return null;
   const n = opener ? opener.split(' ').length + 1 : 1;
   const before = words.at(-n - 1) ?? '';
@@ -356,7 +356,7 @@ const clockTime: PhrasePass = ({ words, typed }, reading) => {
   const isLoose =
     isNumber &&
     (isBeforeDay ||
-      (isOpened && reading.title !== undefined) ||
+      ((isOpened || last.includes('.')) && reading.title !== undefined) ||
       (reading.kind === 'event' && last.includes('.')) ||
       followsDay(words, isOpened ? 2 : 1, reading));
   const found = readClockPhrase(words, isLoose);

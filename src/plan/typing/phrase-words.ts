@@ -143,6 +143,7 @@ export const danglingEnd = /(?<=.) (?:at|on|by|for|from|until|till?|the|every)$/
 export const partsOfDay: ReadonlyMap<string, { time: ClockTime; half: 'am' | 'pm' }> = new Map([
   ['morning', { time: '09:00', half: 'am' }],
   ['am', { time: '09:00', half: 'am' }],
+  ['lunchtime', { time: '12:30', half: 'pm' }],
   ['afternoon', { time: '14:00', half: 'pm' }],
   ['pm', { time: '14:00', half: 'pm' }],
   ['evening', { time: '18:00', half: 'pm' }],

@@ -93,7 +93,7 @@ const timeNouns =
   '(?:h(?:ou)?r|min(?:ute)?|day|week|month|year|quarter|morning|afternoon|evening|night|weekday|weekend|spring|summer|autumn|fall|winter|term(?:[ -]time)?|season|holiday)s?';
 const endsInTime = new RegExp(`\\b${timeNouns}$`, 'i');
 const unreadRepeat = new RegExp(
-  `\\b(?:every|each|per|once|twice|times)\\b(?: \\S+){0,2} ${timeNouns}$|(?:\\dx|twice|times)$|` +
+  `\\b(?:every|each|per|once|twice|times)\\b(?: \\S+){0,2} ${timeNouns}$|(?:\\d ?x|twice|times)$|` +
     // "Fortnightly", "one evening", "check oil week on saturday"
     `(?:dai|week|fortnight|month|quarter|year|annual)ly$|\\b(?:one|some|any) ${timeNouns}$|(?<!\\blast )\\bweek$|\\d (?:day|night)s$`,
 );

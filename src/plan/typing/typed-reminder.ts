@@ -68,7 +68,7 @@ function readTime(text: string, context: PhraseContext, title: readonly string[]
 const opensUnread =
   /^(?:in|on|at|by|for|before|after|until|till|twice|as|when|while|once|if|every|each|next|later|soon|again|hourly|first thing|.{1,20} before)\s/i;
 // "In 2 hours and 30 seconds" is not in 2 hours, and "in 2 or 3 days" in neither.
-const goesOn = /^(?:and|or|before|after|past|till?|until|except|if|unless|time|[-–&]|\d.*)$/i;
+const goesOn = /^(?:and|or|not|before|after|past|till?|until|except|if|unless|time|&|\d.*)$/i;
 
 /** A reminder that is asked for at the start of a line: "remind me tomorrow at 9 to call Jo". */
 function readStart(line: string, context: PhraseContext, readsDates: boolean): TypedReminder | null {
@@ -80,7 +80,7 @@ function readStart(line: string, context: PhraseContext, readsDates: boolean): T
   const words = rest.split(/\s+/);
   for (let n = Math.min(words.length - 1, mostTimeWords); n > 0; n -= 1) {
     const when = words.slice(0, n).join(' ');
-    const isOpened = /^(?:to|about|of|that)$/i.test(words[n] ?? '');
+    const isOpened = /^(?:to|about|of|that|for|[-–])$/i.test(words[n] ?? '');
     const name = words.slice(isOpened ? n + 1 : n);
     const [first = ''] = name;
     if (!first || !readTime(when, context)) continue;
@@ -145,7 +145,9 @@ function settleTonight(reading: ReadLine): ReadLine {
 function readOtherTime(own: ReadLine, time: ReadLine): ReminderRule | null {
   if (time.repeat) return null;
   const day = own.day ?? own.today;
-  let on = (time.saysDay && time.day) || day;
+  // "Dentist friday 3pm, remind me in the morning" is for that morning.
+  const isSameDay = !time.saysDay || (!time.dayText && /^(?:at|in) /i.test(time.part?.piece.from ?? ''));
+  let on = (!isSameDay && time.day) || day;
   // On a Wednesday, "bins thursday, remind me wednesday" means today.
   if (on > day && weekdayWords.has(time.dayText)) on = addDays(on, -7);
   let at = time.start ?? defaultReminderClock;
