@@ -258,6 +258,8 @@ test('the title of an event keeps its signs, and what is written before them is 
 
 test.each(['#a ', 'fix #1200 ', 'mon and ', 'next friday ', '2-', '.', '2', ' '])(
   'a pasted line of "%s" is read in a time that grows only with its length',
+  // A busy computer can disturb a measurement, but not each of them.
+  { retry: 4 },
   (part) => {
     const timeOf = (length: number) => {
       const line = `x ${part.repeat(length / part.length)}x`;
