@@ -306,6 +306,7 @@ export class ShareSync {
       const fp = deleted_at ? deletedMark : stableHash(data);
       const next: PushedRecord = { ...known, ...stateOf(row, fp) };
       if (by === engine.me) {
+        engine.overruled.delete(`${this.#id} ${id}`);
         const mine = local.get(id);
         if ((mine ? fingerprintOf(mine.data) : deletedMark) !== fp) this.#onItsWay.add(id);
         if (!deleted_at && !this.#base[id] && !this.#inPlan(id)) next.waiting = true;
@@ -465,7 +466,10 @@ export class ShareSync {
   async #write(id: string, { kind, data }: LocalRecord): Promise<void> {
     const known = this.#pushed[id];
     const fp = fingerprintOf(data);
-    if (known?.fp === fp) return;
+    if (known?.fp === fp) {
+      this.#tellOverruled(id);
+      return;
+    }
     if (this.#hasToWait(id)) {
       this.hasLeft = true;
       return;
@@ -517,8 +521,17 @@ export class ShareSync {
     }
   }
 
+  #tellOverruled(id: string): void {
+    const { overruled, say } = this.#engine;
+    const name = `${this.#id} ${id}`;
+    const text = overruled.get(name);
+    if (text) say?.(text);
+    overruled.delete(name);
+  }
+
   #noteWritten(row: SharedRecord, fp: string): void {
     const { record_id: id } = row;
+    this.#tellOverruled(id);
     const before = this.#base[id];
     this.#pushed[id] = { ...stateOf(row, fp), seen: lastOfOthers(row) };
     this.#base[id] = row.data;

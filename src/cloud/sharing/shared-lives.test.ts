@@ -44,6 +44,8 @@ class Seat {
   readonly #browser = new Browser();
   /** What the person got back because it could not be written. */
   readonly returned: UnsentChange[] = [];
+  /** What the person was told here. */
+  readonly told: string[] = [];
   tab = new Tab(this.#browser);
   store = makeStore();
   engine!: ShareEngine;
@@ -86,6 +88,7 @@ class Seat {
     };
     const engine = await tab.run(() => ShareEngine.open(store, sync));
     engine.onRefused = (unsent) => this.returned.push(unsent);
+    engine.say = (text) => this.told.push(text);
     Object.assign(this, { tab, store, engine });
     this.#last = Promise.resolve();
   }
@@ -505,6 +508,8 @@ function faultsOf({ lines, choices, seats, added, deleted, left }: Life): string
     if (field === 'status' ? now !== said : now === over)
       faults.push(`${field} undone: ${now} on ${id}, not “${said}” by ${by}`);
   }
+  const told = seats.flatMap((seat) => (seat.isOwner ? seat.told : []));
+  for (const [at, text] of told.entries()) if (told.indexOf(text) < at) faults.push(`told twice: ${text}`);
   const [first, ...others] = seats.map((seat) =>
     bothShares.map((share) =>
       Object.entries(seat.seen(share)).map(([id, data]) => {

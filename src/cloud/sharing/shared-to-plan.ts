@@ -116,7 +116,7 @@ function mergeTask(
   if (Object.keys(changes).length > 0) store.updateTask(task.id, changes);
 }
 
-/** Tells the owner if they have chosen something else than somebody whose choice the plan now takes over. */
+/** Notes to tell the owner that they have chosen something else than somebody whose choice the plan now takes over. */
 function tellOverruled(
   book: SharesOnDevice,
   row: SharedRecord,
@@ -130,7 +130,7 @@ function tellOverruled(
   // If another device of the owner has gone on since `base`, the difference may be a change by others.
   if (!base || known > rev) return;
   const says = overruledText(book, row, mine, base);
-  if (says) book.say?.(says);
+  if (says) book.overruled.set(`${shareId} ${id}`, says);
 }
 
 /** When a record was written, in the format of the plan. */

@@ -75,6 +75,11 @@ export class SharesOnDevice {
   isRunning = false;
   /** Tells the person something about a shared item, such as that a change was refused. */
   say: ((text: string) => void) | undefined;
+  /**
+   * What the owner is still to be told of choices that others have overruled, by record. Only the device that writes the
+   * record next tells it.
+   */
+  readonly overruled = new Map<string, string>();
   /** Gives the person a text of theirs to keep, because somebody has deleted it together with what it was in. */
   returnWords: ((lost: LostWords) => void) | undefined;
   /** The reason for the last failure. Empty after a successful sync. */
