@@ -64,12 +64,15 @@ async function openHousehold() {
     .poll(async () => (await asPerson(cora).ask('GET', '/rest/v1/shared_records')).body.length)
     .toBe(2);
   const [, book] = shares;
+  const reader = { role: 'viewer', perms: {} };
   return {
     shares,
     laptop,
     phone: await visit('/#notepad?q=nb-1', { stored: ann, ...phoneSize }),
     cora: await visit(`/#shared?q=${book}`, { stored: cora }),
     pia: await visit(`/#shared?q=${book}`, { stored: pia }),
+    /** Lets everybody but Ann only read from now on. */
+    letOnlyRead: () => asPerson(ann).ask('PATCH', '/rest/v1/share_members?status=eq.active', reader),
   };
 }
 
@@ -91,9 +94,9 @@ async function writeLines(page: Page, name: string, pauseMs: number): Promise<st
 }
 
 test(
-  'what people write on a shared page is there once for everybody, with all devices open',
+  'what people write on a shared page is there once for everybody, with all devices open, until they may only read',
   async () => {
-    const { laptop, phone, cora, pia } = await openHousehold();
+    const { laptop, phone, cora, pia, letOnlyRead } = await openHousehold();
     const pages = [laptop, phone, cora, pia];
     for (const page of pages) await page.getByText('First').first().waitFor();
     const written = await Promise.all([
@@ -110,6 +113,10 @@ test(
       };
       await expect.poll(read, { interval: 1_000, timeout: 30_000 }).toEqual(lines);
     }
+    await pia.evaluate(() => (document.activeElement as HTMLElement | null)?.blur());
+    await letOnlyRead();
+    const fields = () => pia.locator('main [contenteditable="true"]').count();
+    await expect.poll(fields, { interval: 1_000, timeout: 30_000 }).toBe(0);
   },
   180_000 + writingS * 1000,
 );

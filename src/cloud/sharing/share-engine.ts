@@ -55,6 +55,8 @@ export class ShareEngine extends ShareOperations {
   #again = false;
   /** When the last record that this page has heard of was written. */
   #latest: string | undefined;
+  /** Who was on which share in which role at the last look. */
+  #people: string | undefined;
   #livelyAt = Date.now();
 
   /** Creates the engine with what is stored on the device. */
@@ -97,8 +99,8 @@ export class ShareEngine extends ShareOperations {
   }
 
   /**
-   * Syncs if others, or the person elsewhere, have written something on a share since the last look. A single small
-   * request finds that out.
+   * Syncs if others, or the person elsewhere, have written something on a share since the last look, or if somebody has
+   * joined, left or got another role. Two small requests find that out.
    */
   async #look(): Promise<void> {
     const { me } = this;
@@ -109,13 +111,19 @@ export class ShareEngine extends ShareOperations {
     const ids = shares.map(({ id }) => encodeURIComponent(id)).join(',');
     const since = encodeURIComponent(this.#latest);
     const path = `shared_records?share_id=in.(${ids})&updated_at=gt.${since}&order=updated_at&limit=${lookLimit}`;
-    const answer = await this.sync
-      .rest('GET', `${path}&select=share_id,record_id,rev,updated_at`)
-      .catch(() => null);
+    const [answer, people] = await Promise.all(
+      [
+        `${path}&select=share_id,record_id,rev,updated_at`,
+        `share_members?select=id,role,perms,status&order=id&limit=${lookLimit}`,
+      ].map((each) => this.sync.rest('GET', each).catch(() => null)),
+    );
+    if (me !== this.me) return;
+    const before = this.#people;
+    if (people) this.#people = JSON.stringify(people);
     const rows = (answer ?? []) as WrittenRow[];
-    if (rows.length === 0 || me !== this.me) return;
-    this.#latest = rows.at(-1)?.updated_at;
-    if (rows.every((row) => this.#isKnown(row))) return;
+    this.#latest = rows.at(-1)?.updated_at ?? this.#latest;
+    const isSame = before === undefined || before === this.#people;
+    if (isSame && rows.every((row) => this.#isKnown(row))) return;
     this.#livelyAt = Date.now();
     await this.run();
   }
