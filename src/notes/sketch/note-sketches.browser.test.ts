@@ -40,9 +40,11 @@ test.each([undefined, 'right'] as const)(
     const place = makeDiv('', sketchBlocks(store, 'n-trip'));
     place.style.width = '330px';
     document.body.append(place);
-    const { width = 0, height = 0 } = place.querySelector('canvas')?.getBoundingClientRect() ?? {};
-    expect(dir ? width / 10 : width).toBeGreaterThan(300);
-    expect(dir ? height : height / 10).toBeGreaterThan(400);
+    // Each page is an image of its own, so that paper doesn't cut it.
+    const pages = [...place.querySelectorAll('canvas')].map((canvas) => canvas.getBoundingClientRect());
+    expect(pages).toHaveLength(10);
+    expect(Math.min(...pages.map(({ width }) => width))).toBeGreaterThan(300);
+    expect(Math.min(...pages.map(({ height }) => height))).toBeGreaterThan(400);
     expect(place.offsetHeight).toBeLessThan(440);
     expect(place.scrollWidth).toBe(330);
   },

@@ -26,8 +26,6 @@ import { sketchCanvas } from './sketch-picture.ts';
 const blockPicture = { width: 900, heightCap: 3000 };
 const coverPicture = { width: 480, heightCap: 3000 };
 const previewHeight = 200;
-/** Browsers can't paint canvases that are much longer, in pixels. */
-const longestPainting = 12_000;
 const pencil = '\u270F\uFE0F';
 
 const editor = aheadOfUse(() => import('./editor/sketch-editor.ts'));
@@ -65,18 +63,22 @@ function pagesWidth(sketch: Sketch, maxHeight: number): { pages: number; width: 
   return { pages, width: (pages * maxHeight * pw) / ph };
 }
 
-function pagesPicture(sketch: Sketch, maxHeight: number): HTMLCanvasElement {
-  const { w, h } = sketch;
-  const finest = longestPainting * Math.min(1, w / h);
-  const shownWidth = Math.ceil(pagesWidth(sketch, maxHeight).width * devicePixelRatio);
-  return sketchCanvas(sketch, Math.min(finest, shownWidth), longestPainting);
+/** An image of each page, so that none is cut where a sheet of paper ends. */
+function pagePictures(sketch: Sketch, maxHeight: number): HTMLCanvasElement[] {
+  const { pw: w, ph: h } = sketchPageSize(sketch);
+  const { pages: across, width } = pagesWidth(sketch, maxHeight);
+  const shownWidth = Math.ceil((width / across) * devicePixelRatio);
+  return Array.from({ length: sketchPageCount(sketch) }, (_, page) => {
+    const part = across > 1 ? { x: page * w, y: 0, w, h } : { x: 0, y: page * h, w, h };
+    return sketchCanvas(sketch, shownWidth, Number.POSITIVE_INFINITY, part);
+  });
 }
 
 /** The scrolling area for the pages of a sketch. */
 function pagesPlace(sketch: Sketch, maxHeight: number, shown: HTMLElement): HTMLElement {
   const { pages, width } = pagesWidth(sketch, maxHeight);
   shown.style.width = `min(${100 * pages}%, ${Math.round(width)}px)`;
-  const place = makeDiv('sk-block-pages', shown);
+  const place = makeDiv(pages > 1 ? 'sk-block-pages is-across' : 'sk-block-pages', shown);
   place.style.maxHeight = `${maxHeight}px`;
   return place;
 }
@@ -111,7 +113,7 @@ export function sketchBlocks(store: PlanStore, noteId: string, maxHeight = 420):
     const shown = makeButton(
       'sk-block-pic',
       open,
-      hasPages ? pagesPicture(sketch, maxHeight) : picture(sketch, blockPicture, maxHeight),
+      hasPages ? pagePictures(sketch, maxHeight) : picture(sketch, blockPicture, maxHeight),
     );
     const words = sketchWords(sketch);
     shown.ariaLabel = `Sketch ${index + 1}${words && ` (${words})`}: open to keep drawing`;
