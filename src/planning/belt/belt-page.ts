@@ -95,9 +95,13 @@ function renderHead(store: PlanStore, run: () => void): HTMLElement {
       ),
       labelled(
         'Belts',
-        buildSegments('Belts', beltModes, mode, (id) => choose({ mode: id })),
+        makeDiv(
+          'pb-chips',
+          buildSegments('Belts', beltModes, mode, (id) => choose({ mode: id })),
+          // In the same group, so that it never stands alone on a line.
+          replay,
+        ),
       ),
-      replay,
     ),
   );
 }
