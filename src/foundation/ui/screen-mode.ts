@@ -24,6 +24,11 @@ export function isPhoneWidth(): boolean {
   }
 }
 
+/** Whether the window is so narrow that sheets fill its width. Style sheets ask the same with `@media (width < 45em)`. */
+export function isSheetWidth(): boolean {
+  return isWindow('(width < 45em)');
+}
+
 /** Whether the window is wider than on a laptop. */
 export function isWideWindow(): boolean {
   return isWindow('(min-width: 100em)');

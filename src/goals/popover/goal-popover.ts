@@ -69,8 +69,12 @@ export function openGoalPopover(store: PlanStore, goalId: string, anchor?: HTMLE
   const current = () => recordById(store.data.goals, goalId);
   if (isToClose || !current()) return;
 
-  const popover = buildElement('section', { class: 'goal-pop', role: 'dialog', tabIndex: -1 });
-  const isSheet = window.matchMedia(sheetQuery).matches;
+  const isSheet = matchMedia(sheetQuery).matches;
+  const popover = buildElement('section', {
+    class: `goal-pop${isSheet ? ' is-sheet' : ''}`,
+    role: 'dialog',
+    tabIndex: -1,
+  });
   const { activeElement, body } = document;
   const focused = activeElement instanceof HTMLElement ? activeElement : body;
   const place = isSheet ? () => {} : anchor?.isConnected ? undefined : () => placeInMiddle(popover);

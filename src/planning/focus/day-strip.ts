@@ -4,6 +4,7 @@ import { clockText, minutesOf, todayKey } from '#foundation/dates.ts';
 import { readStoredText, writeStoredText } from '#foundation/device-storage.ts';
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { isSheetWidth } from '#foundation/ui/screen-mode.ts';
 import { eventsOnDate, isEventVisible } from '#plan/calendar/calendar-events.ts';
 import type { SavedFocusSession } from '#plan/document/settings-types.ts';
 import { type BusyItem, busyItems, eventSpan } from '#plan/planning/focus-picks.ts';
@@ -16,14 +17,13 @@ import { clockNow } from './session-changes.ts';
 // Shows today's events and tasks beside the focus session.
 
 const shownKey = 'orvane.focusDay';
-const narrowScreen = '(width < 45em)';
 
 const isChosen = new Remembered<boolean | undefined>(undefined);
 
 /** Whether the hours are shown. This is as chosen on this device. At first, they are shown only on wide screens. */
 function isDayShown(): boolean {
   const stored = readStoredText(shownKey);
-  return isChosen.value ?? (stored ? stored === '1' : !matchMedia(narrowScreen).matches);
+  return isChosen.value ?? (stored ? stored === '1' : !isSheetWidth());
 }
 
 function showDay(isShown: boolean): void {

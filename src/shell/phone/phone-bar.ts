@@ -35,17 +35,9 @@ function watchScrollForPhoneBar(): void {
   window.addEventListener('scroll', onScroll, { passive: true });
 }
 
-/**
- * The date after the name of the page. A small phone shortens the weekday, or leaves out the weekday or the whole date.
- */
+/** The date after the name of the page, with the first letters of the weekday. */
 function dateAfterName(date: string): HTMLElement {
-  const weekdayEnd = date.indexOf(' ');
-  return makeSpan(
-    'pbar-date',
-    ' - ',
-    makeSpan('pbar-weekday', date.slice(0, 3), makeSpan('pbar-weekday-rest', date.slice(3, weekdayEnd)), ' '),
-    date.slice(weekdayEnd + 1),
-  );
+  return makeSpan('pbar-date', ` - ${date.slice(0, 3)}${date.slice(date.indexOf(' '))}`);
 }
 
 const pagesSheet = late(async () => (await import('./pages-sheet.ts')).pagesSheet);
@@ -96,7 +88,7 @@ function buildPhoneTopBar(shell: ShellCore): HTMLElement {
     buildIcon(iconPaths.week, 20),
     makeSpan(
       'pbar-words',
-      makeSpan('pbar-name', phoneName(shell), date && dateAfterName(date)),
+      makeSpan('pbar-name', makeSpan('', phoneName(shell)), date && dateAfterName(date)),
       // Otherwise everything else would seem to be lost.
       space !== 'all' && makeSpan('pbar-space', `Only ${spaceLabel(shell.store.data, space)}`),
     ),

@@ -1,5 +1,6 @@
 import './create-sheet.css';
 import type { Child } from '#foundation/ui/element.ts';
+import { isSheetWidth } from '#foundation/ui/screen-mode.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 
 const edge = 12;
@@ -55,7 +56,7 @@ export function openCreateFrame({ head, body, title, onClose }: CreateFrameOptio
 
 /**
  * Places a sheet beside the pressed point and keeps it there, but always in sight, also after the device was turned or
- * its keyboard has opened. In a narrow window, the style sheet places it as usual.
+ * its keyboard has opened. In a narrow window, it is at its usual place.
  */
 export function anchorSheetNear(
   sheet: HTMLElement,
@@ -63,8 +64,8 @@ export function anchorSheetNear(
 ): void {
   const room = sheet.parentElement;
   if (!room) return;
-  room.classList.add('is-anchored');
   const place = () => {
+    room.classList.toggle('is-anchored', !isSheetWidth());
     const { offsetWidth: width, offsetHeight: height } = sheet;
     const within = (wanted: number, most: number) =>
       Math.round(Math.max(edge, Math.min(wanted, most - edge)));
