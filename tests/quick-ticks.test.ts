@@ -27,10 +27,13 @@ function planOfTicks(scheduledFor: string | null = todayKey()): PlanDocument {
   });
 }
 
-interface Aim {
-  title: string;
+interface Spot {
   x: number;
   y: number;
+}
+
+interface Aim extends Spot {
+  title: string;
 }
 
 /** Where the ticks of open tasks are that can be pressed now. */
@@ -79,10 +82,27 @@ const doneTasks = (page: Page, shareId = '') =>
     return tasks.flatMap((task) => ('status' in task && task.status === 'done' ? task.title : [])).sort();
   }, shareId);
 
+/**
+ * Keeps the pointer in use at a place, even if this computer takes seconds for the next press, and returns what ends that.
+ * The page's own timer does it: after such a stop it runs before the one that lets the rows move.
+ */
+async function keepPointing(page: Page, { x, y }: Spot): Promise<() => Promise<void>> {
+  const pointing = await page.evaluate(
+    ([x = 0, y = 0]) => {
+      const point = () =>
+        document.elementFromPoint(x, y)?.dispatchEvent(new PointerEvent('pointermove', { bubbles: true }));
+      point();
+      return window.setInterval(point, 1_000);
+    },
+    [x, y],
+  );
+  return () => page.evaluate((pointing) => clearInterval(pointing), pointing);
+}
+
 /** Presses the mouse at a time that the browser is told, so that it counts even if the computer is slower. */
-async function pressAtTime(page: Page, { x, y }: Aim, time: number): Promise<void> {
+async function pressAtTime(page: Page, { x, y }: Spot, time: number, clickCount = 1): Promise<void> {
   const inside = await page.context().newCDPSession(page);
-  const press = { x, y, button: 'left', clickCount: 1, timestamp: time / 1_000 } as const;
+  const press = { x, y, button: 'left', clickCount, timestamp: time / 1_000 } as const;
   await inside.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...press });
   await inside.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...press });
   await inside.detach();
@@ -95,18 +115,21 @@ async function pressAtTime(page: Page, { x, y }: Aim, time: number): Promise<voi
 async function tickTen(page: Page, place: string, shareId?: string): Promise<void> {
   const aims = await tenAims(page, place);
   const isTouched = await page.evaluate(() => matchMedia('(pointer: coarse)').matches);
+  const [last = { x: 0, y: 0 }] = aims.slice(-1);
+  const rest = await keepPointing(page, last);
   let lastAt = 0;
-  for (const [at, { x, y }] of aims.entries()) {
+  for (const [at, aim] of aims.entries()) {
     lastAt = Date.now();
-    if (isTouched) await page.touchscreen.tap(x, y);
-    else await page.mouse.click(x, y, { clickCount: at === 2 ? 2 : 1 });
+    if (isTouched) await page.touchscreen.tap(aim.x, aim.y);
+    else await page.mouse.click(aim.x, aim.y);
+    if (at === 2 && !isTouched) await pressAtTime(page, aim, lastAt + 80, 2);
     await page.waitForTimeout(150);
   }
-  const [last] = aims.slice(-1);
-  if (!isTouched && last) {
+  if (!isTouched) {
     await page.waitForTimeout(600);
     await pressAtTime(page, last, lastAt + 750);
   }
+  await rest();
   const meant = aims.map(({ title }) => title).sort();
   await expect.poll(() => doneTasks(page, shareId), { message: place }).toEqual(meant);
 }
@@ -185,20 +208,15 @@ test('the same on a list of somebody else', async () => {
 
   // What others change moves no rows while the pointer is in use there.
   const [, { x, y } = { x: 0, y: 0 }, third] = await tenAims(page, 'a shared list');
-  await page.mouse.move(x, y);
+  const rest = await keepPointing(page, { x, y });
   store.deleteTask('t-ale');
   await engine.run();
   await page.evaluate(() => dispatchEvent(new Event('focus')));
-  const knownTasks = async () => {
-    await page.mouse.move(x + 1, y);
-    await page.mouse.move(x, y);
-    return page.evaluate(
-      (id) => (globalThis as unknown as Console).orvane.shares.recordsOf(id).length,
-      share.id,
-    );
-  };
+  const knownTasks = () =>
+    page.evaluate((id) => (globalThis as unknown as Console).orvane.shares.recordsOf(id).length, share.id);
   await expect.poll(knownTasks).toBe(titles.length - 1);
   expect(await aimsOn(page)).toContainEqual(third);
+  await rest();
   await expect.poll(() => aimsOn(page)).toContainEqual({ ...third, x, y });
   await tickTen(page, 'a shared list', share.id);
 });
