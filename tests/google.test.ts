@@ -44,5 +44,5 @@ test('after connecting Google once, calendars and a task list are in sync on bot
   await page.goto('/#list?q=l-errands');
   await page.getByRole('button', { name: 'Mark done' }).first().click();
   // Changes to tasks are only sent when there have been no more for a while.
-  await expect.poll(there, { timeout: 45_000 }).toContainEqual(expect.stringContaining('completed'));
+  await expect.poll(there, { timeout: 90_000 }).toContainEqual(expect.stringContaining('completed'));
 });

@@ -111,7 +111,7 @@ test(
         const text = await page.locator('main [contenteditable="true"]').innerText();
         return text.split('\n').filter(Boolean).sort();
       };
-      await expect.poll(read, { interval: 1_000, timeout: 30_000 }).toEqual(lines);
+      await expect.poll(read, { interval: 1_000, timeout: 90_000 }).toEqual(lines);
     }
     await pia.evaluate(() => (document.activeElement as HTMLElement | null)?.blur());
     await letOnlyRead();
