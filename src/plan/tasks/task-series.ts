@@ -2,7 +2,7 @@ import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { addDays, daysBetween, todayKey } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
-import { derived, derivedGroups } from '#plan/document/derived.ts';
+import { derivedGroups } from '#plan/document/derived.ts';
 import { stableId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
@@ -77,37 +77,32 @@ export function occurrenceOn(
   return { ...when, deadline, remindRule, remindAt: remindRule && reminderAtForRule(when, remindRule) };
 }
 
+/** The tasks by the one that they follow in their series. */
+const nextTasks = derivedGroups(
+  'tasks',
+  () =>
+    ({ spawnedFrom }) =>
+      spawnedFrom ? [spawnedFrom] : [],
+);
+
 /**
  * The first later day of its series, from a given day on, that an open task stands for as well, because nobody has
  * ticked it off. None if the series counts from the completion, or goes on with another task.
  */
 export function laterDayOf(plan: PlanDocument, task: Task, from: DayKey): DayKey | undefined {
   const { status, scheduledFor, repeat } = task;
-  const isAlone = () => !recordById(plan.tasks, nextOccurrenceId(task));
-  const goesOn = status === 'open' && scheduledFor && repeat && repeat.from !== 'completed' && isAlone();
-  return goesOn ? nextInSeries(plan, task, from)?.date : undefined;
+  const canGoOn = status === 'open' && scheduledFor && repeat && repeat.from !== 'completed';
+  return canGoOn && !nextTasks(plan).get(task.id)?.length ? nextInSeries(plan, task, from)?.date : undefined;
 }
-
-/** The open tasks that can come back while they are open, all in one group. */
-const openSeries = derivedGroups('tasks', () => ({ status, repeat }) => {
-  const goesOn = status === 'open' && repeat && repeat.from !== 'completed';
-  return goesOn ? ['open'] : [];
-});
-
-/** The ids of the open tasks that come back on a day, because nobody has ticked them off before. */
-const backOn = derived((plan, day: DayKey): ReadonlySet<string> => {
-  const late = (openSeries(plan).get('open') ?? []).filter(({ scheduledFor }) => (scheduledFor ?? day) < day);
-  return new Set(late.filter((task) => laterDayOf(plan, task, day) === day).map(({ id }) => id));
-});
 
 /**
  * A task as it stands on a day, which is today by default. If nobody has ticked off a repeating task before, it comes
  * back on every day of its series. On other days it is overdue.
  */
 export function taskAsOf(plan: PlanDocument, task: Task, day: DayKey = todayKey()): Task {
-  const { id, status, repeat, scheduledFor } = task;
+  const { status, repeat, scheduledFor } = task;
   if (!repeat || !scheduledFor || status !== 'open' || scheduledFor >= day) return task;
-  if (!answer(() => backOn(plan, day).has(id))) return task;
+  if (!answer(() => laterDayOf(plan, task, day) === day)) return task;
   const { seriesDay: _day, seriesStart: _start, ...others } = task;
   return { ...others, ...occurrenceOn(task, day) };
 }
