@@ -124,7 +124,7 @@ export const typedTasks: readonly Read[] = [
   ['Piano mondays 5pm', 'Piano | 10-19 17:00 | Every Monday'],
   ['Stand-up mon-fri 9:15', 'Stand-up | 10-14 09:15 | Every weekday'],
   ['Backup every night at 11', 'Backup | 10-14 23:00 | Every day'],
-  ['Take pills every day for 10 days', 'Take pills | 10-14 | Every day, 10 times'],
+  ['Take pills every day for 10 days', 'Take pills | 10-14 | Every day, until 2026-10-23'],
   ['Water plants every 3 days until 24 dec', 'Water plants | 10-14 | Every 3 days, until 2026-12-24'],
   ['Change sheets every 2 weeks starting next monday', 'Change sheets | 10-19 | Every 2 weeks'],
   ['Mow lawn every 2 weeks starting april', 'Mow lawn | 2027-04-01 | Every 2 weeks'],
@@ -148,6 +148,7 @@ export const typedReminders: readonly (readonly [line: string, name: string, at?
   ['Remind me train to Leeds at 3', 'train to Leeds', '10-14T15:00'],
   ['Remind me in the morning to call dad', 'call dad', '10-15T09:00'],
   ['Remind me every evening to take a pill at 9', 'take a pill', '10-14T21:00'],
+  ['Remind me every morning at 7 to stretch', 'stretch', '10-15T07:00'],
 
   // lengths in several words
   ['Remind me in 2 hours and 30 minutes to fetch Jo', 'fetch Jo', '10-14T12:30'],
