@@ -187,6 +187,14 @@ export const waysToBeReminded: Readonly<Record<string, WayToBeReminded>> = {
     ask: inSheet('every day at 3pm', () => ({ kind: 'rule', rule: { at: '10:00', every: false } })),
     rings: ['0 10:00', '1 14:50', '2 14:50'],
   },
+  // Nobody makes up for a forgotten pill after the last day.
+  'Take pills': { ask: typed('every day at 8am for 2 days'), rings: ['0 07:50', '1 07:50'] },
+  // Put off past midnight, yesterday's is still another one than tonight's.
+  'Take oil': {
+    ask: typed('every day at 8:30pm'),
+    later: { '1 00:10': snooze(inMinutes(10)), '1 00:25': pressDone },
+    rings: ['0 20:20', '1 00:20', '1 20:20', '2 20:20'],
+  },
   'Put out the bins': {
     ask: inSheet('every day', () => ({ kind: 'rule', rule: { daysBefore: 1, at: '18:00' } })),
     rings: ['0 18:00', '1 18:00', '2 18:00'],

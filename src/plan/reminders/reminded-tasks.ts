@@ -139,7 +139,7 @@ export function nextLaterReminder(
   plan: PlanDocument,
   task: Task,
   from: DayKey,
-): ReminderOccurrence | undefined {
+): (ReminderOccurrence & { seriesDay: DayKey }) | undefined {
   for (const reminder of laterReminders(plan, task, from)) if (reminder.date >= from) return reminder;
   return undefined;
 }

@@ -6,7 +6,7 @@ import { markOwnTime } from '#plan/calendar/event-timing.ts';
 import { assignChanges, type Changes, syncImpactAlias, withoutAbsent } from '#plan/document/record-fields.ts';
 import type { Task, TaskKind } from '#plan/document/task-types.ts';
 import { logEvent, trackEvent, type UsageSubject } from '#plan/document/usage-hooks.ts';
-import { remindedTask, remindersUntil } from '#plan/reminders/reminded-tasks.ts';
+import { hasFired, nextLaterReminder, remindedTask, remindersUntil } from '#plan/reminders/reminded-tasks.ts';
 import { hasNamesake } from '#plan/tasks/duplicate-tasks.ts';
 import { defaultImpactLevel, storedImpact } from '#plan/tasks/impact.ts';
 import { noteReschedule } from '#plan/tasks/reschedules.ts';
@@ -178,13 +178,15 @@ export const taskOperations = {
 
   /**
    * Moves a task to a day and time, unless it is already there or later; true when it moved. A repeating task keeps its
-   * time of day, because later occurrences take it over. It isn't moved to a day that its series has anyway, because that
-   * day has a reminder of its own.
+   * time of day, because later occurrences take it over. It isn't moved to a day that its series has anyway and that has
+   * still to come or to remind, because that day has a reminder of its own.
    */
   pushTaskWith(this: PlanStore, id: string, day: DayKey, time: ClockTime): boolean {
     const task = recordById(this.data.tasks, id);
     if (!task?.scheduledFor) return false;
-    if (day > todayKey() && laterDayOf(this.data, task, day) === day) return false;
+    const own = nextLaterReminder(this.data, task, day);
+    const isAhead = day > todayKey() || (own?.seriesDay === day && !hasFired(own, new Date()));
+    if (isAhead && laterDayOf(this.data, task, day) === day) return false;
     const start = task.scheduledStart && (task.repeat ? task.scheduledStart : time);
     const isEarlier =
       task.scheduledFor < day || (task.scheduledFor === day && (task.scheduledStart ?? '') < (start ?? ''));
