@@ -108,13 +108,14 @@ function followMinutes(line: WeakRef<HTMLElement>, place: (line: HTMLElement) =>
 
 /** The line across today that shows the current time. */
 function nowLine(context: TimeGridContext): HTMLElement {
-  const placeAt = (line: HTMLElement, minute: number) => {
+  const place = (line: HTMLElement) => {
+    const minute = minutesNow();
     line.hidden = minute < context.startHour * 60 || minute > context.endHour * 60;
     line.style.top = `${minuteToY(context, minute)}px`;
   };
   const made = makeDiv('tg-now');
-  placeAt(made, context.nowHour * 60);
-  followMinutes(new WeakRef(made), (line) => placeAt(line, minutesNow()));
+  place(made);
+  followMinutes(new WeakRef(made), place);
   return made;
 }
 

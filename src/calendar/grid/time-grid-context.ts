@@ -53,8 +53,6 @@ export interface TimeGridContext extends GridGeometry {
   readonly sourceIds: ReadonlySet<string> | undefined;
   /** The ids of the calendars that can be changed. */
   readonly writable: ReadonlySet<string>;
-  /** The current time in hours, with fractions. */
-  readonly nowHour: number;
   readonly blocks: boolean;
 }
 

@@ -64,7 +64,7 @@ const own = (title: string, fields: object = {}) =>
 function show(store: PlanStore, options: TimeGridOptions = {}): () => void {
   const days = [tuesday, wednesday, thursday];
   return showInParts(main, () =>
-    renderTimeGrid(store, wednesday, 10, { days, row: 40, endHour: 22, ...options }),
+    renderTimeGrid(store, wednesday, { days, row: 40, endHour: 22, ...options }),
   );
 }
 
@@ -177,9 +177,10 @@ describe('the shown days', () => {
 });
 
 test('a grid that scrolls by itself starts at the current time, and keeps its scroll position', () => {
+  setClock('2026-03-04T15:00:00Z');
   const store = makeWeek({});
   const scroller = () => {
-    const grid = renderTimeGrid(store, wednesday, 15, { row: 40 });
+    const grid = renderTimeGrid(store, wednesday, { row: 40 });
     const box = makeDiv('tg-scroll', grid);
     box.style.cssText = 'height: 300px; overflow: auto';
     main.replaceChildren(box);
@@ -195,8 +196,20 @@ test('a grid that scrolls by itself starts at the current time, and keeps its sc
   expect(next.scrollTop).toBe(100);
 });
 
+test('a change on a day leaves the line at the current time', () => {
+  const store = makeWeek({ tasks: [makeTask('Pack')] });
+  show(store);
+  const line = () => main.querySelector<HTMLElement>('.tg-now')?.style.top;
+  expect(line()).toBe(`${hourY(10)}px`);
+  setClock('2026-03-04T15:00:00Z');
+  store.scheduleTask('t-pack', wednesday, '12:00');
+  drawNow();
+  expect(line()).toBe(`${hourY(15)}px`);
+});
+
 test('a page with hours starts at the current time, but on a phone at its top', () => {
-  const screen = makeDiv('', renderTimeGrid(makeWeek({}), wednesday, 15, { row: 100 }));
+  setClock('2026-03-04T15:00:00Z');
+  const screen = makeDiv('', renderTimeGrid(makeWeek({}), wednesday, { row: 100 }));
   main.replaceChildren(screen);
   const { documentElement: phone } = document;
   expect(phone.scrollHeight).toBeGreaterThan(phone.clientHeight + 100);

@@ -43,12 +43,7 @@ const hourRows = kept(
 );
 
 /** A grid of hours with one or more days side by side, showing everything that happens on them. */
-export function renderTimeGrid(
-  store: PlanStore,
-  day: DayKey,
-  nowHour: number,
-  options: TimeGridOptions = {},
-): HTMLElement {
+export function renderTimeGrid(store: PlanStore, day: DayKey, options: TimeGridOptions = {}): HTMLElement {
   const { days = [day], allDayRow = false, allHours = false, sources } = options;
   const asked: TimeGridContext = {
     ...gridGeometry(options, textScale()),
@@ -58,7 +53,6 @@ export function renderTimeGrid(
     place: options.place ?? 'calendar',
     sourceIds: sources && new Set(sources),
     writable: new Set(calendarSources(store.data).flatMap(({ id, writable }) => (writable ? id : []))),
-    nowHour,
     blocks: options.blocks ?? zonesShown(store),
   };
   const context = allHours ? asked : { ...asked, ...answer(() => hoursWithAll(asked, days)) };

@@ -4,7 +4,6 @@ import { scrollToBeginning } from '#calendar/grid/grid-scrolls.ts';
 import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
 import { readShownDays } from '#calendar/read-shown-days.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { minutesNow } from '#foundation/dates.ts';
 import { answer } from '#foundation/reads.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
@@ -34,7 +33,7 @@ function hourHeight(columns: number): number {
 }
 
 function renderHours(store: PlanStore, days: readonly DayKey[]): HTMLElement {
-  return renderTimeGrid(store, days[0] ?? calendarCursorDay(), minutesNow() / 60, {
+  return renderTimeGrid(store, days[0] ?? calendarCursorDay(), {
     days,
     heads: days.length > 1,
     foot: false,

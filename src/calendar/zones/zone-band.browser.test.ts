@@ -32,7 +32,7 @@ function openDay(): PlanStore {
   const hours = { start: '09:00', end: '12:00' };
   const windows = [{ id: 'w', day: 1, ...hours }];
   store.addTimeBlock({ name: 'Office', date: monday, boardIds: [work.id], windows, ...hours });
-  showInParts(document.body, () => renderTimeGrid(store, monday, 8));
+  showInParts(document.body, () => renderTimeGrid(store, monday));
   return store;
 }
 

@@ -1,6 +1,5 @@
 import { scrollingGrid } from '#calendar/grid/grid-scrolls.ts';
 import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
-import { minutesNow } from '#foundation/dates.ts';
 import { RememberedMap } from '#foundation/reads.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
@@ -44,7 +43,7 @@ export function renderScheduleHours(schedule: DrawnSchedule): HTMLElement {
   const { startHour, endHour, sources, withTasks, withHabits } = settings;
   return part('hours', () => {
     const row = isPhoneWidth() ? phoneRow : (scheduleRowHeights.get(blockId) ?? leastRow);
-    const grid = renderTimeGrid(store, days[0] ?? schedule.anchor, minutesNow() / 60, {
+    const grid = renderTimeGrid(store, days[0] ?? schedule.anchor, {
       days,
       startHour,
       endHour,

@@ -1,7 +1,6 @@
 import { scrollingGrid } from '#calendar/grid/grid-scrolls.ts';
 import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { minutesNow } from '#foundation/dates.ts';
 import { plannerCalendarIds } from '#plan/planning/planner-prefs.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -9,7 +8,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 export function renderDayHours(store: PlanStore, day: DayKey, endHour: number): HTMLElement {
   const sources = plannerCalendarIds(store.data);
   return scrollingGrid(
-    renderTimeGrid(store, day, minutesNow() / 60, {
+    renderTimeGrid(store, day, {
       foot: false,
       row: 48,
       startHour: 6,

@@ -2,14 +2,7 @@ import './week-days.css';
 import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
 import { bindCellKeys } from '#calendar/page/cell-keys.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
-import {
-  dayNameShort,
-  dayNumber,
-  longDateLabel,
-  minutesNow,
-  shortDayLabel,
-  todayKey,
-} from '#foundation/dates.ts';
+import { dayNameShort, dayNumber, longDateLabel, shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { answer, Remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
@@ -190,7 +183,7 @@ function drawDayCell(week: PlannedWeek, day: DayKey): HTMLElement {
 function drawHours({ store, days }: PlannedWeek): HTMLElement {
   const habits = store.data.settings.weekPlanHabits;
   const sources = plannerCalendarIds(store.data);
-  return renderTimeGrid(store, days[0] ?? todayKey(), minutesNow() / 60, {
+  return renderTimeGrid(store, days[0] ?? todayKey(), {
     days,
     heads: false,
     foot: false,
