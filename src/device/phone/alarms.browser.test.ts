@@ -170,6 +170,19 @@ test('what a phone learns of too late for its warning rings at once, if it has n
   expect(phone.ring()).toEqual([]);
 });
 
+test('"Done" soon after midnight marks a habit for the evening on which it rang', async () => {
+  setClock('2026-04-17T21:00:00Z');
+  const phone = openOnPhone();
+  const store = makeReminding({ habits: [makeHabit('Read', { at: '22:00', remind: true })] });
+  await syncNativeAlarms(store);
+  vi.setSystemTime(new Date('2026-04-18T00:10:00Z'));
+  expect(phone.ring()).toEqual(['Read']);
+  phone.press('Read', 'done');
+  await takePendingActions(store);
+  const marked = ['2026-04-17', '2026-04-18'].map((day) => store.isHabitMarked('hb-read', day));
+  expect(marked).toEqual([true, false]);
+});
+
 test('a press that is undone or arrives too late changes nothing else', async () => {
   setClock('2026-04-17T09:00:00Z');
   const phone = openOnPhone();
