@@ -41,12 +41,15 @@ export function takeFromBell(key: string): void {
   localNotices.dismiss(idStart + key);
 }
 
-/** The reminders that have rung and that nobody has answered or read under the bell, the newest first. */
+/**
+ * The reminders that have rung and that nobody has answered or read under the bell, the newest first. Those whose subject
+ * is over only stand there.
+ */
 export function unansweredReminders({ data }: PlanStore): ReminderOccurrence[] {
   const now = new Date();
   return localNotices.list().flatMap(({ id, type, readAt }) => {
     const isWaiting = type === rungType && !readAt && id.startsWith(idStart);
-    return (isWaiting && openReminder(data, id.slice(idStart.length), now)) || [];
+    return (isWaiting && openReminder(data, id.slice(idStart.length), now, true)) || [];
   });
 }
 

@@ -158,6 +158,9 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
     keepMissed(store, isWanted);
     // Some are over with their day, without any change to the plan.
     await takeBackSettled(store);
+    const isOver = ({ dataset }: HTMLElement) =>
+      !openReminder(store.data, dataset.key ?? '', new Date(), true);
+    moveToBell(store, openCards().filter(isOver));
     if (!document.hidden) showUnanswered(store, handlers);
   };
   const lookAgain = () => {

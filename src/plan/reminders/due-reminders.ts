@@ -24,7 +24,7 @@ const savingMinutes = 2;
 
 /**
  * A reminder is due from its own minute until ten minutes after the thing itself begins, or after that minute if it is
- * later; from then on it is missed. If all of that was over when somebody set it, it never comes.
+ * later, and for something without a time until the end of its day; from then on it is missed. If all of that was over when somebody set it, it never comes.
  *
  * `at` is its minute. `begins` is when the thing begins, or only its day.
  */
@@ -37,7 +37,8 @@ export function ringState(
   const last = begins > at ? begins : at;
   if (shiftStamp(last, savingMinutes) < setAt) return 'never';
   if (now < at) return 'ahead';
-  return now <= shiftStamp(last, graceMinutes) ? 'due' : 'missed';
+  // What has no time is on for all of its day.
+  return now.slice(0, 10) === begins || now <= shiftStamp(last, graceMinutes) ? 'due' : 'missed';
 }
 
 /** Whether a reminder is due or missed, if nobody was shown it and the quiet night does not hold it back. */

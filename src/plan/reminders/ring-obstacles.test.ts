@@ -91,6 +91,16 @@ test.each<[day: string, start: string | null, before: number[], rings: boolean]>
   expect(obstacle === undefined).toBe(rings);
 });
 
+test('an all-day event says at which time of day it rings', () => {
+  setClock(`${today}T08:00:00Z`);
+  const rings = (...before: number[]) => ringOfEvent(tomorrow, null, before, false)?.usual;
+  expect([rings(10), rings(1440), rings(2 * 1440)]).toEqual([
+    'Rings at 8:50 AM',
+    'Rings at 9 AM, the day before',
+    undefined,
+  ]);
+});
+
 test.each<[Partial<ReminderPrefs>, RingingDevice, says: string | undefined, canTurnOn?: boolean]>([
   [{ enabled: false }, allowed, 'Reminders are off', true],
   [{ where: { habits: { computer: false } } }, allowed, 'Habits don’t ring on this device'],

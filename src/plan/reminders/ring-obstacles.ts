@@ -1,5 +1,12 @@
 import type { ClockTime, DayKey, MinuteStamp } from '#foundation/basic-types.ts';
-import { clockTextOfHours, nowStamp, shiftStamp, stampOf } from '#foundation/dates.ts';
+import {
+  clockText,
+  clockTextOfHours,
+  daysBetween,
+  nowStamp,
+  shiftStamp,
+  stampOf,
+} from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { taskNotifies } from '#plan/tasks/start-notifications.ts';
@@ -33,7 +40,7 @@ export interface AskedRing {
   isOnce?: boolean;
   /** Whether the person has switched off that such things ring by themselves. */
   isSilent?: boolean;
-  /** When it rings, in words, if it does so without a reminder of its own. */
+  /** When it rings, in words, if what was chosen doesn't say so. */
   usual?: string | undefined;
 }
 
@@ -127,6 +134,13 @@ export function ringOfTask(
   };
 }
 
+/** When the last reminder of an all-day event rings, in words. */
+function allDayRingText(at: MinuteStamp, day: DayKey): string {
+  const days = daysBetween(at.slice(0, 10), day);
+  const before = days > 1 ? `, ${days} days before` : days === 1 ? ', the day before' : '';
+  return `Rings at ${clockText(at.slice(11))}${before}`;
+}
+
 /** What an event asks for that reminds some minutes before it begins, if it does. */
 export function ringOfEvent(
   day: DayKey,
@@ -136,5 +150,11 @@ export function ringOfEvent(
 ): AskedRing | undefined {
   if (!minutesBefore.length) return undefined;
   const last = shiftStamp(`${day}T${start ?? '09:00'}`, -Math.min(...minutesBefore));
-  return { kind: 'event', at: repeats ? undefined : last, begins: start ? `${day}T${start}` : day };
+  const isAhead = repeats || last >= nowStamp();
+  return {
+    kind: 'event',
+    at: repeats ? undefined : last,
+    begins: start ? `${day}T${start}` : day,
+    usual: !start && isAhead ? allDayRingText(last, day) : undefined,
+  };
 }
