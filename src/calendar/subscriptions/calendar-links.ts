@@ -91,6 +91,8 @@ function addForm(store: PlanStore): HTMLElement {
     url: fieldFor('url', 'Calendar address (https:// or webcal://)'),
   };
   fields.url.type = 'url';
+  // Short enough for a phone.
+  fields.url.placeholder = 'https:// or webcal:// address';
   const add = () => void subscribe(store, fields);
   fields.url.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.isComposing) return;

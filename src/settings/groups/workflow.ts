@@ -51,7 +51,7 @@ function stageRow(
 const newStageRow = kept(
   () => 'new',
   (store: PlanStore): HTMLElement => {
-    const field = textInput('Another status — Blocked, Scheduled, Shipped…');
+    const field = textInput('New status, like Blocked');
     field.ariaLabel = 'New status';
     const add = () => {
       // This step between hues keeps the colours distinct, however many there are.
