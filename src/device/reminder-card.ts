@@ -17,6 +17,11 @@ const keepUpEveryMs = 15_000;
 /** The kinds that are about something other than a time. */
 const untimed: ReadonlySet<ReminderKind> = new Set(['followup', 'recap', 'plan']);
 
+/** Scrolls to the newest card, which is the last one. If there are many, it would be out of sight. */
+function showNewest(stack: HTMLElement): void {
+  stack.scrollTop = stack.scrollHeight;
+}
+
 /** The container for the unanswered cards, in the corner of the page. */
 function cardStack(): HTMLElement {
   const open = document.querySelector<HTMLElement>('.rc-stack');
@@ -24,9 +29,12 @@ function cardStack(): HTMLElement {
   const stack = makeDiv('rc-stack');
   stack.dataset.aboveWindows = '';
   document.body.append(stack);
-  // Other things at the foot of the page make room for the cards.
   const { style } = document.documentElement;
-  new ResizeObserver(() => style.setProperty('--reminder-cards', `${stack.offsetHeight}px`)).observe(stack);
+  new ResizeObserver(() => {
+    // Other things at the foot of the page make room for the cards.
+    style.setProperty('--reminder-cards', `${stack.offsetHeight}px`);
+    showNewest(stack);
+  }).observe(stack);
   return stack;
 }
 
@@ -115,6 +123,5 @@ export function showReminderCard(store: PlanStore, reminder: ReminderOccurrence,
     if (isSameThing(other.dataset.key ?? '', reminder)) other.remove();
   }
   stack.append(card);
-  // The newest card is the last one. If there are many, it would be out of sight.
-  stack.scrollTop = stack.scrollHeight;
+  showNewest(stack);
 }
