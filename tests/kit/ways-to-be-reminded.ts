@@ -179,6 +179,12 @@ export const waysToBeReminded: Readonly<Record<string, WayToBeReminded>> = {
     later: { '0 07:55': snooze(() => `${dayAfter(1)}T09:00`) },
     rings: ['0 07:50', '1 07:50', '1 09:00', '2 07:50'],
   },
+  'take vitamins': {
+    ask(store, title) {
+      addTypedTask(store, `Remind me every day at 5am to ${title}`);
+    },
+    rings: ['1 05:00', '2 05:00'],
+  },
   'Take drops': {
     ask: inSheet('every day', () => ({ kind: 'at', at: `${todayKey()}T13:00` })),
     rings: ['0 13:00', '1 13:00', '2 13:00'],

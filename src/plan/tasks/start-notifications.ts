@@ -33,7 +33,11 @@ export function taskNotifies(plan: PlanDocument, task: Pick<Task, 'goalId' | 'li
  * meant for the earlier day, like one that was put off by an hour. Its rule stays, for the next move and the next
  * occurrences.
  */
-export function movedReminder(plan: PlanDocument, task: Task, before: DayKey | null = null): Partial<Task> {
+export function movedReminder(
+  plan: PlanDocument,
+  task: Parameters<typeof rederiveReminder>[0] & Parameters<typeof taskNotifies>[1],
+  before: DayKey | null = null,
+): Pick<Partial<Task>, 'remindAt' | 'remindOffset'> {
   const fields = rederiveReminder(task) ?? {};
   const { remindAt, scheduledFor: day, scheduledStart: start } = { ...task, ...fields };
   const now = nowStamp();

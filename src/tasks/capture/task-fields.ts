@@ -2,17 +2,14 @@ import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { nowStamp, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { ringOfTask } from '#plan/reminders/ring-obstacles.ts';
 import { defaultImpactLevel, impactEnabled } from '#plan/tasks/impact.ts';
 import { normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
-import {
-  defaultReminder,
-  type RuledReminder,
-  reminderAtForRule,
-  ruleOfReminder,
-} from '#plan/tasks/task-reminders.ts';
+import { movedReminder } from '#plan/tasks/start-notifications.ts';
+import { defaultReminder, type RuledReminder, ruleOfReminder } from '#plan/tasks/task-reminders.ts';
 import { ringLine, ringNote } from '#tasks/pickers/ring-line.ts';
 import { dayTriButtons, reminderTriButtons, timeChoiceBar } from '#tasks/pickers/schedule-buttons.ts';
 import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
@@ -59,12 +56,17 @@ function listRow({ item, line }: FieldsView, listId: string): HTMLElement {
   return whereRow('List', where);
 }
 
-/** The reminder of a new task as it would be now. */
-function plannedReminder(reminder: NewReminder, planned: Planned): RuledReminder {
+/** The reminder of a new task as it would be saved now. */
+function plannedReminder(
+  plan: PlanDocument,
+  reminder: NewReminder,
+  planned: Planned & Pick<Task, 'listId' | 'goalId'>,
+): RuledReminder {
   if (reminder.kind === 'first') return defaultReminder(planned, todayKey(), nowStamp());
   if (reminder.kind === 'at') return { remindAt: reminder.at, remindRule: null };
   const { rule: remindRule } = reminder;
-  return { remindAt: reminderAtForRule(planned, remindRule), remindRule };
+  const ruled = { ...planned, remindAt: null, remindRule };
+  return { remindAt: null, remindRule, ...movedReminder(plan, ruled) };
 }
 
 function reminderButtons({ item, line }: FieldsView, reminded: Planned & RuledReminder): HTMLElement {
@@ -131,7 +133,7 @@ export function taskFields(view: FieldsView): Child[] {
     scheduledFor: day,
     scheduledStart: time,
     ...(reminder
-      ? plannedReminder(reminder, { scheduledFor: day, scheduledStart: time })
+      ? plannedReminder(data, reminder, { scheduledFor: day, scheduledStart: time, listId, goalId: null })
       : { remindAt: null, remindRule: null }),
   };
   // A new task that repeats reminds each time, and begins today if it has no day.

@@ -25,7 +25,8 @@ function namesMoment({ understood }: SmartAddResult): boolean {
 }
 
 /**
- * Interprets a line that was typed at a moment, in milliseconds. Whoever names a moment from now is reminded exactly then.
+ * Interprets a line that was typed at a moment, in milliseconds. Whoever names a moment from now is reminded exactly then,
+ * and whoever asks to be reminded every day at a time, always at that time, also if it is over for today.
  */
 export function readLineOf(
   store: PlanStore,
@@ -34,7 +35,8 @@ export function readLineOf(
   options: TypedLineOptions = {},
 ): SmartAddResult {
   const line = readWhenTyped(store, text, typedAt, options);
-  if (line.remindRule || !namesMoment(line)) return line;
+  const isEachTime = line.remind && line.repeat && line.scheduledStart;
+  if (line.remindRule || !(isEachTime || namesMoment(line))) return line;
   return { ...line, remind: true, remindRule: { daysBefore: 0, at: 'start' } };
 }
 
