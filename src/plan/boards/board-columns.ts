@@ -126,8 +126,11 @@ function besideLaneFinder(beside: readonly Lane[], day: DayKey): (task: Task) =>
   };
 }
 
-function sortForView(tasks: readonly Task[], view: BoardView): Task[] {
-  return sortBoardTasks(tasks, view.sort, view.dir, view.pinnedFirst !== false);
+/** Sorts tasks by how they stand today. */
+function sortForView(plan: PlanDocument, tasks: readonly Task[], view: BoardView): Task[] {
+  const stored = new Map(tasks.map((task) => [taskAsOf(plan, task), task]));
+  const sorted = sortBoardTasks([...stored.keys()], view.sort, view.dir, view.pinnedFirst !== false);
+  return sorted.flatMap((task) => stored.get(task) ?? []);
 }
 
 /**
@@ -142,7 +145,7 @@ export function groupIntoColumns(
   day: DayKey = todayKey(),
   laneIds?: readonly string[],
 ): BoardColumn[] {
-  const sorted = sortForView(tasks, view);
+  const sorted = sortForView(plan, tasks, view);
   if (view.group === 'column') return ownColumns(plan, sorted, view, lanes, day, laneIds);
   const beside = lanes.filter((lane) => laneSlot(lane) === mainSlot && lane.beside && !lane.done);
   const laneOf = besideLaneFinder(beside, day);

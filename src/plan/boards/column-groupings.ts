@@ -149,7 +149,7 @@ export const groupings = {
     boardHint: 'By deadline: overdue, today, this week, later, and no deadline.',
     feed: { hint: 'Overdue, today, this week, later, and no deadline.', kinds: ['task'] },
     columns: () => daySpans('No deadline'),
-    valuesOf: ofTasks(({ deadline }, { today }) => spanOf(deadline, today)),
+    valuesOf: ofTasks((task, { plan, today }) => spanOf(taskAsOf(plan, task).deadline, today)),
     drop(span, { today }) {
       const tomorrow = addDays(today, 1);
       const moves: Readonly<Record<string, TaskMove>> = {

@@ -139,23 +139,23 @@ function keyClass(key: string): number {
 }
 
 /** What a column is sorted by in an order that is not the person's own. */
-function orderKey(column: FeedColumn, order: Order, today: string): string | number {
+function orderKey(plan: PlanDocument, column: FeedColumn, order: Order, today: string): string | number {
   switch (order) {
     case 'count':
       return -column.items.length;
     case 'stars':
       return -column.items.filter(isPinnedItem).length;
     case 'time':
-      return column.items.map((item) => feedTimeKey(item, today)).sort()[0] ?? '';
+      return column.items.map((item) => feedTimeKey(plan, item, today)).sort()[0] ?? '';
     default:
       return 0;
   }
 }
 
-function chosenOrder(columns: readonly FeedColumn[], order: Order): Compare {
+function chosenOrder(plan: PlanDocument, columns: readonly FeedColumn[], order: Order): Compare {
   if (order === 'az') return (a, b) => compareNames(a.label, b.label);
   const today = todayKey();
-  const keys = new Map(columns.map((column) => [column, orderKey(column, order, today)]));
+  const keys = new Map(columns.map((column) => [column, orderKey(plan, column, order, today)]));
   return (a, b) => compareKeys(keys.get(a) ?? 0, keys.get(b) ?? 0);
 }
 
@@ -181,7 +181,7 @@ function foundColumns(
     compareNames(a.label, b.label) ||
     compareKeys(a.key, b.key);
   if (!order) return columns.sort(natural);
-  const chosen = chosenOrder(columns, order);
+  const chosen = chosenOrder(plan, columns, order);
   return columns.sort(
     (a, b) => compareKeys(keyClass(a.key), keyClass(b.key)) || chosen(a, b) || natural(a, b),
   );

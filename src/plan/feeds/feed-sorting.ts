@@ -5,6 +5,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { sortedPillars } from '#plan/goals/pillars.ts';
 import { habitTime } from '#plan/habits/habit-day-plan.ts';
 import { impactLevels, impactRank } from '#plan/tasks/impact.ts';
+import { taskAsOf } from '#plan/tasks/task-series.ts';
 import { type FeedItem, feedItemRecord, feedItemTitle } from './feed-item.ts';
 
 // Sorts after every text.
@@ -46,9 +47,12 @@ export function feedStartOf(item: FeedItem): string | null {
 }
 
 /** When an item is planned, as a text that sorts by time; a habit with a time is planned today. */
-export function feedTimeKey(item: FeedItem, today: string = todayKey()): string {
+export function feedTimeKey(plan: PlanDocument, item: FeedItem, today: string = todayKey()): string {
   const start = feedStartOf(item) ?? noTime;
-  if (item.kind === 'task') return item.task.scheduledFor ? `${item.task.scheduledFor} ${start}` : last;
+  if (item.kind === 'task') {
+    const { scheduledFor: day } = taskAsOf(plan, item.task);
+    return day ? `${day} ${start}` : last;
+  }
   return start === noTime ? last : `${today} ${start}`;
 }
 
@@ -95,7 +99,7 @@ function sortKeyFor(plan: PlanDocument, sort: string, today: DayKey): (item: Fee
       ];
     case 'time':
     case 'day':
-      return (item) => [feedTimeKey(item, today), feedOrderOf(item)];
+      return (item) => [feedTimeKey(plan, item, today), feedOrderOf(item)];
     case 'timeOfDay':
       return (item) => [feedStartOf(item) ?? noTime, feedOrderOf(item)];
     case 'deadline':

@@ -10,6 +10,7 @@ import { goalOfTask, resolveTaskPillar } from '#plan/goals/pillars.ts';
 import { impactRank } from '#plan/tasks/impact.ts';
 import { type Quadrant, quadrantIds, quadrantOf } from '#plan/tasks/quadrants.ts';
 import { taskStages } from '#plan/tasks/task-queries.ts';
+import { taskAsOf } from '#plan/tasks/task-series.ts';
 
 /** Place of a quadrant in the order of attention. */
 export function quadrantRank(quadrant: Quadrant): number {
@@ -58,7 +59,7 @@ export function sortLensTasks(
     const dated = tasks.filter((task) => task.scheduledFor);
     const byDay = sortedBy(
       dated,
-      (task) => task.scheduledFor ?? '',
+      (task) => taskAsOf(plan, task).scheduledFor ?? '',
       (a, b) => sign * compareKeys(a, b),
     );
     return [...byDay, ...tasks.filter((task) => !task.scheduledFor)];

@@ -138,7 +138,7 @@ export const ruleFields: readonly RuleField[] = [
     label: 'Deadline',
     kind: 'date',
     hint: 'The day it stops being possible. Not the same as the day.',
-    read: { task: (_plan, task) => task.deadline ?? null },
+    read: { task: (plan, task) => taskAsOf(plan, task).deadline ?? null },
   },
   {
     id: 'status',
@@ -252,7 +252,7 @@ export const ruleFields: readonly RuleField[] = [
     says: 'deadline',
     choices: () => simpleRuleChoices('deadline'),
     simpleOnly: true,
-    read: { task: (_plan, task, day) => dateBuckets(task.deadline, day) },
+    read: { task: (plan, task, day) => dateBuckets(taskAsOf(plan, task).deadline, day) },
   },
   {
     id: 'lnk',

@@ -125,9 +125,9 @@ export const tasksByDay = derivedGroups('tasks', (plan) => (task): (DayKey | nul
   taskAsOf(plan, task).scheduledFor,
 ]);
 
-/** The tasks by the day of their deadline. */
-export const tasksByDeadline = derivedGroups('tasks', () => ({ deadline }): (DayKey | null | undefined)[] => [
-  deadline,
+/** The tasks by the day of their deadline, as they stand today. */
+export const tasksByDeadline = derivedGroups('tasks', (plan) => (task): (DayKey | null | undefined)[] => [
+  taskAsOf(plan, task).deadline,
 ]);
 
 /** The tasks of a day that a place shows, done and released ones too: by their start, then untimed ones in order. */

@@ -4,7 +4,10 @@ import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
-import { overdueCount, tasksOfDay } from '#plan/tasks/task-queries.ts';
+import { goalOpenTasks } from '#plan/goals/goal-queries.ts';
+import { collectLinkedItems } from '#plan/links/linked-items.ts';
+import { beltTasks, tasksWithDeadline } from '#plan/planning/belt/belt-tasks.ts';
+import { overdueCount, tasksByDeadline, tasksOfDay } from '#plan/tasks/task-queries.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 beforeEach(() => setClock('2026-03-04T10:00:00.000Z'));
@@ -195,6 +198,28 @@ test.each<[rule: Partial<RepeatRule>, day: string, isOnToday: boolean, next: str
   expect(store.skipTarget('t-water')).toBe(next ?? null);
   store.skipOccurrence('t-water');
   expect(openTasks(store).map((task) => task.scheduledFor)).toEqual(next ? [next] : []);
+});
+
+test('a repeating task that nobody has ticked off has the same day and deadline everywhere', () => {
+  const days = { scheduledFor: '2026-03-02', deadline: '2026-03-03' };
+  const store = makeStore({
+    lists: [makeList('Garden', { gtaskListId: 'google' })],
+    tasks: [makeTask('Water', { ...days, repeat: daily, listId: 'l-garden', goalId: 'g-garden' })],
+  });
+  const { data } = store;
+  const none = () => false;
+  const belongs = { tasks: () => true, lists: none, habits: none, notes: none, events: none, goals: none };
+  const places = {
+    belt: beltTasks(data),
+    'deadlines beside the belt': tasksWithDeadline(data),
+    goal: goalOpenTasks(data, { id: 'g-garden' }),
+    links: collectLinkedItems(data, belongs).tasks,
+    'Google Tasks': store.tasksForGoogle('list', 'l-garden'),
+  };
+  for (const [place, tasks] of Object.entries(places)) {
+    expect(tasks, place).toMatchObject([{ scheduledFor: '2026-03-04', deadline: '2026-03-05' }]);
+  }
+  expect(tasksByDeadline(data).get('2026-03-05')).toHaveLength(1);
 });
 
 test('a task that was reopened after the next one was used stays on its day', () => {
