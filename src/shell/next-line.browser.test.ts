@@ -4,6 +4,7 @@ import { buildElement } from '#foundation/ui/element.ts';
 import { startShell } from '#kit/started-shell.ts';
 import { makeStore } from '#kit/stores.ts';
 import { offerNextLine, wordPaceMs } from './next-line.ts';
+import { registerOpeners } from './openers.ts';
 import { registerPages } from './page-builders.ts';
 
 const line = buildElement('input');
@@ -18,9 +19,9 @@ const keepPace = (event: Event) => {
   Object.defineProperty(event, 'timeStamp', { value: now });
 };
 addEventListener('keydown', keepPace, { capture: true });
-const pause = () => {
-  now += wordPaceMs;
-  vi.advanceTimersByTime(wordPaceMs);
+const pause = (length = wordPaceMs) => {
+  now += length;
+  vi.advanceTimersByTime(length);
 };
 
 test('after something was added, words begin the next line, while a single letter is still a shortcut', async () => {
@@ -45,6 +46,49 @@ test('after something was added, words begin the next line, while a single lette
   // The last line was opened by this letter.
   expect(await typeNext('dad', 'd')).toEqual(['', 'today']);
   expect(await typeNext('note to Ann', 'd')).toEqual(['note to Ann', 'today']);
+});
+
+test('the shortcut of a new item needs only a short pause, and a word that begins with it is none', async () => {
+  startShell('week', makeStore());
+  const openNew = vi.fn(() => line.focus());
+  registerOpeners({ openNew });
+  document.body.append(line, button);
+  const goOn = async (openLine?: () => void) => {
+    line.value = '';
+    button.focus();
+    offerNextLine(openLine);
+    await userEvent.keyboard('tidy up');
+    const word = [line.value, openNew.mock.calls.length > 0];
+    pause();
+    line.value = '';
+    button.focus();
+    offerNextLine(openLine);
+    await userEvent.keyboard('t');
+    // With the time until the next key, this is twice the pace within a word.
+    pause(160);
+    await userEvent.keyboard('idle');
+    const title = [line.value, openNew.mock.calls.length > 0];
+    openNew.mockClear();
+    return [word, title];
+  };
+  expect(await goOn(() => line.focus())).toEqual([
+    ['tidy up', false],
+    ['idle', true],
+  ]);
+  // Nothing follows a new folder, for example.
+  expect(await goOn()).toEqual([
+    ['', false],
+    ['idle', true],
+  ]);
+});
+
+test('after Escape in an empty field of a page, the next letter is a shortcut', async () => {
+  const shell = startShell('week', makeStore());
+  document.body.append(line);
+  line.value = '';
+  line.focus();
+  await userEvent.keyboard('{Escape}n');
+  expect([line.value, shell.current]).toEqual(['', 'notes']);
 });
 
 test('words that follow a finished text change no page and press no button', async () => {

@@ -5,12 +5,20 @@ import { isField } from './typing.ts';
 /*
  * People often go on typing after a text was finished, although its field is gone. Their letters could also be shortcuts.
  * So for as long as a message says what was added, a letter is a shortcut only if it stays alone. Otherwise it begins the
- * next line, or does nothing where there is none. Two kinds of shortcuts don't have to wait: the letter that opened the
- * sheet last time, and where there is no next line, one that opens a field for what follows.
+ * next line, or does nothing where there is none. Only the letter that opened the sheet last time doesn't have to wait.
  */
 
 /** Letters that follow each other faster than this are words that somebody types, and not shortcuts. */
 export const wordPaceMs = 300;
+/** How long the person has lately taken from one letter of a word to the next. */
+let letterGap = 0;
+
+/**
+ * How long a letter has to stay alone. After a shortcut that opens a field, people go on with a title, but not as quickly
+ * as within a word.
+ */
+const timeAlone = (opensField: boolean): number =>
+  opensField ? Math.min(Math.max(150, letterGap * 1.5), wordPaceMs) : wordPaceMs;
 
 /** What the person can go on with. */
 let goingOn: { openLine?: (() => void) | undefined; letter?: string | undefined; until: number } | undefined;
@@ -71,11 +79,11 @@ export function takeLetter(event: KeyboardEvent, shortcut?: () => void, opensFie
     beginNextLine();
     return true;
   }
-  if (next.openLine ? key === next.letter : opensField) return false;
+  if (key === next.letter) return false;
   const timer = setTimeout(() => {
     stopGoingOn();
     shortcut();
-  }, wordPaceMs);
+  }, timeAlone(opensField));
   held = { letter: key, shortcut, timer };
   return true;
 }
@@ -86,6 +94,7 @@ function onKeyFirst(event: KeyboardEvent): void {
   const followsLetter = timeStamp - typedAt < wordPaceMs;
   const isTyped = isTyping(event) && (key !== ' ' || followsLetter);
   isInWord = isTyped && followsLetter;
+  if (isInWord) letterGap += (timeStamp - typedAt - letterGap) / 8;
   typedAt = isTyped ? timeStamp : Number.NEGATIVE_INFINITY;
   const before = letGo();
   if (key === 'Escape') stopGoingOn();

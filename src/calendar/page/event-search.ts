@@ -151,7 +151,7 @@ export function renderEventSearch(store: PlanStore): HTMLElement {
   field.addEventListener('keydown', (event) => {
     if (event.isComposing) return;
     if (event.key === 'Enter') void search(store);
-    if (event.key !== 'Escape') return;
+    if (event.key !== 'Escape' || !query) return;
     event.stopPropagation();
     query = '';
     field.value = '';

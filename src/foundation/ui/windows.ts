@@ -1,5 +1,5 @@
 import './windows.css';
-import { giveFocusBack, holdTab, leaveFieldFor, noteOpener } from './focus.ts';
+import { giveFocusBack, holdTab, leaveField, leaveFieldFor, noteOpener } from './focus.ts';
 import { type ControlIdentity, standInFor } from './focus-after-redraw.ts';
 import { pushOverlayHistory } from './overlay-history.ts';
 import { endPressHere, onPressBeside } from './pointer-press.ts';
@@ -9,7 +9,8 @@ import { doubleClickMs, forgetPress, ignoreSecondPress, writtenIn } from './seco
  * Everything that lies over the page is opened here: windows, sheets, menus and pickers. These rules hold for all:
  *
  * - What was opened last is in front. Only toasts and reminders are above it.
- * - Escape belongs to the focused control, if it has a use for it, and then to the front window.
+ * - Escape belongs to the focused control, if it has a use for it, and then to the front window. On a page without one, it
+ *   leaves a text field, so that the next letters are shortcuts again.
  * - Back leaves the front window.
  * - A window with a backdrop covers the page: the focus can't go behind it, and a press beside it leaves it. One without
  *   a backdrop floats beside a control. It closes when the person presses elsewhere, when another one opens that isn't
@@ -261,8 +262,12 @@ function onKeyFirst(event: KeyboardEvent): void {
 /** After the controls in the window have had the key. */
 function onKey(event: KeyboardEvent): void {
   const front = open.at(-1);
-  if (!front) return;
-  if (!event.defaultPrevented && isEscape(event)) leaveByKey(front, event);
+  const leaves = !event.defaultPrevented && isEscape(event);
+  if (!front) {
+    if (leaves && document.activeElement?.matches(writtenIn)) leaveField();
+    return;
+  }
+  if (leaves) leaveByKey(front, event);
   holdTab(front.options.box, event);
   // In a window that covers the page, Ctrl+Z still undoes what was changed there.
   if (!front.options.backdrop && front.layer.contains(event.target as Node)) event.stopImmediatePropagation();
