@@ -27,35 +27,41 @@ async function visitOnPoorLine(): Promise<Page> {
   return page;
 }
 
-/** How long something takes, in milliseconds. */
-async function timeOf(work: Promise<unknown>): Promise<number> {
-  const begun = performance.now();
-  await work;
-  return performance.now() - begun;
-}
-
+/** Measures how long a first-time visitor waits for the sign-in card. */
 async function waitForCard(): Promise<number> {
   const page = await visitOnPoorLine();
-  const waited = await timeOf(card(page).waitFor());
+  const begun = performance.now();
+  await card(page).waitFor();
+  const waited = performance.now() - begun;
   await page.context().close();
   return waited;
 }
 
 let newcomers = 0;
 
-/** Signs in as somebody who types quickly, and measures how long they wait for what comes after the card. */
-async function waitAfterSigningIn(): Promise<number> {
+/**
+ * Signs in, and returns how long after the card the application was asked for, and how long its files took to come, in
+ * milliseconds. That follows from the connection, and hardly from how busy this computer is.
+ */
+async function loadWhileSigningIn(): Promise<{ askedAfter: number; tookMs: number }> {
   const email = `newcomer-${++newcomers}@example.org`;
   await arrive(email);
   const page = await visitOnPoorLine();
-  await page.getByLabel('Email').click();
-  await page.keyboard.type(email, { delay: 150 });
-  await page.getByLabel('Password').click();
-  await page.keyboard.type(password, { delay: 150 });
-  await page.keyboard.press('Enter');
-  const waited = await timeOf(page.getByRole('heading', { name: 'Before you start' }).waitFor());
+  await card(page).waitFor();
+  const shownAt = await page.evaluate(() => performance.now());
+  await enter(page, email);
+  await page.getByRole('heading', { name: 'Before you start' }).waitFor();
+  const [askedAt, cameAt] = await page.evaluate(() => {
+    const { content } = document.querySelector('#application-files') as HTMLTemplateElement;
+    const files = [...content.querySelectorAll('link')].map((link) => link.getAttribute('href'));
+    const loaded = (performance.getEntriesByType('resource') as PerformanceResourceTiming[]).filter(
+      ({ name }) => files.includes(new URL(name).pathname),
+    );
+    const asked = loaded.map(({ startTime }) => startTime);
+    return [Math.min(...asked), Math.max(...loaded.map(({ responseEnd }) => responseEnd))] as const;
+  });
   await page.context().close();
-  return waited;
+  return { askedAfter: askedAt - shownAt, tookMs: cameAt - askedAt };
 }
 
 // On a busy machine some visits take longer, but hardly all of them.
@@ -63,8 +69,10 @@ test('on a connection of 50 KB/s, the sign-in card appears within three seconds'
   await expect.poll(waitForCard, { interval: 0 }).toBeLessThan(3_000);
 });
 
-test('on such a connection, the application has loaded a moment after a person has signed in', async () => {
-  await expect.poll(waitAfterSigningIn, { interval: 0 }).toBeLessThan(4_000);
+test('on such a connection, the application loads within ten seconds, while a person signs in', async () => {
+  const { askedAfter, tookMs } = await loadWhileSigningIn();
+  expect(askedAfter).toBeLessThanOrEqual(0);
+  expect(tookMs).toBeLessThan(10_000);
 });
 
 test('a person who signs in before the application has loaded gets to their plan afterwards, even after a reload', async () => {
