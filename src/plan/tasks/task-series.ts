@@ -96,6 +96,15 @@ export function laterDayOf(plan: PlanDocument, task: Task, from: DayKey): DayKey
 }
 
 /**
+ * What an open task has of its own on a later day of its series for which it stands as well. A reminder that was set for
+ * that day or put off until then stays.
+ */
+export function broughtTo(task: Task, day: DayKey): ReturnType<typeof occurrenceOn> {
+  const { remindAt, remindRule = null } = task;
+  return { ...occurrenceOn(task, day), ...(remindAt && remindAt >= day && { remindAt, remindRule }) };
+}
+
+/**
  * A task as it stands on a day, which is today by default. If nobody has ticked off a repeating task before, it comes
  * back on every day of its series. On other days it is overdue.
  */
@@ -104,7 +113,7 @@ export function taskAsOf(plan: PlanDocument, task: Task, day: DayKey = todayKey(
   if (!repeat || !scheduledFor || status !== 'open' || scheduledFor >= day) return task;
   if (!answer(() => laterDayOf(plan, task, day) === day)) return task;
   const { seriesDay: _day, seriesStart: _start, ...others } = task;
-  return { ...others, ...occurrenceOn(task, day) };
+  return { ...others, ...broughtTo(task, day) };
 }
 
 // From this day on, tasks store a time for every changed field. That is more reliable than `updatedAt`.

@@ -8,6 +8,7 @@ import { goalOpenTasks } from '#plan/goals/goal-queries.ts';
 import { collectLinkedItems } from '#plan/links/linked-items.ts';
 import { beltTasks, tasksWithDeadline } from '#plan/planning/belt/belt-tasks.ts';
 import { overdueCount, tasksByDeadline, tasksOfDay } from '#plan/tasks/task-queries.ts';
+import { taskAsOf } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 beforeEach(() => setClock('2026-03-04T10:00:00.000Z'));
@@ -220,6 +221,15 @@ test('a repeating task that nobody has ticked off has the same day and deadline 
     expect(tasks, place).toMatchObject([{ scheduledFor: '2026-03-04', deadline: '2026-03-05' }]);
   }
   expect(tasksByDeadline(data).get('2026-03-05')).toHaveLength(1);
+});
+
+test('the deadline and reminder of a repeating task that nobody has ticked off are those that were chosen', () => {
+  const store = storeWith({ repeat: daily, scheduledFor: '2026-03-02', scheduledStart: '18:00' });
+  const seen = () => taskAsOf(store.data, onlyOpen(store));
+  store.updateTask('t-water', { remindAt: '2026-03-04T17:00' });
+  expect(seen()).toMatchObject({ scheduledFor: '2026-03-04', remindAt: '2026-03-04T17:00' });
+  store.setTaskDeadline('t-water', '2026-03-06');
+  expect(seen()).toMatchObject({ deadline: '2026-03-06', remindAt: '2026-03-04T17:00' });
 });
 
 test('a task that was reopened after the next one was used stays on its day', () => {

@@ -9,6 +9,7 @@ import { remindersUntil } from '#plan/reminders/reminded-tasks.ts';
 import { anchorRepeatToDate, normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
 import { ruleOfReminder } from '#plan/tasks/task-reminders.ts';
 import {
+  broughtTo,
   isUntouchedNext,
   nextInSeries,
   nextOccurrenceId,
@@ -77,12 +78,12 @@ export const taskRepeatOperations = {
   },
 
   /**
-   * Before a task is done or skipped: makes it the one of its series that this is meant for, which is the one that it
-   * stands for today. The caller commits.
+   * Before a task is done or skipped, or gets a deadline or reminder: makes it the one of its series that this is meant
+   * for, which is the one that it stands for today. The caller commits.
    */
   bringToDay(this: PlanStore, task: Task, day = taskAsOf(this.data, task).scheduledFor): void {
     if (!day || day === task.scheduledFor) return;
-    Object.assign(task, occurrenceOn(task, day));
+    Object.assign(task, broughtTo(task, day));
     delete task.seriesDay;
     delete task.seriesStart;
     markOwnTime(this.data, task);

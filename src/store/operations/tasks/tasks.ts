@@ -87,6 +87,7 @@ export const taskOperations = {
   updateTask(this: PlanStore, id: string, changes: Changes<Task>): void {
     const task = this.edit('tasks', id);
     if (!task) return;
+    if ('deadline' in changes || 'remindAt' in changes) this.bringToDay(task);
     noteReschedule(task, changes.scheduledFor);
     if (changes.listId && changes.listId !== task.listId && !this.fresh.has(id)) {
       logEvent('task_moved', { from: task.listId, to: changes.listId }, subjectOf(task));
