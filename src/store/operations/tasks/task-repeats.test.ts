@@ -223,6 +223,15 @@ test('a repeating task that nobody has ticked off has the same day and deadline 
   expect(tasksByDeadline(data).get('2026-03-05')).toHaveLength(1);
 });
 
+test.each([weekly, null])(
+  'a task that nobody has ticked off stays on today when its rule becomes %j',
+  (rule) => {
+    const store = storeWith({ repeat: daily, scheduledFor: '2026-03-02' });
+    store.setTaskRepeat('t-water', rule);
+    expect(tasksOfDay(store.data, '2026-03-04')).toHaveLength(1);
+  },
+);
+
 test('the deadline and reminder of a repeating task that nobody has ticked off are those that were chosen', () => {
   const store = storeWith({ repeat: daily, scheduledFor: '2026-03-02', scheduledStart: '18:00' });
   const seen = () => taskAsOf(store.data, onlyOpen(store));

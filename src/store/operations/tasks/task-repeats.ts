@@ -36,6 +36,7 @@ export const taskRepeatOperations = {
   setTaskRepeat(this: PlanStore, id: string, rule: RepeatRule | null): void {
     const task = this.edit('tasks', id);
     if (!task) return;
+    this.bringToDay(task);
     const repeat = rule && normalizeRepeatRule(anchorRepeatToDate(rule, task.scheduledFor));
     // The reminder that a task has when it begins to repeat is meant for every occurrence.
     if (repeat && !task.repeat) task.remindRule ??= ruleOfReminder(task);
@@ -53,7 +54,11 @@ export const taskRepeatOperations = {
     const task = recordById(this.data.tasks, id);
     if (!task) return;
     this.checkpoint('Stopped repeating');
-    for (const each of seriesOf(this.data, task)) if (each.status === 'open') this.edit(each).repeat = null;
+    for (const each of seriesOf(this.data, task)) {
+      if (each.status !== 'open') continue;
+      this.bringToDay(this.edit(each));
+      each.repeat = null;
+    }
     this.commit();
   },
 
@@ -78,7 +83,7 @@ export const taskRepeatOperations = {
   },
 
   /**
-   * Before a task is done or skipped, or gets a deadline or reminder: makes it the one of its series that this is meant
+   * Before a task is done or skipped, or gets a deadline, reminder or another rule: makes it the one of its series that this is meant
    * for, which is the one that it stands for today. The caller commits.
    */
   bringToDay(this: PlanStore, task: Task, day = taskAsOf(this.data, task).scheduledFor): void {
