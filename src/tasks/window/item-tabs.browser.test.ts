@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeTask } from '#kit/plans.ts';
@@ -42,6 +43,14 @@ test('deleted comments are not counted, and the next window opens on the same ta
   expect(host()).toContain('No changes yet.');
   show(false);
   expect(host()).toBe('DetailsCommentsFields');
+});
+
+test('what is typed right after a press on Comments is written there', async () => {
+  const { source } = threadOf([]);
+  document.body.replaceChildren(renderThreadTabs([makeDiv('', 'Fields')], source()));
+  press('Comments');
+  await userEvent.keyboard('looks good');
+  expect(field('Comment').value).toBe('looks good');
 });
 
 test('comments can be written, edited only by their author, and deleted', () => {

@@ -7,6 +7,7 @@ import { drawNow } from '#foundation/ui/redraw.ts';
 import { liveComments } from '#plan/changes/comments.ts';
 import { historySentence, samePerson } from '#plan/changes/history.ts';
 import type { Comment } from '#plan/document/history-types.ts';
+import { isTyping } from '#shell/next-line.ts';
 import { commentBox } from './comment-box.ts';
 import { actorLabel, mentionText, threadDayLabel, threadTimeLabel } from './history-words.ts';
 import type { ItemThread } from './item-thread.ts';
@@ -138,6 +139,13 @@ function historyList({ history }: ItemThread): HTMLElement {
   return buildElement('ul', { class: 'th-list' }, rows);
 }
 
+/** Moves the focus into the new comment, if it is shown. */
+function writeOnComment(host: HTMLElement): void {
+  const field = host.querySelector<HTMLTextAreaElement>('.th-compose .th-input');
+  field?.focus();
+  field?.setSelectionRange(field.value.length, field.value.length);
+}
+
 /** Shows the fields, comments and history of an item as tabs. */
 export function renderThreadTabs(
   content: readonly ChildNode[],
@@ -175,9 +183,12 @@ export function renderThreadTabs(
           class: 'th-tabs',
           role: 'tablist',
           'aria-label': 'Window side',
-          onKeyDown: ({ key }) => {
+          onKeyDown: (event) => {
+            const { key } = event;
             if (key === 'ArrowRight') step(1);
             else if (key === 'ArrowLeft') step(-1);
+            // The browser then types the letter there.
+            else if (key !== ' ' && isTyping(event)) writeOnComment(host);
           },
         },
         tabs.map(([tab, label]) =>
