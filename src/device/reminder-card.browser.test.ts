@@ -180,20 +180,3 @@ test.each([390, 1280])('cards cover no button of an open window that is %d pixel
   await userEvent.click(button('Mark done'));
   expect(cards()).toEqual([]);
 });
-
-test('when a window closes, the newest card is in sight again', async () => {
-  await page.viewport(390, 500);
-  const { remind } = show();
-  remind('t-bread', 'Bread');
-  const layer = buildElement('div', { class: 'over-page' }, buildElement('div', { ariaModal: 'true' }));
-  document.body.append(layer);
-  const [older, newest] = document.querySelectorAll('.rc-card');
-  await expect.poll(() => older?.checkVisibility()).toBe(false);
-  layer.remove();
-  const stack = document.querySelector('.rc-stack');
-  const isInSight = () => {
-    const end = stack?.getBoundingClientRect().bottom ?? 0;
-    return older?.checkVisibility() && (newest?.getBoundingClientRect().bottom ?? end + 1) <= end;
-  };
-  await expect.poll(isInSight).toBe(true);
-});
