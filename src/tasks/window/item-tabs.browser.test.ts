@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { makeDiv } from '#foundation/ui/element.ts';
+import { followedDiv } from '#foundation/ui/parts.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeTask } from '#kit/plans.ts';
 import { buttonsNamed, field, press, pressKey, write } from '#kit/screen.ts';
@@ -51,6 +53,21 @@ test('what is typed right after a press on Comments is written there', async () 
   press('Comments');
   await userEvent.keyboard('looks good');
   expect(field('Comment').value).toBe('looks good');
+});
+
+test('the fields show what has changed while another tab was open', () => {
+  const { store, source } = threadOf([]);
+  const note = () => store.data.tasks[0]?.note ?? '';
+  document.body.replaceChildren(
+    renderThreadTabs([followedDiv('fields', () => [new Text(note())])], source()),
+  );
+  for (const tab of ['Comments', 'History']) {
+    press(tab);
+    store.updateTask('t-milk', { note: `Changed behind ${tab}` });
+    drawNow();
+    press('Details');
+    expect(document.querySelector('.fields')?.textContent).toBe(`Changed behind ${tab}`);
+  }
 });
 
 test('comments can be written, edited only by their author, and deleted', () => {

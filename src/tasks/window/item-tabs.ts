@@ -171,10 +171,14 @@ export function renderThreadTabs(
       const next = tabs[tabs.findIndex(([tab]) => tab === chosen) + by];
       if (next) choose(next[0]);
     };
-    const shown: Record<ThreadTab, () => readonly ChildNode[]> = {
-      details: () => content,
-      comments: () => commentList(thread, options),
-      history: () => [historyList(thread)],
+    // The panel keeps its scroll position until another tab is chosen.
+    const panel = (of: ThreadTab, children: readonly ChildNode[]) => {
+      const element = standingDiv(`th-body of-${of}`, children, (made) => {
+        made.role = 'tabpanel';
+        made.ariaLabel = tabs.find(([tab]) => tab === of)?.[1] ?? null;
+      });
+      element.hidden = of !== chosen;
+      return element;
     };
     return [
       buildElement(
@@ -205,11 +209,10 @@ export function renderThreadTabs(
           ),
         ),
       ),
-      // The panel keeps its scroll position until another tab is chosen.
-      standingDiv(`th-body of-${chosen}`, shown[chosen](), (panel) => {
-        panel.role = 'tabpanel';
-        panel.ariaLabel = tabs.find(([tab]) => tab === chosen)?.[1] ?? null;
-      }),
+      // The fields stay on the page behind the other tabs: away from it, they would no longer follow what changes.
+      panel('details', content),
+      ...(chosen === 'comments' ? [panel(chosen, commentList(thread, options))] : []),
+      ...(chosen === 'history' ? [panel(chosen, [historyList(thread)])] : []),
     ];
   };
   const host = followedDiv(`${cls} th-host`, draw);
