@@ -148,7 +148,6 @@ export const typedReminders: readonly (readonly [line: string, name: string, at?
   ['Remind me train to Leeds at 3', 'train to Leeds', '10-14T15:00'],
   ['Remind me in the morning to call dad', 'call dad', '10-15T09:00'],
   ['Remind me every evening to take a pill at 9', 'take a pill', '10-14T21:00'],
-  ['Remind me every morning at 7 to stretch', 'stretch', '10-15T07:00'],
 
   // lengths in several words
   ['Remind me in 2 hours and 30 minutes to fetch Jo', 'fetch Jo', '10-14T12:30'],

@@ -1,5 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, clockRange, clockText, minutesOf, padClock, weekdayOf } from '#foundation/dates.ts';
+import { addDays, clockRange, clockText, padClock, weekdayOf } from '#foundation/dates.ts';
 import { withoutTail } from '#foundation/text.ts';
 import { firstRepeatDayFrom, isRepeatDay } from '#plan/tasks/repeat-rules.ts';
 import {
@@ -24,8 +24,6 @@ import {
 export type PhraseContext = Pick<PhraseReading, 'plan' | 'today' | 'nowMin' | 'kind' | 'kept' | 'title'> & {
   /** The day from which something repeats if no day was typed. */
   repeatsFrom: DayKey;
-  /** Whether the line asks for a reminder. What repeats then begins at the first time that is still ahead. */
-  rings?: boolean;
 };
 
 /** The phrases at the end of a line, and the words before them. */
@@ -180,8 +178,8 @@ function settleWeekly(reading: PhraseReading, firstWord = ''): void {
 }
 
 /** Settles on which days a repeat falls. False if the line says something that it can't do. */
-function settleRepeat(reading: PhraseReading, { repeatsFrom, rings }: PhraseContext): boolean {
-  const { repeat, from, until, span, dayText, today, start, nowMin } = reading;
+function settleRepeat(reading: PhraseReading, repeatsFrom: DayKey): boolean {
+  const { repeat, from, until, span, dayText } = reading;
   if (!repeat) return !from && !until;
   // "Call the bank 9-5 mon-fri" says when it is open.
   if (reading.kind === 'task' && isWeekRange(reading) && (reading.estimateMin ?? 0) > mostTaskMinutes)
@@ -190,9 +188,7 @@ function settleRepeat(reading: PhraseReading, { repeatsFrom, rings }: PhraseCont
   if (/ (?:week|month|weekend)$/.test(dayText) && !dayText.startsWith('in ')) return false;
   if (reading.day && !isRepeatDay(repeat, reading.day)) return false;
   // Every second Tuesday begins with the next Tuesday.
-  const isOver = rings && repeatsFrom === today && start && nowMin !== null && minutesOf(start) <= nowMin;
-  const earliest = from ?? (isOver ? addDays(today, 1) : repeatsFrom);
-  const first = reading.day ?? firstRepeatDayFrom({ ...repeat, n: 1 }, earliest);
+  const first = reading.day ?? firstRepeatDayFrom({ ...repeat, n: 1 }, from ?? repeatsFrom);
   if (!first || (until && until < first)) return false;
   reading.day = first;
   // Somebody who takes pills for ten days is not asked to make up for a forgotten one on the eleventh.
@@ -277,7 +273,8 @@ function readEnd(
   settleTime(reading, reading.title ?? left);
   settleWeekly(reading, left[0]);
   const isWhole =
-    settleRepeat(reading, context) && (reading.kind === 'event' ? settleEvent(reading) : !reading.lastDay);
+    settleRepeat(reading, context.repeatsFrom) &&
+    (reading.kind === 'event' ? settleEvent(reading) : !reading.lastDay);
   return isWhole ? { ...reading, left, saysDay } : null;
 }
 

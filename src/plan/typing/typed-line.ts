@@ -213,7 +213,7 @@ export function parseTypedLine(
   const signs = readSigns(plan, reminder?.line ?? result.title, kept, result, options.forEvent);
   let phrases: ReadLine | null = null;
   if (reminder && readsDates) {
-    const reminded = readReminded(signs.words, reminder, { ...context, rings: true }, result.estimateMin);
+    const reminded = readReminded(signs.words, reminder, context, result.estimateMin);
     if (!reminded) {
       const keep = [...kept, reminder.from];
       const whole = parseTypedLine(plan, text, today, { ...options, keep, noDates: true });
