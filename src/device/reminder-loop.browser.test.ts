@@ -174,6 +174,19 @@ test('a task that was put off to the next day of its series has one card there, 
   expect([handlers.remind.mock.calls.length, cards()]).toEqual([2, ['Iron']]);
 });
 
+test('the card of what is over moves to the bell, but a day that is still on has one, however late', async () => {
+  const cards = drawCards();
+  const ownEvent = (title: string, day: string) =>
+    makeEvent(title, day, { sourceId: 'orvane-local', start: null, end: null, reminders: [1440] });
+  const events = [ownEvent('Fair', '2026-04-17'), ownEvent('Birthday', '2026-04-19')];
+  openAt('09:00', { tasks: [], events });
+  expect(cards()).toEqual(['Fair']);
+  setClock('2026-04-19T14:00:00Z');
+  window.dispatchEvent(new Event('focus'));
+  await vi.waitFor(() => expect(cards()).toEqual(['Birthday']));
+  expect(localNotices.items).toMatchObject([{ text: expect.stringContaining('Reminder: Fair') }]);
+});
+
 test('of many cards the newest stay on the page, and the others move to the bell', () => {
   const tasks = [1, 2, 3, 4, 5].map((n) => makeTask(`Task ${n}`, { remindAt: '2026-04-16T09:00' }));
   const cards = drawCards();

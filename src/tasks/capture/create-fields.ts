@@ -3,8 +3,10 @@ import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { type GoalCategory, goalCategoryLabels, goalCategoryOrder } from '#plan/goals/goal-categories.ts';
 import { describeHabitRule } from '#plan/habits/habit-rules.ts';
 import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
+import { namesTime } from '#plan/typing/unread-times.ts';
 import type { CreateKind } from '#shell/openers.ts';
 import { choiceMenu } from '#tasks/pickers/choice-menu.ts';
+import { ringNote } from '#tasks/pickers/ring-line.ts';
 import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
 import { buildPillarLinker } from '#tasks/pillar-chips.ts';
 import { newEventFields } from './event-fields.ts';
@@ -27,7 +29,12 @@ function habitFields(view: FieldsView): Child[] {
   });
   return [
     whereRow('List', where),
-    fieldRow('Days', makeDiv('newitem-hint', describeHabitRule(newHabitRule(item)))),
+    fieldRow(
+      'Days',
+      makeDiv('newitem-hint', describeHabitRule(newHabitRule(item))),
+      namesTime(item.typed.title.split(' ')) &&
+        ringNote('A time in the name doesn’t ring. Set it under More options.'),
+    ),
     linkedToRow(view, {
       pillarsNow: () => habit.pillarIds,
       setPillars: (ids) => {

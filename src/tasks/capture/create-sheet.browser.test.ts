@@ -62,6 +62,15 @@ describe('a line for a task', () => {
     await vi.waitFor(() => expect(toastText()).toBe(`Task added. ${warning}`));
   });
 
+  test('for a habit says that a time in its name doesn’t ring', async () => {
+    open(makeStore(), { kind: 'habit' });
+    const warning = () => document.querySelector('.ring-line')?.textContent;
+    await type('Read');
+    expect(warning()).toBeUndefined();
+    await type(' at 10pm');
+    expect(warning()).toContain('doesn’t ring');
+  });
+
   test('is interpreted while it is typed, and Enter adds a task from it', async () => {
     const store = makeStore();
     open(store);
