@@ -74,6 +74,14 @@ async function fillTrash(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Empty trash' }).waitFor();
 }
 
+/** Scenes follow the theme that was chosen in the settings, and not the style sheet. */
+async function chooseDarkTheme(page: Page): Promise<void> {
+  await page.evaluate(() => location.assign('#settings?q=appearance'));
+  await page.getByRole('button', { name: /^Dark/ }).first().click();
+  await page.evaluate(() => location.assign('#blocks'));
+  await page.getByRole('heading', { name: 'Blocks', level: 1 }).waitFor({ state: 'attached' });
+}
+
 /** On a phone the view menu of the calendar is collapsed. */
 async function showCalendar(page: Page, view: string): Promise<void> {
   const button = page.getByRole('group', { name: 'View' }).getByText(view, { exact: true });
@@ -101,6 +109,7 @@ async function picture(device: keyof typeof devices, theme: keyof typeof themes)
     }
     if (name === 'list') await openHomeList(page);
     if (name === 'trash') await fillTrash(page);
+    if (name === 'blocks' && theme === 'dark') await chooseDarkTheme(page);
     const [, view] = name.split('calendar-');
     if (view)
       await showCalendar(
