@@ -37,20 +37,19 @@ async function waitForCard(): Promise<number> {
   return waited;
 }
 
-let newcomers = 0;
+// On a busy machine some visits take longer, but hardly all of them.
+test('on a connection of 50 KB/s, the sign-in card appears within three seconds', async () => {
+  await expect.poll(waitForCard, { interval: 0 }).toBeLessThan(3_000);
+});
 
-/**
- * Signs in, and returns how long after the card the application was asked for, and how long its files took to come, in
- * milliseconds. That follows from the connection, and hardly from how busy this computer is.
- */
-async function loadWhileSigningIn(): Promise<{ askedAfter: number; tookMs: number }> {
-  const email = `newcomer-${++newcomers}@example.org`;
-  await arrive(email);
+test('on such a connection, the application loads within ten seconds, while a person signs in', async () => {
+  await arrive('newcomer@example.org');
   const page = await visitOnPoorLine();
   await card(page).waitFor();
   const shownAt = await page.evaluate(() => performance.now());
-  await enter(page, email);
+  await enter(page, 'newcomer@example.org');
   await page.getByRole('heading', { name: 'Before you start' }).waitFor();
+  // When the files come follows from the connection, and hardly from how busy this computer is.
   const [askedAt, cameAt] = await page.evaluate(() => {
     const { content } = document.querySelector('#application-files') as HTMLTemplateElement;
     const files = [...content.querySelectorAll('link')].map((link) => link.getAttribute('href'));
@@ -60,19 +59,8 @@ async function loadWhileSigningIn(): Promise<{ askedAfter: number; tookMs: numbe
     const asked = loaded.map(({ startTime }) => startTime);
     return [Math.min(...asked), Math.max(...loaded.map(({ responseEnd }) => responseEnd))] as const;
   });
-  await page.context().close();
-  return { askedAfter: askedAt - shownAt, tookMs: cameAt - askedAt };
-}
-
-// On a busy machine some visits take longer, but hardly all of them.
-test('on a connection of 50 KB/s, the sign-in card appears within three seconds', async () => {
-  await expect.poll(waitForCard, { interval: 0 }).toBeLessThan(3_000);
-});
-
-test('on such a connection, the application loads within ten seconds, while a person signs in', async () => {
-  const { askedAfter, tookMs } = await loadWhileSigningIn();
-  expect(askedAfter).toBeLessThanOrEqual(0);
-  expect(tookMs).toBeLessThan(10_000);
+  expect(askedAt).toBeLessThan(shownAt);
+  expect(cameAt - askedAt).toBeLessThan(10_000);
 });
 
 test('a person who signs in before the application has loaded gets to their plan afterwards, even after a reload', async () => {
