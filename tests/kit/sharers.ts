@@ -1,4 +1,3 @@
-import { vi } from 'vitest';
 import { SupabaseError } from '#cloud/backend-error.ts';
 import { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import type { ShareAccount } from '#cloud/sharing/shares-on-device.ts';
@@ -16,7 +15,6 @@ export function accountOf(visitor: Visitor): ShareAccount {
     status: { state: 'synced' },
     run: async () => {},
     accessToken: async () => undefined,
-    markDirty: vi.fn(),
     async rest(method, path, body, prefer) {
       const request = visitor.ask(method, `/rest/v1/${path}`, body, { ...(prefer && { prefer }) });
       const { status, body: answer } = await request.catch(() => {

@@ -124,7 +124,6 @@ export async function startSharing(
     run: async () => {},
     accessToken: async () => undefined,
     rest,
-    markDirty() {},
   });
   engine.say = showPlainToast;
   onTestFinished(async () => {

@@ -265,9 +265,12 @@ test('a comment by a member reaches the owner’s other devices', async () => {
   };
   const comment = { id: 'cm-1', at: '2026-03-03T08:00:00.000Z', by, text: 'Which train?' };
   await bob.engine.editTask(id, 't-tickets', { comments: [comment] });
+  const noteEdit = vi.fn();
+  ann.store.subscribe(noteEdit);
   await passes(ann);
   expect(taskOf(ann, 't-tickets')?.comments).toEqual([comment]);
-  expect(ann.account.markDirty).toHaveBeenCalled();
+  // The plan is only synced after edits that are reported.
+  expect(noteEdit).toHaveBeenCalled();
 });
 
 test('a change on one of the owner’s devices is neither deleted nor reverted by another with an older plan', async () => {

@@ -209,7 +209,7 @@ export class ShareSync {
    * owner's other devices find out from it what has arrived.
    */
   #noteTexts(records: LocalRecords): boolean {
-    const { store, sync } = this.#engine;
+    const { store } = this.#engine;
     const changed = [...records].flatMap(([id, { data }]) => {
       const texts = this.#textsWith(id, data);
       return texts ? [{ id, texts }] : [];
@@ -221,8 +221,8 @@ export class ShareSync {
         if (item) item.sharedTexts = { ...item.sharedTexts, [this.#id]: texts };
       }
     };
-    store.applying(note, true);
-    sync.markDirty();
+    // Reported like every edit, because the plan is only sent to the account if it counts as changed.
+    store.applying(note);
     return true;
   }
 

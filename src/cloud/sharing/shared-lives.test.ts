@@ -83,7 +83,6 @@ class Seat {
       },
       run: () => this.syncPlan(),
       accessToken: async () => undefined,
-      markDirty: noteChange,
       rest: (...request) => this.#ask(tab, () => account.answer(name, ...request)),
     };
     const engine = await tab.run(() => ShareEngine.open(store, sync));

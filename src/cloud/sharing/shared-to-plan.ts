@@ -145,7 +145,7 @@ export function applyToPlan(
   isNews?: IsNews,
   texts?: object,
 ): void {
-  const { store, sync } = book;
+  const { store } = book;
   const { record_id: id, data } = row;
   const takeIn = () => {
     const task = recordById(store.data.tasks, id);
@@ -158,9 +158,7 @@ export function applyToPlan(
     const { comments, history } = taken;
     store.mergeComments('task', id, data.comments, data.history);
     if (taken.comments === comments && taken.history === history) return;
-    // The store doesn't report this change to its listeners. Without this, it wouldn't be synced to the owner's other
-    // devices, and mentions wouldn't be noticed.
-    sync.markDirty();
+    // The store doesn't report this change to its listeners. Without this, mentions wouldn't be noticed.
     book.emit();
   };
   store.asActor(book.authorOf(share, row.updated_by), takeIn, writtenAt(row));

@@ -36,8 +36,6 @@ export interface ShareAccount {
   accessToken(): Promise<string | undefined>;
   /** Sends a request to the backend. Null if the answer is empty. Fails with a `SupabaseError`. */
   rest(method: string, path: string, body?: unknown, prefer?: string): Promise<unknown>;
-  /** Marks the plan as changed, for edits that the store doesn't report to its listeners. */
-  markDirty(): void;
 }
 
 /** A person who takes part in a share. */
