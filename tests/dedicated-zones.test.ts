@@ -30,6 +30,7 @@ test('evenings can be kept free and mornings reserved for work, also after a rel
   await pressOn(page, 'Save');
 
   await page.keyboard.press('t');
+  await page.getByRole('dialog', { name: 'New task' }).waitFor();
   await page.keyboard.type('Chapter one');
   await page.keyboard.press('Enter');
   await page

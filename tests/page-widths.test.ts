@@ -40,6 +40,7 @@ async function singlePages(page: Page): Promise<string[]> {
   };
   for (const name of ['PMP Certification', 'Earn the PMP certificate', 'Health']) {
     await page.keyboard.press('s');
+    await page.getByRole('dialog', { name: 'Find anything' }).waitFor();
     await page.keyboard.type(name);
     await page.keyboard.press('Enter');
     await keepAddress(name);

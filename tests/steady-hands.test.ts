@@ -36,6 +36,7 @@ test('keys and presses reach the intended control, even if the page was redrawn'
 
   await type(page, 't');
   const sheet = page.getByRole('dialog', { name: 'New task' });
+  await sheet.waitFor();
   await type(page, 'Call Bob');
   await sheet.getByRole('button', { name: 'Pick' }).first().click();
   const days = page.locator('.floating');
