@@ -48,7 +48,7 @@ test('after something was added, words begin the next line, while a single lette
   expect(await typeNext('note to Ann', 'd')).toEqual(['note to Ann', 'today']);
 });
 
-test('the shortcut of a new item needs only a short pause, and a word that begins with it is none', async () => {
+test('the shortcut of a new item needs only a short pause, and a next line that begins with it is none', async () => {
   startShell('week', makeStore());
   const openNew = vi.fn(() => line.focus());
   registerOpeners({ openNew });
@@ -56,6 +56,7 @@ test('the shortcut of a new item needs only a short pause, and a word that begin
   const goOn = async (openLine?: () => void) => {
     line.value = '';
     button.focus();
+    pause();
     offerNextLine(openLine);
     await userEvent.keyboard('tidy up');
     const word = [line.value, openNew.mock.calls.length > 0];
@@ -75,9 +76,9 @@ test('the shortcut of a new item needs only a short pause, and a word that begin
     ['tidy up', false],
     ['idle', true],
   ]);
-  // Nothing follows a new folder, for example.
+  // Nothing follows a search, for example, so this can only be the shortcut.
   expect(await goOn()).toEqual([
-    ['', false],
+    ['idy up', true],
     ['idle', true],
   ]);
 });

@@ -5,7 +5,8 @@ import { isField } from './typing.ts';
 /*
  * People often go on typing after a text was finished, although its field is gone. Their letters could also be shortcuts.
  * So for as long as a message says what was added, a letter is a shortcut only if it stays alone. Otherwise it begins the
- * next line, or does nothing where there is none. Only the letter that opened the sheet last time doesn't have to wait.
+ * next line, or does nothing where there is none. Two kinds of shortcuts don't have to wait: the letter that opened the
+ * sheet last time, and where there is no next line, one that opens a field for what follows.
  */
 
 /** Letters that follow each other faster than this are words that somebody types, and not shortcuts. */
@@ -79,7 +80,7 @@ export function takeLetter(event: KeyboardEvent, shortcut?: () => void, opensFie
     beginNextLine();
     return true;
   }
-  if (key === next.letter) return false;
+  if (next.openLine ? key === next.letter : opensField) return false;
   const timer = setTimeout(() => {
     stopGoingOn();
     shortcut();
