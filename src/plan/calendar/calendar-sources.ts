@@ -104,3 +104,22 @@ export function googleSourceDefaults(
     writable: accessRole === 'owner' || accessRole === 'writer',
   };
 }
+
+/** The record for a calendar that the person subscribes to. */
+export function subscribedSource(
+  plan: PlanDocument,
+  id: string,
+  name: string,
+  address: string,
+): CalendarSource {
+  return {
+    id,
+    name: name.trim() || 'Subscribed calendar',
+    ics: address.trim(),
+    hue: (icsSources(plan).length * 47 + 30) % 360,
+    enabled: true,
+    consumesCapacity: true,
+    defaultType: 'appointment',
+    writable: false,
+  };
+}

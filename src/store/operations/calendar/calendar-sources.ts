@@ -5,6 +5,7 @@ import {
   isLocalCalendarId,
   localCalendarId,
   ownCalendarSource,
+  subscribedSource,
   withoutGoogle,
 } from '#plan/calendar/calendar-sources.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
@@ -74,16 +75,7 @@ export const calendarSourceOperations = {
   /** Subscribes to a calendar by its address. */
   addIcsSource(this: PlanStore, name: string, address: string): CalendarSource {
     this.checkpoint('Added a calendar');
-    const source: CalendarSource = {
-      id: this.id('ics'),
-      name: name.trim() || 'Subscribed calendar',
-      ics: address.trim(),
-      hue: (icsSources(this.data).length * 47 + 30) % 360,
-      enabled: true,
-      consumesCapacity: true,
-      defaultType: 'appointment',
-      writable: false,
-    };
+    const source = subscribedSource(this.data, this.id('ics'), name, address);
     this.calendar.sources.push(source);
     this.commit();
     return source;
