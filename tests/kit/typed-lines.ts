@@ -9,6 +9,8 @@ export const typedTasks: readonly Read[] = [
   // one day
   ['Call mum tmrw', 'Call mum | 10-15'],
   ['Log on tomorrow', 'Log on | 10-15'],
+  ['Tap three tomorrow', 'Tap three | 10-15'],
+  ['Room one tomorrow 8am', 'Room one | 10-15 08:00'],
   ['Pay rent next fri', 'Pay rent | 10-23'],
   ['Fix gutter friday next week', 'Fix gutter | 10-23'],
   ['Report due friday', 'Report | 10-16'],

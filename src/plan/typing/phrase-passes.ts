@@ -120,11 +120,16 @@ export function readLongest<T>(
   return null;
 }
 
+/** Whether words before a day make it plain text, as in "one friday", but not in "room one friday". */
+function guardsDay(before: readonly string[]): boolean {
+  const guard = before.at(-1) ?? '';
+  return dayWordGuards.has(guard) && !(guard === 'one' && countedNoun.test(before.at(-2) ?? ''));
+}
+
 /** Whether words end in a day, such as "tomorrow", "mondays" or "24 oct". */
 export function endsInDay(words: readonly string[], reading: PhraseReading): boolean {
   const word = words.at(-1) ?? '';
-  const guard = words.at(-2) ?? '';
-  if (dayWordGuards.has(guard) && !yearlyDayWords.has(guard)) return false;
+  if (guardsDay(words.slice(0, -1)) && !yearlyDayWords.has(words.at(-2) ?? '')) return false;
   return (
     weekdayOfWord(word) !== undefined ||
     readLongest(['', ...words], (text) => readDay(text, reading)) !== null
@@ -296,7 +301,7 @@ export function isWeekRange({ often }: PhraseReading): boolean {
 // "Read pages 3-5 tonight", "week 3"
 const numberedThings =
   '(?:ch|p|pp|q|qq|no|number|page|chapter|part|section|verse|question|exercise|step|item|unit|lesson|exam|paper|stage|level|' +
-  'grade|class|group|year|yr|week|day|room|bay|bed|ward|table|platform|gate|round|game|match|episode|size|set|module|court|x)s?\\.?';
+  'grade|class|group|year|yr|week|day|room|flat|floor|bay|bed|ward|table|tap|pump|platform|gate|round|game|match|episode|size|set|module|court|x)s?\\.?';
 const countedNoun = new RegExp(`^${numberedThings}$`);
 
 // "2-4pm", "from 10 pm to 2 am"
@@ -401,7 +406,7 @@ const day: PhrasePass = ({ words }, reading) => {
   if (!phrase || dependsOn.test(words.slice(0, -phrase.n).join(' '))) return null;
   const { n, text, found } = phrase;
   const before = words.at(-n - 1) ?? '';
-  if ((dayWordGuards.has(before) && !text.startsWith('the ')) || splitsDate(text, before)) return null;
+  if ((guardsDay(words.slice(0, -n)) && !text.startsWith('the ')) || splitsDate(text, before)) return null;
   // It isn't always on the next monday.
   if (/(?:^| )bank holiday$/.test(words.slice(-n - 2, -n).join(' '))) return null;
   // "Memorial day weekend", "book a table for valentine's day"
