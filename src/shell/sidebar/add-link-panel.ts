@@ -107,7 +107,7 @@ function renderAddLinkPanel(
     close();
     return true;
   });
-  queueMicrotask(() => select.focus());
+  queueMicrotask(() => address.focus());
   return panel;
 }
 

@@ -223,7 +223,7 @@ test('the panel for a new link returns the focus to the element that opened it',
   for (const typed of ['', 'example.com']) {
     opener()?.focus();
     press('New link');
-    await expect.poll(() => document.activeElement?.ariaLabel).toBe('What the link points at');
+    await expect.poll(() => document.activeElement?.ariaLabel).toBe('Web address');
     write('Web address', typed);
     pressKey(typed ? 'Enter' : 'Escape');
     await expect.poll(() => document.activeElement).toBe(opener());
