@@ -139,6 +139,16 @@ test('letters work as shortcuts, except while the person types or a window is op
   expect(shell.current).toBe('today');
 });
 
+test('Ctrl+Z undoes the last step of the plan while a card or menu over the page has the focus', async () => {
+  const { store } = start('week');
+  store.batch('Added a task', () => store.addTask('Milk'));
+  const box = buildElement('section', { tabIndex: -1 });
+  openWindow({ box });
+  expect(document.activeElement).toBe(box);
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(store.data.tasks.filter(({ title }) => title === 'Milk')).toEqual([]);
+});
+
 test('the rail keeps the focus after opening a page, until a second press, a shortcut or its menu moves it to the page', async () => {
   await page.viewport(1200, 800);
   const shell = start('week');

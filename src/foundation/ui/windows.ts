@@ -269,8 +269,6 @@ function onKey(event: KeyboardEvent): void {
   }
   if (leaves) leaveByKey(front, event);
   holdTab(front.options.box, event);
-  // In a window that covers the page, Ctrl+Z still undoes what was changed there.
-  if (!front.options.backdrop && front.layer.contains(event.target as Node)) event.stopImmediatePropagation();
 }
 
 /** Closes the windows without a backdrop that a press is outside of, starting with the front one. */
