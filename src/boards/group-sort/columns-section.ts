@@ -2,6 +2,7 @@ import { optionButtons } from '#boards/option-buttons.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { columnRules } from '#plan/boards/column-rules.ts';
+import { isTyping } from '#shell/next-line.ts';
 import type { ColumnRow, ColumnsSectionModel } from './group-sort-model.ts';
 
 /** What this section needs from the editor around it. */
@@ -95,9 +96,17 @@ export function renderColumnsSection(
         note(model.customNote),
         rowsOf(custom),
         addCustom &&
-          makeButton(
-            wantsCustom ? 'rule-add is-wanted' : 'rule-add',
-            () => closeAndRun(addCustom),
+          buildElement(
+            'button',
+            {
+              class: wantsCustom ? 'rule-add is-wanted' : 'rule-add',
+              type: 'button',
+              onClick: () => closeAndRun(addCustom),
+              // Who has just pressed "+ Column" goes on with its name. The browser types the letter there.
+              onKeyDown: (event) => {
+                if (wantsCustom && event.key !== ' ' && isTyping(event)) closeAndRun(addCustom);
+              },
+            },
             `+ Add custom ${word}`,
           ),
       ),

@@ -123,6 +123,9 @@ test('columns can be added in the editor, and are then named on the page', async
   draw();
   await userEvent.keyboard('s');
   expect(columns(), 'the name is read-only again').toEqual(['Ideas', 'Overdue', 'Done', 'Somme']);
+  open({ add: 'custom' });
+  await userEvent.keyboard('For Jo{Enter}');
+  expect(columns(), 'named right after a press on “+ Column”').toContain('For Jo');
 
   open();
   press('Impact');
@@ -130,7 +133,7 @@ test('columns can be added in the editor, and are then named on the page', async
     /^Dimmed columns come back .* beside Impact\.$/,
   );
   press('None');
-  expect(columns()).toHaveLength(4);
+  expect(columns()).toHaveLength(5);
   press('Ideas Column Settings');
   await vi.waitFor(() =>
     expect(document.querySelector('[role="dialog"]')?.ariaLabel).toBe('Ideas Column Settings'),

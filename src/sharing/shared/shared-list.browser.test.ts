@@ -250,6 +250,9 @@ test('a co-owner changes the columns and the grouping for everybody', async () =
   await expect.poll(names).toEqual(['Now', 'Shopping', 'Done']);
   press('Delete column');
   expect(names()).toEqual(['Now', 'Done']);
+  press('+ Column');
+  await userEvent.keyboard('Food{Enter}');
+  await expect.poll(names).toEqual(['Now', 'Done', 'Food']);
   await settled();
 
   press('Group & Sort');

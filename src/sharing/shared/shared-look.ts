@@ -55,7 +55,11 @@ function sharedColumnsModel(
       const column = document.querySelector(`.shared-strip [data-column="${CSS.escape(id)}"]`);
       column?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
       const gear = column?.querySelector<HTMLElement>('.bcol-gear') ?? anchor();
-      if (!lane.rule && !lane.done) openSharedColumnSettings(engine, shareId, id, gear);
+      if (lane.rule || lane.done) return;
+      openSharedColumnSettings(engine, shareId, id, gear);
+      const name = document.querySelector<HTMLInputElement>('.column-settings input');
+      name?.focus();
+      name?.select();
     });
   };
   const custom = lanes.filter((lane) => !laneRuleOf(lane)).map(rowOf);
