@@ -1,10 +1,10 @@
 import { recordById } from '#foundation/records.ts';
 import type { DragItem } from '#foundation/ui/drag.ts';
 import { bindDropTarget, bindSortableDrop, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
+import { ownOrderAfterDrop } from '#plan/boards/board-order.ts';
 import { columnDrop, groupingById, noDropReason } from '#plan/boards/column-groupings.ts';
 import { columnDropPatch, laneRuleOf } from '#plan/boards/column-rules.ts';
 import { swimlaneSlotOf } from '#plan/boards/lanes.ts';
-import { ownOrderAfterDrop } from '#plan/boards/task-sorting.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import { taskOnBoard } from '#plan/lists/board-tasks.ts';
 import { dropIndex } from '#plan/pages/reorder.ts';
@@ -162,7 +162,7 @@ export function bindLaneDrops(
     const newOrder = () => {
       const ids = held.filter((other) => other !== id).toSpliced(to, 0, id);
       const shown = ids.flatMap((each) => recordById(store.data.tasks, each) ?? []);
-      return ownOrderAfterDrop(shown, id, view.sort, view.pinnedFirst !== false);
+      return ownOrderAfterDrop(shown, id, view, { plan: store.data, today: strip.today });
     };
     // The item is already there. Returning early also avoids that a default lane is stored for nothing.
     if (cardIds().includes(id) || (from >= 0 && (from === to || !newOrder()))) return;

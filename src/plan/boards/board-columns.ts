@@ -7,13 +7,13 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { taskItem } from '#plan/feeds/feed-item.ts';
 import { taskAsOf } from '#plan/tasks/task-series.ts';
+import { sortBoardTasks } from './board-order.ts';
 import type { BoardView } from './board-view.ts';
 import { columnNamer, type Grouping, groupingById, groupings } from './column-groupings.ts';
 import { firstMatchingColumn, ruleColumnsOf } from './column-rules.ts';
 import { keepsWhatIsPutIn, taskLaneFinder, unassignedLaneLabel } from './lane-placement.ts';
 import { defaultLaneId, laneSlot, mainSlot, unassignedLaneId } from './lanes.ts';
 import { applySequence } from './saved-order.ts';
-import { sortBoardTasks } from './task-sorting.ts';
 
 /** A column of a board, or a section of a column, with its tasks in order. */
 export interface BoardColumn {
@@ -126,13 +126,6 @@ function besideLaneFinder(beside: readonly Lane[], day: DayKey): (task: Task) =>
   };
 }
 
-/** Sorts tasks by how they stand today. */
-function sortForView(plan: PlanDocument, tasks: readonly Task[], view: BoardView): Task[] {
-  const stored = new Map(tasks.map((task) => [taskAsOf(plan, task), task]));
-  const sorted = sortBoardTasks([...stored.keys()], view.sort, view.dir, view.pinnedFirst !== false);
-  return sorted.flatMap((task) => stored.get(task) ?? []);
-}
-
 /**
  * The columns of a board. `lanes` has all its lanes; `laneIds` limits which of its own columns are returned. When the
  * board is grouped by something else, the lanes that stay beside the groups take their tasks first.
@@ -145,7 +138,7 @@ export function groupIntoColumns(
   day: DayKey = todayKey(),
   laneIds?: readonly string[],
 ): BoardColumn[] {
-  const sorted = sortForView(plan, tasks, view);
+  const sorted = sortBoardTasks(tasks, view, { plan, today: day });
   if (view.group === 'column') return ownColumns(plan, sorted, view, lanes, day, laneIds);
   const beside = lanes.filter((lane) => laneSlot(lane) === mainSlot && lane.beside && !lane.done);
   const laneOf = besideLaneFinder(beside, day);

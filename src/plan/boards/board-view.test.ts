@@ -2,16 +2,17 @@ import { describe, expect, test } from 'vitest';
 import { makeList, makePillar, makePlan, makeTask } from '#kit/plans.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import { type BoardColumn, groupIntoColumns, splitColumn } from './board-columns.ts';
+import { ownOrderAfterDrop, sortBoardTasks } from './board-order.ts';
 import { isDefaultBoardView, normalizeBoardView, splitOf, swimlaneGroupOf } from './board-view.ts';
 import { groupings } from './column-groupings.ts';
 import { moveInSequence } from './saved-order.ts';
-import { ownOrderAfterDrop, sortBoardTasks } from './task-sorting.ts';
 
 const day = '2026-03-10';
 const plan = makePlan({
   pillars: [makePillar('Work'), makePillar('Health')],
   lists: [makeList('Inbox'), makeList('Errands')],
 });
+const at = { plan, today: day };
 const lane = (id: string, fields: Partial<Lane> = {}): Lane => ({ id, name: id, order: 0, ...fields });
 const titles = (tasks: { title: string }[]) => tasks.map((task) => task.title).join(' ');
 const said = (columns: BoardColumn[]) =>
@@ -80,7 +81,9 @@ test.each([
   ['impact', 'asc', false, 'week far late free pinned redone done'],
   ['tag', 'asc', false, 'free far week late pinned redone done'],
 ] as const)('tasks by %s, %s, pins first %s', (sort, dir, pinsFirst, expected) => {
-  expect(titles(sortBoardTasks(tasks, sort, dir, pinsFirst))).toBe(expected);
+  expect(titles(sortBoardTasks(tasks, { sort, dir, ...(!pinsFirst && { pinnedFirst: false }) }, at))).toBe(
+    expected,
+  );
 });
 
 test.each([
@@ -93,8 +96,8 @@ test.each([
     makeTask('a', { order: 2, impact: 'high' }),
     makeTask('c', { order: 3, impact: 'high' }),
   ];
-  const shown = sortBoardTasks(own, sort).filter(({ title }) => title !== 'c');
-  const order = ownOrderAfterDrop([...own.slice(2), ...shown], 't-c', sort);
+  const shown = sortBoardTasks(own, { sort, dir: 'asc' }, at).filter(({ title }) => title !== 'c');
+  const order = ownOrderAfterDrop([...own.slice(2), ...shown], 't-c', { sort }, at);
   expect(order?.map((id) => id.slice(2)).join(' '), why).toBe(expected);
 });
 

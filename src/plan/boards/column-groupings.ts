@@ -3,8 +3,14 @@ import { addDays, shortDayLabel } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { type FeedItem, type FeedKind, feedItemRecord, feedKindLabels } from '#plan/feeds/feed-item.ts';
-import { feedStartOf, isPinnedItem } from '#plan/feeds/feed-sorting.ts';
+import {
+  type FeedItem,
+  type FeedKind,
+  feedItemRecord,
+  feedKindLabels,
+  isPinnedItem,
+  startOfItem,
+} from '#plan/feeds/feed-item.ts';
 import { goalCategory, goalCategoryOrder, goalCategoryPlurals } from '#plan/goals/goal-categories.ts';
 import { goalOfTask, pillarById, pillarsOfTask, projectOfTask } from '#plan/goals/pillars.ts';
 import { pillarIdsOf, uniqueIds } from '#plan/links/record-links.ts';
@@ -175,7 +181,7 @@ export const groupings = {
     boardHint: 'Morning, afternoon, evening, and any time.',
     feed: { hint: 'Unscheduled, morning, afternoon and evening.' },
     columns: () => partsOfDay,
-    valuesOf: (item) => [partOfDay(feedStartOf(item))],
+    valuesOf: (item) => [partOfDay(startOfItem(item))],
     drop(part) {
       const column = partsOfDay.find(({ id }) => id === part);
       if (!column) return undefined;

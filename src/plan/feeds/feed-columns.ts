@@ -2,12 +2,13 @@ import { todayKey } from '#foundation/dates.ts';
 import { compareKeys, compareNames } from '#foundation/ordering.ts';
 import { columnNamer, type Grouping, type PlanToday } from '#plan/boards/column-groupings.ts';
 import { columnDropPatch, firstMatchingColumn } from '#plan/boards/column-rules.ts';
+import { timeKeyOf } from '#plan/boards/item-sorting.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { RecordGroups } from '#plan/document/record-groups.ts';
+import { pillarsInOrder } from '#plan/goals/pillars.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
 import { taskAsOf } from '#plan/tasks/task-series.ts';
-import type { FeedItem } from './feed-item.ts';
-import { feedTimeKey, isPinnedItem, pillarPlaces } from './feed-sorting.ts';
+import { type FeedItem, isPinnedItem } from './feed-item.ts';
 import {
   defaultFeedColumns,
   type FeedGroupOption,
@@ -122,9 +123,13 @@ const withoutValueKey = (group: string): string => (group === 'impact' ? 'none' 
 
 /** Makes a function that returns the place of a column in the usual order of its grouping. */
 function columnPlaces(plan: PlanDocument, group: string, { columns }: Grouping): (key: string) => number {
-  if (group === 'pillar') return pillarPlaces(plan);
   const isByBoard = group === 'board' || group === 'boardOnly';
-  const inOrder = isByBoard ? listBoards(plan, { includeHidden: true }) : (columns?.(plan) ?? []);
+  const inOrder =
+    group === 'pillar'
+      ? pillarsInOrder(plan)
+      : isByBoard
+        ? listBoards(plan, { includeHidden: true })
+        : (columns?.(plan) ?? []);
   const places = new Map(inOrder.map(({ id }, place) => [id, place]));
   // Items that are not goals come before the goals.
   const others = group === 'visionStage' ? -1 : places.size;
@@ -139,23 +144,23 @@ function keyClass(key: string): number {
 }
 
 /** What a column is sorted by in an order that is not the person's own. */
-function orderKey(plan: PlanDocument, column: FeedColumn, order: Order, today: string): string | number {
+function orderKey(column: FeedColumn, order: Order, today: string): string | number {
   switch (order) {
     case 'count':
       return -column.items.length;
     case 'stars':
       return -column.items.filter(isPinnedItem).length;
     case 'time':
-      return column.items.map((item) => feedTimeKey(plan, item, today)).sort()[0] ?? '';
+      return column.items.map((item) => timeKeyOf(item, today)).sort()[0] ?? '';
     default:
       return 0;
   }
 }
 
-function chosenOrder(plan: PlanDocument, columns: readonly FeedColumn[], order: Order): Compare {
+function chosenOrder(columns: readonly FeedColumn[], order: Order): Compare {
   if (order === 'az') return (a, b) => compareNames(a.label, b.label);
   const today = todayKey();
-  const keys = new Map(columns.map((column) => [column, orderKey(plan, column, order, today)]));
+  const keys = new Map(columns.map((column) => [column, orderKey(column, order, today)]));
   return (a, b) => compareKeys(keys.get(a) ?? 0, keys.get(b) ?? 0);
 }
 
@@ -181,7 +186,7 @@ function foundColumns(
     compareNames(a.label, b.label) ||
     compareKeys(a.key, b.key);
   if (!order) return columns.sort(natural);
-  const chosen = chosenOrder(plan, columns, order);
+  const chosen = chosenOrder(columns, order);
   return columns.sort(
     (a, b) => compareKeys(keyClass(a.key), keyClass(b.key)) || chosen(a, b) || natural(a, b),
   );

@@ -1,7 +1,9 @@
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { habitTime } from '#plan/habits/habit-day-plan.ts';
 
 /** A record that rules test and Feed Boxes show, with its kind. The kind "vision" stands for a goal. */
 export type FeedItem =
@@ -54,4 +56,22 @@ export function feedItemRecord(item: FeedItem): Task | Note | Habit | Goal {
 export function feedItemTitle(item: FeedItem): string {
   const record = feedItemRecord(item);
   return 'label' in record ? record.label : record.title;
+}
+
+/** Whether an item carries the Priority Pin. */
+export function isPinnedItem(item: FeedItem): boolean {
+  const { starred, pinned }: { starred?: boolean; pinned?: boolean } = feedItemRecord(item);
+  return (item.kind === 'habit' ? pinned : starred) === true;
+}
+
+/** The time of day at which an item is planned. */
+export function startOfItem(item: FeedItem): ClockTime | null {
+  if (item.kind === 'task') return item.task.scheduledStart || null;
+  return item.kind === 'habit' ? habitTime(item.habit) : null;
+}
+
+/** The day on which an item is planned; a habit with a time is planned today. */
+export function dayOfItem(item: FeedItem, today: DayKey): DayKey | null {
+  if (item.kind === 'task') return item.task.scheduledFor || null;
+  return startOfItem(item) && today;
 }

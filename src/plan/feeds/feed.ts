@@ -1,5 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { currentTimeZone, todayKey, weekStartDay } from '#foundation/dates.ts';
+import { itemSorting, type SortKey } from '#plan/boards/item-sorting.ts';
 import { derivedInOrder } from '#plan/document/derived.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -26,7 +27,6 @@ import {
 import { type CompletedDisplay, shownWithDoneTest } from '#plan/tasks/completed-display.ts';
 import { type FeedColumn, feedColumnFinder, feedColumns } from './feed-columns.ts';
 import { type FeedItem, type FeedKind, habitItem, noteItem, taskItem } from './feed-item.ts';
-import { feedSorting, type SortKey } from './feed-sorting.ts';
 import { type FeedSource, type FeedSpec, repairFeedSpec } from './feed-spec.ts';
 
 /** What the content of a Feed Box depends on besides its spec. */
@@ -188,7 +188,7 @@ type SortedItem = FeedItem & {
 const columnsOf = ({ columns }: SortedItem): readonly string[] => columns;
 
 function feedOrder(plan: PlanDocument, asked: Asked, today: DayKey) {
-  const { keyOf, compare } = feedSorting(plan, asked.sort, asked.desc, today);
+  const { keyOf, compare } = itemSorting('feed', asked.sort, asked.desc, { plan, today });
   const columnsOfItem = feedColumnFinder(plan, asked.group, asked.cols);
   return {
     sorted: (item: FeedItem): SortedItem => {

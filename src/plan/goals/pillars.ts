@@ -1,3 +1,4 @@
+import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import type { Pillar, Project } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -8,6 +9,11 @@ import { energyHours } from './pillar-words.ts';
 /** The plan's pillars in order. This sorts the plan's own array. */
 export function sortedPillars(plan: PlanDocument): Pillar[] {
   return plan.pillars.sort((a, b) => a.order - b.order);
+}
+
+/** The plan's pillars in order, with the one for unsorted items last. */
+export function pillarsInOrder(plan: PlanDocument): Pillar[] {
+  return sortedBy(sortedPillars(plan), ({ system }) => Number(system === 'unassigned'), compareKeys);
 }
 
 /** The pillar with an id. */

@@ -3,11 +3,12 @@ import { todayKey } from '#foundation/dates.ts';
 import { groupByEach } from '#foundation/grouping.ts';
 import { compareKeys, compareNames } from '#foundation/ordering.ts';
 import { columnNamer, groupingById, groupings } from '#plan/boards/column-groupings.ts';
+import { sortTasks } from '#plan/boards/item-sorting.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { groupLensTasks, sortLensTasks } from '#plan/rules/filter-groups.ts';
+import { groupLensTasks } from '#plan/rules/filter-groups.ts';
 import { pillarsOfNote } from '#plan/rules/rule-values.ts';
 import {
   goalMatchesFilter,
@@ -238,7 +239,7 @@ function gridItems(
   if (kind === 'task') {
     const byTask = new Map(items.map((item) => [item.task, item]));
     const tasks = items.flatMap(({ task }) => task ?? []);
-    return sortLensTasks(plan, tasks, sort, desc, today).flatMap((task) => byTask.get(task) ?? []);
+    return sortTasks('block', tasks, sort, desc, { plan, today }).flatMap((task) => byTask.get(task) ?? []);
   }
   const sign = desc ? -1 : 1;
   return items.sort((a, b) => {

@@ -1,13 +1,13 @@
-import { weekStart } from '#foundation/dates.ts';
+import { todayKey, weekStart } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { searchForm } from '#foundation/text-match.ts';
+import { sortTasks } from '#plan/boards/item-sorting.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { resolveTaskPillar } from '#plan/goals/pillars.ts';
 import { dayShortlist } from '#plan/planning/day-shortlist.ts';
-import { sortLensTasks } from '#plan/rules/filter-groups.ts';
 import { taskFilterTest } from '#plan/rules/task-filter.ts';
 import { matchSearchFilters, parseSearchFilters } from '#plan/search/filter-tokens.ts';
 import { isWaiting, openTasks, staleTasks, tasksOfWeek } from '#plan/tasks/task-queries.ts';
@@ -25,7 +25,7 @@ const scopes: Record<string, TaskScope> = {
     label: 'Anything I choose…',
     tasks(plan, { lens, sort, desc }) {
       const tasks = plan.tasks.filter(taskFilterTest(plan, (lens ?? {}) as TaskLens));
-      return sortLensTasks(plan, tasks, typeof sort === 'string' ? sort : 'manual', desc === true);
+      return sortTasks('block', tasks, String(sort), desc === true, { plan, today: todayKey() });
     },
   },
   today: { label: 'Today', tasks: (plan) => dayShortlist(plan) },

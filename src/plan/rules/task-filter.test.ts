@@ -9,8 +9,9 @@ import {
   makeProject,
   makeTask,
 } from '#kit/plans.ts';
+import { sortTasks } from '#plan/boards/item-sorting.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
-import { groupLensTasks, sortLensTasks } from './filter-groups.ts';
+import { groupLensTasks } from './filter-groups.ts';
 import { describeFilter } from './filter-words.ts';
 import {
   goalMatchesFilter,
@@ -141,7 +142,7 @@ test.each([
   ['manual', true, 'run shop saw think done'],
 ])('tasks by %s, descending %s', (sort, descending, expected) => {
   expect(
-    sortLensTasks(plan, tasks, sort, descending, day)
+    sortTasks('block', tasks, sort, descending, { plan, today: day })
       .map((task) => task.title)
       .join(' '),
   ).toBe(expected);

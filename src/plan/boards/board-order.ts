@@ -1,0 +1,56 @@
+import { compareKeys, sortedBy } from '#foundation/ordering.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { taskItem } from '#plan/feeds/feed-item.ts';
+import type { BoardView } from './board-view.ts';
+import type { PlanToday } from './column-groupings.ts';
+import { itemSorting, sortTasks } from './item-sorting.ts';
+
+const isOpen = ({ status }: Task) => status === 'open';
+const pinPlace = ({ starred }: Task) => (starred ? 0 : 1);
+
+/**
+ * The ids of a column's tasks in the person's own order, after one of them was dropped there. `shown` has them as they
+ * are on the screen, with the dropped task at its new place. Undefined if something else than the own order decides
+ * about that place: the drop then leaves alone what was once arranged by hand.
+ */
+export function ownOrderAfterDrop(
+  shown: readonly Task[],
+  droppedId: string,
+  { sort, pinnedFirst }: Pick<BoardView, 'sort' | 'pinnedFirst'>,
+  at: PlanToday,
+): string[] | undefined {
+  const place = shown.findIndex(({ id }) => id === droppedId);
+  const dropped = shown[place];
+  if (!dropped || !isOpen(dropped)) return undefined;
+  const { keyOf, compare } = itemSorting('board', sort, false, at);
+  const key = keyOf(taskItem(dropped));
+  const isEqual = (other: Task) =>
+    isOpen(other) &&
+    (pinnedFirst === false || pinPlace(other) === pinPlace(dropped)) &&
+    compare(keyOf(taskItem(other)), key) === 0;
+  const above = shown.slice(0, place).findLast(isEqual);
+  const next = above ?? shown.slice(place + 1).find(isEqual);
+  if (!next) return undefined;
+  const others = sortedBy(shown.toSpliced(place, 1), ({ order }) => order ?? 0, compareKeys);
+  return others.toSpliced(others.indexOf(next) + (above ? 1 : 0), 0, dropped).map(({ id }) => id);
+}
+
+/**
+ * Tasks as a board shows them: open ones first, led by those with a Priority Pin unless that is switched off, then the
+ * others, the last one done on top.
+ */
+export function sortBoardTasks(
+  tasks: readonly Task[],
+  { sort, dir, pinnedFirst }: Pick<BoardView, 'sort' | 'dir' | 'pinnedFirst'>,
+  at: PlanToday,
+): Task[] {
+  const own = tasks
+    .filter(isOpen)
+    .sort((a, b) => compareKeys(a.order ?? 0, b.order ?? 0) || compareKeys(a.id, b.id));
+  const open = sortTasks('board', own, sort, dir === 'desc', at);
+  const closed = tasks.filter((task) => !isOpen(task));
+  return [
+    ...(pinnedFirst === false ? open : sortedBy(open, pinPlace, compareKeys)),
+    ...closed.sort((a, b) => compareKeys(b.doneAt ?? '', a.doneAt ?? '')),
+  ];
+}
