@@ -6,9 +6,10 @@ import { makeButton } from '#foundation/ui/element.ts';
 import { openRowMenu } from '#foundation/ui/row-menu.ts';
 import { columnDrop, groupings, isValueKey } from '#plan/boards/column-groupings.ts';
 import { columnDropPatch } from '#plan/boards/column-rules.ts';
+import { goneId } from '#plan/boards/item-groups.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { feedWouldShow } from '#plan/feeds/feed.ts';
-import { goneKey, nofitKey } from '#plan/feeds/feed-columns.ts';
+import { nofitId } from '#plan/feeds/feed-columns.ts';
 import { feedBoardOf, feedNewItemDefaults } from '#plan/feeds/feed-defaults.ts';
 import {
   type FeedItem,
@@ -43,12 +44,14 @@ export type FeedPlace = readonly { group: string; key: string }[];
 const keyIn = (place: FeedPlace, ...groups: string[]): string | undefined =>
   place.find(({ group, key }) => groups.includes(group) && isValueKey(key))?.key;
 
+const boardGroups = ['board', 'boardOnly'];
+
 /**
  * The board for new items in a place: the one that the place stands for, else the one that the rules of the box
  * require.
  */
 function boardOfPlace({ store, spec }: DrawnFeed, place: FeedPlace): BoardRef | undefined {
-  const id = keyIn(place, 'board', 'boardOnly') ?? feedBoardOf(spec);
+  const id = keyIn(place, ...boardGroups) ?? feedBoardOf(spec);
   return id ? { kind: boardKindOf(store.data, id), id } : undefined;
 }
 
@@ -62,9 +65,6 @@ function dayOfPlace({ store, spec, own }: DrawnFeed, place: FeedPlace): DayKey |
   // Null is a valid answer: a task without a day.
   return day === undefined ? feedNewItemDefaults(spec).task.scheduledFor : day;
 }
-
-// The groupings that change a new task in the same way as if it were dropped there.
-const groupsToFit = ['pillar', 'day', 'deadline', 'stage', 'starred', 'impact', 'timeOfDay', 'columns'];
 
 function createTask(feed: DrawnFeed, place: FeedPlace, title: string): string {
   const { store, spec, own } = feed;
@@ -80,7 +80,7 @@ function createTask(feed: DrawnFeed, place: FeedPlace, title: string): string {
   if (stageId) store.setTaskStage(id, stageId);
   const put = (group: string, key: string) => applyFeedDrop(store, group, key, { kind: 'task', id }, own);
   if (fields.pillarId && !keyIn(place, 'pillar')) put('pillar', fields.pillarId);
-  for (const { group, key } of place) if (groupsToFit.includes(group)) put(group, key);
+  for (const { group, key } of place) if (!boardGroups.includes(group)) put(group, key);
   return id;
 }
 
@@ -211,7 +211,7 @@ const kindOrder: readonly FeedKind[] = ['task', 'note', 'habit', 'vision'];
 
 /** The kinds of items that can be added in a place. */
 function kindsFor({ spec }: DrawnFeed, place: FeedPlace): FeedKind[] {
-  if (place.some(({ key }) => key === goneKey || key === nofitKey)) return [];
+  if (place.some(({ key }) => key === goneId || key === nofitId)) return [];
   const only = keyIn(place, 'type');
   return kindOrder.filter((kind) => spec.kinds.includes(kind) && (!only || kind === only));
 }

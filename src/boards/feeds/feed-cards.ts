@@ -6,7 +6,7 @@ import type { FeedItem } from '#plan/feeds/feed-item.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
 import { feedAdds } from './feed-adds.ts';
 import { renderFeedItem } from './feed-item-view.ts';
-import { bindFeedDrop, isDroppable } from './feed-strip.ts';
+import { bindFeedDrop } from './feed-strip.ts';
 
 /** The text of an empty section. */
 export const nothingHere = () => makeDiv('dash-quiet', 'None');
@@ -21,7 +21,7 @@ export function renderFeedGallery(feed: DrawnFeed, columns: readonly FeedColumn[
   return makeDiv(
     'feed-gallery',
     columns.map((column) => {
-      const { key, label, items } = column;
+      const { id: key, label, items, droppable } = column;
       const place = [{ group, key }];
       const section = buildElement(
         'section',
@@ -34,7 +34,7 @@ export function renderFeedGallery(feed: DrawnFeed, columns: readonly FeedColumn[
         items.length > 0 ? makeDiv('feed-gallery-cards', cardsOf(feed, items)) : nothingHere(),
       );
       section.classList.toggle('is-priority', group === 'starred' && key === 'yes');
-      if (isDroppable(column)) bindFeedDrop(feed, section, place, () => items);
+      if (droppable) bindFeedDrop(feed, section, place, () => items);
       return section;
     }),
   );

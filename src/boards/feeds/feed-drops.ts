@@ -1,7 +1,13 @@
 import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { DragItem } from '#foundation/ui/drag.ts';
-import { columnDrop, type Grouping, groupings, isValueKey } from '#plan/boards/column-groupings.ts';
+import {
+  columnDrop,
+  type Grouping,
+  groupingOn,
+  groupings,
+  isValueKey,
+} from '#plan/boards/column-groupings.ts';
 import { columnDropPatch } from '#plan/boards/column-rules.ts';
 import type { FeedKind } from '#plan/feeds/feed-item.ts';
 import { defaultFeedColumns, type FeedOwnColumn } from '#plan/feeds/feed-spec.ts';
@@ -15,16 +21,8 @@ import type { PlanStore } from '#store/plan-store.ts';
 type Drop = (store: PlanStore, id: string, key: string, own: readonly FeedOwnColumn[]) => void;
 type Drops = Partial<Record<FeedKind, Drop>>;
 
-const moveIn = ({ data }: PlanStore, grouping: Grouping, key: string) =>
-  columnDrop(grouping, key, { plan: data, today: todayKey() }).move;
-
-/** Changes a task in the same way as a drop on a column of any other view. */
-const moveTask =
-  (grouping: Grouping): Drop =>
-  (store, id, key) => {
-    const move = moveIn(store, grouping, key);
-    if (move) store.applyMove(id, move);
-  };
+const moveIn = ({ data }: PlanStore, by: Grouping, key: string) =>
+  columnDrop(by, key, { plan: data, today: todayKey() }).move;
 
 /** Changes a task so that it matches the rule of a custom column of the box. */
 const fitIntoColumn: Drop = (store, id, key, own) => {
@@ -64,12 +62,9 @@ const toBoard: Drops = {
   habit: (store, id, key) => store.moveHabitToBoard(id, boardKindOf(store.data, key), key),
 };
 
-// What a drop does, by the grouping and the kind of item. Combinations that are missing here can't be dropped.
+// What happens to tasks otherwise is said by the grouping itself.
 const dropsOfGroup: Readonly<Record<string, Drops>> = {
-  day: { task: moveTask(groupings.due) },
-  deadline: { task: moveTask(groupings.deadline) },
   timeOfDay: {
-    task: moveTask(groupings.time),
     habit: (store, id, key) =>
       store.updateHabit(id, { at: moveIn(store, groupings.time, key)?.startTime ?? null }),
   },
@@ -82,13 +77,10 @@ const dropsOfGroup: Readonly<Record<string, Drops>> = {
     habit: setMainPillar('habit'),
     vision: (store, id, key) => store.updateGoal(id, { pillarId: key }),
   },
-  stage: { task: moveTask(groupings.stage) },
   starred: {
-    task: moveTask(groupings.starred),
     note: (store, id, key) => store.setStarred('note', id, key === 'yes'),
     habit: (store, id, key) => store.setHabitPinned(id, key === 'yes'),
   },
-  impact: { task: moveTask(groupings.impact) },
   visionStage: {
     vision(store, id, key) {
       const category = goalCategoryOrder.find((each) => each === key);
@@ -100,9 +92,21 @@ const dropsOfGroup: Readonly<Record<string, Drops>> = {
   },
 };
 
+/** What a drop on the columns of a grouping does to an item of this kind, if it can be dropped there. */
+function dropOf(group: string, kind: string): Drop | undefined {
+  const own = dropsOfGroup[group]?.[kind as FeedKind];
+  const by = groupingOn('feed', group);
+  if (own || kind !== 'task' || !by?.drop || by.feed?.isFixed) return own;
+  // The same as on a column of any other page.
+  return (store, id, key) => {
+    const move = moveIn(store, by, key);
+    if (move) store.applyMove(id, move);
+  };
+}
+
 /** Whether an item of this kind can be dropped on the columns of a grouping. */
 export function takesFeedDrop(group: string, kind: string): boolean {
-  return dropsOfGroup[group]?.[kind as FeedKind] !== undefined;
+  return dropOf(group, kind) !== undefined;
 }
 
 /**
@@ -116,7 +120,7 @@ export function applyFeedDrop(
   { kind, id }: DragItem,
   own: readonly FeedOwnColumn[] = [],
 ): void {
-  const drop = isValueKey(key) && dropsOfGroup[group]?.[kind as FeedKind];
+  const drop = isValueKey(key) && dropOf(group, kind);
   const says = 'Moved';
   if (drop) tellLostGoals(store, [id], says, () => store.batch(says, () => drop(store, id, key, own)));
 }

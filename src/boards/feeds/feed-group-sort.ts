@@ -15,60 +15,18 @@ import {
   type FeedShape,
   type FeedSpec,
   feedGroupsFor,
+  feedMenuGroups,
   feedSortsFor,
 } from '#plan/feeds/feed-spec.ts';
 import { newRuleGroup } from '#plan/rules/rule-nodes.ts';
-import { impactEnabled } from '#plan/tasks/impact.ts';
+import { visibleFieldOptions } from '#plan/settings/test-features.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { editFeed, type FeedEditing } from './feed-editing.ts';
 
-/**
- * The choices of the Group & Sort editor for Feed Boxes, in order. Their labels come from the groupings and sorts
- * themselves.
- */
-const feedGroupSortChoices = {
-  groups: [
-    'columns',
-    'boardOnly',
-    'day',
-    'deadline',
-    'timeOfDay',
-    'impact',
-    'pillar',
-    'starred',
-    'type',
-    'visionStage',
-    'none',
-  ],
-  sorts: [
-    'manual',
-    'starred',
-    'impact',
-    'time',
-    'timeOfDay',
-    'deadline',
-    'title',
-    'added',
-    'estimate',
-    'target',
-    'pillar',
-  ],
-  shows: [
-    { id: 'kanban', label: 'Columns' },
-    { id: 'list', label: 'List' },
-  ],
-} as const;
-
-/** The options that are offered, in the given order. */
-function offered(
-  order: readonly string[],
-  options: readonly GroupSortChoice[],
-  withImpact: boolean,
-): GroupSortChoice[] {
-  return order
-    .filter((id) => withImpact || id !== 'impact')
-    .flatMap((id) => options.filter((option) => option.id === id));
-}
+const feedShapes = [
+  { id: 'kanban', label: 'Columns' },
+  { id: 'list', label: 'List' },
+];
 
 /** Whether a Feed Box can have its own columns. They follow rules for tasks, so the box must show tasks. */
 export function canHaveOwnColumns({ kinds }: Pick<FeedSpec, 'kinds'>): boolean {
@@ -128,13 +86,13 @@ export function feedColumnsModel(
 export function feedGroupSortModel(store: PlanStore, editing: FeedEditing): GroupSortModel {
   const { spec, change } = editing;
   const { kinds, split = 'none', seqs = {} } = spec;
-  const withImpact = impactEnabled(store.data);
-  const groups = offered(feedGroupSortChoices.groups, feedGroupsFor(kinds), withImpact);
+  const possible = visibleFieldOptions(store.data, feedGroupsFor(kinds));
+  const groups = feedMenuGroups.flatMap((id) => recordById(possible, id) ?? []);
   const group = spec.group === 'board' ? 'boardOnly' : spec.group;
   const { [spec.group]: sequence, ...otherSeqs } = seqs;
 
   return {
-    shows: feedGroupSortChoices.shows,
+    shows: feedShapes,
     show: spec.shape,
     setShow: (id) => change({ shape: id as FeedShape }),
     groups,
@@ -150,7 +108,7 @@ export function feedGroupSortModel(store: PlanStore, editing: FeedEditing): Grou
     ],
     split,
     setSplit: (id) => change({ split: id === 'none' ? undefined : id }),
-    sorts: offered(feedGroupSortChoices.sorts, feedSortsFor(kinds), withImpact),
+    sorts: visibleFieldOptions(store.data, feedSortsFor(kinds)),
     sort: spec.sort,
     setSort: (id) => change({ sort: id }),
     ordered: spec.groupOrder !== undefined || sequence !== undefined,

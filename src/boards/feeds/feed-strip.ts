@@ -7,11 +7,10 @@ import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { nearPart, settledPart, standingDiv } from '#foundation/ui/parts.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
-import { isValueKey } from '#plan/boards/column-groupings.ts';
 import { columnRuleLabel, filterRule, otherMatchingColumns } from '#plan/boards/column-rules.ts';
 import { laneWordTitle } from '#plan/boards/lanes.ts';
 import { applySequence } from '#plan/boards/saved-order.ts';
-import { type FeedColumn, groupFeedItems, nofitKey } from '#plan/feeds/feed-columns.ts';
+import { type FeedColumn, groupFeedItems, nofitId } from '#plan/feeds/feed-columns.ts';
 import type { FeedItem } from '#plan/feeds/feed-item.ts';
 import { type FeedOwnColumn, feedGroupOptions } from '#plan/feeds/feed-spec.ts';
 import { newRuleGroup } from '#plan/rules/rule-nodes.ts';
@@ -21,9 +20,6 @@ import { type FeedPlace, feedAdds, sectionAddButton } from './feed-adds.ts';
 import { applyFeedDrop, takesFeedDrop } from './feed-drops.ts';
 import { ownColumnMark, ownFeedColumns } from './feed-group-sort.ts';
 import { renderFeedItem } from './feed-item-view.ts';
-
-/** Whether items can be dropped on a column, and are then changed to belong there. */
-export const isDroppable = ({ key, droppable }: FeedColumn) => droppable && isValueKey(key);
 
 /** Lets items be dropped on a column or section. They are changed so that they belong to all of the given places. */
 export function bindFeedDrop(
@@ -92,7 +88,7 @@ function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneCo
  * Returns a function that draws items of a column. In a custom column, each task also shows which other columns it
  * fits.
  */
-function drawItems(feed: DrawnFeed, { key }: FeedColumn, labels: readonly string[]) {
+function drawItems(feed: DrawnFeed, { id: key }: FeedColumn, labels: readonly string[]) {
   const { own } = feed;
   const ownColumn = own.find(({ id }) => id === key);
   const noteFor = (item: FeedItem) => {
@@ -113,9 +109,9 @@ function sections(
   sectionKeys: readonly string[],
 ): HTMLElement[] {
   const { store, spec } = feed;
-  const inColumn = { group: spec.group, key: column.key };
+  const inColumn = { group: spec.group, key: column.id };
   const drawn = groupFeedItems(store.data, column.items, split, spec.groupOrder).map((section) => {
-    const { key, label, items } = section;
+    const { id: key, label, items, droppable } = section;
     const inSection = { group: split, key };
     const element = buildElement(
       'section',
@@ -127,8 +123,8 @@ function sections(
       ),
       drawItems(feed, column, [column.label, label])(items),
     );
-    if (isDroppable(section)) {
-      bindFeedDrop(feed, element, isDroppable(column) ? [inSection, inColumn] : [inSection], () => items);
+    if (droppable) {
+      bindFeedDrop(feed, element, column.droppable ? [inSection, inColumn] : [inSection], () => items);
     }
     return { element, band: sectionKeys.indexOf(key) };
   });
@@ -144,7 +140,7 @@ function renderFrame(
 ): HTMLElement {
   const { blockId, spec, own } = feed;
   const { group } = spec;
-  const { key, label, items } = column;
+  const { id: key, label, items, droppable } = column;
   const place = [{ group, key }];
   const ownColumn = own.find((each) => each.id === key);
   const element = renderBoardColumn(
@@ -158,7 +154,7 @@ function renderFrame(
     `feed:${blockId}:${key}`,
   );
   element.classList.toggle('is-empty', items.length === 0);
-  if (isDroppable(column)) {
+  if (droppable) {
     bindFeedDrop(feed, element, place, held);
     element.title = `Drop something here to put it in ${label}`;
   } else {
@@ -167,17 +163,17 @@ function renderFrame(
     // The description explains the grouping, and the place where the grouping is chosen says so already.
     element.ariaDescription = '';
   }
-  element.classList.toggle('is-loose', key === nofitKey);
-  element.classList.toggle('is-not-fitting', key === nofitKey);
+  element.classList.toggle('is-loose', key === nofitId);
+  element.classList.toggle('is-not-fitting', key === nofitId);
   element.classList.toggle('is-priority', group === 'starred' && key === 'yes');
   return element;
 }
 
 function emptyHint(feed: DrawnFeed, column: FeedColumn): HTMLElement[] {
   const { group } = feed.spec;
-  const [add] = feedAdds(feed, [{ group, key: column.key }]);
-  if (column.items.length > 0 || !add || !(isDroppable(column) || group === 'type')) return [];
-  const orDrag = isDroppable(column) ? ', or drag one here' : '';
+  const [add] = feedAdds(feed, [{ group, key: column.id }]);
+  if (column.items.length > 0 || !add || !(column.droppable || group === 'type')) return [];
+  const orDrag = column.droppable ? ', or drag one here' : '';
   return [makeDiv('bcol-hint', `Add a ${add.label.toLowerCase()}${orDrag}.`)];
 }
 
@@ -214,8 +210,8 @@ export function renderFeedStrip(feed: DrawnFeed, columns: readonly FeedColumn[])
   const { group, split = '', shape, groupOrder } = spec;
   const all = columns.flatMap(({ items }) => items);
   const total = all.length;
-  const sectionKeys = split ? groupFeedItems(store.data, all, split, groupOrder).map(({ key }) => key) : [];
-  const keys = columns.map(({ key }) => key).filter((key) => key !== nofitKey);
+  const sectionKeys = split ? groupFeedItems(store.data, all, split, groupOrder).map(({ id }) => id) : [];
+  const keys = columns.map(({ id }) => id).filter((id) => id !== nofitId);
   const reorder = (order: string[]) => {
     change((stored) =>
       own.length > 0
@@ -226,16 +222,16 @@ export function renderFeedStrip(feed: DrawnFeed, columns: readonly FeedColumn[])
   const drawColumn = (column: FeedColumn) =>
     renderColumn(feed, column, sectionKeys, keys, (element) => {
       const head = element.querySelector<HTMLElement>('.bcol-head');
-      if (!head || keys.length < 2 || column.key === nofitKey) return;
+      if (!head || keys.length < 2 || column.id === nofitId) return;
       const scope = `feed:${blockId}:${group}:${split}`;
-      bindGroupOrderDrag(head, element, scope, column.key, keys, reorder, shape === 'list' ? 'y' : 'x');
+      bindGroupOrderDrag(head, element, scope, column.id, keys, reorder, shape === 'list' ? 'y' : 'x');
     });
   const elements = columns.map((column, at) =>
     nearPart(
-      column.key,
+      column.id,
       at < columnsInSight(),
       () => drawColumn(column),
-      () => placeOfColumn(feedColumnId(column.key), column.label || '—'),
+      () => placeOfColumn(feedColumnId(column.id), column.label || '—'),
     ),
   );
   const box = renderStripBox(elements, sectionKeys.length, total);

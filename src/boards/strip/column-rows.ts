@@ -76,7 +76,7 @@ function taskRows(strip: Strip, drawn: StripColumn, tasks: readonly Task[], key:
 function renderSection(strip: Strip, drawn: StripColumn, section: BoardColumn, key: string): HTMLElement {
   const { store, split } = strip;
   const { column, taker } = drawn;
-  const { label, tasks } = section;
+  const { label, items: tasks } = section;
   const element = buildElement(
     'section',
     { class: tasks.length ? 'bcol-split' : 'bcol-split is-empty', 'aria-label': label },
@@ -87,7 +87,7 @@ function renderSection(strip: Strip, drawn: StripColumn, section: BoardColumn, k
   if (!move) return element;
   bindDropTarget(element, {
     kind: 'task',
-    accepts: ({ id }) => taker?.takes(id) ?? column.tasks.some((task) => task.id === id),
+    accepts: ({ id }) => taker?.takes(id) ?? column.items.some((task) => task.id === id),
     drop: ({ id }) => {
       if (tasks.some((task) => task.id === id)) return;
       store.batch(moveHere, () => {
@@ -121,12 +121,12 @@ export function columnContent(strip: Strip, drawn: StripColumn, columnIds: reado
   const { store, view, split, sectionIds, today } = strip;
   const { column, band } = drawn;
   const key = `lane:${column.id}:${band?.key ?? ''}`;
-  const sections = split === 'none' ? undefined : splitColumn(store.data, column.tasks, split, view, today);
+  const sections = split === 'none' ? undefined : splitColumn(store.data, column.items, split, view, today);
   const habits = habitsIn(strip, drawn, columnIds);
   const notes = notesIn(strip, drawn);
   return {
-    isEmpty: column.tasks.length + habits.length + notes.length === 0,
-    taskIds: (sections?.flatMap(({ tasks }) => tasks) ?? column.tasks).map(({ id }) => id),
+    isEmpty: column.items.length + habits.length + notes.length === 0,
+    taskIds: (sections?.flatMap(({ items }) => items) ?? column.items).map(({ id }) => id),
     cardIds: [...habits, ...notes].map(({ id }) => id),
     draw: () => {
       const habitCards = habits.map((habit) => renderHabitCard(store, habit, today));
@@ -138,7 +138,7 @@ export function columnContent(strip: Strip, drawn: StripColumn, columnIds: reado
         }));
         return inBands(habitCards, placed, noteCards);
       }
-      return [...habitCards, ...taskRows(strip, drawn, column.tasks, key), ...noteCards];
+      return [...habitCards, ...taskRows(strip, drawn, column.items, key), ...noteCards];
     },
   };
 }

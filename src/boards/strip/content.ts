@@ -4,8 +4,9 @@ import { todayKey } from '#foundation/dates.ts';
 import { groupBy } from '#foundation/grouping.ts';
 import { splitColumn } from '#plan/boards/board-columns.ts';
 import { type BoardView, normalizeBoardView, splitOf } from '#plan/boards/board-view.ts';
-import { groupingById } from '#plan/boards/column-groupings.ts';
+import { groupingOn } from '#plan/boards/column-groupings.ts';
 import type { HabitFacts } from '#plan/boards/column-rules.ts';
+import { noValueId } from '#plan/boards/item-groups.ts';
 import { besideLaneOfHabit, laneOfHabit, taskLaneFinder } from '#plan/boards/lane-placement.ts';
 import {
   bandSlot,
@@ -127,13 +128,13 @@ function habitGroupValue({ store, view, today }: Strip, habit: Habit): string | 
       return isHabitOfDay(store.data, habit, today) ? 'today' : 'none';
     case 'pillar':
       // On a board, a habit also counts for the pillar of what it is filed under.
-      return pillarOfHabit(store.data, habit) ?? '~none';
+      return pillarOfHabit(store.data, habit) ?? noValueId;
     default:
-      return groupingById(view.group)?.valuesOf(habitItem(habit), { plan: store.data, today })[0];
+      return groupingOn('board', view.group)?.valuesOf(habitItem(habit), { plan: store.data, today })[0];
   }
 }
 
-const catchAll = ['none', '~none', 'any'];
+const catchAll = ['none', noValueId, 'any'];
 
 /**
  * The column of a habit in a grouped strip: one of the board's own columns beside the groups, or the group of the

@@ -2,7 +2,7 @@ import { recordById } from '#foundation/records.ts';
 import type { DragItem } from '#foundation/ui/drag.ts';
 import { bindDropTarget, bindSortableDrop, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
 import { ownOrderAfterDrop } from '#plan/boards/board-order.ts';
-import { columnDrop, groupingById, noDropReason } from '#plan/boards/column-groupings.ts';
+import { columnDrop, groupingOn, noDropReason } from '#plan/boards/column-groupings.ts';
 import { columnDropPatch, laneRuleOf } from '#plan/boards/column-rules.ts';
 import { swimlaneSlotOf } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
@@ -38,7 +38,7 @@ export function putInBand({ store }: Strip, taskId: string, band: Band | undefin
 
 /** What a drop on a column of a grouping changes in a task, or why it isn't possible. */
 export function groupColumnDrop({ store, today }: Strip, group: string, columnId: string): TaskDrop {
-  return columnDrop(groupingById(group), columnId, { plan: store.data, today });
+  return columnDrop(groupingOn('board', group), columnId, { plan: store.data, today });
 }
 
 /** Whether tasks can be put into a lane. Some lanes with a rule can't be filled by hand. */

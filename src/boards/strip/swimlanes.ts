@@ -2,8 +2,8 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import { renameableLabel } from '#foundation/ui/fields.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
-import { groupIntoColumns } from '#plan/boards/board-columns.ts';
-import { swimlaneGroupOf } from '#plan/boards/board-view.ts';
+import { splitColumn } from '#plan/boards/board-columns.ts';
+import { savedSequence, swimlaneGroupOf } from '#plan/boards/board-view.ts';
 import { bandOrDefault, swimlaneSlotOf } from '#plan/boards/lanes.ts';
 import { applySequence } from '#plan/boards/saved-order.ts';
 import type { Lane } from '#plan/document/board-types.ts';
@@ -32,18 +32,16 @@ function bandHead(
 /** Bands from a grouping. Each has the tasks of its group. */
 function groupedBands(strip: Strip, grouping: string): HTMLElement[] {
   const { store, board, slot, view, config, tasks, today, setView } = strip;
-  const saved = (config.laneSeqs as Record<string, string[]> | undefined)?.[grouping];
-  const { seq: _seq, ...plain } = view;
   const groups = applySequence(
-    groupIntoColumns(store.data, tasks, { ...plain, group: grouping, columns: 'custom' }, [], today),
-    saved,
+    splitColumn(store.data, tasks, grouping, view, today),
+    savedSequence(config.laneSeqs, grouping),
     ({ id }) => id,
   );
   const order = groups.map(({ id }) => id);
   return groups.map((group) => {
     const band: Band = { key: group.id, move: groupColumnDrop(strip, grouping, group.id).move };
-    const head = bandHead(buildElement('h2', { class: 'band-name' }, group.label), group.tasks);
-    const element = makeDiv('band', head, renderStripColumns(strip, group.tasks, band));
+    const head = bandHead(buildElement('h2', { class: 'band-name' }, group.label), group.items);
+    const element = makeDiv('band', head, renderStripColumns(strip, group.items, band));
     if (setView) {
       bindGroupOrderDrag(
         head,

@@ -5,7 +5,7 @@ import {
   type GridObject,
   gridColumnOrders,
   gridConfig,
-  gridGroupingNames,
+  gridGroupingLabel,
   gridObjects,
   gridSortLabels,
   withGridObjects,
@@ -23,7 +23,7 @@ export function gridSettingsRows(context: BlockSettingsContext): BlockSettingsRo
   const { groupings, sorts } = gridObjects[objects];
   const offered = groupings
     .filter((id) => id !== 'tag' && (id !== 'status' || stagesOn(store.data)))
-    .map((id) => ({ id, label: gridGroupingNames.get(id)?.label ?? id }));
+    .map((id) => ({ id, label: gridGroupingLabel(id) }));
   return {
     content: [
       selectRow('Show', objects, offeredObjects, (id) => write(withGridObjects(block.config, id))),

@@ -4,23 +4,20 @@ import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
-import { columnDrop } from '#plan/boards/column-groupings.ts';
+import { columnDrop, groupingOn } from '#plan/boards/column-groupings.ts';
 import {
   type GridColumn,
   type GridConfig,
   type GridItem,
   gridColumns,
   gridConfig,
-  gridGroupingNames,
+  gridGroupingWord,
   gridObjects,
 } from '#plan/pages/grid-query.ts';
-import { lensGrouping } from '#plan/rules/filter-groups.ts';
 import { openScreen } from '#shell/openers.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
 import { quietText } from './empty-block-text.ts';
 import { gridSettingsRows } from './grid-settings.ts';
-
-const noKey = '~';
 
 function itemCard(
   { store }: BlockContext,
@@ -38,7 +35,7 @@ function itemCard(
 /** Lets tasks be dropped on a column, if there is a change that makes a task belong there. */
 function bindGridColumnDrop(element: HTMLElement, by: string, key: string, context: BlockContext): void {
   const { store } = context;
-  const { move } = columnDrop(lensGrouping(by), key, { plan: store.data, today: todayKey() });
+  const { move } = columnDrop(groupingOn('tasks', by), key, { plan: store.data, today: todayKey() });
   if (!move) return;
   element.title = move.label;
   bindDropTarget(element, {
@@ -49,13 +46,12 @@ function bindGridColumnDrop(element: HTMLElement, by: string, key: string, conte
 
 const namedByTheirThing: readonly string[] = ['tag', 'status', 'goal', 'project', 'pillar'];
 
-function columnHead({ key, label }: GridColumn, by: string): HTMLElement {
+function columnHead({ empty, label }: GridColumn, by: string): HTMLElement {
   const head = buildElement('h3', { class: 'dash-grid-head' }, label || 'All');
   const thing = by === 'list' ? 'board' : namedByTheirThing.includes(by) ? by : 'thing';
-  head.title =
-    key === noKey
-      ? 'Everything with none.'
-      : `Named after the ${thing} it stands for — rename that and this follows.`;
+  head.title = empty
+    ? 'Everything with none.'
+    : `Named after the ${thing} it stands for — rename that and this follows.`;
   return head;
 }
 
@@ -64,7 +60,7 @@ function renderGridBlock(context: BlockContext): HTMLElement {
   const config: GridConfig = gridConfig(block.config);
   const columns = gridColumns(store.data, config);
   if (columns.length === 0) return quietText('Nothing to lay out.');
-  const order = columns.map(({ key }) => key).filter((key) => key !== noKey);
+  const order = columns.flatMap(({ id, empty }) => (empty ? [] : id));
   const saveOrder = (columnOrder: string[]) => saveConfig?.({ columnOrder });
   return makeDiv(
     'dash-columns',
@@ -78,11 +74,11 @@ function renderGridBlock(context: BlockContext): HTMLElement {
           items.map((item) => itemCard(context, item, [column.label, label])),
         ]),
       );
-      if (config.objects === 'task' && column.key !== noKey) {
-        bindGridColumnDrop(element, config.columns, column.key, context);
+      if (config.objects === 'task' && !column.empty) {
+        bindGridColumnDrop(element, config.columns, column.id, context);
       }
-      if (config.columnSort === 'manual' && saveConfig && column.key !== noKey) {
-        bindGroupOrderDrag(head, element, `grid:${block.id}`, column.key, order, saveOrder);
+      if (config.columnSort === 'manual' && saveConfig && !column.empty) {
+        bindGroupOrderDrag(head, element, `grid:${block.id}`, column.id, order, saveOrder);
       }
       return element;
     }),
@@ -97,7 +93,7 @@ registerBlockKinds({
     title({ config }) {
       const { objects, columns } = gridConfig(config);
       const label = gridObjects[objects].label || 'Grid';
-      const word = gridGroupingNames.get(columns)?.word;
+      const word = gridGroupingWord(columns);
       return word ? `${label} by ${word}` : label;
     },
   },

@@ -1,9 +1,10 @@
+import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
+import { groupTasks } from '#plan/boards/item-groups.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { taskBlockItems, taskBlockScopes } from '#plan/pages/task-block.ts';
-import { groupLensTasks } from '#plan/rules/filter-groups.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
 import { quietText, unsetPrompt } from './empty-block-text.ts';
 import { limitOf, moreLine } from './limit.ts';
@@ -25,9 +26,9 @@ function renderTasksBlock(context: BlockContext): HTMLElement {
   return makeDiv(
     'dash-list task-rows',
     isGrouped
-      ? groupLensTasks(store.data, shown, group).map((each) => [
+      ? groupTasks('tasks', shown, group, { plan: store.data, today: todayKey() }).map((each) => [
           buildElement('h3', { class: 'dash-list-head' }, each.label || '—'),
-          rows(each.tasks, each.label),
+          rows(each.items, each.label),
         ])
       : rows(shown),
     moreLine(tasks.length - shown.length),

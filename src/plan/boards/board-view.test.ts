@@ -14,9 +14,9 @@ const plan = makePlan({
 });
 const at = { plan, today: day };
 const lane = (id: string, fields: Partial<Lane> = {}): Lane => ({ id, name: id, order: 0, ...fields });
-const titles = (tasks: { title: string }[]) => tasks.map((task) => task.title).join(' ');
+const titles = (tasks: readonly { title: string }[]) => tasks.map((task) => task.title).join(' ');
 const said = (columns: BoardColumn[]) =>
-  columns.map(({ label, tasks }) => `${label}: ${titles(tasks)}`.trim());
+  columns.map(({ label, items }) => `${label}: ${titles(items)}`.trim());
 
 const tasks = [
   makeTask('late', { order: 3, scheduledFor: '2026-03-01', estimateMin: 60, pillarId: 'p-work' }),
@@ -130,7 +130,7 @@ test.each([
 
 test.each(Object.keys(groupings))('grouped by %s, every task is in a column', (group) => {
   const view = { ...normalizeBoardView({}), group };
-  const shown = groupIntoColumns(plan, tasks, view, [], day).flatMap((column) => column.tasks);
+  const shown = groupIntoColumns(plan, tasks, view, [], day).flatMap((column) => column.items);
   expect(new Set(shown)).toEqual(new Set(tasks));
 });
 

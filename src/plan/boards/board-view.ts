@@ -1,4 +1,6 @@
-import { groupings } from './column-groupings.ts';
+import { type Grouping, groupings } from './column-groupings.ts';
+import { noValueId } from './item-groups.ts';
+import { storedNoValueId } from './stored-names.ts';
 
 /** One choice with the hint that explains it. */
 export interface ViewOption {
@@ -7,8 +9,6 @@ export interface ViewOption {
   hint: string;
 }
 
-const boardGroupings = ['due', 'deadline', 'time', 'impact', 'pillar'] as const;
-
 /** How a board's tasks can be grouped. */
 export const boardGroupOptions: readonly ViewOption[] = [
   {
@@ -16,7 +16,9 @@ export const boardGroupOptions: readonly ViewOption[] = [
     label: 'Custom',
     hint: 'The list’s own columns — the ones you made and dragged into order.',
   },
-  ...boardGroupings.map((id) => ({ id, label: groupings[id].label, hint: groupings[id].boardHint })),
+  ...Object.entries<Grouping>(groupings).flatMap(([id, { label, board }]) =>
+    board?.hint ? { id, label, hint: board.hint } : [],
+  ),
 ];
 
 /** How the tasks of a column can be sorted. */
@@ -80,18 +82,18 @@ function optionId(options: readonly { id: string }[], value: unknown, fallback: 
   return options.find((option) => option.id === value)?.id ?? fallback;
 }
 
-/** The person's order of the columns of a grouping, when there is one. */
-export function groupSequence(raw: RawBoardView, group: string): { seq?: string[] } {
-  const saved = raw?.groupSeqs;
-  const keys: unknown = saved && typeof saved === 'object' ? Reflect.get(saved, group) : undefined;
-  const seq = Array.isArray(keys) ? keys.filter((key) => typeof key === 'string') : [];
-  return seq.length > 0 ? { seq } : {};
+/** The person's order of the columns or rows of a grouping; empty when there is none. */
+export function savedSequence(saved: unknown, group: string): string[] {
+  const ids: unknown = saved && typeof saved === 'object' ? Reflect.get(saved, group) : undefined;
+  const texts = Array.isArray(ids) ? ids.filter((id) => typeof id === 'string') : [];
+  return texts.map((id) => (id === storedNoValueId ? noValueId : id));
 }
 
 /** A board's view as it was stored, checked and with its defaults. */
 export function normalizeBoardView(raw: RawBoardView): BoardView {
   const group = optionId(boardGroupOptions, raw?.group, 'column');
   const split = raw?.split;
+  const seq = savedSequence(raw?.groupSeqs, group);
   return {
     group,
     columns: optionId(columnOrderOptions, raw?.columns, 'custom'),
@@ -99,7 +101,7 @@ export function normalizeBoardView(raw: RawBoardView): BoardView {
     dir: raw?.dir === 'desc' ? 'desc' : 'asc',
     ...(raw?.pinnedFirst === false ? { pinnedFirst: false as const } : {}),
     ...(typeof split === 'string' && split && split !== 'none' ? { split } : {}),
-    ...groupSequence(raw, group),
+    ...(seq.length > 0 && { seq }),
   };
 }
 

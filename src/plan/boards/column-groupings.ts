@@ -12,8 +12,9 @@ import {
   startOfItem,
 } from '#plan/feeds/feed-item.ts';
 import { goalCategory, goalCategoryOrder, goalCategoryPlurals } from '#plan/goals/goal-categories.ts';
-import { goalOfTask, pillarById, pillarsOfTask, projectOfTask } from '#plan/goals/pillars.ts';
+import { goalOfTask, pillarById, pillarsInOrder, pillarsOfTask, projectOfTask } from '#plan/goals/pillars.ts';
 import { pillarIdsOf, uniqueIds } from '#plan/links/record-links.ts';
+import { listBoards } from '#plan/lists/board-reads.ts';
 import { boardOfItem, pillarsOfNote } from '#plan/rules/rule-values.ts';
 import { type DayTimeId, dayTimeOf } from '#plan/tasks/day-times.ts';
 import { impactLevels, impactOf } from '#plan/tasks/impact.ts';
@@ -21,6 +22,8 @@ import { quadrantIds, quadrantLabels, quadrantOf } from '#plan/tasks/quadrants.t
 import type { TaskDrop, TaskMove } from '#plan/tasks/task-move.ts';
 import { taskKind, taskServes, taskStage, taskStages } from '#plan/tasks/task-queries.ts';
 import { taskAsOf } from '#plan/tasks/task-series.ts';
+
+import { type GroupingPage, storedGroupings } from './stored-names.ts';
 
 /** The plan, and the day that counts as today. */
 export interface PlanToday {
@@ -36,22 +39,36 @@ interface ColumnHeading {
   empty?: true;
 }
 
-/** How a grouping is offered in a Feed Box. */
+/** What is different about a grouping on boards. */
+interface BoardOffer {
+  /** Explains it in the menu. Absent: boards can only be split by it. */
+  hint?: string;
+  /** The heading for a value whose record was deleted. */
+  gone?: string;
+  /** The value of tasks that are no longer open. */
+  closed?: string;
+}
+
+/** How a grouping is offered in a Feed Box, and what is different about it there. */
 export interface FeedOffer {
   hint: string;
   /** Nothing can be dropped on its columns, because a drop would have no single meaning. */
   isFixed?: true;
   /** The kinds of item for which it makes sense; absent: all. */
   kinds?: readonly FeedKind[];
+  /** Its columns are shown without items, too. */
+  showsAll?: true;
+  /** The order of its values, where only those that items have get a column. */
+  inOrder?: (plan: PlanDocument) => readonly { id: string }[];
+  /** Items whose value was deleted are in one column together. */
+  gathersGone?: true;
 }
 
 /** One way of grouping items into columns. */
 export interface Grouping {
   /** Its name in menus. */
   label: string;
-  /** Explains it in the menu of a board. */
-  boardHint?: string;
-  /** How Feed Boxes offer it. */
+  board?: BoardOffer;
   feed?: FeedOffer;
   /**
    * Its columns in order, if they are known beforehand. Otherwise there is a column for each value among the items, and
@@ -65,7 +82,7 @@ export interface Grouping {
   labelOf?: (value: string, plan: PlanDocument) => string | undefined;
   /** The heading for items without a value, if `columns` has no column for them. */
   none?: string;
-  /** The heading for a value whose record was deleted, in views that keep such columns. */
+  /** The heading for a value whose record was deleted, on pages that keep such columns. */
   gone?: string;
   /** The values of an item: it is in the column of each. */
   valuesOf: (item: FeedItem, at: PlanToday) => readonly string[];
@@ -107,6 +124,15 @@ function partOfDay(start: ClockTime | null): string {
   return hour < 17 ? 'afternoon' : 'evening';
 }
 
+const noteTypeLabels = new Map([
+  ['reference', 'Reference'],
+  ['idea', 'Ideas'],
+  ['followup', 'Follow-ups'],
+  ['action', 'To do'],
+  ['decision', 'Decisions'],
+  ['waiting', 'Waiting on someone'],
+]);
+
 const kindsInOrder: readonly FeedKind[] = ['task', 'habit', 'note', 'vision'];
 
 function pillarsOfItem(item: FeedItem, { plan }: PlanToday): string[] {
@@ -126,8 +152,8 @@ function pillarsOfItem(item: FeedItem, { plan }: PlanToday): string[] {
 export const groupings = {
   due: {
     label: 'Scheduled date',
-    boardHint: 'Overdue, today, this week, later, and no date.',
-    feed: { hint: 'Overdue, today, this week, later, and no date.', kinds: ['task'] },
+    board: { hint: 'Overdue, today, this week, later, and no date.' },
+    feed: { hint: 'Overdue, today, this week, later, and no date.', kinds: ['task'], showsAll: true },
     columns: () => daySpans('No date'),
     valuesOf: ofTasks((task, { plan, today }) => spanOf(taskAsOf(plan, task).scheduledFor, today)),
     drop(span, { today }) {
@@ -152,8 +178,8 @@ export const groupings = {
   },
   deadline: {
     label: 'Deadline',
-    boardHint: 'By deadline: overdue, today, this week, later, and no deadline.',
-    feed: { hint: 'Overdue, today, this week, later, and no deadline.', kinds: ['task'] },
+    board: { hint: 'By deadline: overdue, today, this week, later, and no deadline.' },
+    feed: { hint: 'Overdue, today, this week, later, and no deadline.', kinds: ['task'], showsAll: true },
     columns: () => daySpans('No deadline'),
     valuesOf: ofTasks((task, { plan, today }) => spanOf(taskAsOf(plan, task).deadline, today)),
     drop(span, { today }) {
@@ -178,8 +204,8 @@ export const groupings = {
   },
   time: {
     label: 'Time of day',
-    boardHint: 'Morning, afternoon, evening, and any time.',
-    feed: { hint: 'Unscheduled, morning, afternoon and evening.' },
+    board: { hint: 'Morning, afternoon, evening, and any time.' },
+    feed: { hint: 'Unscheduled, morning, afternoon and evening.', showsAll: true },
     columns: () => partsOfDay,
     valuesOf: (item) => [partOfDay(startOfItem(item))],
     drop(part) {
@@ -194,11 +220,11 @@ export const groupings = {
   },
   impact: {
     label: 'Impact',
-    boardHint: 'High, medium and low.',
+    board: { hint: 'High, medium and low.' },
     feed: { hint: 'High, Medium, Low.' },
     columns: () => impactLevels,
-    none: 'No impact set',
-    valuesOf: ofTasks(impactOf),
+    labelOf: (id) => recordById(impactLevels, id)?.label ?? 'No impact set',
+    valuesOf: (item) => [item.kind === 'task' ? impactOf(item.task) : 'none'],
     drop(value) {
       if (value === 'none') return { label: 'Take the impact off', impact: null };
       const level = recordById(impactLevels, value);
@@ -207,6 +233,7 @@ export const groupings = {
   },
   starred: {
     label: 'Priority Pin',
+    board: { closed: 'no' },
     feed: { hint: 'Priority Pin items, then everything else.' },
     columns: () => [
       { id: 'yes', label: 'Priority Pin' },
@@ -220,8 +247,12 @@ export const groupings = {
   },
   pillar: {
     label: 'Pillar',
-    boardHint: 'Which part of your life each one serves.',
-    feed: { hint: 'Which part of your life each one serves.' },
+    board: { hint: 'Which part of your life each one serves.', gone: 'Unknown' },
+    feed: {
+      hint: 'Which part of your life each one serves.',
+      inOrder: pillarsInOrder,
+      gathersGone: true,
+    },
     labelOf: (id, plan) => pillarById(plan, id)?.name,
     none: 'No pillar',
     gone: 'A pillar that has gone',
@@ -267,6 +298,7 @@ export const groupings = {
     feed: {
       hint: 'One column per list, or per pillar for things on no list.',
       kinds: ['task', 'note', 'habit'],
+      inOrder: (plan) => listBoards(plan, { includeHidden: true }),
     },
     labelOf: (id, plan) =>
       recordById(plan.goals, id)?.title ??
@@ -339,6 +371,11 @@ export const groupings = {
     columns: () => kindsInOrder.map((id) => ({ id, label: feedKindLabels[id] })),
     valuesOf: ({ kind }) => [kind],
   },
+  noteType: {
+    label: 'Type',
+    labelOf: (type) => noteTypeLabels.get(type) ?? type,
+    valuesOf: (item) => (item.kind === 'note' ? [item.note.type || 'reference'] : []),
+  },
   goalCategory: {
     label: 'Stage',
     feed: {
@@ -351,8 +388,9 @@ export const groupings = {
   },
 } satisfies Record<string, Grouping>;
 
-/** The grouping with an id, if there is one. */
-export function groupingById(id: string): Grouping | undefined {
+/** The grouping that a page stores under a name, if there is one. */
+export function groupingOn(page: GroupingPage, stored: string): Grouping | undefined {
+  const id = storedGroupings[page].get(stored) ?? stored;
   return Object.hasOwn(groupings, id) ? groupings[id as keyof typeof groupings] : undefined;
 }
 

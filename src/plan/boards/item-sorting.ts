@@ -100,7 +100,7 @@ export function itemSorting(
   descending: boolean,
   at: PlanToday,
 ): { keyOf: (item: FeedItem) => SortKey; compare: (a: SortKey, b: SortKey) => number } {
-  const name = storedSortings[page][stored] ?? stored;
+  const name = storedSortings[page].get(stored) ?? stored;
   const id = name.replace(/^-/, '');
   const { keyOf, compare, ownOrderNext, lastStays }: Sorting = Object.hasOwn(sortings, id)
     ? sortings[id as keyof typeof sortings]

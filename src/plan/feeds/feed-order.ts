@@ -1,19 +1,14 @@
+import { recordById } from '#foundation/records.ts';
 import { groupings } from '#plan/boards/column-groupings.ts';
 import { applySequence } from '#plan/boards/saved-order.ts';
 import type { FeedColumn } from './feed-columns.ts';
 import type { FeedSpec } from './feed-spec.ts';
 
-/** The columns that a grouping shows even when they are empty. */
-function standingColumns({ group, kinds }: Pick<FeedSpec, 'group' | 'kinds'>): FeedColumn[] {
+/** The columns that a box shows without items, too, though sections by the same grouping are left out then. */
+function standingColumns({ group, kinds }: Pick<FeedSpec, 'group' | 'kinds'>) {
   const { itemKind, goalCategory } = groupings;
-  if (group === 'type') {
-    return itemKind
-      .columns()
-      .filter(({ id }) => id !== 'vision' && kinds.includes(id))
-      .map(({ id, label }) => ({ key: id, label, items: [], droppable: false }));
-  }
-  if (group !== 'visionStage') return [];
-  return goalCategory.columns().map(({ id, label }) => ({ key: id, label, items: [], droppable: true }));
+  if (group === 'visionStage') return goalCategory.columns();
+  return group === 'type' ? itemKind.columns().filter(({ id }) => id !== 'vision' && kinds.includes(id)) : [];
 }
 
 /**
@@ -25,8 +20,10 @@ export function shownFeedColumns(
   spec: Pick<FeedSpec, 'group' | 'kinds' | 'groupOrder' | 'seqs'>,
 ): FeedColumn[] {
   const { group, groupOrder, seqs } = spec;
-  const standing = standingColumns(spec);
-  const shown = standing.map((column) => columns.find(({ key }) => key === column.key) ?? column);
-  shown.push(...columns.filter(({ key }) => standing.every((column) => column.key !== key)));
-  return groupOrder || group === 'columns' ? shown : applySequence(shown, seqs?.[group], ({ key }) => key);
+  const standing = standingColumns(spec).map(
+    ({ id, label }) =>
+      recordById(columns, id) ?? { id, label, items: [], droppable: group === 'visionStage' },
+  );
+  const shown = [...standing, ...columns.filter((column) => !standing.includes(column))];
+  return groupOrder || group === 'columns' ? shown : applySequence(shown, seqs?.[group], ({ id }) => id);
 }

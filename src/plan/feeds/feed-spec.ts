@@ -1,4 +1,4 @@
-import { type FeedOffer, type Grouping, groupings } from '#plan/boards/column-groupings.ts';
+import { groupingOn } from '#plan/boards/column-groupings.ts';
 import { columnRuleLabel, filterRule, isColumnRule } from '#plan/boards/column-rules.ts';
 import type { RuleGroup } from '#plan/document/rule-types.ts';
 import type { VisionCardField } from '#plan/pages/display-options.ts';
@@ -57,49 +57,49 @@ export interface FeedGroupOption {
   id: string;
   label: string;
   hint: string;
-  /** Whether dropping an item on one of its columns files the item there. */
-  droppable: boolean;
   /** The kinds of item for which it makes sense; absent: all. */
   kinds?: readonly FeedKind[];
-  /** Defines its columns. Absent if the box has columns of its own, or none. */
-  grouping?: Grouping;
 }
 
-function offered(grouping: Grouping & { feed: FeedOffer }, id: string): FeedGroupOption {
-  const { hint, isFixed, kinds } = grouping.feed;
-  return { id, label: grouping.label, hint, droppable: !isFixed, ...(kinds && { kinds }), grouping };
+function offered(...ids: string[]): FeedGroupOption[] {
+  return ids.flatMap((id) => {
+    const { label, feed } = groupingOn('feed', id) ?? {};
+    return label && feed ? { id, label, hint: feed.hint, ...(feed.kinds && { kinds: feed.kinds }) } : [];
+  });
 }
 
-/** How a Feed Box can be grouped; boxes store the ids. */
+/** How a Feed Box can be grouped, and its columns split. */
 export const feedGroupOptions: readonly FeedGroupOption[] = [
-  offered(groupings.goalCategory, 'visionStage'),
+  ...offered('visionStage'),
   {
     id: 'columns',
     label: 'Custom',
     hint: 'Columns you make, each with a rule: Overdue, Due today, Due later, No date, Done tasks.',
-    droppable: true,
     kinds: ['task'],
   },
-  {
-    ...offered(groupings.board, 'boardOnly'),
+  ...offered('boardOnly').map((option) => ({
+    ...option,
     label: 'List',
     hint: 'One column per list. Things on no list share one column.',
-  },
-  offered(groupings.board, 'board'),
-  offered(groupings.pillar, 'pillar'),
-  offered(groupings.due, 'day'),
-  offered(groupings.deadline, 'deadline'),
-  offered(groupings.time, 'timeOfDay'),
-  offered(groupings.stage, 'stage'),
-  offered(groupings.starred, 'starred'),
-  offered(groupings.impact, 'impact'),
-  offered(groupings.itemKind, 'type'),
-  offered(groupings.tag, 'tag'),
-  { id: 'none', label: 'None', hint: 'One flat list.', droppable: false },
+  })),
+  ...offered('board', 'pillar', 'day', 'deadline', 'timeOfDay', 'stage', 'starred', 'impact', 'type', 'tag'),
+  { id: 'none', label: 'None', hint: 'One flat list.' },
 ];
 
-/** The groupings whose columns can be sorted automatically. */
-export const feedOrderedGroups: readonly string[] = ['board', 'boardOnly', 'pillar', 'tag'];
+/** Those that the Group & Sort editor offers, in its order. */
+export const feedMenuGroups: readonly string[] = [
+  'columns',
+  'boardOnly',
+  'day',
+  'deadline',
+  'timeOfDay',
+  'impact',
+  'pillar',
+  'starred',
+  'type',
+  'visionStage',
+  'none',
+];
 
 /** One way of sorting a Feed Box. */
 export interface FeedSortOption {
@@ -111,18 +111,17 @@ export interface FeedSortOption {
 
 /** How a Feed Box can be sorted. */
 export const feedSortOptions: readonly FeedSortOption[] = [
+  { id: 'manual', label: 'Custom' },
   { id: 'starred', label: 'Priority Pin' },
   { id: 'impact', label: 'Impact' },
   { id: 'time', label: 'Date & Time' },
-  { id: 'manual', label: 'Custom' },
-  { id: 'day', label: 'Day', kinds: ['task'] },
   { id: 'timeOfDay', label: 'Time of day' },
   { id: 'deadline', label: 'Deadline', kinds: ['task'] },
+  { id: 'title', label: 'Name' },
+  { id: 'added', label: 'Newest first' },
+  { id: 'estimate', label: 'Duration', kinds: ['task'] },
   { id: 'target', label: 'Target date', kinds: ['vision'] },
   { id: 'pillar', label: 'Pillar', kinds: ['vision'] },
-  { id: 'added', label: 'Newest first' },
-  { id: 'title', label: 'Name' },
-  { id: 'estimate', label: 'Duration', kinds: ['task'] },
 ];
 
 /** The columns of the grouping "columns" while the box has none of its own. */

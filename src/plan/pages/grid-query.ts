@@ -1,14 +1,24 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { groupByEach } from '#foundation/grouping.ts';
-import { compareKeys, compareNames } from '#foundation/ordering.ts';
-import { columnNamer, groupingById, groupings } from '#plan/boards/column-groupings.ts';
-import { sortTasks } from '#plan/boards/item-sorting.ts';
+import { sortedBy } from '#foundation/ordering.ts';
+import { groupingOn } from '#plan/boards/column-groupings.ts';
+import {
+  groupFinder,
+  groupOrderOf,
+  groupsOf,
+  type ItemGroup,
+  noValueId,
+  orderGroups,
+} from '#plan/boards/item-groups.ts';
+import { itemSorting } from '#plan/boards/item-sorting.ts';
+import { applySequence } from '#plan/boards/saved-order.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { groupLensTasks } from '#plan/rules/filter-groups.ts';
+import { taskItem } from '#plan/feeds/feed-item.ts';
+import { uniqueIds } from '#plan/links/record-links.ts';
 import { pillarsOfNote } from '#plan/rules/rule-values.ts';
 import {
   goalMatchesFilter,
@@ -26,9 +36,8 @@ export interface GridItem {
   title: string;
   createdAt: string;
   order: number;
-  tags: readonly string[];
-  /** By grouping: the id of what the item belongs to. */
-  belongsTo: Readonly<Partial<Record<string, string | null | undefined>>>;
+  /** By grouping: the ids of what the item belongs to. Those of tasks come from the grouping itself. */
+  values: Readonly<Partial<Record<string, readonly (string | null | undefined)[]>>>;
   task?: Task;
 }
 
@@ -50,7 +59,7 @@ const objects = {
     items: (plan, lens, today) =>
       openTasks(plan)
         .filter(taskFilterTest(plan, lens, today))
-        .map((task) => ({ ...task, tags: task.tags ?? [], belongsTo: {}, task })),
+        .map((task) => ({ ...task, values: {}, task })),
   },
   goal: {
     label: 'Goals',
@@ -59,7 +68,7 @@ const objects = {
     items: (plan, lens, today) =>
       plan.goals
         .filter((goal) => goal.status === 'active' && goalMatchesFilter(plan, goal, lens, today))
-        .map((goal) => ({ ...goal, tags: goal.tags ?? [], belongsTo: { pillar: goal.pillarId } })),
+        .map((goal) => ({ ...goal, values: { pillar: [goal.pillarId], tag: goal.tags ?? [] } })),
   },
   // Existing grids of projects are drawn, but new ones are not offered.
   project: {
@@ -71,8 +80,7 @@ const objects = {
         .filter((project) => project.status === 'active' && projectMatchesFilter(plan, project, lens, today))
         .map((project) => ({
           ...project,
-          tags: project.tags ?? [],
-          belongsTo: { pillar: project.pillarId, goal: project.goalId },
+          values: { pillar: [project.pillarId], goal: [project.goalId], tag: project.tags ?? [] },
         })),
   },
   note: {
@@ -86,11 +94,11 @@ const objects = {
           ...note,
           title: note.title || 'Untitled',
           order: 0,
-          tags: note.tags ?? [],
-          belongsTo: {
-            type: note.type || 'reference',
-            goal: note.attachedToType === 'goal' ? note.attachedToId : null,
-            pillar: pillarsOfNote(plan, note)[0],
+          values: {
+            type: [note.type || 'reference'],
+            goal: note.attachedToType === 'goal' ? [note.attachedToId] : [],
+            pillar: pillarsOfNote(plan, note).slice(0, 1),
+            tag: note.tags ?? [],
           },
         })),
   },
@@ -104,8 +112,12 @@ const objects = {
         .map((habit) => ({
           ...habit,
           title: habit.label,
-          tags: habit.tags ?? [],
-          belongsTo: { pillar: habit.pillarId, goal: habit.goalId, project: habit.projectId },
+          values: {
+            pillar: [habit.pillarId],
+            goal: [habit.goalId],
+            project: [habit.projectId],
+            tag: habit.tags ?? [],
+          },
         })),
   },
 } satisfies Record<string, GridObjectEntry>;
@@ -116,21 +128,23 @@ export type GridObject = keyof typeof objects;
 /** The kinds of item that a grid can show, with what is possible for each. */
 export const gridObjects: Readonly<Record<GridObject, GridObjectEntry>> = objects;
 
-/** What groupings are called in the settings, and in the name of a grid: "Tasks by goal". */
-export const gridGroupingNames: ReadonlyMap<unknown, { label: string; word: string }> = new Map([
-  ['none', { label: 'None', word: '' }],
-  ['day', { label: groupings.day.label, word: 'day' }],
-  ['pillar', { label: groupings.pillar.label, word: 'pillar' }],
-  ['goal', { label: groupings.goal.label, word: 'goal' }],
-  ['project', { label: groupings.project.label, word: 'project' }],
-  ['list', { label: groupings.list.label, word: 'list' }],
-  ['quadrant', { label: groupings.quadrant.label, word: 'urgency' }],
-  ['role', { label: groupings.role.label, word: 'role' }],
-  ['kind', { label: groupings.taskKind.label, word: 'type' }],
-  ['type', { label: 'Type', word: 'type' }],
-  ['status', { label: 'Columns', word: 'status' }],
-  ['tag', { label: groupings.tag.label, word: 'tag' }],
+const ownLabels = new Map([
+  ['none', 'None'],
+  ['type', 'Type'],
+  ['status', 'Columns'],
 ]);
+
+/** What a grouping is called in the settings of a grid. */
+export function gridGroupingLabel(id: string): string {
+  return ownLabels.get(id) ?? groupingOn('tasks', id)?.label ?? id;
+}
+
+/** What a grouping is called in the name of a grid: "Tasks by goal". */
+export function gridGroupingWord(id: string): string {
+  if (id === 'quadrant') return 'urgency';
+  if (id === 'kind') return 'type';
+  return groupingOn('tasks', id) ? id : '';
+}
 
 export const gridSortLabels: Readonly<Record<string, string>> = {
   manual: 'Custom',
@@ -151,15 +165,6 @@ export const gridColumnOrders = [
   { id: 'fewest', label: 'Emptiest first' },
   { id: 'manual', label: 'The order you drag them' },
 ] as const;
-
-const noteTypeLabels: Readonly<Record<string, string>> = {
-  reference: 'Reference',
-  idea: 'Ideas',
-  followup: 'Follow-ups',
-  action: 'To do',
-  decision: 'Decisions',
-  waiting: 'Waiting on someone',
-};
 
 /** The settings of a grid, with defaults for those that are missing. */
 export interface GridConfig {
@@ -212,23 +217,12 @@ export function withGridObjects(config: BlockConfig, objects: GridObject): Block
   };
 }
 
-/** Items under one heading; the key "~" stands for those without a value. */
-export interface GridGroup {
-  key: string;
-  label: string;
-  items: GridItem[];
-}
-
 /** A column of a grid. */
-export interface GridColumn {
-  key: string;
-  label: string;
-  sections: GridGroup[];
+export interface GridColumn extends Omit<ItemGroup<GridItem>, 'items'> {
+  sections: ItemGroup<GridItem>[];
   /** How many items it has, including those beyond the limit. */
   count: number;
 }
-
-const noKey = '~';
 
 function gridItems(
   plan: PlanDocument,
@@ -236,66 +230,37 @@ function gridItems(
   today: DayKey,
 ): GridItem[] {
   const items = gridObjects[kind].items(plan, lens, today).map((item) => ({ ...item, kind }));
-  if (kind === 'task') {
-    const byTask = new Map(items.map((item) => [item.task, item]));
-    const tasks = items.flatMap(({ task }) => task ?? []);
-    return sortTasks('block', tasks, sort, desc, { plan, today }).flatMap((task) => byTask.get(task) ?? []);
-  }
-  const sign = desc ? -1 : 1;
-  return items.sort((a, b) => {
-    if (sort === 'title') return sign * compareNames(a.title, b.title);
-    if (sort === 'added') return sign * compareKeys(a.createdAt ?? '', b.createdAt ?? '');
-    return sign * compareKeys(a.order ?? 0, b.order ?? 0);
-  });
-}
-
-function groupLabel(plan: PlanDocument, by: string, key: string): string {
-  if (by === 'type') return noteTypeLabels[key] ?? key;
-  const grouping = groupingById(by);
-  if (!grouping || key === noKey) return grouping?.none ?? '—';
-  return columnNamer(grouping, plan)(key) ?? 'Gone';
+  const page = kind === 'task' ? 'tasks' : 'grid';
+  const { keyOf, compare } = itemSorting(page, sort, desc, { plan, today });
+  const keyOfOther = ({ title, createdAt, order }: GridItem) => {
+    if (sort === 'title') return [title];
+    return [sort === 'added' ? (createdAt ?? '') : (order ?? 0)];
+  };
+  return sortedBy(items, (item) => (item.task ? keyOf(taskItem(item.task)) : keyOfOther(item)), compare);
 }
 
 /** Puts the items of a grid under headings. */
-function groupGridItems(plan: PlanDocument, items: GridItem[], by: string, today: DayKey): GridGroup[] {
-  if (by === 'none') return [{ key: 'all', label: '', items }];
-  const tasks = items.flatMap(({ task }) => task ?? []);
-  if (tasks.length === items.length) {
-    const byTask = new Map(items.map((item) => [item.task, item]));
-    return groupLensTasks(plan, tasks, by, today).map(({ key, label, tasks: held }) => ({
-      key,
-      label,
-      items: held.flatMap((task) => byTask.get(task) ?? []),
-    }));
-  }
-  const groups = groupByEach(items, (item) => {
-    const keys = by === 'tag' ? item.tags : [item.belongsTo[by] || noKey];
-    return keys.length > 0 ? keys : [noKey];
+function groupGridItems(
+  plan: PlanDocument,
+  items: readonly GridItem[],
+  stored: string,
+  today: DayKey,
+): ItemGroup<GridItem>[] {
+  if (stored === 'none') return [{ id: 'all', label: '', items }];
+  const page = items.every(({ task }) => task) ? 'tasks' : 'grid';
+  const by = groupingOn(page, stored);
+  if (!by) return [];
+  const valuesOf = groupFinder(page, by, { plan, today });
+  const held = groupByEach(items, ({ task, values }) => {
+    if (task) return valuesOf(taskItem(task));
+    const ids = uniqueIds(values[stored] ?? []);
+    return ids.length > 0 ? ids : [noValueId];
   });
-  return [...groups]
-    .map(([key, held]) => ({ key, label: groupLabel(plan, by, key), items: held }))
-    .sort((a, b) => Number(a.key === noKey) - Number(b.key === noKey) || compareNames(a.label, b.label));
-}
-
-function sortColumns(groups: GridGroup[], { columnSort, columnOrder }: GridConfig): GridGroup[] {
-  const placeOf = ({ key }: GridGroup) => {
-    const place = columnOrder.indexOf(key);
-    return place < 0 ? columnOrder.length : place;
-  };
-  const orders: Readonly<Record<string, (a: GridGroup, b: GridGroup) => number>> = {
-    alpha: (a, b) => compareNames(a.label, b.label),
-    most: (a, b) => b.items.length - a.items.length,
-    fewest: (a, b) => a.items.length - b.items.length,
-    manual: (a, b) => placeOf(a) - placeOf(b),
-  };
-  const order = orders[columnSort];
-  if (!order) return groups;
-  const valued = groups.filter(({ key }) => key !== noKey).sort(order);
-  return [...valued, ...groups.filter(({ key }) => key === noKey)];
+  return groupsOf(page, by, held, plan);
 }
 
 /** Cuts a column to its limit: later sections get what earlier ones leave. */
-function limitSections(sections: readonly GridGroup[], limit: number): GridGroup[] {
+function limitSections(sections: readonly ItemGroup<GridItem>[], limit: number): ItemGroup<GridItem>[] {
   let left = limit;
   return sections.flatMap((section) => {
     if (left <= 0) return [];
@@ -311,16 +276,19 @@ export function gridColumns(
   config: GridConfig,
   today: DayKey = todayKey(),
 ): GridColumn[] {
-  const { columns, sections, limit, seedColumns } = config;
+  const { columns, sections, limit, seedColumns, columnSort, columnOrder } = config;
   const groups = groupGridItems(plan, gridItems(plan, config, today), columns, today);
   const missing = seedColumns
-    .filter(({ key }) => !groups.some((group) => group.key === key))
-    .map(({ key, label }) => ({ key, label, items: [] }));
-  const end = groups.findIndex(({ key }) => key === noKey);
+    .filter(({ key }) => !groups.some(({ id }) => id === key))
+    .map(({ key, label }) => ({ id: key, label, items: [] }));
+  const end = groups.findIndex(({ empty }) => empty);
   groups.splice(end < 0 ? groups.length : end, 0, ...missing);
-  return sortColumns(groups, config).map(({ key, label, items }) => ({
-    key,
-    label,
+  const ordered =
+    columnSort === 'manual'
+      ? applySequence(groups, columnOrder, ({ id }) => id)
+      : orderGroups(groups, groupOrderOf(columnSort));
+  return ordered.map(({ items, ...column }) => ({
+    ...column,
     sections: limitSections(groupGridItems(plan, items, sections, today), limit),
     count: items.length,
   }));

@@ -25,7 +25,7 @@ const scopes: Record<string, TaskScope> = {
     label: 'Anything I choose…',
     tasks(plan, { lens, sort, desc }) {
       const tasks = plan.tasks.filter(taskFilterTest(plan, (lens ?? {}) as TaskLens));
-      return sortTasks('block', tasks, String(sort), desc === true, { plan, today: todayKey() });
+      return sortTasks('tasks', tasks, String(sort), desc === true, { plan, today: todayKey() });
     },
   },
   today: { label: 'Today', tasks: (plan) => dayShortlist(plan) },

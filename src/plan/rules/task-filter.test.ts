@@ -9,9 +9,9 @@ import {
   makeProject,
   makeTask,
 } from '#kit/plans.ts';
+import { groupTasks } from '#plan/boards/item-groups.ts';
 import { sortTasks } from '#plan/boards/item-sorting.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
-import { groupLensTasks } from './filter-groups.ts';
 import { describeFilter } from './filter-words.ts';
 import {
   goalMatchesFilter,
@@ -142,27 +142,26 @@ test.each([
   ['manual', true, 'run shop saw think done'],
 ])('tasks by %s, descending %s', (sort, descending, expected) => {
   expect(
-    sortTasks('block', tasks, sort, descending, { plan, today: day })
+    sortTasks('tasks', tasks, sort, descending, { plan, today: day })
       .map((task) => task.title)
       .join(' '),
   ).toBe(expected);
 });
 
 test.each([
-  ['none', ': run shop saw think done'],
   ['day', '2026-03-09: run | 2026-03-10: done | 2026-03-15: shop | 2026-03-16: saw | No date: think'],
   ['pillar', 'Health: run think | Work: think | No pillar: shop saw done'],
   ['tag', 'fun: run | home: saw | home/garden: run | Untagged: shop think done'],
   ['unknown', ''],
 ])('tasks grouped by %s', (grouping, expected) => {
-  const groups = groupLensTasks(plan, tasks, grouping, day);
-  const said = groups.map((group) => `${group.label}: ${group.tasks.map((task) => task.title).join(' ')}`);
+  const groups = groupTasks('tasks', tasks, grouping, { plan, today: day });
+  const said = groups.map((group) => `${group.label}: ${group.items.map((task) => task.title).join(' ')}`);
   expect(said.join(' | ')).toBe(expected);
 });
 
 test('workflow groups follow the order of the statuses', () => {
   const staged = ['stage-done', 'gone', 'stage-inbox'].map((stageId) => makeTask(stageId, { stageId }));
-  expect(groupLensTasks(plan, staged, 'status', day).map((group) => group.label)).toEqual([
+  expect(groupTasks('tasks', staged, 'status', { plan, today: day }).map((group) => group.label)).toEqual([
     'Inbox',
     'Done',
     'No status',

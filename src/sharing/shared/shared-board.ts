@@ -4,7 +4,7 @@ import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { type BoardColumn, groupIntoColumns } from '#plan/boards/board-columns.ts';
-import { type Grouping, groupingById } from '#plan/boards/column-groupings.ts';
+import { type Grouping, groupingOn } from '#plan/boards/column-groupings.ts';
 import { laneRuleOf } from '#plan/boards/column-rules.ts';
 import { mainSlot } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
@@ -29,7 +29,7 @@ const noPlan = emptyPlan();
 
 /** The changes to a task that is dropped on a column of a grouping. Undefined if no change could move it there. */
 function groupDropChanges(group: string, column: string): Parameters<ShareEngine['editTask']>[2] | undefined {
-  const grouping: Grouping | undefined = groupingById(group);
+  const grouping: Grouping | undefined = groupingOn('board', group);
   const move = grouping?.drop?.(column, { plan: noPlan, today: todayKey() });
   if (!move) return undefined;
   const { scheduledFor, deadline, startTime, impact } = move;
@@ -63,7 +63,7 @@ export function renderSharedBoard(
       .flatMap((record) => (record.kind === 'task' ? [[record.record_id, record]] : [])),
   );
   const rowsOf = (column: BoardColumn, isDone: boolean) =>
-    column.tasks
+    column.items
       .filter(({ status }) => (status === 'done') === isDone)
       .flatMap(({ id }) => records.get(id) ?? [])
       .map((record) => renderSharedTaskRow(engine, shareId, record, flags));
@@ -85,7 +85,7 @@ export function renderSharedBoard(
 
   const take = (column: BoardColumn, lane: Lane | undefined) => (recordId: string) => {
     // The task was dropped in its own column.
-    if (column.tasks.some(({ id }) => id === recordId)) return true;
+    if (column.items.some(({ id }) => id === recordId)) return true;
     if (lane) {
       const isFitting = engine.canMove(shareId, recordId, lane.id);
       if (isFitting) void engine.moveTask(shareId, recordId, lane.id);
@@ -126,7 +126,7 @@ export function renderSharedBoard(
   const groups = groupIntoColumns(noPlan, tasks, view, lanes.length > 0 ? lanes : [onlyLane]);
   const strip = sharedStrip(
     shareId,
-    groups.filter(({ unassigned, tasks: held }) => !unassigned || held.length > 0).map(drawColumn),
+    groups.filter(({ unassigned, items: held }) => !unassigned || held.length > 0).map(drawColumn),
     shape,
     width,
   );
