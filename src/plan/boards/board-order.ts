@@ -3,7 +3,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { taskItem } from '#plan/feeds/feed-item.ts';
 import type { BoardView } from './board-view.ts';
 import type { PlanToday } from './column-groupings.ts';
-import { itemSorting, sortTasks } from './item-sorting.ts';
+import { itemSorting } from './item-sorting.ts';
 
 const isOpen = ({ status }: Task) => status === 'open';
 const pinPlace = ({ starred }: Task) => (starred ? 0 : 1);
@@ -44,13 +44,16 @@ export function sortBoardTasks(
   { sort, dir, pinnedFirst }: Pick<BoardView, 'sort' | 'dir' | 'pinnedFirst'>,
   at: PlanToday,
 ): Task[] {
-  const own = tasks
-    .filter(isOpen)
-    .sort((a, b) => compareKeys(a.order ?? 0, b.order ?? 0) || compareKeys(a.id, b.id));
-  const open = sortTasks('board', own, sort, dir === 'desc', at);
+  const { keyOf, compare } = itemSorting('board', sort, dir === 'desc', at);
+  const open = sortedBy(
+    tasks.filter(isOpen),
+    (task) => ({ task, key: keyOf(taskItem(task)) }),
+    (a, b) =>
+      (pinnedFirst !== false && pinPlace(a.task) - pinPlace(b.task)) ||
+      compare(a.key, b.key) ||
+      compareKeys(a.task.order ?? 0, b.task.order ?? 0) ||
+      compareKeys(a.task.id, b.task.id),
+  );
   const closed = tasks.filter((task) => !isOpen(task));
-  return [
-    ...(pinnedFirst === false ? open : sortedBy(open, pinPlace, compareKeys)),
-    ...closed.sort((a, b) => compareKeys(b.doneAt ?? '', a.doneAt ?? '')),
-  ];
+  return [...open, ...closed.sort((a, b) => compareKeys(b.doneAt ?? '', a.doneAt ?? ''))];
 }

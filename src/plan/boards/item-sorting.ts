@@ -17,13 +17,13 @@ import { taskKind } from '#plan/tasks/task-queries.ts';
 import type { PlanToday } from './column-groupings.ts';
 import { type GroupingPage, storedSortings } from './stored-names.ts';
 
-/** What an item is sorted by. The first part that differs decides. */
-export type SortKey = readonly (string | number)[];
+/** What an item is sorted by: a value, and then its place in the person's own order if that decides next. */
+export type SortKey = readonly [value: string | number, order: number];
 
 /** One way of sorting items. */
 interface Sorting {
-  keyOf: (item: FeedItem, at: PlanToday) => SortKey;
-  /** How parts are compared, if not by character code and size. */
+  by: (item: FeedItem, at: PlanToday) => string | number;
+  /** How the values are compared, if not by character code and size. */
   compare?: (a: string, b: string) => number;
   /** Feed Boxes put equal items in the person's own order, and reverse that, too. */
   ownOrderNext?: true;
@@ -44,53 +44,54 @@ export function timeKeyOf(item: FeedItem, today: DayKey): string {
   return `${dayOfItem(item, today) ?? last} ${startOfItem(item) ?? last}`;
 }
 
-/** Makes a `keyOf` for values that only tasks have. */
+/** Makes a `by` for values that only tasks have. */
 const ofTasks =
-  (read: (task: Task, at: PlanToday) => string | null | undefined): Sorting['keyOf'] =>
-  (item, at) => [(item.kind === 'task' && read(item.task, at)) || last];
+  (read: (task: Task, at: PlanToday) => string | null | undefined): Sorting['by'] =>
+  (item, at) =>
+    (item.kind === 'task' && read(item.task, at)) || last;
+
+const taskPillar = ofTasks((task, { plan }) => resolveTaskPillar(plan, task));
 
 const sortings = {
-  none: { keyOf: () => [] },
-  manual: { keyOf: (item) => [ownOrder(item)] },
-  starred: { keyOf: (item) => [isPinnedItem(item) ? 0 : 1], ownOrderNext: true },
+  none: { by: () => 0 },
+  manual: { by: ownOrder },
+  starred: { by: (item) => (isPinnedItem(item) ? 0 : 1), ownOrderNext: true },
   impact: {
-    keyOf: (item) => [item.kind === 'task' ? impactRank(item.task) : impactLevels.length],
+    by: (item) => (item.kind === 'task' ? impactRank(item.task) : impactLevels.length),
     ownOrderNext: true,
   },
-  due: { keyOf: (item, { today }) => [timeKeyOf(item, today)], ownOrderNext: true },
-  day: { keyOf: ofTasks(({ scheduledFor }) => scheduledFor), lastStays: true },
-  time: { keyOf: (item) => [startOfItem(item) ?? last], ownOrderNext: true },
-  deadline: { keyOf: ofTasks(({ deadline }) => deadline) },
-  target: { keyOf: (item) => [(item.kind === 'vision' && item.vision.targetDate) || last] },
-  title: { keyOf: (item) => [feedItemTitle(item)], compare: compareNames },
+  due: { by: (item, { today }) => timeKeyOf(item, today), ownOrderNext: true },
+  day: { by: ofTasks(({ scheduledFor }) => scheduledFor), lastStays: true },
+  time: { by: (item) => startOfItem(item) ?? last, ownOrderNext: true },
+  deadline: { by: ofTasks(({ deadline }) => deadline) },
+  target: { by: (item) => (item.kind === 'vision' && item.vision.targetDate) || last },
+  title: { by: feedItemTitle, compare: compareNames },
   /** The newest first. An item with only a day counts as added at its end, and one without a date as the oldest. */
   created: {
-    keyOf(item) {
+    by(item) {
       const { createdAt = '' } = feedItemRecord(item);
-      return [!createdAt || createdAt.includes('T') ? createdAt : `${createdAt}T23:59:59Z`];
+      return !createdAt || createdAt.includes('T') ? createdAt : `${createdAt}T23:59:59Z`;
     },
     compare: (a, b) => compareKeys(b, a),
   },
-  estimate: { keyOf: (item) => [item.kind === 'task' ? -(item.task.estimateMin || 0) : 0] },
-  /** Goals by the place of their pillar, tasks only together with others of the same one. */
+  estimate: { by: (item) => (item.kind === 'task' ? -(item.task.estimateMin || 0) : 0) },
+  /** Goals in the order of their pillars, tasks only next to others of the same one. */
   pillar: {
-    keyOf(item, { plan }) {
-      if (item.kind !== 'vision')
-        return [(item.kind === 'task' && resolveTaskPillar(plan, item.task)) || last];
-      const pillars = pillarsInOrder(plan);
+    by(item, at) {
+      if (item.kind !== 'vision') return taskPillar(item, at);
+      const pillars = pillarsInOrder(at.plan);
       const place = pillars.findIndex(({ id }) => id === item.vision.pillarId);
-      return [place < 0 ? pillars.length : place];
+      return place < 0 ? pillars.length : place;
     },
     ownOrderNext: true,
   },
-  goal: { keyOf: ofTasks((task, { plan }) => goalOfTask(plan, task)) },
+  goal: { by: ofTasks((task, { plan }) => goalOfTask(plan, task)) },
   quadrant: {
-    keyOf: (item, { plan, today }) => [
+    by: (item, { plan, today }) =>
       item.kind === 'task' ? quadrantIds.indexOf(quadrantOf(plan, item.task, today)) : last,
-    ],
   },
-  status: { keyOf: ofTasks(taskKind) },
-  tag: { keyOf: ofTasks(({ tags = [] }) => [...tags].sort()[0]) },
+  status: { by: ofTasks(taskKind) },
+  tag: { by: ofTasks(({ tags = [] }) => [...tags].sort()[0]) },
 } satisfies Record<string, Sorting>;
 
 /** What items are sorted by in one of a page's orders, and how these keys are compared. */
@@ -102,19 +103,17 @@ export function itemSorting(
 ): { keyOf: (item: FeedItem) => SortKey; compare: (a: SortKey, b: SortKey) => number } {
   const name = storedSortings[page].get(stored) ?? stored;
   const id = name.replace(/^-/, '');
-  const { keyOf, compare, ownOrderNext, lastStays }: Sorting = Object.hasOwn(sortings, id)
+  const { by, compare, ownOrderNext, lastStays }: Sorting = Object.hasOwn(sortings, id)
     ? sortings[id as keyof typeof sortings]
     : sortings.manual;
   const sign = (id === name) === descending ? -1 : 1;
+  const isOrderNext = page === 'feed' && ownOrderNext;
   return {
-    keyOf: (item) =>
-      page === 'feed' && ownOrderNext ? [...keyOf(item, at), ownOrder(item)] : keyOf(item, at),
-    compare(a, b) {
-      const place = a.findIndex((part, index) => part !== b[index]);
-      const [one, other] = [a[place], b[place]];
-      if (one === undefined || other === undefined) return 0;
-      if (lastStays && (one === last || other === last)) return compareKeys(one, other);
-      return sign * (compare ? compare(String(one), String(other)) : compareKeys(one, other));
+    keyOf: (item) => [by(item, at), isOrderNext ? ownOrder(item) : 0],
+    compare([a, aOrder], [b, bOrder]) {
+      if (a === b) return sign * compareKeys(aOrder, bOrder);
+      if (lastStays && (a === last || b === last)) return compareKeys(a, b);
+      return sign * (compare ? compare(String(a), String(b)) : compareKeys(a, b));
     },
   };
 }

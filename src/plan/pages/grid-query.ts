@@ -11,7 +11,7 @@ import {
   noValueId,
   orderGroups,
 } from '#plan/boards/item-groups.ts';
-import { itemSorting } from '#plan/boards/item-sorting.ts';
+import { itemSorting, type SortKey } from '#plan/boards/item-sorting.ts';
 import { applySequence } from '#plan/boards/saved-order.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -232,9 +232,9 @@ function gridItems(
   const items = gridObjects[kind].items(plan, lens, today).map((item) => ({ ...item, kind }));
   const page = kind === 'task' ? 'tasks' : 'grid';
   const { keyOf, compare } = itemSorting(page, sort, desc, { plan, today });
-  const keyOfOther = ({ title, createdAt, order }: GridItem) => {
-    if (sort === 'title') return [title];
-    return [sort === 'added' ? (createdAt ?? '') : (order ?? 0)];
+  const keyOfOther = ({ title, createdAt, order }: GridItem): SortKey => {
+    if (sort === 'title') return [title, 0];
+    return [sort === 'added' ? (createdAt ?? '') : (order ?? 0), 0];
   };
   return sortedBy(items, (item) => (item.task ? keyOf(taskItem(item.task)) : keyOfOther(item)), compare);
 }
