@@ -120,6 +120,11 @@ test.each([
   ],
   [{ group: 'impact', columns: 'count' }, ['Low: pinned far late free redone done', 'High: week', 'Medium:']],
   [{ group: 'pillar' }, ['Health: free', 'Work: late free', 'No pillar: pinned far week redone done']],
+  // What older plans call the column for tasks without a pillar.
+  [
+    { group: 'pillar', groupSeqs: { pillar: ['~none', 'p-work'] } },
+    ['No pillar: pinned far week redone done', 'Work: late free', 'Health: free'],
+  ],
   [
     { group: 'pillar', columns: 'label', dir: 'desc' },
     ['Work: late free', 'Health: free', 'No pillar: pinned far week redone done'],
