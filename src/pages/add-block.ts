@@ -6,25 +6,13 @@ import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import type { BlockConfig, Dashboard } from '#plan/document/layout-types.ts';
 import { boardHeader } from '#plan/lists/board-identity.ts';
-import { blockCatalog, blockGroups, recommendedKindsFor } from '#plan/pages/block-catalog.ts';
+import { type BlockCatalogEntry, blockGroups, recommendedKindsFor } from '#plan/pages/block-catalog.ts';
 import { layoutKeyKind, ownViewKey } from '#plan/pages/layout-keys.ts';
-import { experimentalOn } from '#plan/settings/test-features.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { arrangeState } from './arrange/arrange-state.ts';
-import { isBlockOffered } from './block-kinds.ts';
-
-// Kinds that pages still draw but that have been replaced by others, or that only come with their page.
-const notInPalette: ReadonlySet<string> = new Set([
-  ...['tasks', 'habits', 'note', 'projects', 'quadrant', 'capacity', 'gap'],
-  ...['header', 'view'],
-]);
-
-const experimentalKinds: ReadonlySet<string> = new Set(['recaps', 'board', 'grid']);
-
-/** Pages that offer only some kinds. */
-const kindsOfPage: Readonly<Record<string, readonly string[]>> = { vision: ['text', 'image', 'feed'] };
+import { offeredBlocks } from './block-kinds.ts';
 
 /** The page for which the palette offers blocks. */
 interface PalettePlace {
@@ -34,15 +22,14 @@ interface PalettePlace {
   readonly onBoardPage: boolean;
 }
 
-function isOffered(kind: string, { store, page, onBoardPage }: PalettePlace): boolean {
-  return (
-    isBlockOffered(kind) &&
-    !notInPalette.has(kind) &&
-    (kindsOfPage[page]?.includes(kind) ?? true) &&
-    (kind !== 'board' || onBoardPage) &&
-    // This block only shows what other people have shared.
-    (kind !== 'assigned' || framePieces.sharing !== undefined) &&
-    (!experimentalKinds.has(kind) || experimentalOn(store.data))
+/** The kinds of block that the page offers. */
+function offeredOn({ store, page, onBoardPage }: PalettePlace): [string, BlockCatalogEntry][] {
+  return offeredBlocks(store.data, 'onPages').filter(
+    ([kind, { needsBoard, fitsVisions }]) =>
+      (page !== 'vision' || fitsVisions) &&
+      (!needsBoard || onBoardPage) &&
+      // This block only shows what other people have shared.
+      (kind !== 'assigned' || framePieces.sharing !== undefined),
   );
 }
 
@@ -58,9 +45,7 @@ interface PaletteCard {
   asksForList?: boolean;
 }
 
-function cardsOf(kind: string, { page, onBoardPage }: PalettePlace): PaletteCard[] {
-  const entry = blockCatalog.get(kind);
-  if (!entry) return [];
+function cardsOf(kind: string, entry: BlockCatalogEntry, { page, onBoardPage }: PalettePlace): PaletteCard[] {
   const card = (label: string, blurb: string, find = '', config: BlockConfig = {}): PaletteCard => ({
     kind,
     label,
@@ -87,17 +72,23 @@ interface PaletteGroup {
 }
 
 function paletteGroups(place: PalettePlace, target: string | undefined): PaletteGroup[] {
-  const useful = recommendedKindsFor(target).filter((kind) => isOffered(kind, place));
-  const others = (group: string) =>
-    [...blockCatalog]
-      .filter(([kind, entry]) => entry.group === group && isOffered(kind, place) && !useful.includes(kind))
-      .map(([kind]) => kind);
+  const offered = offeredOn(place);
+  const recommended = recommendedKindsFor(target);
+  const useful = recommended.flatMap((kind) => offered.filter((each) => each[0] === kind));
+  const others = offered.filter(([kind]) => !recommended.includes(kind));
   const groups = [
     { label: 'Likely useful here', isUseful: true, kinds: useful },
-    ...blockGroups.map(({ id, label, blurb }) => ({ label, blurb, kinds: others(id) })),
+    ...blockGroups.map(({ id, label, blurb }) => ({
+      label,
+      blurb,
+      kinds: others.filter(([, { group }]) => group === id),
+    })),
   ];
   return groups
-    .map(({ kinds, ...group }) => ({ ...group, cards: kinds.flatMap((kind) => cardsOf(kind, place)) }))
+    .map(({ kinds, ...group }) => ({
+      ...group,
+      cards: kinds.flatMap(([kind, entry]) => cardsOf(kind, entry, place)),
+    }))
     .filter(({ cards }) => cards.length > 0);
 }
 

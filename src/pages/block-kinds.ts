@@ -1,7 +1,10 @@
 import type { Child } from '#foundation/ui/element.ts';
 import { emptyPlace, late } from '#foundation/ui/late.ts';
 import type { Block, BlockConfig, Dashboard } from '#plan/document/layout-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
+import { type BlockCatalogEntry, blockCatalog } from '#plan/pages/block-catalog.ts';
+import { experimentalOn } from '#plan/settings/test-features.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -89,8 +92,6 @@ export interface BlockKind {
   followsBoard?: boolean;
   /** Whether a block shows nothing yet because something has to be chosen for it first. */
   needsSetup?(block: Block): boolean;
-  /** If false, existing blocks of this kind are drawn, but no new ones can be made. */
-  isOffered?: boolean;
   /** Finds the lists that the block shows side by side in its drawn frame. A phone shows one of them at a time. */
   partsOf?(frame: HTMLElement): BlockPart[];
   settings?(context: BlockSettingsContext): BlockSettingsRows;
@@ -124,8 +125,12 @@ export function blockKind(kind: string): BlockKind | undefined {
   return kinds.get(kind);
 }
 
-/** Whether new blocks of a kind can be made. */
-export function isBlockOffered(kind: string): boolean {
-  const entry = kinds.get(kind);
-  return entry !== undefined && entry.isOffered !== false;
+/** The kinds of which new blocks can be made on pages or in tabs, as the catalog says. */
+export function offeredBlocks(
+  plan: PlanDocument,
+  place: 'onPages' | 'inTabs',
+): [kind: string, entry: BlockCatalogEntry][] {
+  const withTests = experimentalOn(plan);
+  const isOffered = (offer: BlockCatalogEntry['onPages']) => !offer || (offer === 'testing' && withTests);
+  return [...blockCatalog].filter(([kind, entry]) => kinds.has(kind) && isOffered(entry[place]));
 }

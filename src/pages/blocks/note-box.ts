@@ -71,4 +71,4 @@ const noteBox: BlockKind = {
   settings,
 };
 
-registerBlockKinds({ notepad: noteBox, note: { ...noteBox, isOffered: false } });
+registerBlockKinds({ notepad: noteBox, note: noteBox });

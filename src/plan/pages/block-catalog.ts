@@ -17,6 +17,9 @@ export interface BlockPreset {
   only?: string;
 }
 
+/** Whether a kind is offered only while test features are on, or nowhere. */
+type BlockOffer = 'testing' | 'never';
+
 /** A kind of block, as the palette offers it. */
 export interface BlockCatalogEntry {
   label: string;
@@ -28,6 +31,14 @@ export interface BlockCatalogEntry {
   /** What a new block starts with: to be copied, never shared. */
   config: BlockConfig;
   presets?: readonly BlockPreset[];
+  /** Whether it can be added to pages. Absent: always. */
+  onPages?: BlockOffer;
+  /** Only to the page of a goal, project or list. */
+  needsBoard?: true;
+  /** Also to the page of a vision, which takes few kinds. */
+  fitsVisions?: true;
+  /** Whether it can be put into a tab. Absent: always. */
+  inTabs?: BlockOffer;
 }
 
 const [itemBox, feedBox] = boxKinds;
@@ -89,6 +100,8 @@ const kinds: Record<string, BlockCatalogEntry> = {
     group: 'list',
     find: 'todo, to do, list, inbox, today, week, overdue, waiting, stalled, filter, lens, saved search',
     config: { scope: 'today', limit: 8, pillarId: null, filterId: null },
+    onPages: 'never',
+    inTabs: 'never',
   },
   habits: {
     label: 'Habits',
@@ -96,6 +109,8 @@ const kinds: Record<string, BlockCatalogEntry> = {
     group: 'list',
     find: 'routine, streak, daily, repeat',
     config: {},
+    onPages: 'never',
+    inTabs: 'never',
   },
   capacity: {
     label: 'Capacity',
@@ -103,6 +118,8 @@ const kinds: Record<string, BlockCatalogEntry> = {
     group: 'reading',
     find: 'hours, load, budget, calendar, week, time',
     config: {},
+    onPages: 'never',
+    inTabs: 'never',
   },
   pillar: {
     label: 'Pillar',
@@ -124,6 +141,8 @@ const kinds: Record<string, BlockCatalogEntry> = {
     group: 'list',
     find: 'work, initiatives',
     config: { limit: 4 },
+    onPages: 'never',
+    inTabs: 'testing',
   },
   view: {
     label: 'Whole page',
@@ -131,6 +150,8 @@ const kinds: Record<string, BlockCatalogEntry> = {
     group: 'page',
     find: 'page, calendar, agenda, schedule, today, week, month, habits, notes, goals, tasks, all tasks, home',
     config: { view: 'today', height: 520 },
+    onPages: 'never',
+    inTabs: 'never',
   },
   gap: {
     label: 'What is drifting',
@@ -138,6 +159,8 @@ const kinds: Record<string, BlockCatalogEntry> = {
     group: 'reading',
     find: 'repair, problems, drift, review',
     config: { findings: 2, picks: 2 },
+    onPages: 'never',
+    inTabs: 'never',
   },
   assigned: {
     label: 'Assigned to me',
@@ -152,6 +175,8 @@ const kinds: Record<string, BlockCatalogEntry> = {
     group: 'list',
     find: 'review, retro, weekly, check in, pause',
     config: {},
+    onPages: 'testing',
+    inTabs: 'testing',
   },
   agenda: {
     label: 'Schedule',
@@ -175,6 +200,8 @@ const kinds: Record<string, BlockCatalogEntry> = {
     group: 'words',
     find: 'writing, memo',
     config: { noteId: null },
+    onPages: 'never',
+    inTabs: 'never',
   },
   text: {
     label: 'Text',
@@ -182,6 +209,7 @@ const kinds: Record<string, BlockCatalogEntry> = {
     group: 'words',
     find: 'text, heading, title, label, line',
     config: { body: '' },
+    fitsVisions: true,
   },
   coach: {
     label: 'Assistant Recommendations',
@@ -211,6 +239,7 @@ const kinds: Record<string, BlockCatalogEntry> = {
     group: 'fun',
     find: 'image, picture, photo, vision, vision board, inspiration, upload, img, mood board',
     config: { fit: 'cover', height: -1, showName: false },
+    fitsVisions: true,
   },
   tabs: {
     label: 'Tabs',
@@ -226,6 +255,7 @@ const kinds: Record<string, BlockCatalogEntry> = {
         { id: 't2', name: 'Tab 2', block: null },
       ],
     },
+    inTabs: 'never',
   },
   website: {
     label: 'Website',
@@ -310,6 +340,8 @@ const kinds: Record<string, BlockCatalogEntry> = {
     group: 'list',
     find: 'kanban, columns, board, swimlanes, group by, table',
     config: { objects: 'task', columns: 'goal', sections: 'none', sort: 'due', limit: 12 },
+    onPages: 'testing',
+    inTabs: 'testing',
   },
   header: {
     label: 'Page header',
@@ -317,6 +349,8 @@ const kinds: Record<string, BlockCatalogEntry> = {
     group: 'words',
     find: 'title, name, heading, description',
     config: { view: '', showBlurb: true },
+    onPages: 'never',
+    inTabs: 'never',
   },
   board: {
     label: 'Part of this list',
@@ -324,6 +358,9 @@ const kinds: Record<string, BlockCatalogEntry> = {
     group: 'list',
     find: 'notes, tasks, columns, kanban, events, calendar, history, measure, projects, tags, plan, check-in',
     config: { part: 'tasks' },
+    onPages: 'testing',
+    needsBoard: true,
+    inTabs: 'never',
   },
   items: {
     label: 'Item Box',
@@ -332,6 +369,7 @@ const kinds: Record<string, BlockCatalogEntry> = {
     find: 'item box, columns, rows, kanban, board, lanes, swimlanes, places, tasks, notes, trello, stages, bands',
     config: { shape: 'kanban' },
     presets: itemsPresets,
+    inTabs: 'never',
   },
   feed: {
     label: 'Feed Box',
@@ -340,6 +378,7 @@ const kinds: Record<string, BlockCatalogEntry> = {
     find: 'feed box, feed, pull, pull in, across lists, other lists, everywhere, filter, smart list, saved search, query, and or, rules, roundup, gather, collect',
     config: { feed: defaultFeedSpec() },
     presets: feedPresets,
+    fitsVisions: true,
   },
   quadrant: {
     label: 'Urgent / important',
@@ -347,6 +386,8 @@ const kinds: Record<string, BlockCatalogEntry> = {
     group: 'reading',
     find: 'matrix, eisenhower, quadrant, 2x2, priority',
     config: { limit: 5 },
+    onPages: 'never',
+    inTabs: 'never',
   },
 };
 
@@ -355,31 +396,6 @@ export const blockCatalog: ReadonlyMap<string, BlockCatalogEntry> = new Map(Obje
 
 /** While this is off, blocks of the kinds "capacity" and "gap" are not offered, and existing ones are not drawn. */
 export const capacityBlocksEnabled: boolean = false;
-
-/** Kinds that are offered for a tab only while test features are on. */
-export const experimentalBlockKinds: readonly string[] = [
-  'projects',
-  'recaps',
-  'quadrant',
-  'gap',
-  'capacity',
-  'grid',
-];
-
-/** Kinds that cannot stand inside a tab. */
-export const tabExcludedKinds: readonly string[] = [
-  'tabs',
-  'header',
-  'board',
-  'items',
-  'tasks',
-  'habits',
-  'capacity',
-  'gap',
-  'view',
-  'quadrant',
-  'note',
-];
 
 const anyPage: readonly string[] = ['feed', 'agenda', 'notepad', 'shortcuts', 'view'];
 
