@@ -80,6 +80,19 @@ export function habitInSpace(plan: PlanDocument, habit: Habit): boolean {
   return thingInSpace(plan, { habit });
 }
 
+/** Whether the current space leaves out any of the records with these ids. */
+export function leavesOutOfSpace(plan: PlanDocument, ids: readonly string[]): boolean {
+  const { lists, goals, notepads, tasks, notes, habits } = plan;
+  const asked = new Set(ids);
+  const isAsked = ({ id }: { id: string }) => asked.has(id);
+  return (
+    [...lists, ...goals, ...notepads].filter(isAsked).some(({ id }) => !containerInSpace(plan, id)) ||
+    tasks.filter(isAsked).some((task) => !taskInSpace(plan, task)) ||
+    notes.filter(isAsked).some((note) => !thingInSpace(plan, { note })) ||
+    habits.filter(isAsked).some((habit) => !habitInSpace(plan, habit))
+  );
+}
+
 /** Whether something shared with the person is in the current space. */
 export function shareInSpace(plan: PlanDocument, shareId: string): boolean {
   return currentSpace() === 'all' || inCurrentSpace(plan, plan.settings.shareSpaces?.[shareId]);

@@ -2,13 +2,14 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { drag } from '#kit/drag.ts';
-import { makeList, makeTask } from '#kit/plans.ts';
+import { makeHabit, makeList, makeNote, makeTask } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
 import { type PageContext, registerPages } from '#shell/page-builders.ts';
+import type { PlanStore } from '#store/plan-store.ts';
 import './trash-drop.ts';
 import { renderTrashPage } from './trash-page.ts';
 
@@ -47,17 +48,26 @@ test('an item that was dropped on the trash can be restored from its page, or de
   expect([document.body.textContent, buttonsNamed('Empty trash')]).toEqual(['TrashTrash is empty.', []]);
 });
 
-test('restoring a list of another space says that it is there', async () => {
+test.each<[string, (store: PlanStore) => void]>([
+  ['List', (store) => store.deleteList('l-invoices')],
+  ['Habit', (store) => store.deleteHabit('hb-tidy-up')],
+  ['Note', (store) => store.deleteNote('n-rates')],
+])('restoring something of another space says that it is there: %s', async (kind, remove) => {
   const spaces = ['Choir', 'Work'].map((name, order) => ({ id: name, name, hue: 0, order, createdAt: '' }));
-  const store = makeStore({ spaces, lists: [makeList('Invoices', { spaceId: 'Work' })] });
-  store.deleteList('l-invoices');
+  const store = makeStore({
+    spaces,
+    lists: [makeList('Invoices', { spaceId: 'Work' })],
+    habits: [makeHabit('Tidy up', { spaceId: 'Work' })],
+    notes: [makeNote('Rates', { attachedToType: 'list', attachedToId: 'l-invoices' })],
+  });
+  remove(store);
   await Promise.resolve();
   onTestFinished(() => void setCurrentSpace(store.data, 'all'));
   setCurrentSpace(store.data, 'Choir');
   const toast = vi.fn();
   document.body.replaceChildren(renderTrashPage({ store, toast } as Partial<PageContext> as PageContext));
   press('Restore');
-  expect(toast).toHaveBeenCalledWith('List restored, outside this space');
+  expect(toast).toHaveBeenCalledWith(`${kind} restored, outside this space`);
 });
 
 test('an entry that has left the trash in the meantime disappears from the page after a press', async () => {

@@ -10,7 +10,7 @@ import type { TrashEntry } from '#plan/document/change-types.ts';
 import { collectImageIdsInUse } from '#plan/document/images-in-use.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { listLabelById } from '#plan/lists/owned-lists.ts';
-import { containerInSpace, taskInSpace } from '#plan/lists/spaces.ts';
+import { leavesOutOfSpace } from '#plan/lists/spaces.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 
 /** Deletes items for good, together with pictures that nothing else shows. */
@@ -21,19 +21,13 @@ function deleteForGood({ store }: PageContext, remove: () => void): void {
   for (const id of shown) if (!left.has(id)) releaseImage(id);
 }
 
-/** Whether the current space leaves out something that was restored. */
-function isOutsideSpace(plan: PlanDocument, { changes }: TrashEntry): boolean {
-  const { lists, goals, notepads, tasks } = plan;
-  const ids = new Set(changes.flatMap((change) => (change.k === 'item' ? change.id : [])));
-  return (
-    [...lists, ...goals, ...notepads].some(({ id }) => ids.has(id) && !containerInSpace(plan, id)) ||
-    tasks.some((task) => ids.has(task.id) && !taskInSpace(plan, task))
-  );
-}
+const idsOf = ({ changes }: TrashEntry) =>
+  changes.flatMap((change) => (change.k === 'item' ? change.id : []));
 
 /** The list or notebook that holds what was restored. A list or notebook itself is in none. */
-function homeName(plan: PlanDocument, { kind, changes }: TrashEntry): string | undefined {
-  const ids = changes.flatMap((change) => (change.k === 'item' ? change.id : []));
+function homeName(plan: PlanDocument, entry: TrashEntry): string | undefined {
+  const { kind } = entry;
+  const ids = idsOf(entry);
   const first = <Item extends { id: string }>(records: Item[]) => records.find(({ id }) => ids.includes(id));
   if (kind === 'task') return listLabelById(plan, first(plan.tasks)?.listId);
   return kind === 'note' ? recordById(plan.notepads, first(plan.notes)?.notebookId)?.name : undefined;
@@ -45,7 +39,7 @@ function entryRow(entry: TrashEntry, context: PageContext): HTMLElement {
   const restore = () => {
     const isBack = store.restoreFromTrash(id);
     const home = homeName(store.data, entry);
-    const where = `${home ? ` to ${home}` : ''}${isOutsideSpace(store.data, entry) ? ', outside this space' : ''}`;
+    const where = `${home ? ` to ${home}` : ''}${leavesOutOfSpace(store.data, idsOf(entry)) ? ', outside this space' : ''}`;
     if (isBack) toast(`${trashKindText(entry)} restored${where}`);
   };
   return buildElement(
