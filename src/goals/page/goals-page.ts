@@ -1,11 +1,10 @@
 import './goals-page.css';
-import { compareKeys } from '#foundation/ordering.ts';
 import { answer } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { part, standingDiv } from '#foundation/ui/parts.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
-import { type GoalCategory, goalCategory } from '#plan/goals/goal-categories.ts';
+import { goalCategory, goalsInSpace } from '#plan/goals/goal-categories.ts';
 import { inCurrentSpace } from '#plan/lists/current-space.ts';
 import { impactEnabled } from '#plan/tasks/impact.ts';
 import type { PageContext } from '#shell/page-builders.ts';
@@ -17,13 +16,6 @@ import { bindGoalBox, bindGoalKeys, likelyInSight, renderGoalList } from './move
 import { selectedGoalId } from './page-state.ts';
 import { type AddPlace, headAdd, renderQuickAdd } from './quick-add.ts';
 import { renderSomedayGoals, renderSomedayHead } from './someday-box.ts';
-
-/** The goals of a category in the current space, in the person's order. */
-function goalsOfPage({ data }: PlanStore, category: GoalCategory): Goal[] {
-  return data.goals
-    .filter((goal) => goalCategory(goal) === category && inCurrentSpace(data, goal.spaceId))
-    .sort((one, other) => (one.order ?? 0) - (other.order ?? 0));
-}
 
 const activePlace: AddPlace = { category: 'goal', label: '+ Add an active goal' };
 
@@ -41,8 +33,7 @@ const isAchievedOpen = ({ data }: PlanStore): boolean => data.settings.goalsShow
 
 function achievedGoals(store: PlanStore): HTMLElement {
   if (!isAchievedOpen(store)) return makeDiv('');
-  const dayOf = ({ achievedAt, updatedAt }: Goal) => achievedAt ?? updatedAt ?? '';
-  const goals = goalsOfPage(store, 'achieved').sort((one, other) => compareKeys(dayOf(other), dayOf(one)));
+  const goals = goalsInSpace(store.data, 'achieved');
   return standingDiv(
     '',
     goals.length > 0
@@ -67,7 +58,7 @@ export function renderGoalsPage({ store, go }: PageContext): HTMLElement {
     part('active head', () => activeHead(store)),
     part('active adder', () => renderQuickAdd(store, activePlace)),
     part('active goals', () => {
-      const goals = goalsOfPage(store, 'goal');
+      const goals = goalsInSpace(store.data, 'goal');
       return renderGoalList(store, { category: 'goal', goals }, renderActiveLine, 'No active goals');
     }),
   );
@@ -79,12 +70,12 @@ export function renderGoalsPage({ store, go }: PageContext): HTMLElement {
   const someday = box(
     'Someday goals',
     part('someday head', () => {
-      const hasGoals = answer(() => goalsOfPage(store, 'dream').length > 0);
+      const hasGoals = answer(() => goalsInSpace(store.data, 'dream').length > 0);
       return renderSomedayHead(store, hasGoals);
     }),
     part('someday goals', () => {
-      const isInSight = goalsOfPage(store, 'goal').length < likelyInSight;
-      return renderSomedayGoals(store, goalsOfPage(store, 'dream'), isInSight);
+      const isInSight = goalsInSpace(store.data, 'goal').length < likelyInSight;
+      return renderSomedayGoals(store, goalsInSpace(store.data, 'dream'), isInSight);
     }),
   );
   bindGoalBox(active, store, 'goal');

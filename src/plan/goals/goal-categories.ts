@@ -1,3 +1,4 @@
+import { compareKeys } from '#foundation/ordering.ts';
 import type { Goal, GoalStatus } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { inCurrentSpace } from '#plan/lists/current-space.ts';
@@ -80,9 +81,17 @@ export function sortedGoals(plan: PlanDocument): Goal[] {
   return goalCategoryOrder.flatMap((category) => goalsOfCategory(plan, category));
 }
 
+/** The goals of a category in the current space, in the person's order. Achieved ones have the last reached on top. */
+export function goalsInSpace(plan: PlanDocument, category: GoalCategory): Goal[] {
+  const goals = goalsOfCategory(plan, category).filter(({ spaceId }) => inCurrentSpace(plan, spaceId));
+  if (category !== 'achieved') return goals;
+  const dayOf = ({ achievedAt, updatedAt }: Goal) => achievedAt ?? updatedAt ?? '';
+  return goals.sort((a, b) => compareKeys(dayOf(b), dayOf(a)));
+}
+
 /** The goals of the current space that are worked on, in order. */
 export function activeGoals(plan: PlanDocument): Goal[] {
-  return goalsOfCategory(plan, 'goal').filter(({ spaceId }) => inCurrentSpace(plan, spaceId));
+  return goalsInSpace(plan, 'goal');
 }
 
 function goalsOfCategory(plan: PlanDocument, category: GoalCategory): Goal[] {

@@ -1,4 +1,4 @@
-import type { Energy, Pillar, Stance } from '#plan/document/goal-types.ts';
+import type { Pillar, Stance } from '#plan/document/goal-types.ts';
 
 /** Words of a rating from 1 to 5. */
 export const satisfactionLabels: Readonly<Record<number, string>> = {
@@ -18,9 +18,6 @@ export function satisfactionLabel(satisfaction: Pillar['satisfaction']): string 
 export function satisfactionColor(satisfaction: Pillar['satisfaction']): string {
   return satisfactionLabels[satisfaction ?? 0] ? `var(--sat-${satisfaction})` : 'var(--ink-4)';
 }
-
-/** The hours a week that an energy level stands for. */
-export const energyHours: Readonly<Record<Energy, number>> = { none: 0, low: 2, medium: 5, high: 10 };
 
 export const stanceLabels: Readonly<Record<Stance, string>> = {
   improving: 'Growing',

@@ -1,10 +1,12 @@
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
-import type { Pillar, Project } from '#plan/document/goal-types.ts';
+import type { Energy, Pillar, Project } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
-import { energyHours } from './pillar-words.ts';
+
+/** The hours a week that an energy level stands for. */
+const energyHours: Readonly<Record<Energy, number>> = { none: 0, low: 2, medium: 5, high: 10 };
 
 /** The plan's pillars in order. This sorts the plan's own array. */
 export function sortedPillars(plan: PlanDocument): Pillar[] {
