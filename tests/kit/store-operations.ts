@@ -196,7 +196,10 @@ export const storeOperations: Calls = {
   addToMeasure: (pick) => [pick.id('goals'), 2],
   addViewFolder: aText,
   adoptSharedNote: (pick) => [pick.id('notes'), ...aSection(pick), { title: pick.text(), body: 'Shared' }],
-  adoptSharedTask: (pick) => [pick.id('tasks'), ...pick.board(), { title: pick.text() }],
+  adoptSharedTask(pick) {
+    const [kind, id] = pick.board();
+    return [pick.id('tasks'), pick.of(undefined, { kind, id }), { title: pick.text() }];
+  },
   applyDestination: (pick) => {
     const id = pick.id('lists');
     return [pick.id('tasks'), { kind: 'list', id, listId: id, name: '' }];

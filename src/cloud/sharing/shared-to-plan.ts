@@ -1,4 +1,4 @@
-import type { BoardKind, IsoTime } from '#foundation/basic-types.ts';
+import type { BoardRef, IsoTime } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { samePerson } from '#plan/changes/history.ts';
 import type { SharedText } from '#plan/document/history-types.ts';
@@ -45,10 +45,10 @@ function boardForNew(
   book: SharesOnDevice,
   { board_kind: kind = 'list', object_id: id }: Share,
   { board }: SharedTaskData,
-): { kind: BoardKind; id: string } | undefined {
+): BoardRef | undefined {
   if (kind !== 'view') return kind === 'notebook' ? undefined : { kind, id };
   const boards = book.viewLists(id);
-  return boards.find((each) => `${each.kind}:${each.id}` === board) ?? boards[0] ?? { kind: 'list', id };
+  return boards.find((each) => `${each.kind}:${each.id}` === board) ?? boards[0];
 }
 
 /** Marks a task done, or a done one not done. The owner can't undo this with Ctrl+Z, because somebody else has done it. */
@@ -57,11 +57,10 @@ function toggleDone(store: PlanStore, id: string): void {
 }
 
 function adoptTask(book: SharesOnDevice, share: Share, id: string, data: SharedTaskData): void {
-  const board = boardForNew(book, share, data);
-  if (!board) return;
+  if (share.board_kind === 'notebook') return;
   const { store } = book;
   const { title, laneId, note, assignee, scheduledFor, deadline, starred, impact, scheduledStart } = data;
-  store.adoptSharedTask(id, board.kind, board.id, {
+  store.adoptSharedTask(id, boardForNew(book, share, data), {
     title,
     laneId: laneId ?? null,
     ...(note && { note }),
