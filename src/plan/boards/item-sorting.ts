@@ -7,6 +7,7 @@ import {
   feedItemRecord,
   feedItemTitle,
   isPinnedItem,
+  itemAsOf,
   startOfItem,
   taskItem,
 } from '#plan/feeds/feed-item.ts';
@@ -109,7 +110,7 @@ export function itemSorting(
   const sign = (id === name) === descending ? -1 : 1;
   const isOrderNext = page === 'feed' && ownOrderNext;
   return {
-    keyOf: (item) => [by(item, at), isOrderNext ? ownOrder(item) : 0],
+    keyOf: (item) => [by(itemAsOf(at.plan, item), at), isOrderNext ? ownOrder(item) : 0],
     compare([a, aOrder], [b, bOrder]) {
       if (a === b) return sign * compareKeys(aOrder, bOrder);
       if (lastStays && (a === last || b === last)) return compareKeys(a, b);

@@ -1,6 +1,5 @@
-import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
-import { groupingOn, isValueKey } from '#plan/boards/column-groupings.ts';
+import { groupingOn, isValueKey, type PlanToday } from '#plan/boards/column-groupings.ts';
 import { columnDropPatch, firstMatchingColumn } from '#plan/boards/column-rules.ts';
 import {
   type GroupOrder,
@@ -15,7 +14,7 @@ import { timeKeyOf } from '#plan/boards/item-sorting.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { RecordGroups } from '#plan/document/record-groups.ts';
 import { taskAsOf } from '#plan/tasks/task-series.ts';
-import { type FeedItem, isPinnedItem } from './feed-item.ts';
+import { type FeedItem, isPinnedItem, itemAsOf } from './feed-item.ts';
 import { defaultFeedColumns, type FeedGroupOrder, type FeedOwnColumn } from './feed-spec.ts';
 
 /** A column of a Feed Box. */
@@ -68,10 +67,15 @@ function ownColumns(
 }
 
 /** The orders that only Feed Boxes have, for columns that aren't known beforehand. */
-function orderOfFound(order: FeedGroupOrder | undefined, today: DayKey): GroupOrder<FeedItem> | undefined {
+function orderOfFound(
+  order: FeedGroupOrder | undefined,
+  { plan, today }: PlanToday,
+): GroupOrder<FeedItem> | undefined {
   if (order === 'stars') return { keyOf: ({ items }) => -items.filter(isPinnedItem).length };
   if (order !== 'time') return undefined;
-  return { keyOf: ({ items }) => items.map((item) => timeKeyOf(item, today)).sort()[0] ?? '' };
+  return {
+    keyOf: ({ items }) => items.map((item) => timeKeyOf(itemAsOf(plan, item), today)).sort()[0] ?? '',
+  };
 }
 
 /** The columns of a Feed Box, given the items in each of them. Columns by date are relative to today. */
@@ -92,7 +96,7 @@ export function feedColumns(
     droppable:
       !by.feed?.isFixed && isValueKey(column.id) && (!by.drop || by.drop(column.id, at) !== undefined),
   }));
-  if (!by.columns) return orderGroups(columns, order ?? orderOfFound(groupOrder, at.today));
+  if (!by.columns) return orderGroups(columns, order ?? orderOfFound(groupOrder, at));
   return by.feed?.showsAll ? orderGroups(columns, order) : columns;
 }
 
