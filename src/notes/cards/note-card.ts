@@ -7,7 +7,7 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import { notePictureView } from '#notes/pictures/note-picture.ts';
-import { sketchPieces } from '#notes/sketch-openers.ts';
+import { sketchCover } from '#notes/sketch/note-sketches.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -17,7 +17,7 @@ import { checklistPreview } from './text-preview.ts';
 /** A note as a card that opens it and can be dragged. */
 export function renderNoteCard(store: PlanStore, note: Note, hidesNotebook = false): HTMLElement {
   const { id, title, body, colour, pinned, starred, notebookId, attachments = [] } = note;
-  const cover = notePictureView(note) ?? sketchPieces.sketchCover?.(note);
+  const cover = notePictureView(note) ?? sketchCover(note);
   const isPinned = Boolean(pinned || starred);
   const notebook = hidesNotebook ? undefined : recordById(store.notepads, notebookId);
   const text = body.trim();

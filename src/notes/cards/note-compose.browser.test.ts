@@ -3,9 +3,9 @@ import { userEvent } from 'vitest/browser';
 import { surroundings } from '#foundation/reads.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
 import { removeToasts } from '#foundation/ui/toasts.ts';
+import { drawLine } from '#kit/pointer.ts';
 import { button, field, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import { registerSketchPieces, sketchPieces } from '#notes/sketch-openers.ts';
 import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderNoteCompose } from './note-compose.ts';
@@ -70,12 +70,14 @@ test('a note stays in the space in which it is written, or the person is told th
   const said = 'Note added outside this space';
   expect([toastText(), store.data.notes[0]?.notebookId]).toEqual([said, undefined]);
   removeToasts();
-  registerSketchPieces({ newSketchNote: (_, done) => done(store.addNote().id) });
-  onTestFinished(() => {
-    delete sketchPieces.newSketchNote;
-  });
   open(store);
   press('New note with a sketch');
+  const stage = await vi.waitUntil(() => document.querySelector('.sk-live'));
+  drawLine(stage, 'pen', [
+    [200, 100],
+    [250, 120],
+  ]);
+  press('Save');
   expect(toastText()).toBe(said);
 
   const { id } = store.addNotepad('Lectures');

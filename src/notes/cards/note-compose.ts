@@ -11,7 +11,7 @@ import { takeEscape } from '#foundation/ui/windows.ts';
 import { attachFiles } from '#notes/attachments/attachments.ts';
 import { onFilesGiven } from '#notes/attachments/item-attachments.ts';
 import { keepSpaces } from '#notes/editor/insert-text.ts';
-import { sketchPieces } from '#notes/sketch-openers.ts';
+import { newSketchNote } from '#notes/sketch/note-sketches.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import { thingInSpace } from '#plan/lists/spaces.ts';
 import { openScreen } from '#shell/openers.ts';
@@ -107,7 +107,6 @@ export function renderNoteCompose(
     if (!isBlankNote(typed)) keep();
     document.querySelector<HTMLElement>('.note-compose-title')?.focus();
   };
-  const { newSketchNote } = sketchPieces;
   const draw = () => {
     const words = { ...typed };
     const onMade = () => {
@@ -119,11 +118,11 @@ export function renderNoteCompose(
       if (note) tellIfOutside(note);
       else if (isBlankNote(typed)) bringBackNote(place, words);
     };
-    newSketchNote?.(store, done, { title: words.title, body: keepSpaces(words.body), notebookId, onMade });
+    newSketchNote(store, done, { title: words.title, body: keepSpaces(words.body), notebookId, onMade });
   };
 
-  const sketchButton = newSketchNote && makeButton('icon-btn', draw, buildIcon(iconPaths.pencil, 16));
-  if (sketchButton) sketchButton.title = sketchButton.ariaLabel = 'New note with a sketch';
+  const sketchButton = makeButton('icon-btn', draw, buildIcon(iconPaths.pencil, 16));
+  sketchButton.title = sketchButton.ariaLabel = 'New note with a sketch';
   const more = makeButton('icon-btn', () => open(), '⌄');
   more.title = more.ariaLabel = 'Write more';
   const foot = makeDiv('note-compose-foot', makeButton('mini-btn is-main', add, 'Add'));

@@ -8,7 +8,7 @@ import { bindAttachmentDrop, renderAttachmentStrip } from '#notes/attachments/it
 import { flushRichSave } from '#notes/editor/drafts.ts';
 import { createRichEditor } from '#notes/editor/rich-editor.ts';
 import { noteColourPicker } from '#notes/note-colours.ts';
-import { sketchPieces } from '#notes/sketch-openers.ts';
+import { addSketchButton, sketchBlocks } from '#notes/sketch/note-sketches.ts';
 import { noteText } from '#notes/store-text.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import { openScreen } from '#shell/openers.ts';
@@ -96,8 +96,8 @@ export function notebookSheet(workspace: Workspace, page: Note, isOnlyPage: bool
   const { store, key, compact, look } = workspace;
   const { id, colour } = page;
   const isInBox = key.startsWith('box:');
-  const sketch = sketchPieces.addSketchButton?.(store, id, 'np-add np-sketch');
-  if (sketch) setChildren(sketch, buildIcon(iconPaths.pencil, 15), 'Sketch');
+  const sketch = addSketchButton(store, id, 'np-add np-sketch');
+  setChildren(sketch, buildIcon(iconPaths.pencil, 15), 'Sketch');
   const popOpen = () => {
     flushRichSave(pageEditorKey(workspace, page));
     openScreen('openNote', store, id, undefined, { large: true });
@@ -118,7 +118,7 @@ export function notebookSheet(workspace: Workspace, page: Note, isOnlyPage: bool
       ),
     ),
     colouredPage.value === id && noteColourPicker(colour, pickColour),
-    sketchPieces.sketchBlocks?.(store, id, sketchHeight),
+    sketchBlocks(store, id, sketchHeight),
     createRichEditor({
       key: pageEditorKey(workspace, page),
       placeholder: 'Write anything…',

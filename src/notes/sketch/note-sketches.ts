@@ -3,7 +3,6 @@ import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
-import { type NewSketchNote, registerSketchPieces } from '#notes/sketch-openers.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
 import { sketchPageCount, sketchPageSize } from '#plan/notes/sketch/pages.ts';
@@ -81,6 +80,15 @@ function pagesPlace(sketch: Sketch, maxHeight: number, shown: HTMLElement): HTML
   const place = makeDiv(pages > 1 ? 'sk-block-pages is-across' : 'sk-block-pages', shown);
   place.style.maxHeight = `${maxHeight}px`;
   return place;
+}
+
+/** What a note that starts with a sketch also contains. */
+interface NewSketchNote {
+  title?: string;
+  body?: string;
+  notebookId?: string | undefined;
+  /** Called when the note is created. */
+  onMade?: () => void;
 }
 
 const firstPages = new WeakMap<Sketch, Sketch>();
@@ -181,7 +189,6 @@ export function newSketchNote(
   void openEditor(store, undefined, { makeNote, done });
 }
 
-registerSketchPieces({ sketchBlocks, addSketchButton, sketchCover, newSketchNote });
 registerOpeners({ newSketchNote: (store, done) => newSketchNote(store, done) });
 registerCaptureParts({
   openSketchEditor: (store, draft, keep) => void openEditor(store, undefined, { draft, keep }),

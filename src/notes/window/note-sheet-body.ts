@@ -5,7 +5,7 @@ import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { attachButton, renderAttachmentStrip } from '#notes/attachments/item-attachments.ts';
 import { noteColourPicker } from '#notes/note-colours.ts';
 import { hasNotePicture } from '#notes/pictures/note-picture.ts';
-import { sketchPieces } from '#notes/sketch-openers.ts';
+import { sketchBlocks } from '#notes/sketch/note-sketches.ts';
 import { lanesOf } from '#plan/boards/lanes.ts';
 import type { BoardEntry } from '#plan/document/board-types.ts';
 import { noteKinds } from '#plan/document/plan-constants.ts';
@@ -127,7 +127,7 @@ export function noteSheetBody(view: NoteView): HTMLElement[] {
       'tw-main-in',
       notePicture(view),
       noteTitle(view),
-      sketchPieces.sketchBlocks?.(store, note.id, sketchHeight),
+      sketchBlocks(store, note.id, sketchHeight),
       noteEditor(view, look),
       renderAttachmentStrip(store, { kind: 'note', id: note.id }),
       locatedOn(view),

@@ -5,7 +5,7 @@ import { undoToast } from '#foundation/ui/toasts.ts';
 import { attachmentsSection } from '#notes/attachments/item-attachments.ts';
 import { noteColourPicker } from '#notes/note-colours.ts';
 import { hasNotePicture } from '#notes/pictures/note-picture.ts';
-import { sketchPieces } from '#notes/sketch-openers.ts';
+import { addSketchButton, sketchBlocks } from '#notes/sketch/note-sketches.ts';
 import { noteKinds } from '#plan/document/plan-constants.ts';
 import { priorityPinButton } from '#tasks/row/priority-pin.ts';
 import { offerBegunComment } from '#tasks/window/comment-box.ts';
@@ -27,10 +27,9 @@ import {
 
 const sketchHeight = 420;
 
-/** A button that adds a new sketch to the note. Undefined if there is no sketch editor. */
-export function sketchButton({ store, note }: NoteView): HTMLElement | undefined {
-  const button = sketchPieces.addSketchButton?.(store, note.id, 'icon-btn');
-  if (!button) return undefined;
+/** A button that adds a new sketch to the note. */
+export function sketchButton({ store, note }: NoteView): HTMLElement {
+  const button = addSketchButton(store, note.id, 'icon-btn');
   setChildren(button, buildIcon(iconPaths.pencil, 16));
   button.ariaLabel = 'Add a sketch';
   return button;
@@ -102,7 +101,7 @@ function foot({ store, note, close }: NoteView): HTMLElement {
 export function noteWindowBody(view: NoteView): HTMLElement[] {
   const { store, note } = view;
   const about = [
-    sketchPieces.sketchBlocks?.(store, note.id, sketchHeight),
+    sketchBlocks(store, note.id, sketchHeight),
     notePicture(view),
     noteEditor(view),
     locatedOn(view),
