@@ -77,6 +77,7 @@ export default defineConfig({
             'tests/kit/way-back.ts',
             'tests/kit/own-presses.ts',
             'tests/kit/drawn-after-events.ts',
+            'tests/kit/other-rooms.ts',
           ],
           include: ['src/**/*.browser.test.ts'],
           browser: {

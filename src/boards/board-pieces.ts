@@ -1,8 +1,6 @@
 import type { BoardKind, BoardRef } from '#foundation/basic-types.ts';
 import { remembered } from '#foundation/reads.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
-import type { TaskLens } from '#plan/document/rule-types.ts';
-import type { ViewHost } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** A setting of a goal. */
@@ -25,55 +23,48 @@ export interface BoardHistoryEntry {
 }
 
 /**
- * Functions that other rooms register for boards, because boards can't import these rooms. While one isn't registered,
- * boards do without it.
+ * Functions for boards, registered by `rooms.ts`, because boards can't import the rooms above them. The optional ones
+ * follow when their code has loaded, and those for Google Tasks are absent if the build can't reach Google.
  */
 export interface BoardPieces {
-  /** The lists, tasks, habits and notes that are linked to a goal, in columns. */
-  renderGoalColumns(
-    store: PlanStore,
-    goalId: string,
-    host: ViewHost | undefined,
-    lens?: TaskLens,
-  ): HTMLElement;
   /** The settings for sharing a board or view. */
-  shareSettingsPane(
+  shareSettingsPane?(
     store: PlanStore,
     item: { kind: BoardKind | 'view'; id: string; name: string },
   ): HTMLElement;
   /** The control that links a list to one in Google Tasks. */
-  gtasksLinkControl(store: PlanStore, kind: BoardKind, id: string): HTMLElement;
+  gtasksLinkControl?(store: PlanStore, kind: BoardKind, id: string): HTMLElement;
   /** Chooses a list in Google Tasks for a list that hasn't been created yet. */
-  gtasksListPicker(
+  gtasksListPicker?(
     store: PlanStore,
     picked: string | undefined,
     onPick: (googleListId: string | undefined) => void,
   ): HTMLElement;
   /** Syncs a board with its list in Google Tasks now. */
-  syncGtasksBoard(store: PlanStore, kind: BoardKind, id: string): void;
+  syncGtasksBoard?(store: PlanStore, kind: BoardKind, id: string): void;
   /** The settings of a goal. */
-  goalSettingsSections(store: PlanStore, goal: Goal): readonly GoalSetting[];
+  goalSettingsSections?(store: PlanStore, goal: Goal): readonly GoalSetting[];
   /** When and how often the person works on a goal. */
-  renderGoalPlan(store: PlanStore, goal: Goal): HTMLElement;
+  renderGoalPlan?(store: PlanStore, goal: Goal): HTMLElement;
   /** The start, the current state and the target of a goal. */
   renderGoalMeasure(goal: Goal, options: { store: PlanStore }): HTMLElement;
   renderMilestoneEditor(store: PlanStore, goalId: string): HTMLElement;
   /** The history of a goal or project, newest first. */
-  boardHistoryEntries(store: PlanStore, board: BoardRef): readonly BoardHistoryEntry[];
+  boardHistoryEntries?(store: PlanStore, board: BoardRef): readonly BoardHistoryEntry[];
   /** The coming events of a board, with a form for new ones. */
   renderBoardEvents(store: PlanStore, boardId: string): HTMLElement;
   /** The buttons that mark a goal as someday or achieved, or delete it. */
-  renderGoalVerbs(store: PlanStore, goal: Goal, afterDelete: () => void): HTMLElement;
+  renderGoalVerbs?(store: PlanStore, goal: Goal, afterDelete: () => void): HTMLElement;
   /** The setting for when the Assistant asks the person about a board again. */
   checkInControl(store: PlanStore, kind: Exclude<BoardKind, 'list'>, id: string): HTMLElement;
   /** Starts a conversation with the Assistant about a goal or project. */
   talkItOver(kind: 'goal' | 'project', title: string): void;
   /** The number of other people with whom a board is shared. */
-  sharedWith(board: BoardRef): number;
+  sharedWith?(board: BoardRef): number;
 }
 
 /** The registered functions. */
-export const boardPieces = remembered<Partial<BoardPieces>>({});
+export const boardPieces = remembered({} as BoardPieces);
 
 export function registerBoardPieces(added: Partial<BoardPieces>): void {
   Object.assign(boardPieces, added);

@@ -2,9 +2,9 @@ import { setUnsentEventSending } from '#cloud/google/unsent-events.ts';
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { canReachGoogle } from '#foundation/build-settings.ts';
 import { calledLate, drawnLate } from '#foundation/ui/late.ts';
-import { registerFramePieces } from '#shell/frame-pieces.ts';
+import type { FramePieces } from '#shell/frame-pieces.ts';
 import { whenShellStarts } from '#shell/layers.ts';
-import { registerOpeners } from '#shell/openers.ts';
+import type { Openers } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 import { registerCaptureParts } from '#tasks/capture/capture-parts.ts';
@@ -23,27 +23,25 @@ registerPages({
 });
 
 const syncing = aheadOfUse(() => import('./events/calendar-sync.ts'));
-registerFramePieces({
+export const calendarFramePieces = {
   renderCalendarSidebar: drawnLate(
     async () => (await import('./page/calendar-sidebar.ts')).renderCalendarSidebar,
   ),
   syncCalendars: async (store) => (await syncing()).syncCalendars(store),
   chosenCalendarDay: () => peekCalendarState().cursor,
   firstCalendarDay,
-});
+} satisfies Partial<FramePieces>;
 
 const zoneEditor = aheadOfUse(() => import('./zones/zone-editor.ts'));
-registerOpeners({
-  setCalendarCursor,
-  openZoneEditor: calledLate(async () => (await zoneEditor()).openZoneEditor),
-});
 onLeavePage(resetCalendarCursor, (from, to) => from.page === 'calendar' && to.page !== 'calendar');
 
 const eventEditor = aheadOfUse(() => import('./events/event-editor.ts'));
 const eventPopover = aheadOfUse(() => import('./events/event-popover.ts'));
 const deletingEvents = aheadOfUse(() => import('./events/delete-event.ts'));
 const openStoredEvent = calledLate(async () => (await eventPopover()).openEvent);
-registerOpeners({
+export const calendarOpeners = {
+  setCalendarCursor,
+  openZoneEditor: calledLate(async () => (await zoneEditor()).openZoneEditor),
   openEventEditor: (store, options) => {
     if (options.event) openStoredEvent(store, options);
     // A new event has words from another window, which would be lost if it didn't open.
@@ -51,7 +49,7 @@ registerOpeners({
   },
   openEventPopover: calledLate(async () => (await eventPopover()).openEventPopover),
   deleteEventWithUndo: async (...details) => void (await deletingEvents()).deleteEventWithUndo(...details),
-});
+} satisfies Partial<Openers>;
 whenShellStarts(async ({ store }) => {
   if (unsavedEvent()) (await eventEditor()).offerUnsavedEvent(store);
 });

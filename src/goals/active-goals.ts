@@ -3,7 +3,6 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameShort, isToday, todayKey } from '#foundation/dates.ts';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { kept } from '#foundation/ui/parts.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -13,7 +12,6 @@ import { nextMilestone } from '#plan/goals/milestones.ts';
 import { pillarColor } from '#plan/goals/pillar-colours.ts';
 import { pillarById } from '#plan/goals/pillars.ts';
 import { defaultListOfGoal } from '#plan/links/record-links.ts';
-import { routeText } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -43,13 +41,7 @@ function drawGoal(store: PlanStore, goal: Goal, options: ActiveGoalsOptions): HT
   const { id, title } = goal;
   const { day, taskRow } = options;
 
-  const name = makeButton(
-    'active-goal-name',
-    () => {
-      if (!openScreen('openGoalPopover', store, id, name)) moveToHash(routeText('goal', id));
-    },
-    title,
-  );
+  const name = makeButton('active-goal-name', () => openScreen('openGoalPopover', store, id, name), title);
   const tasks = goalOpenTasks(data, goal);
   const waiting = tasks.filter(({ scheduledFor, reviewOff }) => !scheduledFor && !reviewOff);
   const milestone = nextMilestone(goal);

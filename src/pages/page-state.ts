@@ -93,8 +93,8 @@ export interface ArrangeHooks {
 }
 
 /**
- * Screens that a page opens or contains, and that draw pages themselves. Their files register them here, because
- * importing them directly would be a circular import. While a tool isn't registered, pages do without it.
+ * Screens that a page opens or contains, and that draw pages themselves. `rooms.ts` registers them, because importing
+ * them directly would be a circular import.
  */
 export interface PageTools {
   renderArrangeEditor(store: PlanStore, layout: Dashboard, hooks: ArrangeHooks): HTMLElement;
@@ -119,7 +119,7 @@ export interface PageTools {
 }
 
 /** The registered tools. */
-export const pageTools: Partial<PageTools> = {};
+export const pageTools = {} as PageTools;
 
 export function registerPageTools(added: Partial<PageTools>): void {
   Object.assign(pageTools, added);

@@ -1,10 +1,8 @@
 import { expect, test } from 'vitest';
-import { makeDiv } from '#foundation/ui/element.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { field, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import { pagePieces } from '#shell/page-builders.ts';
-import './views-page.ts';
+import { renderViewsPage } from './views-page.ts';
 
 test('the first view is made from its name, and an empty name makes none', () => {
   const store = makeStore();
@@ -17,7 +15,7 @@ test('the first view is made from its name, and an empty name makes none', () =>
   };
   const frame = document.createElement('main');
   document.body.append(frame);
-  showInParts(frame, () => pagePieces.renderNoViewsPage?.(store, host) ?? makeDiv(''));
+  showInParts(frame, () => renderViewsPage(store, host));
   for (const leave of ['Create', 'Cancel']) {
     press('+ New view');
     expect(document.activeElement).toBe(field('Name of the view'));

@@ -5,7 +5,7 @@ import { emptyText } from '#foundation/ui/page-text.ts';
 import { ownState } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { routeText } from '#shell/hooks.ts';
-import { registerPagePieces, type ViewHost } from '#shell/page-builders.ts';
+import type { ViewHost } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 function nameForm(store: PlanStore, host: ViewHost, close: () => void): HTMLElement {
@@ -35,7 +35,7 @@ function nameForm(store: PlanStore, host: ViewHost, close: () => void): HTMLElem
 }
 
 /** The page that is shown while the person has no views of their own. The first one is made here. */
-function renderViewsPage(store: PlanStore, host: ViewHost): HTMLElement {
+export function renderViewsPage(store: PlanStore, host: ViewHost): HTMLElement {
   const isNaming = ownState('naming a view', false);
   const open = () => {
     isNaming.value = true;
@@ -60,5 +60,3 @@ function renderViewsPage(store: PlanStore, host: ViewHost): HTMLElement {
         ),
   );
 }
-
-registerPagePieces({ renderNoViewsPage: renderViewsPage });

@@ -5,14 +5,12 @@ import { readStoredText, removeStoredKey, writeStoredText } from '#foundation/de
 import { Remembered } from '#foundation/reads.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, pinIconPath } from '#foundation/ui/icons.ts';
-import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { ComingUpKind } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { type ComingUpItem, comingUpItems } from '#plan/planning/coming-up-items.ts';
 import { plannerSettings } from '#plan/planning/planner-prefs.ts';
-import { routeText } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlannerTab } from '#shell/planner-tab.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -89,10 +87,7 @@ function foldButton(): HTMLElement {
 function openItem(store: PlanStore, item: ComingUpItem, el: HTMLElement): void {
   if (item.kind === 'task') openScreen('openTaskWindow', store, item.task.id);
   else if (item.kind === 'event') openScreen('openEventPopover', store, item.event, { el });
-  else {
-    const { id } = item.goal;
-    if (!openScreen('openGoalPopover', store, id, el)) moveToHash(routeText('goal', id));
-  }
+  else openScreen('openGoalPopover', store, item.goal.id, el);
 }
 
 function pull(store: PlanStore, { id, scheduledStart }: Task, day: DayKey): void {

@@ -2,7 +2,7 @@ import { soonAfterStart } from '#foundation/ahead-of-use.ts';
 import { answer, Remembered } from '#foundation/reads.ts';
 import { drawnLate, emptyPlace } from '#foundation/ui/late.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
-import { registerFramePieces } from '#shell/frame-pieces.ts';
+import type { FramePieces } from '#shell/frame-pieces.ts';
 import { whenShellStarts } from '#shell/layers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -34,13 +34,12 @@ registerBlockKinds({
     draw: (context) => coach.value?.renderBlock(context) ?? emptyPlace('14rem'),
   },
 });
-registerFramePieces({
-  coachPanel: {
-    isOpen: isCoachPopupOpen,
-    open: openCoachPopup,
-    hasSuggestions: (store) => answer(() => coach.value?.hasSuggestions(store) ?? false),
-  },
-});
+/** The panel of the Assistant on a phone. */
+export const coachPanel: FramePieces['coachPanel'] = {
+  isOpen: isCoachPopupOpen,
+  open: openCoachPopup,
+  hasSuggestions: (store) => answer(() => coach.value?.hasSuggestions(store) ?? false),
+};
 whenShellStarts((shell) => {
   soonAfterStart(async () => {
     const [coachBlock, currentCards, openFocus, focusTicker] = await Promise.all([

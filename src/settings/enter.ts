@@ -1,11 +1,6 @@
-import { hasServerPart } from '#foundation/server-address.ts';
-import { calledLate, drawnLate } from '#foundation/ui/late.ts';
-import { registerFramePieces } from '#shell/frame-pieces.ts';
-import { registerOpeners } from '#shell/openers.ts';
+import { drawnLate } from '#foundation/ui/late.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import './install-prompt.ts';
-import './trash/trash-drop.ts';
-import { openWidget } from './widgets/open-widget.ts';
 
 // Registers Global Settings, the account page and others with the rest of the application. Their screens load later,
 // before they are used.
@@ -17,16 +12,4 @@ registerPages({
   // Only administrators open this page.
   admin: drawnLate(async () => (await import('./admin/admin-page.ts')).renderAdminPage, { isRare: true }),
   profile: drawnLate(async () => (await import('./account/account-page.ts')).renderAccountPage),
-});
-registerFramePieces({ loadSettings: () => import('./settings-page.ts') });
-
-if (hasServerPart('feedback')) {
-  registerOpeners({
-    openFeedbackSheet: calledLate(async () => (await import('./help/feedback-sheet.ts')).openFeedbackSheet),
-  });
-}
-registerOpeners({
-  setOpenWidget(widget) {
-    openWidget.value = widget;
-  },
 });

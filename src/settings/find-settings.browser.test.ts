@@ -5,9 +5,8 @@ import { openRoomPage } from '#kit/room-page.ts';
 import { press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { checkInDefaults } from '#plan/document/plan-constants.ts';
-import { openScreen } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
-import { findSettings } from './find-settings.ts';
+import { findSettings, seekFoundSetting } from './find-settings.ts';
 import { settingsGroups } from './group-table.ts';
 import { renderSettingsPage } from './settings-page.ts';
 
@@ -62,7 +61,7 @@ test('a found setting is scrolled into view, marked and focused, even if its gro
   const fold = () => document.querySelector<HTMLElement>('[aria-label="Work days"] .gs-fold');
   fold()?.click();
   page.go('settings', 'about');
-  openScreen('seekSetting', 'time/work/Days');
+  seekFoundSetting('time/work/Days');
   page.go('settings', 'time');
   expect(fold()?.ariaExpanded).toBe('true');
   expect(document.querySelector('.is-sought .sw-row-name')?.textContent).toBe('Days');
@@ -75,7 +74,7 @@ test('a phone opens the part of the Assistant’s settings with the found row, a
   openRoomPage(makeStore(), 'settings', 'coach');
   const shown = () => document.querySelector('.gs-panel')?.ariaLabel;
   expect(shown()).toBe('Usage and instructions');
-  openScreen('seekSetting', 'coach/routines/Quiet hours');
+  seekFoundSetting('coach/routines/Quiet hours');
   drawNow();
   expect(shown()).toBe('Check-ins');
   press('Suggestions');

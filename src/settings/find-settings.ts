@@ -1,7 +1,6 @@
 import { matchScore } from '#foundation/text-match.ts';
 import type { SearchResult } from '#plan/search/search.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
-import { registerOpeners } from '#shell/openers.ts';
 import { shownSettingsSections } from '#shell/tables/sections.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { groupsOf, settingsGroups } from './group-table.ts';
@@ -67,12 +66,13 @@ export function findSettings({ data }: PlanStore, query: string): SearchResult[]
 
 registerFramePieces({
   findSettings,
+  seekSetting: seekFoundSetting,
   hasSettings: (plan, section) => groupsOf(plan, section).length > 0,
 });
-registerOpeners({
-  seekSetting(id) {
-    const [, groupId, ...row] = id.split('/');
-    const group = settingsGroups.find((each) => each.id === groupId);
-    if (group) seekSetting(group, row.join('/'));
-  },
-});
+
+/** Makes Global Settings show a search result, by its id. */
+export function seekFoundSetting(id: string): void {
+  const [, groupId, ...row] = id.split('/');
+  const group = settingsGroups.find((each) => each.id === groupId);
+  if (group) seekSetting(group, row.join('/'));
+}

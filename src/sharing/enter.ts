@@ -1,10 +1,9 @@
 // Registers sharing with the rest of the application. Its screens load later, before they are used.
 import './people-to-mention.ts';
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
-import { calledLate, drawnLate } from '#foundation/ui/late.ts';
+import { drawnLate } from '#foundation/ui/late.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { whenShellStarts } from '#shell/layers.ts';
-import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { incomingSharing } from './shared/incoming-shares.ts';
 
@@ -13,9 +12,6 @@ export const peoplePieces = () => import('./people/people-pieces.ts');
 
 registerPages({
   shared: drawnLate(async () => (await import('./shared/shared-page.ts')).renderSharedPage),
-});
-registerOpeners({
-  openSharedTask: calledLate(async () => (await import('./shared/shared-page.ts')).openSharedTask),
 });
 
 whenShellStarts((shell) => {

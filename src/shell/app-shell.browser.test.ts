@@ -14,31 +14,21 @@ import { pickedTaskCount, toggleTaskPicked } from '#tasks/row/task-selection.ts'
 import type { AppShell } from './app-shell.ts';
 import { announceChange } from './changes-after-animation.ts';
 import { registerOpeners } from './openers.ts';
-import { registerPages } from './page-builders.ts';
+import { registerPagePieces, registerPages } from './page-builders.ts';
 
 const pressed = new Remembered(0);
 const newItems = vi.fn();
 registerOpeners({ openNew: newItems });
-registerPages(
-  Object.fromEntries(
-    ['today', 'week', 'notes', 'shared'].map((id) => [
-      id,
-      ({ page: name, query }) =>
-        makeDiv(
-          'view',
-          buildElement('h1', null, `${name} ${query}`),
-          buildElement('input', { 'aria-label': 'First' }),
-          buildElement(
-            'button',
-            { onClick: () => (pressed.value += 1) },
-            'Mark done',
-            pressed.value ? '' : null,
-          ),
-          makeDiv('tall'),
-        ),
-    ]),
-  ),
-);
+const draw = (name: string, query: string) =>
+  makeDiv(
+    'view',
+    buildElement('h1', null, `${name} ${query}`),
+    buildElement('input', { 'aria-label': 'First' }),
+    buildElement('button', { onClick: () => (pressed.value += 1) }, 'Mark done', pressed.value ? '' : null),
+    makeDiv('tall'),
+  );
+registerPages({ shared: ({ page: name, query }) => draw(name, query) });
+registerPagePieces({ renderDashboard: (_store, _layout, host) => draw(host.page.view, host.page.query) });
 
 function start(hash: string, settings: Partial<PlanSettings> = {}, demo = true): AppShell {
   return startShell(hash, makeStore({ settings }), { demo });

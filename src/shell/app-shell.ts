@@ -6,6 +6,7 @@ import { todayKey } from '#foundation/dates.ts';
 import { removeStoredKey } from '#foundation/device-storage.ts';
 import { loadPatiently } from '#foundation/load-patiently.ts';
 import { Reads, surroundings } from '#foundation/reads.ts';
+import { hasServerPart } from '#foundation/server-address.ts';
 import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { bindGridKeys, redrawPart } from '#foundation/ui/focus.ts';
@@ -28,7 +29,6 @@ import { Gates } from './gates/gates.ts';
 import { routeText } from './hooks.ts';
 import { listenToKeys } from './keyboard.ts';
 import { drawLayers, keepScrollPlaces, meetShell, placeFirstTime } from './layers.ts';
-import { canOpen } from './openers.ts';
 import { addPageHelpButton } from './page-help.ts';
 import { buildScreen } from './page-views.ts';
 import { phoneName, phoneTitle } from './phone/phone-title.ts';
@@ -317,7 +317,7 @@ export class AppShell extends ShellCore {
   /** Welcomes a new person, as soon as their plan has been synced and they aren't typing or using a window. */
   #greetSoon(): void {
     const { store, sync, options } = this;
-    if (this.#isGreeting || store.data.settings.betaNoticeSeen || !canOpen('openFeedbackSheet')) return;
+    if (this.#isGreeting || store.data.settings.betaNoticeSeen || !hasServerPart('feedback')) return;
     this.#isGreeting = true;
     let triesLeft = 60;
     const greet = () => {

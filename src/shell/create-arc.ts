@@ -3,7 +3,6 @@ import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
 import { bindHold } from '#foundation/ui/press-and-hold.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
-import { isKindOffered } from './offered-kinds.ts';
 
 /** The choices of the arc. `coach` opens the Assistant. */
 export type ArcPick = ArcItem | 'coach';
@@ -107,11 +106,6 @@ function openArc(
   };
   window.addEventListener('resize', onResize);
   return { element: arc, items, close };
-}
-
-/** Whether all choices are available. Otherwise, holding the button does nothing. */
-export function hasCaptureArc(): boolean {
-  return itemChoices.every(({ pick }) => isKindOffered(pick));
 }
 
 /**

@@ -1,9 +1,8 @@
 import './create-button.css';
 import { makeButton } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { type ArcPick, attachCaptureArc, hasCaptureArc } from './create-arc.ts';
+import { type ArcPick, attachCaptureArc } from './create-arc.ts';
 import { openNewItem } from './new-items.ts';
-import { canOpen } from './openers.ts';
 import type { ShellCore } from './shell-core.ts';
 import { soloPages } from './tables/pages.ts';
 import { isField } from './typing.ts';
@@ -39,16 +38,13 @@ export function removeCaptureFab(): void {
 
 /** Shows the create button in the corner, on all pages where something can be created. */
 export function renderCaptureFab(shell: ShellCore): void {
-  if (soloPages.has(shell.current) || shell.current === 'start' || !canOpen('openNew')) {
+  if (soloPages.has(shell.current) || shell.current === 'start') {
     removeCaptureFab();
     return;
   }
   if (document.querySelector('.capture-fab')) return;
   const button = makeButton('capture-fab', () => openNewItem(shell), buildIcon(iconPaths.plus, 22));
-  button.ariaLabel = 'New';
-  if (hasCaptureArc()) {
-    button.ariaLabel = 'New. Hold to choose task, event, or note';
-    attachCaptureArc(button, (pick) => addFromArc(shell, pick));
-  }
+  button.ariaLabel = 'New. Hold to choose task, event, or note';
+  attachCaptureArc(button, (pick) => addFromArc(shell, pick));
   document.body.append(button);
 }

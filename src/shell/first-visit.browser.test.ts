@@ -5,7 +5,7 @@ import { drawNow } from '#foundation/ui/redraw.ts';
 import { startShell } from '#kit/started-shell.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { AppShell } from './app-shell.ts';
-import { registerPages } from './page-builders.ts';
+import { registerPagePieces, registerPages } from './page-builders.ts';
 
 vi.mock(import('#cloud/backend-settings.ts'), () => ({
   backendSettings: () => ({ url: 'https://backend.example', anonKey: 'key' }),
@@ -13,7 +13,10 @@ vi.mock(import('#cloud/backend-settings.ts'), () => ({
 
 const screen = ({ page, query }: { page: string; query: string }) =>
   buildElement('h1', null, `${page} ${query}`);
-registerPages({ today: screen, week: screen, shared: screen });
+registerPages({ shared: screen });
+registerPagePieces({
+  renderDashboard: (_store, _layout, { page }) => screen({ page: page.view, query: page.query }),
+});
 
 beforeEach(() => {
   localStorage.clear();

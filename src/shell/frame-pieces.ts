@@ -42,18 +42,21 @@ export interface PageSettingsEntry {
   readonly arrange?: (() => boolean) | undefined;
 }
 
-/** Functions that rooms register for the frame around the page, because the frame can't import the rooms. */
+/**
+ * Functions of rooms for the frame around the page, which can't import the rooms. `rooms.ts` registers them. The optional
+ * ones follow when their code has loaded, and the frame does without them until then.
+ */
 export interface FramePieces {
   /** The menu that chooses the visible space. Null if there is only one. */
   renderSpaceSwitcher(store: PlanStore, hooks: { manage: () => void }): HTMLElement | null;
-  /** The items that others share with the person. Undefined while sharing isn't available. */
-  sharing(store: PlanStore): Sharing | undefined;
+  /** The items that others share with the person. Undefined while sharing isn't available, and absent in the demo. */
+  sharing?(store: PlanStore): Sharing | undefined;
   /** The icon on an item that the person shares with others. */
-  sharedMark(kind: SharedKind, id: string): HTMLElement | null;
+  sharedMark?(kind: SharedKind, id: string): HTMLElement | null;
   /**
    * The open tasks that others have assigned to the person. `whose` tells for each share whether all its tasks count.
    */
-  renderAssignedToMe(options: {
+  renderAssignedToMe?(options: {
     go: (page: string, query?: string) => void;
     limit: number;
     /** Leaves out tasks for later days. */
@@ -64,10 +67,10 @@ export interface FramePieces {
    * A function that begins a new task on a list or view that others share, or a new page in a notebook. Undefined if
    * the person can't add that there. `kind` is what they want to add, if they have said so.
    */
-  adderOnShared(store: PlanStore, shareId: string, kind?: CreateKind): (() => void) | undefined;
-  syncStatusBadge(sync: AccountSync, google: GoogleSync | undefined): SyncBadge;
+  adderOnShared?(store: PlanStore, shareId: string, kind?: CreateKind): (() => void) | undefined;
+  syncStatusBadge?(sync: AccountSync, google: GoogleSync | undefined): SyncBadge;
   /** The line about syncing at the bottom of the sidebar. */
-  renderSyncFoot(sync: AccountSync, google: GoogleSync | undefined): HTMLElement;
+  renderSyncFoot?(sync: AccountSync, google: GoogleSync | undefined): HTMLElement;
   /** Makes an element delete the items that are dropped on it. */
   attachTrashDrop(element: HTMLElement, store: PlanStore, after: (message: string) => void): void;
   /** Asks what to do with the tasks of a list, and deletes the list. `report` gets a reason if that isn't allowed. */
@@ -85,13 +88,15 @@ export interface FramePieces {
   /** The first day that the calendar shows around its selected day, but none that is over. */
   firstCalendarDay(): DayKey | undefined;
   /** Whether a section of Global Settings has any settings. */
-  hasSettings(plan: PlanDocument, section: string): boolean;
+  hasSettings?(plan: PlanDocument, section: string): boolean;
   /** Loads the settings, so that they can be searched. */
   loadSettings(): Promise<unknown>;
   /** The settings that match a search, best first. */
-  findSettings(store: PlanStore, query: string): SearchResult[];
+  findSettings?(store: PlanStore, query: string): SearchResult[];
+  /** Makes Global Settings show a search result, by its id. */
+  seekSetting?(id: string): void;
   /** The help articles. The first entry is the list of all articles. */
-  helpNavItems: readonly { readonly id: string; readonly label: string }[];
+  helpNavItems?: readonly { readonly id: string; readonly label: string }[];
   /** The panel of the Assistant on a phone. */
   coachPanel: {
     isOpen(): boolean;
@@ -107,7 +112,7 @@ export interface FramePieces {
 }
 
 /** The registered functions. */
-export const framePieces = remembered<Partial<FramePieces>>({});
+export const framePieces = remembered({} as FramePieces);
 
 /** Registers functions for the frame. */
 export function registerFramePieces(added: Partial<FramePieces>): void {

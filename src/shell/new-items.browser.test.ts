@@ -10,17 +10,11 @@ import { openShortcut } from './find/open-shortcut.ts';
 import { drawLayers } from './layers.ts';
 import { newOrder, openNewItem } from './new-items.ts';
 import { registerOpeners } from './openers.ts';
-import { registerPages } from './page-builders.ts';
 import { routeTap } from './route-taps.ts';
 import { ShellCore } from './shell-core.ts';
 import type { ModeId } from './tables/modes.ts';
 import { modeOfPage } from './tables/pages.ts';
 import { undoNewest } from './undo.ts';
-
-registerPages(
-  Object.fromEntries(['calendar', 'newboard', 'notes', 'views'].map((page) => [page, () => document.body])),
-);
-registerOpeners({ presetNewListName: () => {} });
 
 /** A shell that only records which pages it opens. */
 class Shell extends ShellCore {

@@ -2,7 +2,6 @@ import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { boardRecord } from '#plan/lists/board-reads.ts';
 import { framePieces } from './frame-pieces.ts';
-import { isKindOffered } from './offered-kinds.ts';
 import { type CreateKind, openScreen } from './openers.ts';
 import { plannerDay } from './planner-tab.ts';
 import type { ShellCore } from './shell-core.ts';
@@ -41,13 +40,13 @@ function newOrderLead(shell: ShellCore): readonly CreateKind[] {
 
 /** All kinds of items that can be created. Those that fit the page come first. */
 export function newOrder(shell: ShellCore): CreateKind[] {
-  return [...new Set([...newOrderLead(shell), ...everywhere])].filter(isKindOffered);
+  return [...new Set([...newOrderLead(shell), ...everywhere])];
 }
 
 /** The day that the page shows, on which people then expect what they add. */
 function dayOnPage(page: string): DayKey | undefined {
   if (page === 'today') return todayKey();
-  return page === 'planner' ? plannerDay() : framePieces.chosenCalendarDay?.();
+  return page === 'planner' ? plannerDay() : framePieces.chosenCalendarDay();
 }
 
 /**
@@ -56,7 +55,6 @@ function dayOnPage(page: string): DayKey | undefined {
  * person's own plan. `letter` is the shortcut that was pressed for it.
  */
 export function openNewItem(shell: ShellCore, kind?: CreateKind, letter?: string): void {
-  if (kind && !isKindOffered(kind)) return;
   const { store, toast, go, current, query } = shell;
   // A kind that was chosen from a menu is for the person's own plan.
   const isForPage = current === 'shared' && (!kind || letter);
@@ -67,7 +65,7 @@ export function openNewItem(shell: ShellCore, kind?: CreateKind, letter?: string
   }
   const order = newOrder(shell);
   const day = dayOnPage(current);
-  const repeatsFrom = current === 'planner' ? undefined : framePieces.firstCalendarDay?.();
+  const repeatsFrom = current === 'planner' ? undefined : framePieces.firstCalendarDay();
   openScreen('openNew', store, {
     kind: kind ?? order[0] ?? 'task',
     anyKind: kind === undefined,

@@ -74,8 +74,8 @@ export interface FeedbackOptions {
 }
 
 /**
- * Screens that can be opened from anywhere. Each room registers its own at the start. Callers don't import them, so no
- * room depends on a room above it.
+ * Screens that can be opened from anywhere. Callers don't import them, so no room depends on a room above it:
+ * `rooms.ts` registers them all at the start.
  */
 export interface Openers {
   openNew(store: PlanStore, options: NewItemOptions): void;
@@ -110,30 +110,22 @@ export interface Openers {
   presetNewListName(name: string): void;
   /** Makes the settings open at a home-screen widget. */
   setOpenWidget(widget: number): void;
-  /** Makes Global Settings show a search result, by its id. */
-  seekSetting(id: string): void;
   /** Makes a notebook open at a page. */
   presetNotebookPage(notebookId: string, sectionId: string, pageId: string): void;
 }
 
-const openers: Partial<Openers> = {};
+const openers = {} as Openers;
 
 /** Registers screens that others open. */
 export function registerOpeners(added: Partial<Openers>): void {
   Object.assign(openers, added);
 }
 
-/** Whether a screen is registered. Otherwise, the buttons that open it are hidden. */
-export function canOpen(name: keyof Openers): boolean {
-  return openers[name] !== undefined;
-}
-
-/** Opens a screen of another room. Returns whether there is one. */
+/** Opens a screen of another room. */
 export function openScreen<Name extends keyof Openers>(
   name: Name,
   ...details: Parameters<Openers[Name]>
-): boolean {
-  const open = openers[name] as ((...details: Parameters<Openers[Name]>) => void) | undefined;
-  open?.(...details);
-  return open !== undefined;
+): void {
+  const open = openers[name] as (...details: Parameters<Openers[Name]>) => void;
+  open(...details);
 }

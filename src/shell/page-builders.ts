@@ -68,7 +68,7 @@ const composedPages: ReadonlySet<string> = new Set([
   'views',
 ]);
 
-/** Functions that rooms register for these pages. */
+/** Functions of rooms for these pages, registered by `rooms.ts`. The optional ones follow when their code has loaded. */
 export interface PagePieces {
   /** Draws a page of blocks. */
   renderDashboard(store: PlanStore, layout: Dashboard, host: ViewHost): HTMLElement;
@@ -76,16 +76,14 @@ export interface PagePieces {
   renderPageHeaderBar(options: HeaderBarOptions): HTMLElement | undefined;
   /** Draws the page for own views while there are none. */
   renderNoViewsPage(store: PlanStore, host: ViewHost): HTMLElement;
-  /** Forgets the selected row in the settings of a page. */
-  forgetRowPick(): void;
   renderTaskComposeLine(store: PlanStore, hooks: Pick<ShellHooks, 'toast'>): HTMLElement;
   renderNoteComposer(store: PlanStore): HTMLElement;
   /** The items to which a list is linked. */
   renderListLinkedStrip(store: PlanStore, listId: string): HTMLElement | undefined;
   /** A card with the progress of a goal. */
-  renderGoalCard(store: PlanStore, goal: Goal): HTMLElement;
+  renderGoalCard?(store: PlanStore, goal: Goal): HTMLElement;
   /** The lists that are linked to a goal. */
-  renderGoalListsStrip(store: PlanStore, goalId: string, go: ShellHooks['go']): HTMLElement | undefined;
+  renderGoalListsStrip?(store: PlanStore, goalId: string, go: ShellHooks['go']): HTMLElement | undefined;
 }
 
 /** Options for the bar at the top of a page. */
@@ -99,7 +97,7 @@ export interface HeaderBarOptions {
 }
 
 /** The registered functions. */
-export const pagePieces = remembered<Partial<PagePieces>>({});
+export const pagePieces = remembered({} as PagePieces);
 
 /** Registers functions for these pages. */
 export function registerPagePieces(added: Partial<PagePieces>): void {
@@ -108,8 +106,5 @@ export function registerPagePieces(added: Partial<PagePieces>): void {
 
 /** Whether there is a screen for a page. */
 export function hasScreen(page: string): boolean {
-  if (builders.has(page)) return true;
-  // The page for notes needs the room for notes, and not only blocks.
-  const piece = page === 'notes' ? pagePieces.renderNoteComposer : pagePieces.renderDashboard;
-  return composedPages.has(page) && piece !== undefined;
+  return builders.has(page) || composedPages.has(page);
 }

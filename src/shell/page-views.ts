@@ -62,14 +62,14 @@ export function viewHost(shell: ShellCore): ViewHost {
   };
 }
 
-function blocks({ store, host }: PageContext, layout: Dashboard): HTMLElement | undefined {
-  return pagePieces.renderDashboard?.(store, layout, host);
+function blocks({ store, host }: PageContext, layout: Dashboard): HTMLElement {
+  return pagePieces.renderDashboard(store, layout, host);
 }
 
 /** The parts above the blocks. They are shown on arranged pages too. */
 function aboveBlocks({ store, page, query }: PageContext): Child {
-  if (page === 'list' && query) return pagePieces.renderListLinkedStrip?.(store, query);
-  return page === 'notes' && !query && pagePieces.renderNoteComposer?.(store);
+  if (page === 'list' && query) return pagePieces.renderListLinkedStrip(store, query);
+  return page === 'notes' && !query && pagePieces.renderNoteComposer(store);
 }
 
 function layoutScreen(context: PageContext, layout: Dashboard): HTMLElement {
@@ -88,7 +88,7 @@ function usualScreen(context: PageContext): HTMLElement {
   return makeDiv(
     isRecord ? 'view goal-page' : 'view layout-view',
     page === 'goal' && pagePieces.renderGoalListsStrip?.(store, query, go),
-    page === 'tasks' && [assignedToday(context, 'tasks'), pagePieces.renderTaskComposeLine?.(store, context)],
+    page === 'tasks' && [assignedToday(context, 'tasks'), pagePieces.renderTaskComposeLine(store, context)],
     aboveBlocks(context),
     blocks(context, builtInLayout(page)),
   );
@@ -102,8 +102,7 @@ function viewsPage(context: PageContext): HTMLElement {
   const { store, query, host } = context;
   const view = ownView(store, query);
   if (view) return makeDiv('view layout-view', blocks(context, view));
-  if (query) pagePieces.forgetRowPick?.();
-  return pagePieces.renderNoViewsPage?.(store, host) ?? makeDiv('view layout-view');
+  return pagePieces.renderNoViewsPage(store, host);
 }
 
 /** A page without its own screen shows the content of Today. */
@@ -137,7 +136,7 @@ function buildView(shell: ShellCore, asked: string, query = shell.query): HTMLEl
   const page = resolveAlias(asked);
   const context = contextOf(shell, page, query);
   const ownScreen = pageBuilder(page);
-  const usual = pagePieces.renderDashboard && !isRoomsOwn(page, query) ? composed[page] : undefined;
+  const usual = isRoomsOwn(page, query) ? undefined : composed[page];
   return (usual ?? ownScreen ?? anyOtherPage)(context);
 }
 
@@ -177,19 +176,19 @@ export function buildScreen(shell: ShellCore): HTMLElement {
   const { store, current: page, query, go } = shell;
   if (shell.isBoardGone({ page, query })) return gonePage(shell, page);
   const target = layoutKeyFor(page, query);
-  const isOfBlocks = hasBlockLayout(target) && pagePieces.renderDashboard !== undefined;
+  const isOfBlocks = hasBlockLayout(target);
   const mayBeArranged = isOfBlocks && page !== 'views' && !isRoomsOwn(page, query);
   const layout = mayBeArranged ? store.activeLayout(target) : null;
   const screen = layout ? layoutScreen(contextOf(shell, page, query), layout) : buildView(shell, page);
 
   // Without a view, the header bar has nothing to name or change.
   const isNoView = page === 'views' && !ownView(store, query);
-  if (hasBlockLayout(target) && !isNotebookCards(page, query) && !isNoView) {
+  if (isOfBlocks && !isNotebookCards(page, query) && !isNoView) {
     const entry = pageTable.find(({ id }) => id === page);
     const bar = part(
       'bar',
       () =>
-        pagePieces.renderPageHeaderBar?.({
+        pagePieces.renderPageHeaderBar({
           store,
           target,
           defaultLabel: entry ? store.viewName(page, entry.label) : (recordPageLabels[page] ?? 'This page'),

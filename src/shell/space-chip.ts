@@ -3,5 +3,5 @@ import type { ShellCore } from './shell-core.ts';
 
 /** The menu that chooses the space for all pages. */
 export function spaceChip({ store, go }: ShellCore): HTMLElement | null | undefined {
-  return framePieces.renderSpaceSwitcher?.(store, { manage: () => go('settings', 'spaces') });
+  return framePieces.renderSpaceSwitcher(store, { manage: () => go('settings', 'spaces') });
 }

@@ -2,7 +2,7 @@ import { recordById } from '#foundation/records.ts';
 import { askChoice } from '#foundation/ui/ask-choice.ts';
 import { eventOfTask } from '#plan/calendar/event-tasks.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
-import { canOpen, openScreen } from '#shell/openers.ts';
+import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const cancel = { label: 'Cancel', value: null };
@@ -19,9 +19,7 @@ function askAboutEvent({ title }: CalendarEvent) {
   return askChoice<'task' | 'both' | null>('Delete this task?', `It is the only task on “${title}”.`, [
     cancel,
     { label: 'Delete the task', value: 'task', isDefault: true },
-    ...(canOpen('deleteEventWithUndo')
-      ? [{ label: 'Delete the task and its event', value: 'both' as const }]
-      : []),
+    { label: 'Delete the task and its event', value: 'both' },
   ]);
 }
 

@@ -3,7 +3,7 @@ import './no-schedule-row.css';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { doNotScheduleZone } from '#plan/calendar/zones.ts';
-import { canOpen, openScreen } from '#shell/openers.ts';
+import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /**
@@ -13,9 +13,7 @@ export function noScheduleZoneRow(store: PlanStore): HTMLElement {
   const zone = doNotScheduleZone(store.data);
   const count = zone?.windows?.length ?? 0;
   const edit =
-    zone &&
-    canOpen('openZoneEditor') &&
-    makeButton('mini-btn', () => openScreen('openZoneEditor', store, { block: zone }), 'Edit');
+    zone && makeButton('mini-btn', () => openScreen('openZoneEditor', store, { block: zone }), 'Edit');
   const text = count ? `${plural(count, 'window')} a week` : 'None';
   return settingsRow('Do not schedule', makeDiv('no-schedule', text, edit));
 }

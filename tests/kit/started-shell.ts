@@ -7,6 +7,8 @@ import { makeStore } from './stores.ts';
 
 // The shells of earlier tests are still there, and would reload the page because they aren't visible any more.
 vi.mock(import('#shell/start/resume.ts'), () => ({ redrawOnReturn: () => {} }));
+// Nobody is new here. The welcome would cover the page in the middle of a test.
+vi.mock(import('#shell/gates/beta-welcome.ts'), () => ({ showBetaWelcome: () => {} }));
 
 /** Starts the application on a page, as a demo unless said otherwise. */
 export function startShell(

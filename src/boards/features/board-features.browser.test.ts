@@ -92,7 +92,6 @@ test('actions put a board in the sidebar; history shows the last 80 entries, and
   textOf(store, list, 'actions');
   expect(buttonsNamed('Edit')).toEqual([]);
 
-  const before = { ...boardPieces };
   registerBoardPieces({
     boardHistoryEntries: () =>
       Array.from({ length: 85 }, (_, index) => ({ at: '2026-03-09', kind: 'done', text: `Thing ${index}` })),
@@ -107,11 +106,10 @@ test('actions put a board in the sidebar; history shows the last 80 entries, and
   expect(textOf(store, list, 'history')).toBeUndefined();
   expect(textOf(store, goal, 'notes')).toContain('Loose');
   expect(textOf(store, goal, 'notes')).not.toContain('In a column');
-  if (!before.boardHistoryEntries) delete boardPieces.boardHistoryEntries;
+  delete boardPieces.boardHistoryEntries;
 });
 
 test('the Assistant’s notes on a goal and its check-ins show only while experimental features are on', () => {
-  const before = { ...boardPieces };
   registerBoardPieces({
     checkInControl: () => Object.assign(document.createElement('p'), { textContent: 'Soon' }),
   });
@@ -123,5 +121,4 @@ test('the Assistant’s notes on a goal and its check-ins show only while experi
   expect(parts(true, goal)).toEqual(['Oma lives in Breda.', 'Soon']);
   expect(parts(true, list)).toEqual([undefined, undefined]);
   expect(parts(false, goal)).toEqual([undefined, undefined]);
-  if (!before.checkInControl) delete boardPieces.checkInControl;
 });

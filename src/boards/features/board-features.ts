@@ -81,10 +81,7 @@ export const boardFeatureCatalog: readonly BoardFeature[] = [
     id: 'events',
     label: 'Events',
     blurb: 'What is on the calendar for it.',
-    column({ store, id }) {
-      const custom = boardPieces.renderBoardEvents?.(store, id);
-      return custom && { custom };
-    },
+    column: ({ store, id }) => ({ custom: boardPieces.renderBoardEvents(store, id) }),
   },
   {
     id: 'history',

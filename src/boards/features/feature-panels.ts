@@ -65,16 +65,18 @@ export const assistantPanel: FeaturePanel = (context) => {
 };
 
 export const checkInPanel: FeaturePanel = ({ store, kind, id }) =>
-  kind !== 'list' && experimentalOn(store.data) ? boardPieces.checkInControl?.(store, kind, id) : undefined;
+  kind !== 'list' && experimentalOn(store.data) ? boardPieces.checkInControl(store, kind, id) : undefined;
 
 export const measurePanel: FeaturePanel = (context) => {
   const { store, id } = context;
-  const { renderGoalMeasure, renderMilestoneEditor } = boardPieces;
   const goal = goalOf(context);
-  if (!goal || !renderGoalMeasure) return undefined;
-  return panel(
-    renderGoalMeasure(goal, { store }),
-    renderMilestoneEditor && [lead('Milestones'), renderMilestoneEditor(store, id)],
+  return (
+    goal &&
+    panel(
+      boardPieces.renderGoalMeasure(goal, { store }),
+      lead('Milestones'),
+      boardPieces.renderMilestoneEditor(store, id),
+    )
   );
 };
 

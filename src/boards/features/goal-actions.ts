@@ -14,9 +14,8 @@ export function actionButton(label: string, title: string, run: () => void): HTM
 
 /** The button that starts a conversation with the Assistant about a board. Empty if the Assistant isn't available. */
 function talkAction(store: PlanStore, kind: 'goal' | 'project', title: string): HTMLElement[] {
-  const { talkItOver } = boardPieces;
-  if (!talkItOver || !experimentalOn(store.data)) return [];
-  const talk = () => talkItOver(kind, title);
+  if (!experimentalOn(store.data)) return [];
+  const talk = () => boardPieces.talkItOver(kind, title);
   return [actionButton('Assistant', `Talk this ${kind} through with Assistant`, talk)];
 }
 

@@ -2,7 +2,6 @@ import './vision-card.css';
 import { utcDateOfKey } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { photoView } from '#notes/pictures/photo-view.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import { goalCategory, goalCategoryLabels } from '#plan/goals/goal-categories.ts';
@@ -10,7 +9,6 @@ import { pillarColor } from '#plan/goals/pillar-colours.ts';
 import { pillarById, userPillarId } from '#plan/goals/pillars.ts';
 import { hasPhoto } from '#plan/goals/visions.ts';
 import type { VisionCardField } from '#plan/pages/display-options.ts';
-import { routeText } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -38,9 +36,7 @@ export function renderGoalVisionCard(
 ): HTMLElement {
   const { id, title, outcome, photo } = goal;
   const category = goalCategory(goal) ?? 'dream';
-  const open = () => {
-    if (!openScreen('openGoalPopover', store, id, card)) moveToHash(routeText('goal', id));
-  };
+  const open = () => openScreen('openGoalPopover', store, id, card);
   const meta = metaLine(store, goal, fields);
   const parts = [
     fields.title && makeDiv('vcard-title', title),

@@ -1,4 +1,3 @@
-import '#pages/arrange/arrange-mode.ts';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { boardSettingsToOpen } from '#boards/board-state.ts';
 import { buildGroupSortModel } from '#boards/group-sort/board-group-sort.ts';

@@ -1,6 +1,5 @@
 import './page-header.css';
 import { boardSettingsToOpen, boardState } from '#boards/board-state.ts';
-import { confirmDeleteList } from '#boards/delete-list.ts';
 import {
   buildGroupSortModel,
   groupSortButton,
@@ -24,10 +23,11 @@ import { showsTitleDate, titleDateKey } from '#plan/navigation/title-date.ts';
 import { hasBlockLayout } from '#plan/pages/layout-keys.ts';
 import { pageDateScope, pageDates, scopeAnchorDay } from '#plan/pages/page-dates.ts';
 import { isEmptyFilter } from '#plan/rules/task-filter.ts';
-import { type PageSettingsEntry, registerFramePieces } from '#shell/frame-pieces.ts';
+import type { PageSettingsEntry } from '#shell/frame-pieces.ts';
 import { openScreen } from '#shell/openers.ts';
-import { type HeaderBarOptions, hasScreen, registerPagePieces } from '#shell/page-builders.ts';
+import { type HeaderBarOptions, hasScreen } from '#shell/page-builders.ts';
 import { takeNewPageMark } from '#shell/shell-state.ts';
+import type { PlanStore } from '#store/plan-store.ts';
 import { layoutFilterPanel } from './filter-panel.ts';
 import { showNewPageIntro } from './new-page-intro.ts';
 import {
@@ -176,7 +176,7 @@ export function renderPageHeaderBar(options: HeaderBarOptions): HTMLElement | un
 }
 
 /** The entry for the current page in a phone's menu. */
-function pageSettingsEntry(options: HeaderBarOptions): PageSettingsEntry | null {
+export function pageSettingsEntry(options: HeaderBarOptions): PageSettingsEntry | null {
   const { store, target } = options;
   if (!hasBlockLayout(target)) return null;
   const subject = pageSubject(options);
@@ -189,13 +189,9 @@ function pageSettingsEntry(options: HeaderBarOptions): PageSettingsEntry | null 
   };
 }
 
-registerPagePieces({ renderPageHeaderBar });
-registerFramePieces({
-  confirmDeleteList,
-  pageSettingsEntry,
-  openListGroupSort(store, id, add) {
-    const board = { kind: 'list', id } as const;
-    if (add) openAddLane(store, board, undefined);
-    else openGroupSort(undefined, () => buildGroupSortModel(store, board));
-  },
-});
+/** Opens the Group & Sort editor for the main block of a list, optionally with the field for a new column. */
+export function openListGroupSort(store: PlanStore, id: string, add?: 'custom'): void {
+  const board = { kind: 'list', id } as const;
+  if (add) openAddLane(store, board, undefined);
+  else openGroupSort(undefined, () => buildGroupSortModel(store, board));
+}

@@ -1,4 +1,3 @@
-import { registerBoardPieces } from '#boards/board-pieces.ts';
 import { presetNewListLink } from '#boards/pages/new-list-draft.ts';
 import { recordById } from '#foundation/records.ts';
 import { openLinkPicker } from '#foundation/ui/link-picker.ts';
@@ -145,5 +144,3 @@ export function renderGoalColumns(
     link: linkToGoal(store, goalId, tests),
   });
 }
-
-registerBoardPieces({ renderGoalColumns });

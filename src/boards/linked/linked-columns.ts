@@ -21,8 +21,7 @@ import { habitStatusText } from '#plan/habits/habit-status.ts';
 import type { LinkedItems } from '#plan/links/linked-items.ts';
 import { listLabel, listLabelById } from '#plan/lists/owned-lists.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
-import { isKindOffered } from '#shell/offered-kinds.ts';
-import { type CreateKind, canOpen, openScreen } from '#shell/openers.ts';
+import { type CreateKind, openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { noteLabel } from '#tasks/note-label.ts';
 import { drawStretches } from '#tasks/row/long-lists.ts';
@@ -128,19 +127,10 @@ function drawHabitLine(store: PlanStore, habit: Habit, day: DayKey): HTMLElement
 /** The line of a habit. It shows its mark at once, even while the rows around it have to stay where they are. */
 const habitLine = kept((_store, habit) => habit.id, drawHabitLine);
 
-/** A line that opens an item, if there is a screen for it. */
-function openLine(
-  opener: 'openNote' | 'openEventEditor',
-  open: () => void,
-  ...content: Child[]
-): HTMLElement {
-  return canOpen(opener) ? makeButton('linked-line', open, content) : makeDiv('linked-line', content);
-}
-
 function noteLine({ store }: Context, note: Note): HTMLElement {
   const firstLine = note.body.split('\n').find((line) => line.trim());
-  const line = openLine(
-    'openNote',
+  const line = makeButton(
+    'linked-line',
     () => openScreen('openNote', store, note.id),
     makeDiv('', text(noteLabel(note), note.title.trim() && firstLine)),
   );
@@ -152,8 +142,8 @@ function eventLine({ store }: Context, event: CalendarEvent): HTMLElement {
   const { title, date, sourceId } = event;
   const source = sourceById(store.data, sourceId);
   const time = startText(event) || 'All day';
-  const line = openLine(
-    'openEventEditor',
+  const line = makeButton(
+    'linked-line',
     () => openScreen('openEventEditor', store, { event }),
     buildElement('span', { class: 'linked-bar', style: { '--dot': hueColor(source?.hue ?? plainHue) } }),
     makeDiv('', text(title.trim() || '(no title)', `${shortDayOrYear(date)} · ${time}`)),
@@ -162,10 +152,8 @@ function eventLine({ store }: Context, event: CalendarEvent): HTMLElement {
   return line;
 }
 
-function goalLines({ store, go }: Context, goals: readonly Goal[]): HTMLElement[] {
-  const open = (id: string) => {
-    if (!openScreen('openGoalPopover', store, id)) go('goal', id);
-  };
+function goalLines({ store }: Context, goals: readonly Goal[]): HTMLElement[] {
+  const open = (id: string) => openScreen('openGoalPopover', store, id);
   return goalCategoryOrder.flatMap((category) =>
     goals
       .filter((goal) => goalCategory(goal) === category)
@@ -232,7 +220,7 @@ export function renderLinkedColumns(
   const { hide = [], add, addLabel, link } = options;
   const addButton = (key: Column, one: CreateKind) => {
     const run = add?.[key];
-    if (!run || !isKindOffered(one)) return null;
+    if (!run) return null;
     const label = addLabel?.[key];
     const button = makeButton(label ? 'linked-add' : 'add-slim', run, label ? `+ ${label}` : '+');
     button.title = label ?? `New ${one}`;
@@ -249,9 +237,7 @@ export function renderLinkedColumns(
   return makeDiv(
     'linked-cols',
     columns
-      // Kinds without a screen can't be added. But a synced plan may already have items of them, and then they are
-      // shown.
-      .filter(({ key, one }) => !hide.includes(key) && (isKindOffered(one) || items[key].length > 0))
+      .filter(({ key }) => !hide.includes(key))
       .map(({ key, title, one, lines }) =>
         buildElement(
           'section',

@@ -3,7 +3,6 @@ import { addDays, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { recordById } from '#foundation/records.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
-import { registerNotebookPieces } from '#notes/notebook/notebook-pieces.ts';
 import { eachEventOnce, eventsOnDate, isEventVisible } from '#plan/calendar/calendar-events.ts';
 import { sourceById } from '#plan/calendar/calendar-sources.ts';
 import { startText } from '#plan/calendar/event-hours.ts';
@@ -20,8 +19,8 @@ import type { LinkTarget } from '#plan/links/object-links.ts';
 import { listsOfNote } from '#plan/links/record-links.ts';
 import { notebookRoute } from '#plan/notes/notebook-route.ts';
 import { routeText } from '#shell/hooks.ts';
-import { canOpen, openScreen } from '#shell/openers.ts';
-import { hasScreen, registerPagePieces } from '#shell/page-builders.ts';
+import { openScreen } from '#shell/openers.ts';
+import { hasScreen } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { noteLabel } from '#tasks/note-label.ts';
 import { openObjectLinkPicker } from '#tasks/pickers/object-link-chips.ts';
@@ -54,9 +53,7 @@ function colourOf(plan: PlanDocument, { kind, id }: LinkTarget): string | undefi
 }
 
 function openLinked(store: PlanStore, { kind, id }: LinkTarget): LinkedItem['open'] {
-  if (kind === 'goal' && canOpen('openGoalPopover')) {
-    return (element) => openScreen('openGoalPopover', store, id, element);
-  }
+  if (kind === 'goal') return (element) => openScreen('openGoalPopover', store, id, element);
   if (kind === 'calendar') return openPage('calendar');
   const notebook = kind === 'notebook' && recordById(store.notepads, id);
   return notebook ? openPage(...notebookRoute(notebook)) : openPage(kind, id);
@@ -123,10 +120,8 @@ export function renderListLinkedStrip(store: PlanStore, listId: string): HTMLEle
   const target: LinkTarget = { kind: 'list', id: listId };
   const records = linkedRecords(store, target);
   const calendars = new Set(records.flatMap(({ kind, id }) => (kind === 'calendar' ? id : [])));
-  const events = canOpen('openEventPopover') ? comingEvents(store, listId, calendars) : [];
-  const notes = canOpen('openNote')
-    ? store.data.notes.filter((note) => listsOfNote(note).includes(listId))
-    : [];
+  const events = comingEvents(store, listId, calendars);
+  const notes = store.data.notes.filter((note) => listsOfNote(note).includes(listId));
   return renderLinkedStrip(store, {
     ownerId: listId,
     look,
@@ -152,6 +147,3 @@ export function renderNotebookLinkedStrip(store: PlanStore, notebookId: string):
     onLink: () => openObjectLinkPicker(store, target, 'Link to this notebook'),
   });
 }
-
-registerPagePieces({ renderListLinkedStrip });
-registerNotebookPieces({ renderLinkedStrip: renderNotebookLinkedStrip });

@@ -2,7 +2,6 @@ import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/de
 import { Reads } from '#foundation/reads.ts';
 import type { TaskDefaults } from '#plan/document/board-types.ts';
 import type { ListLinks } from '#plan/links/record-links.ts';
-import { registerOpeners } from '#shell/openers.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 import type { ListShape } from '#store/list-shape.ts';
 import { draftOwner } from '#tasks/capture/drafts.ts';
@@ -83,11 +82,10 @@ export function presetNewListLink(kind: 'pillar' | 'goal', id: string): void {
   presets = kind === 'pillar' ? { ...presets, pillars: [id] } : { ...presets, goals: [id] };
 }
 
-registerOpeners({
-  presetNewListName(name) {
-    presets = { ...presets, name };
-  },
-});
+/** Sets the initial name on the page for a new list. */
+export function presetNewListName(name: string): void {
+  presets = { ...presets, name };
+}
 
 const page = 'newboard';
 onLeavePage(

@@ -6,10 +6,9 @@ import { openRoomPage } from '#kit/room-page.ts';
 import { button, choose, field, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { listLinksOf } from '#plan/links/record-links.ts';
-import { openScreen } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { renderNewListPage } from './new-list.ts';
-import { presetNewListLink } from './new-list-draft.ts';
+import { presetNewListLink, presetNewListName } from './new-list-draft.ts';
 
 registerPages({ newboard: renderNewListPage });
 
@@ -20,7 +19,7 @@ const learn = makeGoal('Learn Dutch', { pillarId: life.id });
 test('a new list has the chosen settings and a first task, and creating it is one step to undo', () => {
   const store = makeStore({ lists: [inbox], pillars: [life], goals: [learn] });
   presetNewListLink('goal', learn.id);
-  openScreen('presetNewListName', 'Vocabulary');
+  presetNewListName('Vocabulary');
   const page = openRoomPage(store, 'newboard');
   expect(field('Name').value).toBe('Vocabulary');
 

@@ -224,16 +224,17 @@ function featurePanes(settings: BoardSettings): SidePane[] {
 function assistantRows({ store, board, goal }: BoardSettings): Rows {
   const { kind, id } = board;
   if (kind === 'list' || !experimentalOn(store.data)) return [];
-  const { checkInControl, talkItOver } = boardPieces;
-  const checkIn =
-    checkInControl &&
-    settingsRow('Check-in', checkInControl(store, kind, id), {
-      wide: true,
-      blurb: 'When Assistant should come back to you about this.',
-    });
+  const checkIn = settingsRow('Check-in', boardPieces.checkInControl(store, kind, id), {
+    wide: true,
+    blurb: 'When Assistant should come back to you about this.',
+  });
   if (!goal) return [checkIn];
   const talk = () => {
-    const button = makeButton('mini-btn', () => talkItOver?.('goal', goal.title), 'Talk to Assistant');
+    const button = makeButton(
+      'mini-btn',
+      () => boardPieces.talkItOver('goal', goal.title),
+      'Talk to Assistant',
+    );
     button.title = 'Talk this goal through with Assistant';
     return button;
   };
@@ -250,8 +251,7 @@ function assistantRows({ store, board, goal }: BoardSettings): Rows {
           'Standing background — the facts it should have before it says anything. Assistant adds to this from your conversations too.',
       },
     ),
-    talkItOver &&
-      settingsRow('Talk it over', talk(), { blurb: 'Opens Assistant with this list as the subject.' }),
+    settingsRow('Talk it over', talk(), { blurb: 'Opens Assistant with this list as the subject.' }),
   ];
 }
 

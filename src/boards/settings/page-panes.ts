@@ -35,16 +35,14 @@ const pagesOfNotebooks: ReadonlySet<string> = new Set([...datedPages, 'notes']);
  * The button that opens the settings of the first feed on All notes, where the person can group, sort and filter the
  * notes.
  */
-function notesRow({ store, leave }: PageSettings): HTMLElement | undefined {
-  const { openBlockSettings } = pageTools;
-  if (!openBlockSettings) return undefined;
+function notesRow({ store, leave }: PageSettings): HTMLElement {
   const open = () => {
     const layout = store.activeLayout('notes') ?? store.editableDefault('notes');
     const feed = layoutColumns(layout)
       .flatMap(({ blocks }) => blocks)
       .find(({ kind }) => kind === 'feed');
     leave();
-    if (feed) openBlockSettings(store, layout, feed.id, undefined);
+    if (feed) pageTools.openBlockSettings(store, layout, feed.id, undefined);
   };
   return settingsRow('Notes', makeButton('mini-btn', open, 'Layout, grouping and filters'), {
     blurb: 'How All notes groups, sorts and filters its notes.',

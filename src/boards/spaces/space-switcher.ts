@@ -7,7 +7,6 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { currentSpace, sortedSpaces, spaceLabel } from '#plan/lists/current-space.ts';
 import { experimentalOn } from '#plan/settings/test-features.ts';
 import { chooseSpace } from '#shell/chosen-space.ts';
-import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { hasScreen } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -78,5 +77,3 @@ export function renderSpaceSwitcher(
       : `Showing only ${label}. Every page follows this.`;
   return button;
 }
-
-registerFramePieces({ renderSpaceSwitcher });

@@ -1,5 +1,5 @@
 import './item-box.css';
-import { boardPieces } from '#boards/board-pieces.ts';
+import { renderGoalColumns } from '#boards/linked/goal-columns.ts';
 import type { BoardRef } from '#foundation/basic-types.ts';
 import { buildElement, makeButton, makeDiv, makeSign } from '#foundation/ui/element.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
@@ -40,9 +40,7 @@ function renderItemBox(context: BlockContext): HTMLElement {
   const { kind, id } = board;
   const slot = slotOf(config);
   const isMain = slot === mainSlot;
-  if (isMain && kind === 'goal' && boardPieces.renderGoalColumns) {
-    return boardPieces.renderGoalColumns(store, id, host, lens);
-  }
+  if (isMain && kind === 'goal') return renderGoalColumns(store, id, host, lens);
 
   const setBand = (state: 'open' | 'folded') => store.setBoardBandState(kind, id, slot, state);
   if (!isMain && store.data.settings.boardFolded?.[`${id}:${slot}`]) {

@@ -12,11 +12,8 @@ import { button, choose, field, press, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { CalendarSource } from '#plan/document/calendar-types.ts';
 import { withSpace } from '#plan/lists/current-space.ts';
-import { framePieces, registerFramePieces } from '#shell/frame-pieces.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { endLeafing } from './mini-month.ts';
-
-registerFramePieces({ renderCalendarSidebar });
 
 const today = '2026-03-04';
 const family: CalendarSource = { id: 'home', name: 'Family', hue: 140, enabled: true };
@@ -43,7 +40,7 @@ function openSidebar(records: Parameters<typeof makeStore>[0] = {}): PlanStore {
   const go = (page: string) => void went.push(page);
   showInParts(nav, () => {
     const options = { store, go, sync() {}, month: true };
-    return framePieces.renderCalendarSidebar?.(options) ?? document.createElement('div');
+    return renderCalendarSidebar(options);
   });
   return store;
 }

@@ -108,10 +108,8 @@ function nextStep(goal: Goal): string | undefined {
   return `Next: ${milestone.title}${milestone.date ? ` · ${monthDayOrYear(milestone.date)}` : ''}`;
 }
 
-function goalButton(store: PlanStore, goal: Goal, { go }: Navigation): HTMLElement {
-  const open = () => {
-    if (!openScreen('openGoalPopover', store, goal.id, button)) go('goal', goal.id);
-  };
+function goalButton(store: PlanStore, goal: Goal): HTMLElement {
+  const open = () => openScreen('openGoalPopover', store, goal.id, button);
   const next = nextStep(goal);
   const button = makeButton(
     'pillar-goal',
@@ -148,7 +146,7 @@ function visionBand(store: PlanStore, pillarId: string): HTMLElement {
 }
 
 /** The goals and visions of the pillar. */
-function wishes(store: PlanStore, { id }: Pillar, navigation: Navigation): HTMLElement {
+function wishes(store: PlanStore, { id }: Pillar): HTMLElement {
   const goals = goalsOfPillar(store.data, id).filter((goal) => goalCategory(goal) === 'goal');
   return buildElement(
     'section',
@@ -156,7 +154,7 @@ function wishes(store: PlanStore, { id }: Pillar, navigation: Navigation): HTMLE
     sectionHead('Goals and vision board'),
     makeDiv(
       'pillar-goals',
-      goals.map((goal) => goalButton(store, goal, navigation)),
+      goals.map((goal) => goalButton(store, goal)),
       makeButton('pillar-new', () => createForPillar(store, 'goal', id), '+ Goal'),
     ),
     visionBand(store, id),
@@ -179,7 +177,7 @@ export function renderPillarPage({ store, query, go }: PageContext): HTMLElement
     pageTrail('All pillars', () => go('pillars'), pillar.name),
     titleRow(store, pillar, { go }),
     !pillar.system && reflection(store, pillar),
-    part('wishes', () => wishes(store, pillar, { go })),
+    part('wishes', () => wishes(store, pillar)),
     part('items', () => renderPillarItems(store, pillar, { go })),
   );
 }

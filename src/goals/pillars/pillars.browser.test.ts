@@ -1,7 +1,3 @@
-import { registerPages } from '#shell/page-builders.ts';
-import { renderAllPillarsPage } from './all-pillars.ts';
-import { renderPillarPage } from './pillar-page.ts';
-import '#tasks/capture/create-sheet.ts';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
@@ -10,7 +6,13 @@ import { makeGoal, makeHabit, makeList, makePillar, makeTask, makeVision } from 
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, choose, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { registerOpeners } from '#shell/openers.ts';
+import { registerPages } from '#shell/page-builders.ts';
+import { openNew } from '#tasks/capture/create-sheet.ts';
+import { renderAllPillarsPage } from './all-pillars.ts';
+import { renderPillarPage } from './pillar-page.ts';
 
+registerOpeners({ openNew });
 registerPages({ pillars: renderAllPillarsPage, pillar: renderPillarPage });
 
 // Outside this element, there may still be a copy of the dragged card.

@@ -15,7 +15,6 @@ import { newSketchNote } from '#notes/sketch/note-sketches.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import { thingInSpace } from '#plan/lists/spaces.ts';
 import { openScreen } from '#shell/openers.ts';
-import { registerPagePieces } from '#shell/page-builders.ts';
 import { afterFocusMoved } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import {
@@ -198,5 +197,3 @@ export function renderNoteCompose(
   });
   return compose;
 }
-
-registerPagePieces({ renderNoteComposer: renderNoteCompose });

@@ -8,7 +8,7 @@ import { renderRichView } from '#notes/rich-view.ts';
 import { noteHtml } from '#plan/notes/markup.ts';
 import type { AppShell } from '#shell/app-shell.ts';
 import { registerOpeners } from '#shell/openers.ts';
-import { registerPages } from '#shell/page-builders.ts';
+import { registerPagePieces } from '#shell/page-builders.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import { MemoryRepository } from '#store/repository.ts';
 import { flushRichSave } from './drafts.ts';
@@ -17,8 +17,8 @@ import './task-event-links.ts';
 
 const openTaskWindow = vi.fn();
 registerOpeners({ openTaskWindow });
-registerPages({
-  notes: ({ store }) => {
+registerPagePieces({
+  renderNoteComposer(store) {
     const [note = makeNote('Gone')] = store.data.notes;
     return createRichEditor({
       key: `note:${note.id}`,

@@ -2,9 +2,7 @@ import '#notes/rich-text.css';
 import './rich-editor.css';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { writingPlace } from '#foundation/ui/redraw.ts';
-import { registerCaptureParts } from '#tasks/capture/capture-parts.ts';
 import { toggleChecklistTick } from './checklist-ticks.ts';
-import { flushRichSave } from './drafts.ts';
 import { richEditorKeys } from './editor-keys.ts';
 import type { RichEditorOptions } from './editor-options.ts';
 import { keepLineInSight } from './line-in-sight.ts';
@@ -59,5 +57,3 @@ export function createRichEditor(options: RichEditorOptions): HTMLElement {
   toggleChecklistTick(text);
   return editor;
 }
-
-registerCaptureParts({ createRichEditor, flushRichSave });

@@ -82,6 +82,6 @@ export function notebookHeader(place: NotebookPlace, openSettings: () => void): 
       buildElement('h1', { class: 'page-title' }, renameableLabel(name, 'nb-name', rename)),
       makeDiv('nb-head-acts', notebookViewSelect(place), settings),
     ),
-    notebookPieces.renderLinkedStrip?.(store, id),
+    notebookPieces.renderLinkedStrip(store, id),
   ];
 }

@@ -2,16 +2,16 @@ import { remembered } from '#foundation/reads.ts';
 import type { Notebook } from '#plan/document/note-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Parts of the notebook page that other rooms provide. Parts that aren't registered are left out. */
+/** Parts of the notebook page that other rooms provide, registered by `rooms.ts`. */
 export interface NotebookPieces {
   /** The links of a notebook, with a button for adding more. */
   renderLinkedStrip(store: PlanStore, notebookId: string): HTMLElement;
-  /** The settings for sharing a notebook. */
-  sharingPane(store: PlanStore, notebook: Notebook): HTMLElement;
+  /** The settings for sharing a notebook. Absent until their code has loaded. */
+  sharingPane?(store: PlanStore, notebook: Notebook): HTMLElement;
 }
 
 /** The registered parts. */
-export const notebookPieces = remembered<Partial<NotebookPieces>>({});
+export const notebookPieces = remembered({} as NotebookPieces);
 
 export function registerNotebookPieces(added: Partial<NotebookPieces>): void {
   Object.assign(notebookPieces, added);

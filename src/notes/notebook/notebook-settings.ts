@@ -57,8 +57,7 @@ function generalPane(place: NotebookPlace): SidePane['body'] {
       }),
       { wide: true },
     ),
-    notebookPieces.renderLinkedStrip &&
-      settingsRow('Linked to', notebookPieces.renderLinkedStrip(store, id), { wide: true }),
+    settingsRow('Linked to', notebookPieces.renderLinkedStrip(store, id), { wide: true }),
   ];
 }
 

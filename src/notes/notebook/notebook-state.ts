@@ -1,7 +1,6 @@
 import { Remembered, RememberedMap, RememberedSet } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
 import type { Note, Notebook, NotebookSection } from '#plan/document/note-types.ts';
-import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 // State of the notebook screens. It is kept for as long as the application runs.
@@ -44,5 +43,3 @@ export function currentNotebookPage(
   const pages = section ? store.sectionPages(section.id) : [];
   return { section, page: pages.find(({ id }) => id === last?.pageId) ?? pages[0] };
 }
-
-registerOpeners({ presetNotebookPage: rememberNotebookPage });

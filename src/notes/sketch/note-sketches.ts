@@ -13,9 +13,7 @@ import {
   sketchWords,
   withoutSketch,
 } from '#plan/notes/sketch/sketches.ts';
-import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { registerCaptureParts } from '#tasks/capture/capture-parts.ts';
 import type { SketchEditorOptions } from './editor/sketch-editor.ts';
 import { sketchPaperColors } from './paint.ts';
 // Loaded early, because the phone app may report the button of the pen before anybody draws.
@@ -189,8 +187,18 @@ export function newSketchNote(
   void openEditor(store, undefined, { makeNote, done });
 }
 
-registerOpeners({ newSketchNote: (store, done) => newSketchNote(store, done) });
-registerCaptureParts({
-  openSketchEditor: (store, draft, keep) => void openEditor(store, undefined, { draft, keep }),
-  sketchPreview: (sketch) => picture(sketch, blockPicture, previewHeight),
-});
+/**
+ * Opens the editor with a sketch that doesn't belong to a note yet. `keep` is called repeatedly with the current sketch,
+ * or undefined if it is empty.
+ */
+export function openSketchDraft(
+  store: PlanStore,
+  draft: Sketch | undefined,
+  keep: (sketch: Sketch | undefined) => void,
+): void {
+  void openEditor(store, undefined, { draft, keep });
+}
+
+export function sketchPreview(sketch: Sketch): HTMLElement {
+  return picture(sketch, blockPicture, previewHeight);
+}

@@ -8,7 +8,7 @@ import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { flushAllRichSaves } from '#notes/editor/drafts.ts';
-import { pageState, registerPageTools, stopArranging } from '#pages/page-state.ts';
+import { pageState, stopArranging } from '#pages/page-state.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -17,7 +17,6 @@ import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { layoutHeightChoices, layoutWidthChoices } from '#plan/pages/layout-choices.ts';
 import { layoutWidth } from '#plan/pages/layout-model.ts';
 import { mergeLayouts } from '#plan/sync/merge-layouts.ts';
-import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { arrangeState } from './arrange-state.ts';
@@ -159,6 +158,3 @@ export function renderArrangeTopControls(store: PlanStore, layout: Dashboard): H
 onLeavePage(() => {
   arrangeState.paletteQuery = '';
 });
-
-registerFramePieces({ arranging: { isOpen: isArrangeOpen, close: closeArrange } });
-registerPageTools({ renderArrangeTopControls });

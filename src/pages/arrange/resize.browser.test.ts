@@ -3,9 +3,12 @@ import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { registerBlockKinds } from '#pages/block-kinds.ts';
+import { registerPageTools } from '#pages/page-state.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import { builtInLayout } from '#shell/page-views.ts';
-import './resize.ts';
+import { attachResizeHandles } from './resize.ts';
+
+registerPageTools({ attachResizeHandles });
 
 const text = (id: string) => makeBlock('text', { id, config: { body: id } });
 const spans = (layout: Dashboard | undefined, row = 0) => layout?.rows[row]?.columns.map(({ span }) => span);

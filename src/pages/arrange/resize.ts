@@ -3,7 +3,6 @@ import { recordById } from '#foundation/records.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import type { BlockPlace } from '#pages/block-kinds.ts';
 import { editableLayout } from '#pages/engine/editable-target.ts';
-import { registerPageTools } from '#pages/page-state.ts';
 import type { Dashboard, DashboardRow } from '#plan/document/layout-types.ts';
 import { resplitSpans, spanOf } from '#plan/pages/column-widths.ts';
 import { heightText, nearestRowStop } from '#plan/pages/layout-choices.ts';
@@ -152,7 +151,7 @@ function rowHandle(sized: SizedRow): HTMLElement {
 }
 
 /** Lets the columns and the height of a row be resized by dragging. */
-function attachResizeHandles(
+export function attachResizeHandles(
   grid: HTMLElement,
   page: BlockPlace & { layout: Dashboard },
   row: DashboardRow,
@@ -184,5 +183,3 @@ function attachResizeHandles(
   }
   grid.append(rowHandle(sized));
 }
-
-registerPageTools({ attachResizeHandles });

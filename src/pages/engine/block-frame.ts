@@ -41,7 +41,7 @@ export function openSettingsOf(page: DrawnPage, blockId: string, pane?: string):
     const stored = document.querySelector(`.dash [data-block-id="${CSS.escape(target.blockId)}"]`);
     stored?.querySelector<HTMLElement>('.dash-gear')?.focus({ preventScroll: true });
   }
-  pageTools.openBlockSettings?.(store, target.layout, target.blockId, host, pane);
+  pageTools.openBlockSettings(store, target.layout, target.blockId, host, pane);
 }
 
 function actionsOf(page: DrawnPage, blockId: string): BlockActions {
@@ -54,8 +54,8 @@ function actionsOf(page: DrawnPage, blockId: string): BlockActions {
       write(layout.id, storedId, typeof patch === 'function' ? patch(stored?.config ?? {}) : patch);
     };
   return {
-    openSettings: pageTools.openBlockSettings && (() => openSettingsOf(page, blockId)),
-    openFilters: pageTools.openBlockSettings && (() => openSettingsOf(page, blockId, 'filters')),
+    openSettings: () => openSettingsOf(page, blockId),
+    openFilters: () => openSettingsOf(page, blockId, 'filters'),
     saveConfig: writer((layoutId, id, config) => store.updateBlock(layoutId, id, { config })),
     keepConfig: writer((layoutId, id, config) => store.keepBlockConfig(layoutId, id, config)),
   };
@@ -138,7 +138,7 @@ function collapsedFrame(page: DrawnPage, block: Block, note = '', title?: string
 
 function settingsButton(page: DrawnPage, block: Block): HTMLElement | undefined {
   const { view, query } = page.host?.page ?? {};
-  if (!pageTools.openBlockSettings || (view === 'notes' && !query)) return undefined;
+  if (view === 'notes' && !query) return undefined;
   const button = makeButton(
     'icon-btn dash-gear',
     (event) => {

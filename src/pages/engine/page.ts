@@ -2,13 +2,13 @@ import './page.css';
 import '#pages/all-blocks.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
-import { drawPreview, isArrangingLayout, type PageTools, pageTools } from '#pages/page-state.ts';
+import { drawPreview, isArrangingLayout, pageTools } from '#pages/page-state.ts';
 import type { Dashboard, RowPart } from '#plan/document/layout-types.ts';
 import { boardHeader } from '#plan/lists/board-identity.ts';
 import { isItemLayoutKey, layoutKeyKind, ownViewKey } from '#plan/pages/layout-keys.ts';
 import { layoutRowNames, layoutWidth, shownTitle } from '#plan/pages/layout-model.ts';
 import { pageLabel } from '#plan/pages/page-labels.ts';
-import { registerPagePieces, type ViewHost } from '#shell/page-builders.ts';
+import type { ViewHost } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { drawBlockBody, openSettingsOf } from './block-frame.ts';
 import type { DrawnPage } from './drawn-page.ts';
@@ -77,15 +77,15 @@ function setRowsAsTabs({ store, layout }: DrawnPage, on: boolean): void {
 }
 
 /** The editor that replaces the page while it is being arranged. */
-function renderArrangedPage(page: DrawnPage, renderEditor: PageTools['renderArrangeEditor']): HTMLElement {
+function renderArrangedPage(page: DrawnPage): HTMLElement {
   const { store, layout, host } = page;
   const stored = (): DrawnPage => ({ ...page, layout: recordById(store.dashboards, layout.id) ?? layout });
-  return renderEditor(store, layout, {
-    top: pageTools.renderArrangeTopControls?.(store, layout),
-    addButton: (onPick) => pageTools.renderPaletteButton?.(store, layout, host, onPick),
+  return pageTools.renderArrangeEditor(store, layout, {
+    top: pageTools.renderArrangeTopControls(store, layout),
+    addButton: (onPick) => pageTools.renderPaletteButton(store, layout, host, onPick),
     drawBlock: (block) => drawBlockBody(page, block),
     openSettings: (blockId) => openSettingsOf(stored(), blockId),
-    openRow: (rowId, columnId) => pageTools.openRowSettings?.(store, layout.id, rowId, columnId),
+    openRow: (rowId, columnId) => pageTools.openRowSettings(store, layout.id, rowId, columnId),
     drawPhone: () => renderPhonePreview(stored()),
     rowsAsTabs: !staysStacked(page),
     setRowsAsTabs: (on) => setRowsAsTabs(page, on),
@@ -95,9 +95,7 @@ function renderArrangedPage(page: DrawnPage, renderEditor: PageTools['renderArra
 /** Draws a page of blocks from its layout, or the editor while the page is being arranged. */
 export function renderDashboard(store: PlanStore, layout: Dashboard, host?: ViewHost): HTMLElement {
   const page: DrawnPage = { store, layout, host };
-  if (isArrangingLayout(layout) && pageTools.renderArrangeEditor) {
-    return renderArrangedPage(page, pageTools.renderArrangeEditor);
-  }
+  if (isArrangingLayout(layout)) return renderArrangedPage(page);
   const names = layoutRowNames(layout, isItemLayoutKey(layout.target ?? ''));
   const rows = layout.rows.flatMap((row, index) => {
     const name = names[index];
@@ -110,5 +108,3 @@ export function renderDashboard(store: PlanStore, layout: Dashboard, host?: View
   stack.classList.toggle('has-cards', stack.querySelector('.dash-block.is-card') !== null);
   return stack;
 }
-
-registerPagePieces({ renderDashboard });

@@ -59,7 +59,7 @@ function renderGrid(page: DrawnPage, row: DashboardRow): HTMLElement | undefined
     grid.style.setProperty('--row-h', `${row.height}px`);
   }
   if (!isPhone()) {
-    pageTools.attachResizeHandles?.(grid, page, row);
+    pageTools.attachResizeHandles(grid, page, row);
   }
   return grid;
 }

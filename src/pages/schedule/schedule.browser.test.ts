@@ -161,7 +161,7 @@ test('the hours of a grid can end at midnight, and no end is offered that is too
   const config = { range: 'day', shape: 'grid', startHour: 6, endHour: 22 };
   const layout = makeLayout([makeRow([[schedule(config)]])]);
   const { store } = openPage(layout);
-  pageTools.openBlockSettings?.(store, layout, 'agenda', undefined);
+  pageTools.openBlockSettings(store, layout, 'agenda', undefined);
   onTestFinished(closeSideWindow);
   choose('Last hour', '12 AM');
   choose('First hour', '6 PM');

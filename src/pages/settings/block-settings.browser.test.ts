@@ -28,7 +28,7 @@ function openSettings(block: Block, fields: Partial<Dashboard> = {}, id = block.
     goals: [makeGoal('Run')],
     tasks: [makeTask('Read')],
   });
-  pageTools.openBlockSettings?.(open.store, layout, id, undefined);
+  pageTools.openBlockSettings(open.store, layout, id, undefined);
   const stored = () => open.store.dashboards[0] ?? layout;
   return Object.assign(open, { block: () => findLayoutBlock(stored(), id) });
 }

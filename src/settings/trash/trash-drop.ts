@@ -1,5 +1,4 @@
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
-import { registerFramePieces } from '#shell/frame-pieces.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** How each kind of dragged item is deleted. */
@@ -14,7 +13,11 @@ const deletions = {
 type DeletableKind = keyof typeof deletions;
 
 /** Makes an element delete the items that are dropped on it. `after` gets a message for the person. */
-function attachTrashDrop(element: HTMLElement, store: PlanStore, after: (message: string) => void): void {
+export function attachTrashDrop(
+  element: HTMLElement,
+  store: PlanStore,
+  after: (message: string) => void,
+): void {
   bindDropTarget<DeletableKind>(element, {
     kind: Object.keys(deletions) as DeletableKind[],
     drop({ kind, id }) {
@@ -23,5 +26,3 @@ function attachTrashDrop(element: HTMLElement, store: PlanStore, after: (message
     },
   });
 }
-
-registerFramePieces({ attachTrashDrop });

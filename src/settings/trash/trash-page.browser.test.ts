@@ -7,10 +7,9 @@ import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { setCurrentSpace } from '#plan/lists/current-space.ts';
-import { framePieces } from '#shell/frame-pieces.ts';
 import { type PageContext, registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import './trash-drop.ts';
+import { attachTrashDrop } from './trash-drop.ts';
 import { renderTrashPage } from './trash-page.ts';
 
 registerPages({ trash: renderTrashPage });
@@ -26,7 +25,7 @@ test('an item that was dropped on the trash can be restored from its page, or de
   const titles = () => store.data.tasks.map(({ title }) => title);
   const said: string[] = [];
   const bin = makeDiv('bin');
-  framePieces.attachTrashDrop?.(bin, store, (message) => said.push(message));
+  attachTrashDrop(bin, store, (message) => said.push(message));
   const dragged = [
     makeDraggable(makeDiv('row'), water?.id ?? '', 'task'),
     makeDraggable(makeDiv('row'), 'l-home', 'list'),

@@ -5,11 +5,9 @@ import { makeList } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, choose, field, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import { registerPages } from '#shell/page-builders.ts';
-import '#settings/enter.ts';
 import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import { renderSettingsPage } from '#settings/settings-page.ts';
-import { openScreen } from '#shell/openers.ts';
+import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openWidget } from './open-widget.ts';
 
@@ -50,10 +48,10 @@ test('the settings of an only widget are open, and the title of another widget o
 
   await openWidgets(store, { kind: 'calendar' }, { kind: 'tasks' }, { kind: 'actions' });
   expect(openHeads()).toEqual([]);
-  openScreen('setOpenWidget', 2);
+  openWidget.value = 2;
   drawNow();
   expect(openHeads()).toEqual(['Task listToday']);
-  openScreen('setOpenWidget', 9);
+  openWidget.value = 9;
   drawNow();
   expect(openHeads()).toEqual([]);
 });

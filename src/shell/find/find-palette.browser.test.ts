@@ -125,7 +125,6 @@ test('settings are found as soon as their code has loaded, even if the text was 
   const loading = Promise.withResolvers<void>();
   registerFramePieces({ loadSettings: () => loading.promise });
   onTestFinished(() => {
-    delete framePieces.loadSettings;
     delete framePieces.findSettings;
   });
   open(makeStore({ tasks: [makeTask('Paint it dark')] }));

@@ -123,7 +123,7 @@ class FindPalette {
   /** Searches again once the code of the settings has loaded. */
   async #awaitSettings(): Promise<void> {
     // Loading may fail without a network.
-    await framePieces.loadSettings?.().catch(() => {});
+    await framePieces.loadSettings().catch(() => {});
     if (this.overlay.isConnected) this.#refresh();
   }
 

@@ -4,8 +4,9 @@ import { dashboardsFor, ownViewKey } from '#plan/pages/layout-keys.ts';
 import { pageLabel } from '#plan/pages/page-labels.ts';
 import { type SearchResult, type SearchResultKind, searchResultRoute } from '#plan/search/search.ts';
 import { experimentalViewBlocked } from '#plan/settings/test-features.ts';
+import { framePieces } from '#shell/frame-pieces.ts';
 import { parseRoute, routeText } from '#shell/hooks.ts';
-import { canOpen, type Openers, openScreen } from '#shell/openers.ts';
+import { openScreen } from '#shell/openers.ts';
 import { isPlannerTab, plannerTabEntries } from '#shell/planner-tab.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { type ModeId, modeTable } from '#shell/tables/modes.ts';
@@ -102,18 +103,12 @@ export function paletteStartItems(shell: Pick<PaletteShell, 'store' | 'allowed'>
   ];
 }
 
-const windowOfKind: Readonly<Partial<Record<SearchResultKind, keyof Openers>>> = {
-  task: 'openTaskWindow',
-  habit: 'openHabitWindow',
-  note: 'openNote',
-};
+/** What opens in a window, on any page. */
+const inWindows: ReadonlySet<SearchResultKind> = new Set(['task', 'habit', 'note']);
 
 /** Whether there is a screen that can show a result. */
 export function canShowResult(shell: Pick<PaletteShell, 'allowed'>, result: SearchResult): boolean {
-  const window = windowOfKind[result.kind];
-  return (
-    (window !== undefined && canOpen(window)) || shell.allowed(parseRoute(searchResultRoute(result)).page)
-  );
+  return inWindows.has(result.kind) || shell.allowed(parseRoute(searchResultRoute(result)).page);
 }
 
 /** The address of a notebook. It will open at the given page. */
@@ -134,7 +129,7 @@ export function openResult(shell: PaletteShell, result: SearchResult): void {
   else if (kind === 'page') goRaw(notebookPageRoute(shell, id));
   else if (kind === 'help') go('start', 'arrange');
   else if (kind === 'setting') {
-    openScreen('seekSetting', id);
+    framePieces.seekSetting?.(id);
     goRaw(route);
   } else if (shell.allowed(parseRoute(route).page)) goRaw(route);
 

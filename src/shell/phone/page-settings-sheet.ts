@@ -14,17 +14,17 @@ function row(label: string, icon: IconName, run: () => void, on = false): HTMLEl
   return sheetRow({ label, mark: buildIcon(iconPaths[icon], 18), run, on });
 }
 
-const isArranging = () => framePieces.arranging?.isOpen() ?? false;
+const isArranging = () => framePieces.arranging.isOpen();
 
 function arrangingRows(): Child {
-  const close = (keep: boolean) => () => framePieces.arranging?.close(keep);
+  const close = (keep: boolean) => () => framePieces.arranging.close(keep);
   return [row('Save', 'check', close(true), true), row('Cancel', 'x', close(false))];
 }
 
 /** The settings and actions of the current page. */
 function settingsRows(shell: ShellCore): Child {
   const { store, current, query, go } = shell;
-  const entry = framePieces.pageSettingsEntry?.({
+  const entry = framePieces.pageSettingsEntry({
     store,
     target: layoutKeyFor(current, query),
     defaultLabel: phoneName(shell),
@@ -36,8 +36,8 @@ function settingsRows(shell: ShellCore): Child {
   const { arrange } = entry ?? {};
   if (entry && arrange) rows.push(row(entry.head.replace(/^This /, 'Arrange this '), 'arrange', arrange));
   const list = current === 'list' ? recordById(store.data.lists, query) : undefined;
-  const { openListGroupSort } = framePieces;
-  if (list && openListGroupSort) {
+  if (list) {
+    const { openListGroupSort } = framePieces;
     const isRows = listShapeOf(store, list.id) === 'list';
     rows.push(
       row('Group & Sort', 'sort', () => openListGroupSort(store, list.id)),
@@ -51,8 +51,8 @@ function settingsRows(shell: ShellCore): Child {
 
 function calendarBlock(shell: ShellCore): Child {
   const { store, go } = shell;
-  const sync = () => void framePieces.syncCalendars?.(store);
-  return framePieces.renderCalendarSidebar?.({ store, go, sync, month: false });
+  const sync = () => void framePieces.syncCalendars(store);
+  return framePieces.renderCalendarSidebar({ store, go, sync, month: false });
 }
 
 /** Whether the sheet of the current page has any content. */

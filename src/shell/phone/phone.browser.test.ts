@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { openFrame } from '#kit/frame.ts';
 import { makeList } from '#kit/plans.ts';
-import { button, buttonsNamed, press, pressKey, write } from '#kit/screen.ts';
+import { button, buttonsNamed, field, press, pressKey, write } from '#kit/screen.ts';
 import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import { registerOpeners } from '#shell/openers.ts';
 
@@ -95,6 +95,26 @@ test('a sheet closes when anything in it is pressed, even if the page stays the 
   write('Name of the new view', 'Money');
   pressKey('Enter');
   expect([shell.current, texts('.psheet')]).toEqual(['views', []]);
+});
+
+test('a new view needs a unique name, and cancelling leaves nothing behind', async () => {
+  const { shell, store } = openFrame();
+  store.addDashboard('Money');
+  await openPages();
+  const name = 'Name of the new view';
+  press('New view');
+  await expect.poll(() => document.activeElement?.ariaLabel).toBe(name);
+  write(name, 'money ');
+  pressKey('Enter');
+  expect(document.querySelector('[role=alert]')?.textContent).toContain('already have a view called “money”');
+  field(name).blur();
+  drawNow();
+  expect(store.dashboards).toHaveLength(1);
+
+  press('New view');
+  write(name, 'Weekend');
+  pressKey('Enter');
+  expect([shell.current, shell.query]).toEqual(['views', store.dashboards[1]?.id]);
 });
 
 test('the bar shows the name of the page, and on Today also the date', () => {

@@ -72,7 +72,7 @@ export function railModeButton(shell: ShellCore, id: ModeId, iconSize: number): 
       label: mode.label,
       title: id === 'coach' ? assistantName(shell.store.data) : mode.label,
       on: markedMode(shell) === id,
-      dot: id === 'coach' && framePieces.assistantHasUnread?.(),
+      dot: id === 'coach' && framePieces.assistantHasUnread(),
       onClick: () => shell.go(shell.topPage(id, mode.home)),
     },
     iconSize,
@@ -101,7 +101,7 @@ function trashTool(shell: ShellCore): HTMLElement | undefined {
   if (!button) return undefined;
   button.title = 'Trash — drop something here to delete it';
   button.ariaLabel = 'Trash';
-  framePieces.attachTrashDrop?.(button, shell.store, (message) => undoToast(shell.store, message));
+  framePieces.attachTrashDrop(button, shell.store, (message) => undoToast(shell.store, message));
   return button;
 }
 

@@ -35,14 +35,12 @@ function iconButton({ store }: ShellCore, board: BoardEntry): HTMLButtonElement 
   return button;
 }
 
-function deleteButton(shell: ShellCore, board: BoardEntry): HTMLButtonElement | undefined {
+function deleteButton(shell: ShellCore, board: BoardEntry): HTMLButtonElement {
   const { store, go } = shell;
-  const { confirmDeleteList } = framePieces;
-  if (!confirmDeleteList) return undefined;
   const button = makeButton(
     'side-act',
     () =>
-      confirmDeleteList(store, board.id, (refusal) => {
+      framePieces.confirmDeleteList(store, board.id, (refusal) => {
         if (refusal) {
           showLightToast(refusal, refusalMs);
           return;

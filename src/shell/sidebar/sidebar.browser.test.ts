@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { openFrame, rowNames } from '#kit/frame.ts';
 import { makeGoal, makeList, makePillar, makeTask } from '#kit/plans.ts';
-import { button, buttonsNamed, field, press, pressKey, write } from '#kit/screen.ts';
+import { button, field, press, pressKey, write } from '#kit/screen.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import { registerOpeners } from '#shell/openers.ts';
@@ -118,23 +118,6 @@ test('a view is dropped into the folder and at the position of the gap', async (
   await drag('One', 'Work', 0.5);
   expect(own()).toEqual(['Work', 'One', 'Four', 'Two', 'Three']);
   expect(shell.store.dashboards.find(({ name }) => name === 'One')?.folderId).toBe('vf');
-});
-
-test('a new view needs a unique name, and cancelling leaves nothing behind', async () => {
-  const { shell, store } = openFrame({ dashboards: [view('Money', 0)] });
-  const name = 'Name of the new view';
-  press('New view');
-  await expect.poll(() => document.activeElement?.ariaLabel).toBe(name);
-  write(name, 'money ');
-  pressKey('Enter');
-  expect(document.querySelector('[role=alert]')?.textContent).toContain('already have a view called “money”');
-  field(name).blur();
-  expect([store.dashboards.length, buttonsNamed(name).length]).toEqual([1, 0]);
-
-  press('New view');
-  write(name, 'Weekend');
-  pressKey('Enter');
-  expect([shell.current, shell.query]).toEqual(['views', store.dashboards[1]?.id]);
 });
 
 test('a notebook can be moved past those of other spaces', async () => {

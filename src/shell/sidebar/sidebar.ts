@@ -8,7 +8,6 @@ import { openFindPalette } from '#shell/find/find-palette.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
 import { brandBlock } from '#shell/gates/brand-marks.ts';
 import { openNewItem } from '#shell/new-items.ts';
-import { canOpen } from '#shell/openers.ts';
 import { currentPlannerTab, plannerTabEntries, plannerTabIcon } from '#shell/planner-tab.ts';
 import { saveWarning } from '#shell/save-warning.ts';
 import { sharedAppearing, sharedRows } from '#shell/shared-rows.ts';
@@ -79,15 +78,15 @@ function modeSidebar(shell: ShellCore, ...content: Child[]): Child {
     brandBlock(),
     saveWarning(shell),
     spaceChip(shell),
-    makeDiv('side-top', canOpen('openNew') && createButton(shell), findButton(shell)),
+    makeDiv('side-top', createButton(shell), findButton(shell)),
     content,
   ];
 }
 
 function calendarSidebar(shell: ShellCore): Child {
   const { store, go } = shell;
-  const sync = () => void framePieces.syncCalendars?.(store);
-  return framePieces.renderCalendarSidebar?.({ store, go, sync, month: true });
+  const sync = () => void framePieces.syncCalendars(store);
+  return framePieces.renderCalendarSidebar({ store, go, sync, month: true });
 }
 
 function plannerRows({ current, go }: ShellCore): HTMLElement[] {
@@ -123,9 +122,7 @@ function renderOrvaneSection(
     id,
     title: label,
     buttons:
-      id === 'orv-pillars' &&
-      canOpen('openNew') &&
-      headingButton('New pillar', 'A new pillar', () => openNewItem(shell, 'pillar')),
+      id === 'orv-pillars' && headingButton('New pillar', 'A new pillar', () => openNewItem(shell, 'pillar')),
     rows: () => pages.map((page) => planningRows(shell, page)),
   });
   bindNavDrop(shell, section, entries);
@@ -140,7 +137,7 @@ const doSections: Readonly<Partial<Record<SidebarSectionId, SectionBuilder>>> = 
       id: 'views',
       title: sidebarSectionLabels.views,
       buttons: viewsHeadingButtons(shell),
-      isWaiting: cells.newViewFieldOpen || cells.renamingViewFolderId !== undefined,
+      isWaiting: cells.renamingViewFolderId !== undefined,
       rows: () => [
         entries.map((entry) => entry.kind === 'view' && pageRow(shell, entry.viewId)),
         renderOwnViews(shell),

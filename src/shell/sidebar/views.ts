@@ -8,7 +8,6 @@ import { nameTaken, nameTakenMessage } from '#plan/document/names.ts';
 import { ownViewKey } from '#plan/pages/layout-keys.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
 import { openNewItem } from '#shell/new-items.ts';
-import { canOpen } from '#shell/openers.ts';
 import { closePhoneSheet } from '#shell/phone/phone-sheet.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { cells } from '#shell/shell-state.ts';
@@ -26,10 +25,6 @@ export function viewsHeadingButtons(shell: ShellCore): Child {
   const newFolder = () => {
     cells.renamingViewFolderId = store.addViewFolder().id;
   };
-  const newView = () => {
-    if (canOpen('openNew')) openNewItem(shell, 'view');
-    else cells.newViewFieldOpen = true;
-  };
   return [
     headingButton(
       'New view folder',
@@ -37,7 +32,9 @@ export function viewsHeadingButtons(shell: ShellCore): Child {
       newFolder,
       folderIcon('currentColor', false),
     ),
-    headingButton('New view', 'A new view — a way of looking across your lists', newView),
+    headingButton('New view', 'A new view — a way of looking across your lists', () =>
+      openNewItem(shell, 'view'),
+    ),
   ];
 }
 
@@ -166,9 +163,5 @@ export function renderOwnViews(shell: ShellCore): Child {
     kind: 'vfolder',
     drop: ({ id }, index) => store.moveViewFolder(id, index),
   });
-  return [
-    folders.length > 0 && folderList,
-    views.length > 0 && renderViewRows(shell, unfiled, null),
-    cells.newViewFieldOpen && renderNewViewField(shell),
-  ];
+  return [folders.length > 0 && folderList, views.length > 0 && renderViewRows(shell, unfiled, null)];
 }

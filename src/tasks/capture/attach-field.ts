@@ -1,10 +1,8 @@
 import { type Child, makeButton } from '#foundation/ui/element.ts';
 import { pickFiles } from '#foundation/ui/pick-files.ts';
-import { captureParts } from './capture-parts.ts';
 
 /** Chooses pictures and PDF files, which are stored as soon as the item was created. */
 export function attachControls(entry: { files: readonly File[] }): Child {
-  if (!captureParts.attachFiles) return null;
   const chooseFiles = () =>
     pickFiles('image/*,application/pdf', true, (files) => {
       entry.files = [...entry.files, ...files];

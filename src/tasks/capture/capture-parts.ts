@@ -1,14 +1,10 @@
-import { remembered } from '#foundation/reads.ts';
 import type { EventFields } from '#plan/calendar/google-event-body.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { AttachmentTarget } from '#tasks/task-parts.ts';
 
-/**
- * Functions of other rooms that the Create sheet uses. While one isn't registered, the sheet doesn't offer what it
- * does.
- */
+/** Functions of other rooms that the Create sheet uses. The optional ones are absent if the build can't reach Google. */
 export interface CaptureParts {
   /** Stores pictures and PDF files as attachments of an item. */
   attachFiles(store: PlanStore, target: AttachmentTarget, files: readonly File[]): Promise<unknown>;
@@ -35,18 +31,18 @@ export interface CaptureParts {
   ): void;
   sketchPreview(sketch: Sketch): HTMLElement;
   /** Creates an event in a calendar of the person's Google account. If that fails, the error says why. */
-  createEvent(
+  createEvent?(
     store: PlanStore,
     calendarId: string,
     event: Pick<CalendarEvent, 'title' | 'date' | 'start' | 'end' | 'pillarId' | 'pillarIds' | 'reminders'> &
       Pick<EventFields, 'newId' | 'lastDay'>,
   ): Promise<{ id: string }>;
   /** Syncs the calendars after a change to one of them. */
-  afterWrite(store: PlanStore, calendarId: string): unknown;
+  afterWrite?(store: PlanStore, calendarId: string): unknown;
 }
 
 /** The registered functions. */
-export const captureParts = remembered<Partial<CaptureParts>>({});
+export const captureParts = {} as CaptureParts;
 
 export function registerCaptureParts(parts: Partial<CaptureParts>): void {
   Object.assign(captureParts, parts);

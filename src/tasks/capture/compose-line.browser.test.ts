@@ -8,16 +8,12 @@ import { makeList } from '#kit/plans.ts';
 import { field, press, pressKey, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { setCurrentSpace } from '#plan/lists/current-space.ts';
-import { registerPages } from '#shell/page-builders.ts';
 import { shellToast } from '#shell/toast.ts';
 import { leaveFieldWithPage } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type ComposeLineOptions, renderTaskComposeLine } from './compose-line.ts';
 import { closeCreateSheet } from './create-frame.ts';
 import { readCaptureDrafts, saveCaptureDrafts } from './drafts.ts';
-
-// Events and notes can only be created if there are pages for them.
-registerPages({ calendar: () => document.body, notes: () => document.body });
 
 const main = buildElement('main');
 beforeEach(() => {

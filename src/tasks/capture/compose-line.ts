@@ -7,10 +7,8 @@ import { ownState } from '#foundation/ui/parts.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
 import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import { readTypePrefix } from '#plan/typing/type-letters.ts';
-import { isKindOffered } from '#shell/offered-kinds.ts';
 import type { NewItemOptions } from '#shell/openers.ts';
 import { openScreen } from '#shell/openers.ts';
-import { registerPagePieces } from '#shell/page-builders.ts';
 import { afterFocusMoved } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { tellUnderstood } from './added-message.ts';
@@ -82,8 +80,7 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
   const add = () => {
     if (!field.value.trim()) return;
     const typed = take();
-    const read = readTypePrefix(store.data, typed);
-    const prefix = read && isKindOffered(read.kind) ? read : undefined;
+    const prefix = readTypePrefix(store.data, typed);
     if (prefix && prefix.kind !== 'task') {
       openSheet({ kind: prefix.kind, title: prefix.rest });
       return;
@@ -177,5 +174,3 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
     more,
   );
 }
-
-registerPagePieces({ renderTaskComposeLine });

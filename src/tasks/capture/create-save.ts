@@ -3,7 +3,7 @@ import { addMinutesToClock } from '#plan/calendar/event-form.ts';
 import { type NamedKind, nameTaken, nameTakenMessage } from '#plan/document/names.ts';
 import { taskInSpace, thingInSpace } from '#plan/lists/spaces.ts';
 import { notebookRoute } from '#plan/notes/notebook-route.ts';
-import { type CreateKind, canOpen, openScreen } from '#shell/openers.ts';
+import { type CreateKind, openScreen } from '#shell/openers.ts';
 import { cells } from '#shell/shell-state.ts';
 import type { AttachmentTarget } from '#tasks/task-parts.ts';
 import { addNewGoal, addNewHabit, addNewNote, addNewPillar, addNewTask } from './add-new-item.ts';
@@ -23,17 +23,16 @@ const latestZoneEnd = 23 * 60 + 45;
 function openOrTell(
   { options: { toast } }: NewItem,
   text: string,
-  open: (() => void) | false,
+  open: () => void,
   thenOpen: boolean,
 ): void {
-  if (thenOpen && open) open();
-  else if (open) toast(text, 'Open it', open);
-  else toast(text);
+  if (thenOpen) open();
+  else toast(text, 'Open it', open);
 }
 
 function storeFiles({ store }: NewItem, target: AttachmentTarget, files: readonly File[]): unknown {
   if (!files.length) return undefined;
-  return captureParts.attachFiles?.(store, target, files);
+  return captureParts.attachFiles(store, target, files);
 }
 
 const saveTask: Save = (sheet, thenOpen) => {
@@ -57,8 +56,8 @@ const saveHabit: Save = (sheet, thenOpen) => {
   const { store } = item;
   const { id } = addNewHabit(item);
   sheet.finish();
-  const open = () => void openScreen('openHabitWindow', store, id, { isNew: thenOpen });
-  openOrTell(item, 'Habit added', canOpen('openHabitWindow') && open, thenOpen);
+  const open = () => openScreen('openHabitWindow', store, id, { isNew: thenOpen });
+  openOrTell(item, 'Habit added', open, thenOpen);
 };
 
 const saveGoal: Save = (sheet, thenOpen) => {
@@ -70,14 +69,14 @@ const saveGoal: Save = (sheet, thenOpen) => {
   }
   const { id } = addNewGoal(store, typed.title.trim(), goal);
   sheet.finish();
-  const open = () => void openScreen('openGoalPopover', store, id);
-  openOrTell(item, 'Goal added', canOpen('openGoalPopover') && open, thenOpen);
+  const open = () => openScreen('openGoalPopover', store, id);
+  openOrTell(item, 'Goal added', open, thenOpen);
 };
 
 const saveNote: Save = async (sheet, thenOpen) => {
   const { item } = sheet;
   const { store, note } = item;
-  captureParts.flushRichSave?.(item.noteKey);
+  captureParts.flushRichSave(item.noteKey);
   const added = addNewNote(item);
   const { id } = added;
   sheet.settle();
@@ -87,9 +86,9 @@ const saveNote: Save = async (sheet, thenOpen) => {
   } finally {
     sheet.finish();
   }
-  const open = () => void openScreen('openNote', store, id);
+  const open = () => openScreen('openNote', store, id);
   const text = thingInSpace(store.data, { note: added }) ? 'Note added' : 'Note added outside this space';
-  openOrTell(item, text, canOpen('openNote') && open, thenOpen);
+  openOrTell(item, text, open, thenOpen);
 };
 
 const savePillar: Save = (sheet) => {

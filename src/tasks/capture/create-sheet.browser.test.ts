@@ -6,9 +6,10 @@ import { makeList, makeNote, makePillar } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeSketch, makeStroke } from '#kit/sketches.ts';
 import { makeStore } from '#kit/stores.ts';
+import { flushRichSave } from '#notes/editor/drafts.ts';
+import { createRichEditor } from '#notes/editor/rich-editor.ts';
 import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import { type NewItemOptions, registerOpeners } from '#shell/openers.ts';
-import { registerPages } from '#shell/page-builders.ts';
 import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { closeTaskWindow, openTaskWindow } from '#tasks/window/task-window.ts';
@@ -18,9 +19,7 @@ import { openNew } from './create-sheet.ts';
 import { readCaptureDrafts } from './drafts.ts';
 
 registerOpeners({ openTaskWindow });
-
-// Events and notes can only be created if there are pages for them.
-registerPages({ calendar: () => document.body, notes: () => document.body });
+registerCaptureParts({ createRichEditor, flushRichSave });
 
 beforeEach(() => {
   localStorage.clear();
@@ -30,7 +29,7 @@ afterEach(() => {
   closeCreateSheet();
   closeTaskWindow();
   document.body.replaceChildren();
-  for (const name of Object.keys(captureParts)) Reflect.deleteProperty(captureParts, name);
+  delete captureParts.createEvent;
 });
 
 function open(store: PlanStore, options: Partial<NewItemOptions> = {}): void {
@@ -344,12 +343,13 @@ describe('a draft', () => {
   test('of a note is still there after something else was added', async () => {
     const store = makeStore();
     open(store, { kind: 'note' });
-    await userEvent.type(field('Note'), 'Two pages of thoughts');
+    const text = () => document.querySelector('.newitem [aria-label="Text"]') as HTMLElement;
+    await userEvent.type(text(), 'Two pages of thoughts');
     await userEvent.type(field('Title'), 't Call Ann');
     press('Save');
     expect(store.data.tasks).toHaveLength(1);
     open(store, { anyKind: true });
-    expect(field('Note').value).toBe('Two pages of thoughts');
+    expect(text().textContent).toBe('Two pages of thoughts');
     press('Save');
     expect(store.data.notes).toEqual([expect.objectContaining({ body: 'Two pages of thoughts' })]);
     expect(readCaptureDrafts()[0]).toBeUndefined();
@@ -579,15 +579,17 @@ test('An event that its calendar refuses stays in the sheet, and is created only
 
 test('The menu of kinds offers what can be created now, and works by keyboard', async () => {
   const store = makeStore({ lists: [makeList('Home')] });
-  registerPages({ newboard: () => document.body });
   const presetNewListName = vi.fn();
   registerOpeners({ presetNewListName });
   const go = vi.fn();
   open(store, { order: ['task', 'note'], go });
   press('Type: Task. Change the type');
   const kinds = [...document.querySelectorAll('[role=menuitemradio]')].map(({ textContent }) => textContent);
-  expect(kinds).toEqual(['Task', 'Note', 'Habit', 'Event', 'Goal', 'Pillar', 'List', 'Notebook']);
-  await type('{ArrowUp}{ArrowUp}{Enter}');
+  expect(kinds).toEqual([
+    ...['Task', 'Note', 'Habit', 'Event', 'Dedicated zone', 'Goal', 'Pillar'],
+    ...['List', 'View', 'Folder', 'Notebook'],
+  ]);
+  await type('{ArrowUp}{ArrowUp}{ArrowUp}{ArrowUp}{Enter}');
   expect(kindName()).toBe('List');
   await type('home');
   press('Next');

@@ -7,8 +7,7 @@ import { isWindowOpen } from '#foundation/ui/windows.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { readTypePrefix } from '#plan/typing/type-letters.ts';
 import { offerNextLine } from '#shell/next-line.ts';
-import { isKindOffered } from '#shell/offered-kinds.ts';
-import { type CreateKind, canOpen, type NewItemOptions, registerOpeners } from '#shell/openers.ts';
+import type { CreateKind, NewItemOptions } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
@@ -33,14 +32,8 @@ const pinned: ReadonlySet<CreateKind> = new Set(['task', 'note', 'event', 'habit
 /** Kinds of which people often add several in a row. The others open a page of their own. */
 const inARow: ReadonlySet<CreateKind> = new Set(['task', 'event', 'note', 'habit', 'goal', 'pillar']);
 
-/** Kinds that can be opened for more details after they were created, if there is a screen for that. */
-const moreOptions: Readonly<Partial<Record<CreateKind, () => boolean>>> = {
-  task: () => true,
-  event: () => canOpen('openEventEditor'),
-  note: () => canOpen('openNote'),
-  habit: () => canOpen('openHabitWindow'),
-  goal: () => canOpen('openGoalPopover'),
-};
+/** Kinds that can be opened for more details after they were created. */
+const withWindow: ReadonlySet<CreateKind> = new Set(['task', 'event', 'note', 'habit', 'goal']);
 
 /** Drafts are stored after a pause of this length. */
 const keepAfterMs = 1_000;
@@ -170,7 +163,7 @@ class CreateSheet implements SavingSheet {
   }
 
   #flushNote(): void {
-    captureParts.flushRichSave?.(this.item.noteKey);
+    captureParts.flushRichSave(this.item.noteKey);
   }
 
   /** Shows which kind of item is being created. */
@@ -181,7 +174,7 @@ class CreateSheet implements SavingSheet {
     setChildren(this.#kind, label, makeSpan('newitem-kind-arrow', '▾'));
     this.#kind.ariaLabel = `Type: ${label}. Change the type`;
     this.#title.placeholder = createTitlePlaceholders[kind];
-    this.#more.hidden = !moreOptions[kind]?.();
+    this.#more.hidden = !withWindow.has(kind);
   }
 
   #drawPin(): void {
@@ -244,7 +237,7 @@ class CreateSheet implements SavingSheet {
   #readPrefix(): void {
     const title = this.#title;
     const prefix = readTypePrefix(this.item.store.data, title.value);
-    if (!prefix || !isKindOffered(prefix.kind)) return;
+    if (!prefix) return;
     const caret = Math.max(0, (title.selectionStart ?? 0) - title.value.length + prefix.rest.length);
     title.value = prefix.rest;
     this.#line.write(prefix.rest);
@@ -351,5 +344,3 @@ export function openNew(store: PlanStore, options: NewItemOptions): void {
   closeCreateSheet();
   new CreateSheet(store, options);
 }
-
-registerOpeners({ openNew });

@@ -127,6 +127,6 @@ export class DraftBar {
 
   /** The editor of the note still holds the latest words. */
   #saveNote(): void {
-    captureParts.flushRichSave?.(this.#item.noteKey);
+    captureParts.flushRichSave(this.#item.noteKey);
   }
 }

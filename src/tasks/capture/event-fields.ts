@@ -10,7 +10,6 @@ import { minutesUntil } from '#plan/calendar/event-timing.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { ringOfEvent } from '#plan/reminders/ring-obstacles.ts';
 import { onNewWeekday } from '#plan/tasks/repeat-choices.ts';
-import { canOpen } from '#shell/openers.ts';
 import { choiceMenu } from '#tasks/pickers/choice-menu.ts';
 import { dayPickBar } from '#tasks/pickers/day-pick-bar.ts';
 import { ringLine } from '#tasks/pickers/ring-line.ts';
@@ -136,7 +135,7 @@ export function newEventFields(view: FieldsView): Child[] {
     ),
     newRepeatRow(repeatField),
     // Repeating events can only be created in the event's own window.
-    canOpen('openEventEditor') && !repeat && makeDiv('newitem-adders', repeatAdder(repeatField)),
+    !repeat && makeDiv('newitem-adders', repeatAdder(repeatField)),
     linkedToRow(view, {
       pillarsNow: () => event.pillarIds ?? [],
       setPillars: (ids) => {

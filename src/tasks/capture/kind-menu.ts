@@ -1,7 +1,6 @@
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { openFieldPopover } from '#foundation/ui/field-popover.ts';
 import { moveFocus } from '#foundation/ui/focus.ts';
-import { isKindOffered } from '#shell/offered-kinds.ts';
 import type { CreateKind, NewItemOptions } from '#shell/openers.ts';
 import { ALL_KINDS, createKindLabels } from './create-kinds.ts';
 
@@ -10,9 +9,9 @@ function offeredKinds(
   { kind, order = [kind], openLinks }: NewItemOptions,
   current: CreateKind,
 ): { first: CreateKind[]; others: CreateKind[] } {
-  const first = (order.includes(current) ? [...order] : [current, ...order]).filter(isKindOffered);
+  const first = order.includes(current) ? [...order] : [current, ...order];
   const others = ALL_KINDS.filter((each) => !first.includes(each) && (each !== 'link' || openLinks));
-  return { first, others: others.filter(isKindOffered) };
+  return { first, others };
 }
 
 /** Opens the menu for choosing the kind of item. */

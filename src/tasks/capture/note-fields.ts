@@ -1,4 +1,4 @@
-import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { nameWithEmoji } from '#foundation/ui/glyph.ts';
 import { choiceMenu } from '#tasks/pickers/choice-menu.ts';
 import { attachControls } from './attach-field.ts';
@@ -15,7 +15,7 @@ const compactToolsQuery = '(max-width: 40em)';
  * the text.
  */
 function openSketch({ item: { store, note }, keepSoon }: FieldsView): void {
-  captureParts.openSketchEditor?.(store, note.sketch, (sketch) => {
+  captureParts.openSketchEditor(store, note.sketch, (sketch) => {
     note.sketch = sketch;
     note.showsSketch = sketch !== undefined;
     keepSoon();
@@ -40,40 +40,26 @@ function modeButtons(view: FieldsView): HTMLElement {
   return makeDiv('seg-toggle newitem-modes', mode('Text', false), mode('Sketch', true));
 }
 
-function textBody(item: NewItem, modes: Child): Child {
-  const { noteKey, typed } = item;
-  const save = (html: string, text: string) => Object.assign(item.typed, { html, text });
-  if (captureParts.createRichEditor) {
-    const editor = captureParts.createRichEditor({
-      key: noteKey,
-      html: typed.html,
-      placeholder: 'Write anything…',
-      alwaysTools: true,
-      oneLine: true,
-      compactTools: matchMedia(compactToolsQuery).matches,
-      save,
-    });
-    if (modes instanceof Node) editor.querySelector('.rich-tools')?.prepend(modes);
-    return editor;
-  }
-  const field = buildElement('textarea', {
-    class: 'cmp-input newitem-text newitem-note',
-    rows: 4,
+function textBody(item: NewItem, modes: HTMLElement): HTMLElement {
+  const editor = captureParts.createRichEditor({
+    key: item.noteKey,
+    html: item.typed.html,
     placeholder: 'Write anything…',
-    'aria-label': 'Note',
-    spellcheck: true,
-    value: typed.text,
-    onInput: () => save('', field.value),
+    alwaysTools: true,
+    oneLine: true,
+    compactTools: matchMedia(compactToolsQuery).matches,
+    save: (html, text) => Object.assign(item.typed, { html, text }),
   });
-  return [modes, field];
+  editor.querySelector('.rich-tools')?.prepend(modes);
+  return editor;
 }
 
-function sketchBody(view: FieldsView, modes: Child): Child {
+function sketchBody(view: FieldsView, modes: HTMLElement): Child {
   const { sketch } = view.item.note;
   const open = makeButton(
     'newitem-sketch',
     () => openSketch(view),
-    sketch && captureParts.sketchPreview?.(sketch),
+    sketch && captureParts.sketchPreview(sketch),
     sketch ? `${pencil} Edit sketch` : `${pencil} Tap to draw`,
   );
   open.ariaLabel = sketch ? 'Edit the sketch' : 'Draw a sketch';
@@ -85,7 +71,7 @@ export function noteFields(view: FieldsView): Child[] {
   const { item } = view;
   const { store, note } = item;
   const notebooks = [...store.data.notepads].sort((a, b) => (a.order ?? 0) - (b.order ?? 0));
-  const modes = captureParts.openSketchEditor ? modeButtons(view) : null;
+  const modes = modeButtons(view);
   return [
     whereRow(
       'Notebook',

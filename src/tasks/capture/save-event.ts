@@ -76,8 +76,8 @@ export async function saveEvent(sheet: SavingSheet, thenOpen: boolean): Promise<
       newId: event.newId,
       ...(repeat && { recurrence: repeatRuleToRrule(keepToDay(repeat, fields.date), !fields.start) }),
     };
-    if (openScreen('openEventEditor', store, { seed })) sheet.finish();
-    else sheet.say('A repeating event can’t be made here yet.');
+    openScreen('openEventEditor', store, { seed });
+    sheet.finish();
     return;
   }
   const problem = isLocalCalendarId(calendarId) && tooLongText(time.day, time.lastDay);

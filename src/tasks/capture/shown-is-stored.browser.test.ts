@@ -17,7 +17,6 @@ import { describeHabitRule, habitRule } from '#plan/habits/habit-rules.ts';
 import { upcomingRepeatDates } from '#plan/tasks/repeat-rules.ts';
 import { describeRepeatRule } from '#plan/tasks/repeat-words.ts';
 import { type CreateKind, registerOpeners } from '#shell/openers.ts';
-import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { dayPickBar } from '#tasks/pickers/day-pick-bar.ts';
 import { dayTriButtons, timeChoiceBar } from '#tasks/pickers/schedule-buttons.ts';
@@ -27,7 +26,6 @@ import { addTypedTask } from './typed-task.ts';
 
 // Whoever looks at the sheet before saving must see there what is stored afterwards, whatever was typed.
 
-registerPages({ calendar: () => document.body });
 const openEventEditor = vi.fn();
 registerOpeners({ openEventEditor });
 

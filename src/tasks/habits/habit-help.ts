@@ -10,7 +10,7 @@ import { habitNudge } from '#plan/habits/habit-nudge.ts';
 import { endOfPause, pauseForever } from '#plan/habits/habit-pause.ts';
 import { easierHabitRule, habitGraduation } from '#plan/habits/habit-progress.ts';
 import { isHabitPaused } from '#plan/habits/habit-rules.ts';
-import { canOpen, openScreen } from '#shell/openers.ts';
+import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeHabit } from './change-habit.ts';
 
@@ -112,8 +112,7 @@ export function habitHelpPanel(store: PlanStore, habit: Habit): HTMLElement | un
         timeField,
         makeButton('mini-btn', setTime, 'Set time and remind me'),
       ),
-    canOpen('openZoneEditor') &&
-      !zoneOfHabit(store.data, habit) &&
+    !zoneOfHabit(store.data, habit) &&
       remedy(
         'Dedicate time on your calendar',
         'A dedicated zone held for this habit, so the day keeps room for it.',
