@@ -21,7 +21,7 @@ function remove(store: PlanStore, listId = 'l-home') {
   return reports;
 }
 const sheet = () => document.querySelector('.key-sheet')?.textContent;
-const names = (store: PlanStore) => store.lists.map(({ name }) => name);
+const names = (store: PlanStore) => store.data.lists.map(({ name }) => name);
 
 test('an empty list is deleted without a question', () => {
   const store = make();
@@ -87,5 +87,5 @@ test('the Inbox can only be deleted if another list replaces it', () => {
   press('Delete list');
   expect(reports).toEqual([undefined]);
   expect(store.data.tasks[0]?.listId, 'tasks move to the list that takes new tasks').toBe('l-work');
-  expect(store.lists.find(({ isInbox }) => isInbox)?.name).toBe('Work');
+  expect(store.data.lists.find(({ isInbox }) => isInbox)?.name).toBe('Work');
 });

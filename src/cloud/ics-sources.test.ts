@@ -31,7 +31,8 @@ function publish(feeds: Record<string, () => object | Promise<object>>): string[
   return asked;
 }
 
-const titles = ({ events }: PlanStore) => events.map(({ title, date }) => `${date} ${title}`).sort();
+const titles = ({ data: { events } }: PlanStore) =>
+  events.map(({ title, date }) => `${date} ${title}`).sort();
 
 test('if one of two calendars can’t be read, the reason is shown and its events stay until it works again', async () => {
   const store = makeStore();
@@ -46,7 +47,7 @@ test('if one of two calendars can’t be read, the reason is shown and its event
 
   await refreshIcsSources(store);
   expect(titles(store)).toEqual(['2026-03-03 Choir', '2026-03-07 Fair', '2026-03-08 Fair']);
-  expect(store.events.at(-1)?.id).toBe(`${club.id}|fair::2026-03-08`);
+  expect(store.data.events.at(-1)?.id).toBe(`${club.id}|fair::2026-03-08`);
   expect(choir.icsError).toBe('That calendar could not be read.');
 
   publish({ ...feeds, [choir.ics ?? '']: () => ({ events: [] }) });
@@ -158,5 +159,5 @@ test('events keep their moment if the plan changes to another time zone while ca
     },
   });
   await refreshIcsSources(store);
-  expect(store.events.map(({ start }) => start)).toEqual(['10:00', '10:00']);
+  expect(store.data.events.map(({ start }) => start)).toEqual(['10:00', '10:00']);
 });

@@ -143,7 +143,7 @@ async function readSources(
 function makeRoom(store: PlanStore, id: string): void {
   const readNow = daysNow();
   const isReadNow = ({ date }: CalendarEvent) => readNow.some(({ from, to }) => from <= date && date <= to);
-  const own = store.events.filter(({ sourceId }) => sourceId === id);
+  const own = store.data.events.filter(({ sourceId }) => sourceId === id);
   let room = roomForCalendar;
   for (const event of own.filter(isReadNow)) room -= sizeOf(event);
   const others = own

@@ -8,6 +8,7 @@ import { onEveryChange } from '#foundation/reads.ts';
 import { Browser, openBrowsers, Tab } from '#kit/browsers.ts';
 import { PlanPage } from '#kit/plan-page.ts';
 import { standIn } from '#kit/stand-in.ts';
+import { currentTrash } from '#plan/changes/trash.ts';
 import { channelState } from '#plan/sync/sync-facts.ts';
 import { DeviceRepository } from '#store/device-repository.ts';
 import { changeTexts, eachText, openTexts } from '#store/plan-database.ts';
@@ -299,7 +300,7 @@ test('changes that two devices made separately are both kept, even for fields wi
 
 test.each([
   ['the deletion is undone', (store: PlanStore) => store.undo()],
-  ['it is restored', (store: PlanStore) => store.restoreFromTrash(store.trash[0]?.id ?? '')],
+  ['it is restored', (store: PlanStore) => store.restoreFromTrash(currentTrash(store.data)[0]?.id ?? '')],
 ])(
   'what was written offline on a task that another device deleted then is there again when %s',
   async (_, bringBack) => {
@@ -332,14 +333,14 @@ test('a day that was deleted from a repeating event stays deleted when another d
   const { id } = laptop.do((store) => store.addLocalSeries({ title: 'Choir', date, recurrence }));
   await run(laptop);
   await run(phone);
-  phone.do((store) => store.skipLocalCopy(store.events[1]?.id ?? ''));
+  phone.do((store) => store.skipLocalCopy(store.data.events[1]?.id ?? ''));
   await new Promise((done) => setTimeout(done, 5));
   laptop.do((store) => store.updateLocalSeries(id, { title: 'Band' }));
   await run(laptop);
   await run(phone);
   await run(laptop);
   for (const device of [laptop, phone]) {
-    expect(device.do((store) => store.events.map((event) => `${event.title} ${event.date}`))).toEqual([
+    expect(device.do((store) => store.data.events.map((event) => `${event.title} ${event.date}`))).toEqual([
       `Band ${date}`,
       `Band ${addDays(date, 2)}`,
     ]);

@@ -35,7 +35,7 @@ test('committing turns a someday goal into an active one and creates a list with
   expect(go.mock.lastCall?.[0]).toBe('list');
   expect(buttonsNamed('Commit')).toEqual([]);
   store.undo();
-  expect([goal()?.status, store.lists.length]).toEqual(['dormant', 3]);
+  expect([goal()?.status, store.data.lists.length]).toEqual(['dormant', 3]);
 });
 
 test('committing can also link an existing list to the goal', () => {
@@ -47,5 +47,5 @@ test('committing can also link an existing list to the goal', () => {
   expect(offered, 'the Inbox serves no goal').toEqual(['New list: Sail', 'No list for now', 'Boat', 'Sail']);
   choose('Work from', 'Boat');
   press('Commit');
-  expect(store.lists.find(({ name }) => name === 'Boat')?.servesGoalId).toBe('g-sail');
+  expect(store.data.lists.find(({ name }) => name === 'Boat')?.servesGoalId).toBe('g-sail');
 });

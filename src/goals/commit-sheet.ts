@@ -22,7 +22,9 @@ export function openCommitSheet(store: PlanStore, goalId: string, afterCommit: (
   // The Inbox can't be linked to a goal.
   const lists = store
     .boards()
-    .filter(({ id, kind, goalId }) => kind === 'list' && !goalId && !recordById(store.lists, id)?.isDefault);
+    .filter(
+      ({ id, kind, goalId }) => kind === 'list' && !goalId && !recordById(store.data.lists, id)?.isDefault,
+    );
   const workFrom = selectControl(
     'Work from',
     newList,

@@ -72,18 +72,18 @@ test('Enter in the search adds the block of that name, else the first that was f
   write('Find a block', 'affirmations');
   pressKey('Enter');
   expect(cards()).toEqual([]);
-  expect(JSON.stringify(open.store.dashboards[0]?.rows)).toContain('"quotes"');
+  expect(JSON.stringify(open.store.data.dashboards[0]?.rows)).toContain('"quotes"');
   open.drawAnew();
   press('+ Add a block');
   // The blurb of the block for links, which comes first, mentions websites, too.
   write('Find a block', 'website');
   pressKey('Enter');
-  expect(JSON.stringify(open.store.dashboards[0]?.rows)).toContain('"website"');
+  expect(JSON.stringify(open.store.data.dashboards[0]?.rows)).toContain('"website"');
 });
 
 test('adding a list to a view asks which one, or makes a new one', () => {
   const open = openPalette();
-  const blocks = () => open.store.dashboards[0]?.rows[0]?.columns[0]?.blocks;
+  const blocks = () => open.store.data.dashboards[0]?.rows[0]?.columns[0]?.blocks;
   press('ListOne of your lists, right here — or a new one.');
   expect(document.querySelector('.row-menu')?.textContent).toContain('Home');
   expect(document.querySelector('.row-menu')?.textContent).not.toContain('Secret');

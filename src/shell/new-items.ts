@@ -72,7 +72,7 @@ export function openNewItem(shell: ShellCore, kind?: CreateKind, letter?: string
     order,
     letter,
     board: boardOfPage(shell),
-    notebookId: store.notepads.find(({ id }) => isNotebookOpen(shell, id))?.id,
+    notebookId: store.data.notepads.find(({ id }) => isNotebookOpen(shell, id))?.id,
     ...(day && { day, repeatsFrom }),
     toast,
     go,

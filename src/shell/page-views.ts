@@ -150,7 +150,7 @@ function contextOf(shell: ShellCore, page: string, query: string): PageContext {
     goRaw,
     toast,
     setQuery,
-    google: Boolean(store.calendar.connectedAs),
+    google: Boolean(store.data.calendar.connectedAs),
     host: viewHost(shell),
     sync,
     googleSync: google,

@@ -309,7 +309,7 @@ export class ShellCore implements ShellHooks {
   /** The pages of a mode and the person's links, in the person's order. */
   navEntries(mode: ModeId): NavEntry[] {
     const pages = this.pagesOfMode(mode).map(({ id }) => id);
-    return applyNavOrder(navEntriesOf(pages, this.store.shortcuts), this.store.data.settings.navOrder);
+    return applyNavOrder(navEntriesOf(pages, this.store.data.shortcuts), this.store.data.settings.navOrder);
   }
 
   /** The page with which a mode opens. If the mode has several pages, this is the one that the person has put first. */

@@ -1,19 +1,6 @@
 // biome-ignore-all lint/suspicious/noUnsafeDeclarationMerging: the assign at the end gives the class what the interface names.
 
-import { currentTrash } from '#plan/changes/trash.ts';
-import type { BoardFolder, PlanList, Space, ViewFolder } from '#plan/document/board-types.ts';
-import type { CalendarEvent, CalendarState, LocalSeries } from '#plan/document/calendar-types.ts';
-import type { TrashEntry } from '#plan/document/change-types.ts';
-import type { PillarVision, Project } from '#plan/document/goal-types.ts';
-import type { CheckIn, HabitEntry } from '#plan/document/habit-types.ts';
-import type { Dashboard, SavedFilter, Shortcut, ShortcutFolder } from '#plan/document/layout-types.ts';
-import type { Note, Notebook } from '#plan/document/note-types.ts';
-import { checkInDefaults } from '#plan/document/plan-constants.ts';
-import type { Recap, RecapRun } from '#plan/document/review-types.ts';
-import type { CheckInPrefs, HuddleSchedule, SmartKeyword } from '#plan/document/settings-types.ts';
-import type { Stage, TaskTemplate } from '#plan/document/task-types.ts';
-import { sortedBoardFolders } from '#plan/lists/folders.ts';
-import { taskStages } from '#plan/tasks/task-queries.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { checkInOperations } from './operations/assistant/check-ins.ts';
 import { boardFeatureOperations } from './operations/boards/board-features.ts';
 import { boardLaneOperations } from './operations/boards/board-lanes.ts';
@@ -83,7 +70,7 @@ import { assigneeOperations } from './operations/tasks/assignees.ts';
 import { duplicateTaskOperations } from './operations/tasks/duplicate-tasks.ts';
 import { stageOperations } from './operations/tasks/stages.ts';
 import { stepOperations } from './operations/tasks/steps.ts';
-import { planTags, tagOperations } from './operations/tasks/tags.ts';
+import { tagOperations } from './operations/tasks/tags.ts';
 import { taskDayOperations } from './operations/tasks/task-days.ts';
 import { taskRepeatOperations } from './operations/tasks/task-repeats.ts';
 import { taskOperations } from './operations/tasks/tasks.ts';
@@ -175,124 +162,6 @@ type Operations = typeof operations;
 export class PlanStore extends StoreCore {
   /** Tests for events whose deletion can still be undone. No fetch may bring these events back meanwhile. */
   readonly pendingEventDrops: ((event: CalendarEvent) => boolean)[] = [];
-
-  get spaces(): Space[] {
-    return this.data.spaces;
-  }
-
-  get lists(): PlanList[] {
-    return this.data.lists;
-  }
-
-  /** The sidebar's folders of boards, in order. */
-  get boardFolders(): BoardFolder[] {
-    return sortedBoardFolders(this.data);
-  }
-
-  /** The sidebar's folders of own views, in order. */
-  get viewFolders(): ViewFolder[] {
-    return (this.data.viewFolders ?? []).toSorted((a, b) => a.order - b.order);
-  }
-
-  get projects(): Project[] {
-    return this.data.projects;
-  }
-
-  get pillarVisions(): PillarVision[] {
-    return this.data.pillarVisions;
-  }
-
-  get notes(): Note[] {
-    return this.data.notes;
-  }
-
-  get notepads(): Notebook[] {
-    return this.data.notepads;
-  }
-
-  /** The marks of all habits. */
-  get entries(): HabitEntry[] {
-    return this.data.habitEntries;
-  }
-
-  /** The calendars, and how their last fetch went. */
-  get calendar(): CalendarState {
-    return this.data.calendar;
-  }
-
-  /** The events of all calendars. */
-  get events(): CalendarEvent[] {
-    return this.data.events;
-  }
-
-  /** The repeating events of the application's own calendar. */
-  get localSeries(): LocalSeries[] {
-    return this.data.localSeries;
-  }
-
-  get checkIns(): CheckIn[] {
-    return this.data.checkIns;
-  }
-
-  get checkInPrefs(): Readonly<CheckInPrefs> {
-    return this.data.settings.checkIns ?? checkInDefaults;
-  }
-
-  /** The person's own views and the layouts of pages. */
-  get dashboards(): Dashboard[] {
-    return this.data.dashboards;
-  }
-
-  get filters(): SavedFilter[] {
-    return this.data.filters;
-  }
-
-  get smartKeywords(): readonly SmartKeyword[] {
-    return this.data.settings.smartKeywords ?? [];
-  }
-
-  get shortcuts(): Shortcut[] {
-    return this.data.shortcuts;
-  }
-
-  get shortcutFolders(): ShortcutFolder[] {
-    return this.data.shortcutFolders;
-  }
-
-  /** The task templates, in order. */
-  get templates(): TaskTemplate[] {
-    return (this.data.templates ?? []).toSorted((a, b) => a.order - b.order);
-  }
-
-  /** Every tag in use or declared, with the tags above it. */
-  get tags(): readonly string[] {
-    return planTags(this.data);
-  }
-
-  get recaps(): Recap[] {
-    return this.data.recaps;
-  }
-
-  /** The reviews that were run, newest first. */
-  get recapRuns(): RecapRun[] {
-    return this.data.recapRuns;
-  }
-
-  /** The workflow statuses, in order. */
-  get stages(): Stage[] {
-    return taskStages(this.data);
-  }
-
-  get huddleSchedules(): HuddleSchedule[] {
-    return this.data.settings.huddle?.schedules ?? [];
-  }
-
-  /** What was deleted in the last 30 days, newest first. */
-  get trash(): TrashEntry[] {
-    const trash = currentTrash(this.data);
-    if (this.data.trash) this.data.trash = trash;
-    return trash;
-  }
 }
 
 export interface PlanStore extends Operations {}

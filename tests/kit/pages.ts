@@ -56,7 +56,7 @@ export function openPage(
   };
   const open = { store, page: frame, drawAnew() {} };
   open.drawAnew = showInParts(frame, () => {
-    open.page = renderDashboard(store, store.dashboards[0] ?? layout, host);
+    open.page = renderDashboard(store, store.data.dashboards[0] ?? layout, host);
     return open.page;
   });
   return open;

@@ -161,7 +161,7 @@ export const waysToBeReminded: Readonly<Record<string, WayToBeReminded>> = {
     },
     later: {
       '0 12:00'(store) {
-        const meeting = store.events.find(({ title }) => title === 'Meeting');
+        const meeting = store.data.events.find(({ title }) => title === 'Meeting');
         store.updateLocalEvent(meeting?.id ?? '', { start: '18:00', end: '19:00' });
       },
     },

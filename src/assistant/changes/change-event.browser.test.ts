@@ -31,7 +31,7 @@ test('an event shows its change at once, and the old values again if its calenda
   apply();
   expect(isChangeMade(store, change)).toBe(true);
   await expect.poll(toastText).toBe('Couldn’t save that. Please try again.');
-  expect(store.events).toMatchObject([{ title: 'Lunch', start: '09:00', end: '10:00' }]);
+  expect(store.data.events).toMatchObject([{ title: 'Lunch', start: '09:00', end: '10:00' }]);
   expect(isChangeMade(store, change)).toBe(false);
 
   updateEvent.mockResolvedValueOnce({ id: 'ev-lunch' });
@@ -41,12 +41,12 @@ test('an event shows its change at once, and the old values again if its calenda
   await vi.waitFor(() => expect(updateEvent).toHaveBeenLastCalledWith('work', 'ev-lunch', told));
 
   // Undoing steps of the plan alone doesn't change the event back.
-  await expect.poll(() => store.events[0]?.title).toBe('Tea');
+  await expect.poll(() => store.data.events[0]?.title).toBe('Tea');
   expect(store.undo()).toBeUndefined();
-  expect(store.events).toMatchObject([{ title: 'Tea', start: '15:00' }]);
+  expect(store.data.events).toMatchObject([{ title: 'Tea', start: '15:00' }]);
   google.events.set('ev-lunch', { ...lunch, summary: 'Tea', start: at('15:00'), end: at('16:00') });
   await takeChangeBack(store, change);
-  expect(store.events).toMatchObject([{ title: 'Lunch', start: '09:00', end: '10:00' }]);
+  expect(store.data.events).toMatchObject([{ title: 'Lunch', start: '09:00', end: '10:00' }]);
   expect(google.events.get('ev-lunch')).toMatchObject(lunch);
 });
 
@@ -62,7 +62,7 @@ test('a calendar gets a long title back whole, even if the page is closed before
   if (!change) throw new Error('Nothing is offered.');
   vi.spyOn(googleClient(), 'updateEvent').mockResolvedValue({ id: 'ev-lunch' });
   store.batch('Made the change', () => applyChange(store, change));
-  await expect.poll(() => store.events[0]?.title).toBe('Tea');
+  await expect.poll(() => store.data.events[0]?.title).toBe('Tea');
 
   vi.spyOn(googleClient(), 'saveRaw').mockReturnValue(new Promise(() => {}));
   void takeChangeBack(store, change);

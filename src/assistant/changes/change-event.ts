@@ -95,7 +95,7 @@ export async function takeChangeBack(store: PlanStore, { patch }: ChangeProposal
   const { event } = before;
   const { id, sourceId: calendarId, title } = event;
   const { summary = '', location = '', start, end } = stored;
-  const changed = recordById(store.events, id);
+  const changed = recordById(store.data.events, id);
   const after = changed && { ...changed };
   store.patchEvent(id, changeable(event));
   const restore = async () => {
@@ -118,7 +118,7 @@ export async function takeChangeBack(store: PlanStore, { patch }: ChangeProposal
  * Changes an event in its calendar. The plan shows the change at once, and takes it back if Google Calendar refuses it.
  */
 export function changeEvent(store: PlanStore, id: string, patch: Patch): void {
-  const event = recordById(store.events, id);
+  const event = recordById(store.data.events, id);
   if (!event) return;
   const { sourceId: calendarId } = event;
   if (!isLocalCalendarId(calendarId)) {

@@ -1,3 +1,4 @@
+import { checkInPrefs } from '#plan/assistant/check-in-prefs.ts';
 import '#assistant/settings/assistant-settings.css';
 import type { Weekday } from '#foundation/basic-types.ts';
 import { shortDayNames } from '#foundation/dates.ts';
@@ -19,12 +20,12 @@ const weekdays = shortDayNames.map((label, day) => ({ id: String(day), label }))
 
 /** The settings for messages that the Assistant starts by itself: whether it does, and at which times. */
 export function renderCheckInSettings(store: PlanStore): HTMLElement[] {
-  const { enabled } = store.checkInPrefs;
+  const { enabled } = checkInPrefs(store.data);
   const flip = () => store.setCheckInPrefs({ enabled: !enabled });
   const start = switchRow({ label: 'Let Assistant start conversations', on: enabled, flip });
   if (!enabled) return [start];
 
-  const prefs = { ...store.checkInPrefs, ...changed };
+  const prefs = { ...checkInPrefs(store.data), ...changed };
   const save = makeButton(
     'mini-btn',
     () => {
@@ -41,7 +42,9 @@ export function renderCheckInSettings(store: PlanStore): HTMLElement[] {
   };
   const rows = checkInSlots.flatMap(({ id, label }) => {
     if (id === 'own') return [];
-    const attached = store.checkIns.filter(({ status, slot }) => status === 'active' && slot === id).length;
+    const attached = store.data.checkIns.filter(
+      ({ status, slot }) => status === 'active' && slot === id,
+    ).length;
     const time = buildElement('input', {
       class: 'cmp-input',
       type: 'time',

@@ -3,6 +3,7 @@ import { keepFilled } from '#foundation/ui/parts.ts';
 import { makeGoal, makePillar } from '#kit/plans.ts';
 import { button, buttonsNamed, choose, field, press, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { checkInPrefs } from '#plan/assistant/check-in-prefs.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderCheckInSettings } from './check-in-times.ts';
 import { renderFollowUpControl } from './follow-up-control.ts';
@@ -46,10 +47,10 @@ test('the Assistant asks about a goal at the chosen times, with the chosen quest
   press('Edit');
   for (const day of ['Saturday', 'Sunday']) press(day);
   press('Save');
-  expect(store.checkIns[0]).not.toHaveProperty('days');
+  expect(store.data.checkIns[0]).not.toHaveProperty('days');
 
   press('Stop');
-  expect(store.checkIns).toEqual([]);
+  expect(store.data.checkIns).toEqual([]);
   press('Undo');
   expect(shown()).toContain('How was the lesson?');
 });
@@ -63,9 +64,9 @@ test('changed times of the messages are saved together', () => {
   expect(button('Save')).toHaveProperty('disabled', true);
   write('Midday time', '12:15');
   write('Evening time', '');
-  expect(store.checkInPrefs.midday).toBeNull();
+  expect(checkInPrefs(store.data).midday).toBeNull();
   press('Save');
-  expect(store.checkInPrefs).toMatchObject({ morning: '07:30', midday: '12:15', evening: null });
+  expect(checkInPrefs(store.data)).toMatchObject({ morning: '07:30', midday: '12:15', evening: null });
   expect(button('Save')).toHaveProperty('disabled', true);
 });
 

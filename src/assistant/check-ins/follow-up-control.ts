@@ -1,3 +1,4 @@
+import { checkInPrefs } from '#plan/assistant/check-in-prefs.ts';
 import '#assistant/settings/assistant-settings.css';
 import type { BoardKind, Weekday } from '#foundation/basic-types.ts';
 import { everyWeekday } from '#foundation/dates.ts';
@@ -61,7 +62,7 @@ function checkInList(followUps: FollowUps, checkIns: readonly CheckIn[]): HTMLEl
     checkIns.map((checkIn) => checkInRow(followUps, checkIn)),
     // Otherwise the person would wait for messages that never come.
     checkIns.length > 0 &&
-      !followUps.store.checkInPrefs.enabled &&
+      !checkInPrefs(followUps.store.data).enabled &&
       makeDiv(
         'assistant-hint',
         'Check-ins are off. Let Assistant start conversations in Global Settings › Assistant.',
@@ -83,7 +84,7 @@ function checkInDetail({ store, show }: FollowUps, { id, slot, days, ask }: Chec
     'aria-label': 'What should Assistant raise?',
     onBlur() {
       const typed = field.value.trim();
-      if (typed !== store.checkIns.find((checkIn) => checkIn.id === id)?.ask) {
+      if (typed !== store.data.checkIns.find((checkIn) => checkIn.id === id)?.ask) {
         store.updateCheckIn(id, { ask: typed });
       }
     },
@@ -107,7 +108,7 @@ function checkInDetail({ store, show }: FollowUps, { id, slot, days, ask }: Chec
 
 function slotChoice({ store, kind, boardId, show }: FollowUps, slot: (typeof checkInSlots)[number]) {
   const { id, label, hint } = slot;
-  const time = id === 'own' ? undefined : store.checkInPrefs[id];
+  const time = id === 'own' ? undefined : checkInPrefs(store.data)[id];
   const isOff = id !== 'own' && !time;
   const choose = () => {
     store.addCheckIn(kind, boardId, id);

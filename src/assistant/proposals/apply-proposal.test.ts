@@ -3,6 +3,7 @@ import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeGoal, makeList, makePillar, makeProject, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { describeProposal } from '#plan/assistant/describe-proposal.ts';
+import { currentTrash } from '#plan/changes/trash.ts';
 import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { applyProposal } from './apply-proposal.ts';
@@ -158,7 +159,7 @@ test('a list gets another name if a project has the same one, and is created onl
   ];
   accept(store, answer, 1);
   accept(store, answer, 2);
-  const made = store.lists.filter(({ name }) => name.startsWith('Trip'));
+  const made = store.data.lists.filter(({ name }) => name.startsWith('Trip'));
   expect(made).toMatchObject([{ name: 'Trip 2' }]);
   expect(store.data.tasks.map(({ listId }) => listId)).toEqual([made[0]?.id, made[0]?.id]);
   expect(doneOf(store, answer)).toEqual([true, true, true]);
@@ -211,5 +212,5 @@ test('a deleted task goes to the trash', () => {
   const [item] = group;
   if (item) store.batch('Deleted what Assistant suggested', () => applyProposal(store, item, group));
   store.undoLabel;
-  expect([store.data.tasks, store.trash.map(({ title }) => title)]).toEqual([[], ['Pack']]);
+  expect([store.data.tasks, currentTrash(store.data).map(({ title }) => title)]).toEqual([[], ['Pack']]);
 });

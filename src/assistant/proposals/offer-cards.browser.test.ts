@@ -11,6 +11,7 @@ import { nastyProposals } from '#kit/nasty-proposals.ts';
 import { makeEvent, makePillar, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { currentTrash } from '#plan/changes/trash.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderOfferCards } from './offer-cards.ts';
 import { readProposals } from './read-proposals.ts';
@@ -90,7 +91,7 @@ test('a deletion has to be accepted separately, and its card stays until the ans
   press('Delete it');
   expect([results(), toastText()]).toEqual([['Added', 'Deleted', 'Added'], 'Deleted “Pack”']);
   await Promise.resolve();
-  expect(store.trash).toMatchObject([{ title: 'Pack' }]);
+  expect(currentTrash(store.data)).toMatchObject([{ title: 'Pack' }]);
   surroundings.note();
   drawNow();
   expect(results()).toEqual(['Added', 'Deleted', 'Added']);
@@ -198,7 +199,7 @@ test('one press adds items to the plan and to Google Calendar, and Undo removes 
   vi.spyOn(console, 'error').mockImplementation(() => {});
   press('Undo');
   await vi.waitFor(() => expect(toastText()).toMatch(/“Tea” is still in your calendar/));
-  expect(store.events).toMatchObject([{ title: 'Tea' }]);
+  expect(store.data.events).toMatchObject([{ title: 'Tea' }]);
   expect(store.data.tasks).toMatchObject([{ title: 'Own' }]);
 });
 

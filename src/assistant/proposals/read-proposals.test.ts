@@ -210,7 +210,7 @@ describe('what the person allows', () => {
       { kind: 'calendar' as const, id: 'work' },
     ];
     const store = storeWith({ privateRefs });
-    store.calendar.connectedAs = 'work';
+    store.data.calendar.connectedAs = 'work';
     const tea = { type: 'event', title: 'Tea', date: '2026-03-05' };
     const offered = readProposals(store, [{ ...task, goalId: 'g-move' }, tea]);
     expect(offered).toMatchObject([{ title: 'Tea', calendarId: localCalendarId }]);

@@ -70,12 +70,12 @@ test('a new event goes to the plan’s own calendar if the calendar of the board
   choose('Duration', '1.5 h');
   press('Add to calendar');
   await expect.poll(rows).toEqual(['Late traintoday · 11:30 PM · Orvane only']);
-  expect(store.events).toMatchObject([
+  expect(store.data.events).toMatchObject([
     { title: 'Late train', date: today, start: '23:30', end: '23:59', boardId: 'l-home' },
   ]);
   await vi.waitFor(() => expect(document.activeElement).toBe(button('+ Event')));
   expect(store.undo()).toBe('Added an event');
-  expect(store.events).toEqual([]);
+  expect(store.data.events).toEqual([]);
 });
 
 test('if a new event is too far away to be listed, a message says that it was added', async () => {
@@ -85,7 +85,7 @@ test('if a new event is too far away to be listed, a message says that it was ad
   write('Title', 'Carols');
   press('Add to calendar');
   await expect.poll(() => document.body.textContent).toContain('Event added on Thu Dec 24');
-  expect([rows(), store.events[0]?.date]).toEqual([[], '2026-12-24']);
+  expect([rows(), store.data.events[0]?.date]).toEqual([[], '2026-12-24']);
 });
 
 test('if a calendar refuses an event, the error is shown and the typed text stays', async () => {
@@ -97,7 +97,7 @@ test('if a calendar refuses an event, the error is shown and the typed text stay
   press('+ Event');
   await userEvent.keyboard('Dinner{Enter}');
   await expect.poll(() => document.querySelector('[role="alert"]')?.textContent).toBe('No room for it.');
-  expect([field('Title').value, store.events]).toEqual(['Dinner', []]);
+  expect([field('Title').value, store.data.events]).toEqual(['Dinner', []]);
   press('Cancel');
   expect(document.querySelector('[role="alert"]')).toBeNull();
 });

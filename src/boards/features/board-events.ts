@@ -69,7 +69,7 @@ function eventRow(store: PlanStore, event: CalendarEvent): HTMLElement {
 /** The calendar for new events of a board: its own one, else the person's main one. Read-only calendars are skipped. */
 function calendarForNew(store: PlanStore, boardId: string): string {
   const offered = offeredCalendars(store.data);
-  const wanted = [boardCalendarOf(store, boardId), store.calendar.connectedAs];
+  const wanted = [boardCalendarOf(store, boardId), store.data.calendar.connectedAs];
   return wanted.find((id) => recordById(offered, id)) ?? localCalendarId;
 }
 
@@ -169,7 +169,7 @@ export function renderBoardEvents(store: PlanStore, boardId: string): HTMLElemen
     takeFocusAfterDrawing(boardId, button);
     return button;
   };
-  const canConnect = googleClient().isConfigured() && !store.calendar.connectedAs;
+  const canConnect = googleClient().isConfigured() && !store.data.calendar.connectedAs;
   const { boardEventError: problem, boardEventFormFor } = boardState;
   const isFormOpen = boardEventFormFor === boardId;
   return makeDiv(

@@ -87,7 +87,7 @@ test('actions put a board in the sidebar; history shows the last 80 entries, and
   });
   textOf(store, goal, 'actions');
   press('+ Add to the sidebar');
-  expect(store.shortcuts).toMatchObject([{ targetType: 'goal', targetId: learn.id }]);
+  expect(store.data.shortcuts).toMatchObject([{ targetType: 'goal', targetId: learn.id }]);
   expect(button('Edit')).toBeDefined();
   textOf(store, list, 'actions');
   expect(buttonsNamed('Edit')).toEqual([]);

@@ -39,7 +39,7 @@ export function projectLine({ title, targetDate, definitionOfDone }: Project): H
 }
 
 function projectsColumn({ store, kind, id }: FeatureContext) {
-  const projects = store.projects.filter(({ goalId, status }) => goalId === id && status === 'active');
+  const projects = store.data.projects.filter(({ goalId, status }) => goalId === id && status === 'active');
   return kind === 'goal' && projects.length > 0 ? { rows: projects.map(projectLine) } : undefined;
 }
 

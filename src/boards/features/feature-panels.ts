@@ -25,7 +25,7 @@ const goalOf = ({ store, kind, id }: FeatureContext): Goal | undefined =>
   kind === 'goal' ? recordById(store.data.goals, id) : undefined;
 
 const projectOf = ({ store, kind, id }: FeatureContext): Project | undefined =>
-  kind === 'project' ? recordById(store.projects, id) : undefined;
+  kind === 'project' ? recordById(store.data.projects, id) : undefined;
 
 const panel = (...content: Child[]) => makeDiv('feature-panel', content);
 const lead = (text: string) => makeSpan('feature-lead', text);

@@ -42,7 +42,7 @@ function openFeed(
   return openPage(makeLayout([makeRow([[block]])]), { ...records(), ...given });
 }
 
-const feedOf = ({ dashboards }: PlanStore) =>
+const feedOf = ({ data: { dashboards } }: PlanStore) =>
   dashboards[0]?.rows[0]?.columns[0]?.blocks[0]?.config.feed as FeedSpec;
 
 /** The columns with their items, such as "Today: Dig". */

@@ -35,7 +35,7 @@ const replacing = new Remembered<string | undefined>(undefined);
 
 /** The address of the connected Google account. */
 function googleAccountChip(store: PlanStore): HTMLElement | undefined {
-  const address = store.calendar.connectedAs;
+  const address = store.data.calendar.connectedAs;
   if (!address) return undefined;
   return buildElement(
     'span',

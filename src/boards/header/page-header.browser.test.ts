@@ -64,7 +64,7 @@ test('pages, views, goals and lists can be renamed in place', () => {
   rename('Run 10 km', 'Run');
   openBar(store, 'list', home.id);
   rename('Home', 'House');
-  expect([store.dashboards[0]?.name, store.data.goals[0]?.title, store.lists[0]?.name]).toEqual([
+  expect([store.data.dashboards[0]?.name, store.data.goals[0]?.title, store.data.lists[0]?.name]).toEqual([
     'Savings',
     'Run',
     'House',

@@ -27,7 +27,7 @@ const viewsPage = 'views';
 /** Determines what a page is about. */
 export function pageSubject({ store, target, defaultLabel, page }: HeaderBarOptions): PageSubject {
   const board = boardHeader(store.data, page.view, page.query);
-  const asked = target === viewsPage ? recordById(store.dashboards, page.query) : undefined;
+  const asked = target === viewsPage ? recordById(store.data.dashboards, page.query) : undefined;
   const view = asked && (asked.target ?? ownViewKey) === ownViewKey ? asked : undefined;
   return {
     board,

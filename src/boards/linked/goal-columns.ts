@@ -27,12 +27,12 @@ import { type LinkedColumnsOptions, renderLinkedColumns } from './linked-columns
 /** Tests for what belongs to a goal, either by a link or through a list that serves the goal. */
 function goalTests(store: PlanStore, goalId: string): LinkedTests {
   const lists = new Set(
-    store.lists
+    store.data.lists
       .filter((list) => list.goalId === goalId || goalsServedByList(list).includes(goalId))
       .map(({ id }) => id),
   );
   const calendars = new Set(
-    store.calendar.sources
+    store.data.calendar.sources
       .filter(
         (source) =>
           linkIdsOf(source, 'goal').includes(goalId) || listsOfCalendar(source).some((id) => lists.has(id)),

@@ -55,7 +55,7 @@ function colourOf(plan: PlanDocument, { kind, id }: LinkTarget): string | undefi
 function openLinked(store: PlanStore, { kind, id }: LinkTarget): LinkedItem['open'] {
   if (kind === 'goal') return (element) => openScreen('openGoalPopover', store, id, element);
   if (kind === 'calendar') return openPage('calendar');
-  const notebook = kind === 'notebook' && recordById(store.notepads, id);
+  const notebook = kind === 'notebook' && recordById(store.data.notepads, id);
   return notebook ? openPage(...notebookRoute(notebook)) : openPage(kind, id);
 }
 

@@ -3,6 +3,7 @@ import { makeGoal, makeList, makeNote, makeTask } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { buttonsNamed, press, pressKey } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { sortedBoardFolders } from '#plan/lists/folders.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { renderFolderPage } from './folder-page.ts';
 
@@ -58,19 +59,23 @@ test('a folder can be renamed, coloured and deleted; its contents then move up o
   pressKey('Enter');
   press('Color');
   press('Green');
-  expect(store.boardFolders[1]).toMatchObject({ name: 'Plot', hue: expect.any(Number) });
+  expect(sortedBoardFolders(store.data)[1]).toMatchObject({ name: 'Plot', hue: expect.any(Number) });
   expect(buttonsNamed('Green')).toEqual([]);
 
   press('Delete folder');
   press('Delete it');
-  expect([store.lists[0]?.folderId, page.at]).toEqual(['bf-Home', 'today?']);
+  expect([store.data.lists[0]?.folderId, page.at]).toEqual(['bf-Home', 'today?']);
   press('Undo');
-  expect([store.lists[0]?.folderId, page.at]).toEqual(['bf-Garden', 'today?']);
+  expect([store.data.lists[0]?.folderId, page.at]).toEqual(['bf-Garden', 'today?']);
 
   page.go('folder', 'bf-Home');
   press('+ Sub-folder');
-  expect(store.boardFolders).toMatchObject([{ open: true }, {}, { name: 'New folder', parentId: 'bf-Home' }]);
-  expect(page.at).toBe(`folder?${store.boardFolders[2]?.id}`);
+  expect(sortedBoardFolders(store.data)).toMatchObject([
+    { open: true },
+    {},
+    { name: 'New folder', parentId: 'bf-Home' },
+  ]);
+  expect(page.at).toBe(`folder?${sortedBoardFolders(store.data)[2]?.id}`);
   // Otherwise the letters of its name would be shortcuts.
   await expect.poll(() => document.activeElement).toBeInstanceOf(HTMLInputElement);
   expect(document.activeElement).toHaveProperty('value', 'New folder');

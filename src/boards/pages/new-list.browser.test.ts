@@ -30,7 +30,7 @@ test('a new list has the chosen settings and a first task, and creating it is on
   expect(field('Name').value).toBe('Words ');
   press('Create list');
 
-  const list = store.lists.at(-1);
+  const list = store.data.lists.at(-1);
   expect(list).toMatchObject({ name: 'Words', taskDefaults: { estimateMin: 30 } });
   expect(page.at).toBe(`list?${list?.id}`);
   expect(list?.lanes?.map(({ name }) => name)).toEqual(['Inbox', 'Key Projects', 'Scheduled', 'Someday']);
@@ -41,7 +41,7 @@ test('a new list has the chosen settings and a first task, and creating it is on
   ]);
 
   expect(store.undo()).toBe('Added a list');
-  expect([store.lists.length, store.data.tasks.length]).toEqual([1, 0]);
+  expect([store.data.lists.length, store.data.tasks.length]).toEqual([1, 0]);
 });
 
 test('a name that a list or project already has is refused, but that of an archived list is free', () => {
@@ -56,7 +56,7 @@ test('a name that a list or project already has is refused, but that of an archi
   expect(document.body.textContent).toContain('You already have a list called “reading”. Pick another name.');
   write('Name', 'Old ideas');
   pressKey('Enter');
-  expect(store.lists).toHaveLength(3);
+  expect(store.data.lists).toHaveLength(3);
 
   // After creating a list, the form is empty. An unfinished form stays until it is closed.
   page.go('newboard');

@@ -45,8 +45,8 @@ function makeTagPillar({ store, go }: PageContext, tag: string): void {
     task: data.tasks,
     habit: data.habits,
     note: data.notes,
-    list: store.lists,
-    notebook: store.notepads,
+    list: store.data.lists,
+    notebook: store.data.notepads,
   } as const;
   const id = store.batch(`Made ${name} a pillar`, () => {
     const pillar = store.addPillar(name);
@@ -55,7 +55,7 @@ function makeTagPillar({ store, go }: PageContext, tag: string): void {
         store.setPillars(kind as keyof typeof carriers, record.id, [...pillarIdsOf(record), pillar.id]);
       }
     }
-    for (const event of store.events.filter(({ sourceId }) => isLocalCalendarId(sourceId))) {
+    for (const event of store.data.events.filter(({ sourceId }) => isLocalCalendarId(sourceId))) {
       if (!hasTag(event.tags, tag)) continue;
       const [first = pillar.id] = pillarIdsOf(event);
       store.updateLocalEvent(event.id, {
@@ -140,7 +140,7 @@ export function renderTagPage(context: PageContext): HTMLElement {
   const gear = makeButton('icon-btn', () => openTagSettings(context, tag), buildIcon(iconPaths.gear, 16));
   gear.title = `#${tag} Settings`;
   gear.ariaLabel = gear.title;
-  const notebooks = store.notepads.filter(carries);
+  const notebooks = store.data.notepads.filter(carries);
   return makeDiv(
     'view',
     pageTrail('Tags', () => go('tags'), `#${tag}`),

@@ -1,3 +1,4 @@
+import { planTags } from '#store/operations/tasks/tags.ts';
 import './tags-page.css';
 import { remembered } from '#foundation/reads.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
@@ -46,7 +47,7 @@ function tagBoard({ store, host }: PageContext): Child {
         sections: 'none',
         sort: kind === 'task' ? 'manual' : 'title',
         limit: itemsPerTag,
-        seedColumns: store.tags.map((tag) => ({ key: tag, label: tag })),
+        seedColumns: planTags(store.data).map((tag) => ({ key: tag, label: tag })),
       },
     },
     { store, host },
@@ -110,7 +111,7 @@ function plainRow({ store, go }: PageContext, tag: string): Child[] {
 export function renderTagsPage(context: PageContext): HTMLElement {
   const { store } = context;
   const { isEditing, renaming } = memory;
-  const { tags } = store;
+  const tags = planTags(store.data);
   const flip = () => {
     memory.isEditing = !isEditing;
     memory.renaming = undefined;

@@ -130,7 +130,7 @@ describe('searching', () => {
     const address = open(store);
     write('Find a task', 'p:health');
     press('keep this question');
-    expect(store.filters).toMatchObject([{ name: 'in Health', query: 'p:health' }]);
+    expect(store.data.filters).toMatchObject([{ name: 'in Health', query: 'p:health' }]);
 
     const chip = () => button('in Health2');
     expect(chip().ariaPressed).toBe('true');
@@ -141,14 +141,16 @@ describe('searching', () => {
 
     write('Find a task', 'p:health is:today');
     press('update “in Health”');
-    expect(store.filters).toMatchObject([{ name: 'in Health', query: 'p:health is:today' }]);
+    expect(store.data.filters).toMatchObject([{ name: 'in Health', query: 'p:health is:today' }]);
     expect(button('in Health1').ariaPressed).toBe('true');
 
     press('Add to the sidebar');
-    expect(store.shortcuts).toMatchObject([{ targetType: 'filter', targetId: store.filters[0]?.id }]);
+    expect(store.data.shortcuts).toMatchObject([
+      { targetType: 'filter', targetId: store.data.filters[0]?.id },
+    ]);
     expect(pageText()).toContain('In the sidebar');
     press('forget it');
-    expect([store.filters, store.shortcuts]).toEqual([[], []]);
+    expect([store.data.filters, store.data.shortcuts]).toEqual([[], []]);
   });
 
   test('hints complete the token that is being typed while the search has the focus', async () => {

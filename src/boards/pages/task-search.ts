@@ -94,7 +94,7 @@ export function renderAllTasksSection(
 }
 
 function savedQuestions({ store, query, search }: SearchPage): HTMLElement[] {
-  const filters = sortedBy(store.filters, ({ order }) => order, compareKeys);
+  const filters = sortedBy(store.data.filters, ({ order }) => order, compareKeys);
   const ids = filters.map(({ id }) => id);
   return filters.map((filter) => {
     const isOn = filter.query === query();
@@ -128,7 +128,7 @@ function hints({ store, query, search }: SearchPage): HTMLElement[] {
 
 /** The controls for a saved query. */
 function keptQuestion({ store }: SearchPage, { id, name }: SavedFilter): Child {
-  const isLinked = store.shortcuts.some(
+  const isLinked = store.data.shortcuts.some(
     ({ targetType, targetId }) => targetType === 'filter' && targetId === id,
   );
   const rename = (typed: string) => store.updateFilter(id, { name: typed });
@@ -151,8 +151,8 @@ function filterLine(page: SearchPage, filters: SearchFilters): Child {
   const { unknown } = filters;
   if (!description && unknown.length === 0) return null;
 
-  const saved = store.filters.find((filter) => filter.query === query());
-  const picked = store.filters.find(({ id }) => id === memory.pickedFilter);
+  const saved = store.data.filters.find((filter) => filter.query === query());
+  const picked = store.data.filters.find(({ id }) => id === memory.pickedFilter);
   const canBeKept = filters.filtered && unknown.length === 0;
   const update = ({ id, name, query: was }: SavedFilter) => {
     const button = makeButton(

@@ -18,7 +18,7 @@ function sourceLabel(source: CalendarSource): string {
 /** The setting for the calendar whose events belong to a board. */
 export function boardCalendarRow(store: PlanStore, board: BoardIdentity, record: BoardFields): HTMLElement {
   const linked = linkedCalendarId(record);
-  const sources = store.calendar.sources.filter(({ id, enabled }) => enabled || id === linked);
+  const sources = store.data.calendar.sources.filter(({ id, enabled }) => enabled || id === linked);
   if (sources.length === 0) {
     return settingsRow(
       label,

@@ -5,6 +5,7 @@ import { makeLayout, makeRow } from '#kit/pages.ts';
 import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, choose, field, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { smartKeywords } from '#plan/typing/destinations.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -59,7 +60,7 @@ describe('a page', () => {
     const bar = openBar(store, 'today');
     press('Usual today Settings');
     press('Make a copy');
-    const [copy] = store.dashboards;
+    const [copy] = store.data.dashboards;
     expect(copy).toMatchObject({ name: 'Usual today copy', dates: 'thisWeek' });
     expect(copy?.rows.length).toBeGreaterThan(0);
     expect(bar.at).toBe(`views?${copy?.id}`);
@@ -104,7 +105,7 @@ test('a view can be filtered as a whole', () => {
   if (words) words.value = 'rent';
   words?.dispatchEvent(new Event('input', { bubbles: true }));
   words?.dispatchEvent(new Event('change', { bubbles: true }));
-  expect(store.dashboards[0]?.lens).toEqual({ text: 'rent' });
+  expect(store.data.dashboards[0]?.lens).toEqual({ text: 'rent' });
 
   press('Money Settings');
   press('Filtered', document.querySelector('.sw') ?? document);
@@ -125,7 +126,7 @@ test('a view refuses a name that is taken, and its settings close when it is del
   await expect.poll(() => field('Name').value).toBe('Money');
   write('Name', 'Savings');
   pressKey('Escape');
-  expect([field('Name').value, store.dashboards[0]?.name]).toEqual(['Money', 'Money']);
+  expect([field('Name').value, store.data.dashboards[0]?.name]).toEqual(['Money', 'Money']);
   choose('Lists', 'Leave out');
   press('📥Inbox');
   expect(store.data.settings.placeLists).toEqual({ 'view:a': { mode: 'out', ids: ['l-inbox'] } });
@@ -133,7 +134,7 @@ test('a view refuses a name that is taken, and its settings close when it is del
   press('Delete', document.querySelector('.sw-side') ?? document);
   press('Delete view');
   press('Delete this view');
-  expect(store.dashboards.map(({ id }) => id)).toEqual(['b']);
+  expect(store.data.dashboards.map(({ id }) => id)).toEqual(['b']);
   expect(bar.at).toBe('today?');
   expect(document.querySelector('.sw')).toBeNull();
 });
@@ -175,7 +176,7 @@ describe('a list', () => {
     pressKey('Enter');
     await vi.waitFor(() => expect(document.activeElement).toBe(field('Add a keyword')));
     press('Remove garden');
-    expect(store.smartKeywords).toEqual([
+    expect(smartKeywords(store.data)).toEqual([
       { word: 'report', kind: 'list', id: work.id },
       { word: 'roof', kind: 'list', id: home.id },
     ]);
@@ -213,7 +214,7 @@ describe('a list', () => {
     const store = makeStore({ lists: [inbox, home], tasks });
     const bar = openSettings(store, 'list', home.id, 'Manage');
     press('Everything');
-    const copy = store.lists.at(-1);
+    const copy = store.data.lists.at(-1);
     expect(bar.at).toBe(`list?${copy?.id}`);
     expect(store.data.tasks.filter(({ listId }) => listId === copy?.id)).toHaveLength(1);
   });
@@ -250,8 +251,8 @@ describe('a goal', () => {
     feature('Goal').click();
     press('Take it off');
     expect(store.data.goals).toEqual([]);
-    expect(store.lists.at(-1)?.name).toBe('Learn Dutch');
-    expect(bar.at).toBe(`list?${store.lists.at(-1)?.id}`);
+    expect(store.data.lists.at(-1)?.name).toBe('Learn Dutch');
+    expect(bar.at).toBe(`list?${store.data.lists.at(-1)?.id}`);
     expect(button('Learn Dutch Settings')).toBeDefined();
   });
 });

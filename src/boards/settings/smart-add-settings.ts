@@ -9,7 +9,7 @@ import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { selectControl, switchRow } from '#foundation/ui/setting-rows.ts';
 import type { SmartKeyword } from '#plan/document/settings-types.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
-import { resolveKeywordDestination } from '#plan/typing/destinations.ts';
+import { resolveKeywordDestination, smartKeywords } from '#plan/typing/destinations.ts';
 import { type PrefixKind, readTypeLetters, type TypeLetters } from '#plan/typing/type-letters.ts';
 import { readSmartAddPrefs } from '#plan/typing/typed-line.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -119,7 +119,7 @@ export function renderSmartAddSettings(store: PlanStore): HTMLElement {
   const prefs = readSmartAddPrefs(store.data);
   const readingRow = (label: string, key: keyof typeof prefs) =>
     switchRow({ label, on: prefs[key], flip: () => change({ [key]: !prefs[key] }) });
-  const keywords = [...store.smartKeywords].sort((a, b) => compareNames(a.word, b.word));
+  const keywords = [...smartKeywords(store.data)].sort((a, b) => compareNames(a.word, b.word));
   return makeDiv(
     'smart-cards',
     card(

@@ -35,7 +35,7 @@ export function spaceSelect(store: PlanStore, { kind, id, name, spaceId }: Space
     { id: '', label: 'Personal' },
     ...sortedSpaces(store.data).map((space) => ({ id: space.id, label: space.name })),
   ];
-  const current = recordById(store.spaces, spaceId)?.id ?? '';
+  const current = recordById(store.data.spaces, spaceId)?.id ?? '';
   return selectControl(`Space for ${name}`, current, choices, (picked) =>
     store.setSpace(kind, id, picked || undefined),
   );
@@ -98,7 +98,7 @@ function filedItems(store: PlanStore): Readonly<Record<string, SpaceItem[]>> {
         glyph,
         spaceId: recordById(data.lists, id)?.spaceId,
       })),
-    Notebooks: sortedBy(store.notepads, ({ order }) => order, compareKeys).map((notebook) => ({
+    Notebooks: sortedBy(store.data.notepads, ({ order }) => order, compareKeys).map((notebook) => ({
       kind: 'notebook',
       ...notebook,
     })),
@@ -108,7 +108,7 @@ function filedItems(store: PlanStore): Readonly<Record<string, SpaceItem[]>> {
     Habits: data.habits
       .filter(isHabitTracking)
       .map(({ id, label, spaceId }) => ({ kind: 'habit', id, name: label, spaceId })),
-    Calendars: store.calendar.sources
+    Calendars: store.data.calendar.sources
       .filter(({ enabled }) => enabled)
       .map((source) => ({
         kind: 'source',

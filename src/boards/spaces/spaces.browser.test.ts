@@ -82,7 +82,7 @@ test('spaces can be created, renamed and deleted, and items moved to them', () =
   choose('Space for Grow', 'Studio');
   press('Delete Studio');
   expect(toastText()).toBe('Deleted Studio · 2 things back to Personal');
-  expect(store.spaces.map((space) => space.name)).toEqual(['Club']);
+  expect(store.data.spaces.map((space) => space.name)).toEqual(['Club']);
   press('Undo');
   expect(field<HTMLSelectElement>('Space for Invoices').selectedOptions[0]?.text).toBe('Studio');
 });

@@ -31,7 +31,7 @@ export async function afterWrite(store: PlanStore, calendarId: string, moved?: M
   if (moved?.taken !== undefined) {
     showPlainToast(`The series is on ${longDayNames[moved.taken]}s already, so it stays on its days.`);
   }
-  if (isLocalCalendarId(calendarId) || !store.calendar.connectedAs) return;
+  if (isLocalCalendarId(calendarId) || !store.data.calendar.connectedAs) return;
   if (!googleSync()) await googleSyncLoaded();
   await googleSync()?.readAfterWrite();
   if (moved) store.succeedSeries(moved);

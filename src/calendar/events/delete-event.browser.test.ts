@@ -15,7 +15,7 @@ import { undoNewest } from '#shell/undo.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { deleteEventWithUndo } from './delete-event.ts';
 
-const days = ({ events }: PlanStore) => events.map(({ date }) => date.slice(8)).sort();
+const days = ({ data: { events } }: PlanStore) => events.map(({ date }) => date.slice(8)).sort();
 
 /** Answers a series of questions by pressing these buttons. */
 async function answer(...buttons: string[]): Promise<void> {
@@ -45,7 +45,9 @@ describe('in the plan’s own calendar', () => {
 
   test('an occurrence that was moved to an earlier day stays with its task when the following events are deleted', async () => {
     const store = choir();
-    const [, second, third] = store.events.toSorted((a, b) => (a.date < b.date ? -1 : 1)) as CalendarEvent[];
+    const [, second, third] = store.data.events.toSorted((a, b) =>
+      a.date < b.date ? -1 : 1,
+    ) as CalendarEvent[];
     if (!second || !third) throw new Error('There are four.');
     store.linkTaskToEvent('t-learn-the-words', second.id);
     store.updateLocalCopy(second.id, { date: '2026-01-20' });
@@ -61,7 +63,7 @@ describe('in the plan’s own calendar', () => {
     ['All events', []],
   ])('deleting “%s” of a series can be undone in one step', async (scope, left) => {
     const store = choir();
-    const second = store.events.find(({ date }) => date === '2026-01-12') as CalendarEvent;
+    const second = store.data.events.find(({ date }) => date === '2026-01-12') as CalendarEvent;
     store.linkTaskToEvent('t-learn-the-words', second.id);
     const tied = () => [days(store), store.data.tasks.map(({ eventId }) => eventId)];
     const before = tied();
@@ -85,7 +87,7 @@ test('deleting an event whose series no longer exists shows a message', async ()
     date: '2026-01-05',
     recurrence: ['RRULE:FREQ=DAILY'],
   });
-  const first = store.events[0] as CalendarEvent;
+  const first = store.data.events[0] as CalendarEvent;
   store.deleteLocalSeries(id);
   const isGone = deleteEventWithUndo(store, first);
   await answerScope('All events');
@@ -106,10 +108,10 @@ describe('in a Google calendar', () => {
       calendar: { connectedAs: 'me', sources: [workCalendar], lastSyncedAt: null, lastError: null },
       tasks: [makeTask('Slides', { eventId: 'meeting' })],
     });
-    const isGone = deleteEventWithUndo(store, store.events[0] as CalendarEvent);
+    const isGone = deleteEventWithUndo(store, store.data.events[0] as CalendarEvent);
     await answer('Delete the event and its task', 'Send');
     await isGone;
-    expect([store.events.length, store.data.tasks, toastText()]).toEqual([1, [], 'Deleted']);
+    expect([store.data.events.length, store.data.tasks, toastText()]).toEqual([1, [], 'Deleted']);
     return { google, store };
   }
 
@@ -122,20 +124,20 @@ describe('in a Google calendar', () => {
   ])('%s restores everything, and nothing is ever sent to Google', async (_name, undo) => {
     const { google, store } = await deleteMeeting();
     undo(store);
-    expect([store.events.length, store.data.tasks.length, google.told]).toEqual([2, 1, []]);
+    expect([store.data.events.length, store.data.tasks.length, google.told]).toEqual([2, 1, []]);
   });
 
   test('a sync before the deletion is sent doesn’t bring the event back', async () => {
     const { store } = await deleteMeeting();
     store.replaceEventWindow('2026-01-01', '2026-01-31', eventsAsLeft([meeting]), [workCalendar.id]);
-    expect(store.events).toEqual([]);
+    expect(store.data.events).toEqual([]);
     press('Undo');
   });
 
   test.each([
     [
       'the next deletion',
-      (store: PlanStore) => void deleteEventWithUndo(store, store.events[0] as CalendarEvent),
+      (store: PlanStore) => void deleteEventWithUndo(store, store.data.events[0] as CalendarEvent),
     ],
     ['another message', () => showPlainToast('Hello')],
   ])('%s sends the deletion and notifies the guests', async (_name, next) => {
@@ -152,7 +154,7 @@ describe('in a Google calendar', () => {
     const message = 'Welcome';
     showPlainToast(message);
     await new Promise((resolve) => setTimeout(resolve, 50));
-    expect([google.told, store.events, toastText()]).toEqual([[], [], message]);
+    expect([google.told, store.data.events, toastText()]).toEqual([[], [], message]);
   });
 
   test('if Google refuses, the event and its task come back', async () => {
@@ -161,6 +163,6 @@ describe('in a Google calendar', () => {
     vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
     document.dispatchEvent(new Event('visibilitychange'));
     await vi.waitFor(() => expect(toastText()).toBe('Couldn’t delete: No access'));
-    expect([store.events.length, store.data.tasks.length]).toEqual([2, 1]);
+    expect([store.data.events.length, store.data.tasks.length]).toEqual([2, 1]);
   });
 });

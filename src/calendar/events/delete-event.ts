@@ -102,7 +102,7 @@ async function deleteOwn(deletion: Deletion): Promise<void> {
     store.deletion(says);
     // Tasks can also be linked to events that aren't stored because they follow from the rule of their series.
     const tied = store.data.tasks.flatMap((task) => eventOfTask(store.data, task) ?? []);
-    const before = new Set([...store.events, ...tied]);
+    const before = new Set([...store.data.events, ...tied]);
     await deleteInCalendar(deletion);
     // An occurrence that was moved separately is identified by its originally planned day.
     const gone = [...before].map(({ id }) => id).filter((id) => !eventById(store.data, id));
@@ -146,7 +146,7 @@ function deleteElsewhere(deletion: Deletion): void {
   const { store, event, scope, withTasks, notify } = deletion;
   sendWaiting?.();
   const isGone = isMeantBy(deletion);
-  const going = store.events.filter(isGone);
+  const going = store.data.events.filter(isGone);
   const days = going.filter((other) => calendarEventId(other) === calendarEventId(event));
   const [firstDay = event.date] = days.map(({ date }) => date).sort();
   const gone = going.map(({ id }) => id);

@@ -62,11 +62,11 @@ describe('a new event', () => {
     write('Location', 'Hall');
     press('Save');
     await closed();
-    expect(store.events).toMatchObject([
+    expect(store.data.events).toMatchObject([
       { title: '(No title)', ...morning, location: 'Hall', reminders: [10] },
     ]);
     store.undo();
-    expect(store.events).toEqual([]);
+    expect(store.data.events).toEqual([]);
   });
 
   test('is discarded when its window is closed, and can be restored completely', async () => {
@@ -75,12 +75,14 @@ describe('a new event', () => {
     choose('Repeat', 'Weekly on Monday');
     press('Close');
     await closed();
-    expect([store.events, toastText()]).toEqual([[], 'Discarded']);
+    expect([store.data.events, toastText()]).toEqual([[], 'Discarded']);
     press('Undo');
     expect([field('Title').value, field('Repeat').value]).toEqual(['Choir', 'WEEKLY']);
     press('Save');
     await closed();
-    expect(store.localSeries).toMatchObject([{ title: 'Choir', recurrence: ['RRULE:FREQ=WEEKLY;BYDAY=MO'] }]);
+    expect(store.data.localSeries).toMatchObject([
+      { title: 'Choir', recurrence: ['RRULE:FREQ=WEEKLY;BYDAY=MO'] },
+    ]);
   });
 
   test('is offered again after a restart if the application was closed before saving', async () => {
@@ -111,8 +113,8 @@ describe('a new event', () => {
     end.dispatchEvent(new Event('change'));
     press('Save');
     await closed();
-    expect(store.events).toMatchObject([{ start: '22:00', end: '23:59', lateEnd: '25:00' }]);
-    await openEvent(store, store.events[0]);
+    expect(store.data.events).toMatchObject([{ start: '22:00', end: '23:59', lateEnd: '25:00' }]);
+    await openEvent(store, store.data.events[0]);
     expect([field('End').value, field('Last day').value]).toEqual(['01:00', '2026-01-06']);
     press('Close');
     await closed();
@@ -124,17 +126,17 @@ describe('a new event', () => {
     lastDay.dispatchEvent(new Event('change'));
     press('Save');
     await closed();
-    expect(store.events.map(({ date }) => date)).toEqual([monday, '2026-01-06', '2026-01-07']);
-    await openEvent(store, store.events[1]);
+    expect(store.data.events.map(({ date }) => date)).toEqual([monday, '2026-01-06', '2026-01-07']);
+    await openEvent(store, store.data.events[1]);
     expect(field('Last day').value).toBe('2026-01-07');
     choose('Repeat', 'Weekly on Monday');
     expect(document.querySelector('[aria-label="Last day"]')).toBeNull();
     press('Save');
     await closed();
-    expect(store.localSeries).toMatchObject([{ title: 'Trip', date: monday }]);
+    expect(store.data.localSeries).toMatchObject([{ title: 'Trip', date: monday }]);
     store.undo();
     store.undo();
-    expect(store.events).toEqual([]);
+    expect(store.data.events).toEqual([]);
   });
 
   test('with a custom rule takes place on the selected days up to the end date', async () => {
@@ -146,7 +148,7 @@ describe('a new event', () => {
     choose('Ends', 'Ends after');
     press('Save');
     await closed();
-    expect(store.localSeries[0]?.recurrence).toEqual(['RRULE:FREQ=WEEKLY;BYDAY=TH;COUNT=13']);
+    expect(store.data.localSeries[0]?.recurrence).toEqual(['RRULE:FREQ=WEEKLY;BYDAY=TH;COUNT=13']);
   });
 });
 
@@ -162,7 +164,7 @@ describe('an event of the plan', () => {
     press('Tomorrow');
     pressKey('Escape');
     await closed();
-    expect(store.events).toMatchObject([{ title: 'Choir', date: '2026-01-06', start: '09:00' }]);
+    expect(store.data.events).toMatchObject([{ title: 'Choir', date: '2026-01-06', start: '09:00' }]);
     expect(store.data.activity?.at(-1)).toMatchObject({ kind: 'moved', from: monday, to: '2026-01-06' });
   });
 
@@ -194,7 +196,7 @@ describe('an event of a series', () => {
   async function openSecond(): Promise<PlanStore> {
     const store = ownStore();
     store.addLocalSeries({ title: 'Choir', ...morning, recurrence: ['RRULE:FREQ=WEEKLY;BYDAY=MO;COUNT=3'] });
-    await openEvent(store, store.events[1]);
+    await openEvent(store, store.data.events[1]);
     return store;
   }
 
@@ -213,7 +215,10 @@ describe('an event of a series', () => {
     expect(scopes()).toEqual(['This and following events', 'All events']);
     press('OK');
     await closed();
-    expect(store.localSeries).toMatchObject([{ title: 'Choir' }, { title: 'Concert', date: '2026-01-12' }]);
+    expect(store.data.localSeries).toMatchObject([
+      { title: 'Choir' },
+      { title: 'Concert', date: '2026-01-12' },
+    ]);
   });
 
   test('keeps an unfinished comment when it becomes part of a new series, and after Undo', async () => {
@@ -227,13 +232,13 @@ describe('an event of a series', () => {
     press('OK');
     await closed();
     const begun = async () => {
-      await openEvent(store, store.events[1]);
+      await openEvent(store, store.data.events[1]);
       press('Comments');
       const { value } = field('Comment');
       press('Details');
       press('Close');
       await closed();
-      return [store.events[1]?.title, value];
+      return [store.data.events[1]?.title, value];
     };
     expect(await begun()).toEqual(['Concert', 'Bring the scores']);
     store.undo();
@@ -268,9 +273,9 @@ describe('an event in a Google calendar', () => {
   async function openMeeting() {
     const google = standInForGoogle(stored);
     const store = ownStore();
-    store.events.push(makeEvent('Meeting', monday, { id: 'meeting', sourceId: workCalendar.id }));
+    store.data.events.push(makeEvent('Meeting', monday, { id: 'meeting', sourceId: workCalendar.id }));
     store.linkTaskToEvent('t-slides', 'meeting');
-    await openEvent(store, store.events[0]);
+    await openEvent(store, store.data.events[0]);
     return { google, store };
   }
 
@@ -310,7 +315,9 @@ describe('an event in a Google calendar', () => {
     openEventEditor(store, { seed });
     press('Save');
     await closed();
-    expect(store.events).toMatchObject([{ title: 'Lunch', sourceId: 'work', date: monday, start: '12:00' }]);
+    expect(store.data.events).toMatchObject([
+      { title: 'Lunch', sourceId: 'work', date: monday, start: '12:00' },
+    ]);
   });
 
   test('can move to the plan’s own calendar together with its task', async () => {
@@ -319,7 +326,7 @@ describe('an event in a Google calendar', () => {
     press('Save');
     await closed();
     expect([...google.events]).toEqual([]);
-    const moved = store.events.find(({ sourceId }) => sourceId !== workCalendar.id);
+    const moved = store.data.events.find(({ sourceId }) => sourceId !== workCalendar.id);
     expect([moved?.title, store.data.tasks[0]?.eventId]).toEqual(['Meeting', moved?.id]);
   });
 
@@ -330,7 +337,7 @@ describe('an event in a Google calendar', () => {
     const { id } = store.addLocalEvent({ title: 'Lunch', date: monday, start: '12:00', end: '13:00' });
     await openEvent(
       store,
-      store.events.find((event) => event.id === id),
+      store.data.events.find((event) => event.id === id),
     );
     choose('Calendar', 'Work');
     await userEvent.type(field('Add guests'), 'bob@example.org{Enter}');

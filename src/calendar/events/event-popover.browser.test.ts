@@ -30,7 +30,7 @@ function open(
   const box = document.createElement('button');
   box.style.cssText = `position: fixed; width: 80px; height: 40px; ${place}`;
   document.body.append(box);
-  const [shown] = store.events;
+  const [shown] = store.data.events;
   if (shown) openEventPopover(store, shown, { el: box });
   return store;
 }
@@ -148,7 +148,7 @@ test('an answer to an invitation is sent to the calendar, which tells the others
 test('an event that can’t be changed opens in its popover instead of the editor', () => {
   const store = open();
   closeEventPopover();
-  openEvent(store, { event: store.events[0] as CalendarEvent });
+  openEvent(store, { event: store.data.events[0] as CalendarEvent });
   expect(popover()?.textContent).toContain('View only');
   expect(buttonsNamed('Edit event')).toEqual([]);
 });

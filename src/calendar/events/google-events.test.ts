@@ -135,13 +135,13 @@ test('changed and cancelled occurrences survive moving the series to the plan’
   client.useLocal(makeLocalCalendarSource(store));
   const own = await client.moveEvent(calendarId, first?.seriesId ?? '', localCalendarId);
   expect(await shown()).toEqual([]);
-  const copies = store.events.toSorted((a, b) => (a.date < b.date ? -1 : 1));
+  const copies = store.data.events.toSorted((a, b) => (a.date < b.date ? -1 : 1));
   expect(brief(copies).slice(0, 3)).toEqual(choirDays);
   expect(copies.map(({ title }) => title).slice(0, 3)).toEqual(['Choir', 'Concert', 'Choir']);
 
   await client.updateEvent(localCalendarId, copies[2]?.id ?? '', { start: '18:00', end: '19:30' });
   await client.moveEvent(localCalendarId, own.id, calendarId);
-  expect(store.events).toEqual([]);
+  expect(store.data.events).toEqual([]);
   const back = await shown();
   expect(brief(back).slice(0, 3)).toEqual([...choirDays.slice(0, 2), '03-26 18:00 19:30']);
   expect(back.map(({ title }) => title)).toEqual(['Choir', 'Concert', 'Choir', 'Choir', 'Choir']);

@@ -42,7 +42,7 @@ test.each<[string, GoogleEvent, DayKey, DayKey, (event: GoogleEvent) => unknown,
     calendar,
   });
   const moving = moveCalendarItemToDay(store, { kind: 'event', id: shown?.id ?? '' }, to);
-  expect(recordById(store.events, shown?.id)?.date).toBe(to);
+  expect(recordById(store.data.events, shown?.id)?.date).toBe(to);
   expect(google.told).toEqual([]);
   await moving;
   expect(timesOf(google.events.get('event') ?? {})).toEqual(times);
@@ -62,13 +62,13 @@ test('an event returns to its old time if Google refuses the move, and the histo
   const task = makeTask('Pack', { eventId: 'event', scheduledFor: '2026-03-09', scheduledStart: '22:00' });
   const store = makeStore({ events, tasks: [task], calendar });
   standInForGoogle().refuse('No access.');
-  const isMoved = await moveEvent(store, store.events[0] ?? makeEvent('', ''), {
+  const isMoved = await moveEvent(store, store.data.events[0] ?? makeEvent('', ''), {
     date: '2026-03-13',
     start: '08:00',
     end: '09:00',
   });
   expect(isMoved).toBe(false);
-  expect(store.events).toMatchObject([{ date: '2026-03-09', start: '22:00', end: '23:00' }]);
+  expect(store.data.events).toMatchObject([{ date: '2026-03-09', start: '22:00', end: '23:00' }]);
   expect(store.data.tasks).toMatchObject([{ scheduledFor: '2026-03-09', scheduledStart: '22:00' }]);
   expect(store.data.activity?.filter(({ what }) => what === 'event') ?? []).toEqual([]);
 });

@@ -53,7 +53,7 @@ function showMoved(store: PlanStore, event: CalendarEvent, time: EventTime): voi
     return;
   }
   const days = daysBetween(event.date, time.date);
-  for (const { id, date } of store.events.filter(isMeantBy({ event, scope: 'this' }))) {
+  for (const { id, date } of store.data.events.filter(isMeantBy({ event, scope: 'this' }))) {
     store.showEventAt(id, { date: addDays(date, days), start: null, end: null });
   }
 }
@@ -79,7 +79,7 @@ export async function sendMove(
     const hasLeft = isForgotten(unsent);
     settleUnsentEvent(unsent, false);
     if (hasLeft) throw new PlanLeftError();
-    const shown = recordById(store.events, event.id);
+    const shown = recordById(store.data.events, event.id);
     // The old time is restored here, because the calendar may not be reachable. If the event was moved again in the
     // meantime, it stays there.
     if (shown?.date === time.date && shown.start === time.start) {
@@ -96,7 +96,7 @@ function moveElsewhere(
   scope: SeriesScope,
   time: EventTime,
 ): Promise<MovedSeries | undefined> {
-  const parts = store.events.filter(isMeantBy({ event, scope: 'this' }));
+  const parts = store.data.events.filter(isMeantBy({ event, scope: 'this' }));
   const [firstDay = event.date] = parts.map(({ date }) => date).sort();
   const unsent = noteUnsentEvent({ event, firstDay, scope, time });
   showMoved(store, event, time);

@@ -39,12 +39,14 @@ function choir(recurrence = 'RRULE:FREQ=WEEKLY;BYDAY=MO;COUNT=4'): { store: Plan
   return { store, third };
 }
 
-const times = ({ events }: PlanStore) =>
+const times = ({ data: { events } }: PlanStore) =>
   events.map(({ date, start }) => `${date.slice(5)} ${start}`).sort((a, b) => (a < b ? -1 : 1));
 
-const eventOf = ({ events }: PlanStore, id: string) => recordById(events, id) ?? expect.unreachable(id);
+const eventOf = ({ data: { events } }: PlanStore, id: string) =>
+  recordById(events, id) ?? expect.unreachable(id);
 
-const taskEvent = (store: PlanStore) => store.events.find(({ id }) => id === store.data.tasks[0]?.eventId);
+const taskEvent = (store: PlanStore) =>
+  store.data.events.find(({ id }) => id === store.data.tasks[0]?.eventId);
 
 beforeEach(() => {
   setClock('2026-01-05T08:00:00Z');
@@ -71,7 +73,7 @@ describe('moving an event of a series to Wednesday at eight', () => {
     const moved = await moveRecurringEvent(eventOf(store, third), 'following', wednesday);
     if (moved) store.succeedSeries(moved);
     expect(times(store)).toEqual(['01-05 19:00', '01-12 19:00', '01-21 20:00', '01-28 20:00']);
-    expect(store.localSeries.map(({ recurrence }) => recurrence)).toEqual([
+    expect(store.data.localSeries.map(({ recurrence }) => recurrence)).toEqual([
       ['RRULE:FREQ=WEEKLY;BYDAY=MO;UNTIL=20260118T235959Z'],
       ['RRULE:FREQ=WEEKLY;BYDAY=WE;UNTIL=20260128T235959Z'],
     ]);
@@ -106,14 +108,14 @@ test.each(['all', 'following'] as const)(
   async (scope) => {
     const { store, third } = choir('RRULE:FREQ=WEEKLY;BYDAY=MO,TH;COUNT=6');
     const before = times(store);
-    const series = structuredClone(store.localSeries);
+    const series = structuredClone(store.data.localSeries);
     const move = moveCalendarItemToDay(store, { kind: 'event', id: third }, '2026-01-22');
     document.querySelectorAll('input')[scope === 'all' ? 2 : 1]?.click();
     press('OK');
     await move;
     expect(toastText()).toBe('The series is on Thursdays already, so it stays on its days.');
     expect(times(store)).toEqual(before);
-    expect(store.localSeries).toMatchObject(series.map(({ updatedAt: _, ...each }) => each));
+    expect(store.data.localSeries).toMatchObject(series.map(({ updatedAt: _, ...each }) => each));
     expect(store.data.activity ?? []).toEqual([]);
   },
 );
@@ -146,9 +148,9 @@ test('changing the first event and all following ones changes the whole series',
   const { store, third } = choir();
   const first = await googleClient().getEvent(own, third.replace('0119', '0105'));
   await saveFollowing(own, first, { summary: 'Band' }, {});
-  expect(store.localSeries).toMatchObject([{ title: 'Band' }]);
+  expect(store.data.localSeries).toMatchObject([{ title: 'Band' }]);
   await deleteFollowing(own, first, false);
-  expect([store.localSeries, store.events]).toEqual([[], []]);
+  expect([store.data.localSeries, store.data.events]).toEqual([[], []]);
 });
 
 test('a cancelled day stays cancelled when the events after it become a series of their own', async () => {

@@ -123,7 +123,7 @@ test('a new event is created only once, and not if it was changed or deleted in 
   await goOn();
   await goOn();
   expect(brief(await shown())).toEqual(['03-10 12:00–13:00']);
-  expect(brief(store.events)).toEqual(['03-10 12:00–13:00']);
+  expect(brief(store.data.events)).toEqual(['03-10 12:00–13:00']);
   await ann.changeEvent(fields.newId, { start: at('2026-03-11T08:00'), end: at('2026-03-11T09:00') });
   await goOn();
   expect(brief(await shown())).toEqual(['03-11 08:00–09:00']);

@@ -400,9 +400,9 @@ describe('dragging', () => {
     show(store, { allDayRow: true });
     const cell = main.querySelector(`.tg-allday-cell[data-date="${thursday}"]`);
     drag(button('Trip'), cell ?? main);
-    await vi.waitFor(() => expect(store.events).toMatchObject([{ date: thursday, allDay: true }]));
+    await vi.waitFor(() => expect(store.data.events).toMatchObject([{ date: thursday, allDay: true }]));
     store.undo();
-    expect(store.events).toMatchObject([{ date: wednesday }]);
+    expect(store.data.events).toMatchObject([{ date: wednesday }]);
   });
 
   test('is cancelled by Escape and by a redraw', () => {
@@ -451,7 +451,7 @@ describe('dragging', () => {
     const store = makeWeek({ events: [own('Interview')] });
     show(store);
     const event = () => {
-      const { date, start, end } = recordById(store.events, 'ev-interview') ?? {};
+      const { date, start, end } = recordById(store.data.events, 'ev-interview') ?? {};
       return [date, start, end];
     };
     dragBox('Interview', -column(wednesday).offsetWidth, 60);
@@ -475,7 +475,7 @@ describe('dragging', () => {
     expect(morning.style.top).toBe(top);
     held.lift();
     await vi.waitFor(() =>
-      expect(recordById(store.events, 'ev-shift')).toMatchObject({
+      expect(recordById(store.data.events, 'ev-shift')).toMatchObject({
         date: tuesday,
         start: '22:00',
         lateEnd: '32:30',
@@ -494,7 +494,7 @@ describe('dragging', () => {
     await vi.waitFor(() => expect(document.querySelector('.calendar-problem')).not.toBeNull());
     press('Dismiss');
     expect(document.querySelector('.calendar-problem')).toBeNull();
-    expect(recordById(store.events, 'ev-review')).toMatchObject({ start: '09:00', end: '10:00' });
+    expect(recordById(store.data.events, 'ev-review')).toMatchObject({ start: '09:00', end: '10:00' });
   });
 
   test.each([
@@ -512,7 +512,7 @@ describe('dragging', () => {
     });
     show(store);
     const shown = () =>
-      [tuesday, wednesday, thursday].map((day) => store.events.find(({ date }) => date === day)?.start);
+      [tuesday, wednesday, thursday].map((day) => store.data.events.find(({ date }) => date === day)?.start);
     holdPointer(column(wednesday).querySelector('.tg-box') ?? main, 'mouse', [
       [20, 8],
       [20, 68],

@@ -155,10 +155,10 @@ test('items can be moved to another day by dragging and by keyboard, and a refus
   chip('12 PM · Lunch').focus();
   pressKey('ArrowDown', { altKey: true });
   await expect.poll(() => chipsOn('2026-03-11')).toEqual(['Lunch']);
-  expect(store.events[0]).toMatchObject({ date: '2026-03-11', start: '12:00', end: '13:00' });
-  expect(store.threadOf('event', store.events[0]?.id ?? '')?.history).toMatchObject([{ what: 'Day' }]);
+  expect(store.data.events[0]).toMatchObject({ date: '2026-03-11', start: '12:00', end: '13:00' });
+  expect(store.threadOf('event', store.data.events[0]?.id ?? '')?.history).toMatchObject([{ what: 'Day' }]);
   store.undo();
-  expect(store.events[0]?.date).toBe(today);
+  expect(store.data.events[0]?.date).toBe(today);
 
   // This calendar isn't reachable.
   drag(chip('8 PM · Party'), cellOf('2026-03-05'));
@@ -184,7 +184,7 @@ test('an event that becomes a series when it is saved has the focus afterwards',
   open(store);
   press('Week');
   document.querySelector<HTMLElement>('.tg-open')?.focus();
-  openEventEditor(store, { event: store.events[0] as CalendarEvent });
+  openEventEditor(store, { event: store.data.events[0] as CalendarEvent });
   await vi.waitFor(() => choose('Repeat', 'Daily'));
   press('Save');
   await expect.poll(() => buttonsNamed('Choir12 PM–1 PM').length).toBeGreaterThan(1);

@@ -103,13 +103,13 @@ test('the checkbox of a calendar hides it, and turns on one that is off', () => 
   for (const name of ['Show Family', 'Show Work', 'Show your tasks']) field(name).click();
   expect(rows()).toEqual(['– Family', '✓ Work', '✓ Orvane only', '– Your tasks']);
   // The calendar is only hidden, and its events are kept.
-  expect(store.events).toHaveLength(1);
+  expect(store.data.events).toHaveLength(1);
   expect(store.data.settings.calendarTasks).toBe(false);
 });
 
 test('a calendar’s name, pages, event type and colors can be set', () => {
   const store = openSidebar();
-  const source = () => store.calendar.sources[0];
+  const source = () => store.data.calendar.sources[0];
   press('Family Settings');
   const rename = (name: string) =>
     write('Nickname in Orvane', name).dispatchEvent(new Event('change', { bubbles: true }));
@@ -155,11 +155,14 @@ test('the connection says if the calendars may be out of date, and can be discon
   };
   const noGoogle = 'Not switched on in this build.';
   expect(shown()).toEqual(['off', noGoogle, 'Orvane only', 'Your tasks']);
-  Object.assign(store.calendar, { connectedAs: 'ann@example.org', lastSyncedAt: '2026-03-03T20:00:00Z' });
+  Object.assign(store.data.calendar, {
+    connectedAs: 'ann@example.org',
+    lastSyncedAt: '2026-03-03T20:00:00Z',
+  });
   const snapshot = 'A snapshot. It cannot be refreshed here.';
   const calendars = ['Family', 'Work', 'Orvane only', 'Your tasks'];
   expect(shown()).toEqual(['stale', 'synced yesterday — may be out of date', snapshot, ...calendars]);
-  store.calendar.lastError = 'Google is away.';
+  store.data.calendar.lastError = 'Google is away.';
   expect(shown().slice(0, 2)).toEqual(['error', 'Google is away.']);
 
   const bar = calendarBar(store);

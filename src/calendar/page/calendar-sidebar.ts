@@ -17,7 +17,7 @@ type SidebarOptions = Parameters<FramePieces['renderCalendarSidebar']>[0];
 /** The sidebar of the calendar: a mini month, and the list of calendars. */
 export function renderCalendarSidebar({ store, go, sync, month }: SidebarOptions): HTMLElement {
   const { data } = store;
-  const { lastSyncedAt, lastError } = store.calendar;
+  const { lastSyncedAt, lastError } = store.data.calendar;
   const own = sourceById(data, localCalendarId);
   const sources = [...googleSources(data), ...(own ? [own] : []), ...icsSources(data)];
   const note = (text: string) => buildElement('p', { class: 'cal-side-note' }, text);

@@ -44,7 +44,7 @@ function hitOf({ status, start, summary }: GoogleEvent, calendar: string): Hit |
 }
 
 /** The matching events of a calendar that are stored in the plan. */
-function hitsInPlan({ events }: PlanStore, source: CalendarSource, text: string): Hit[] {
+function hitsInPlan({ data: { events } }: PlanStore, source: CalendarSource, text: string): Hit[] {
   const found = events.filter((event) => event.sourceId === source.id && eventSays(event, text));
   return eachEventOnce(found).map(({ date, allDay, start, title }) => ({
     day: date,
@@ -56,7 +56,7 @@ function hitsInPlan({ events }: PlanStore, source: CalendarSource, text: string)
 
 /** Searches all visible calendars. For one that can't be reached, the events in the plan are searched. */
 async function searchEvents(store: PlanStore, text: string): Promise<Hit[]> {
-  const asked = store.calendar.sources.filter(({ enabled, hidden }) => enabled && !hidden);
+  const asked = store.data.calendar.sources.filter(({ enabled, hidden }) => enabled && !hidden);
   const answers = await Promise.all(
     asked.map((source) =>
       googleClient()

@@ -9,7 +9,7 @@ import type { PlanStore } from '#store/plan-store.ts';
  */
 export function inviteToGoogle(store: PlanStore): void {
   const { calendarInviteSeen } = store.data.settings;
-  if (calendarInviteSeen || store.calendar.connectedAs || !googleClient().isConfigured()) return;
+  if (calendarInviteSeen || store.data.calendar.connectedAs || !googleClient().isConfigured()) return;
   const offer = () => {
     if (store.data.settings.calendarInviteSeen) return;
     store.updateSettings({ calendarInviteSeen: true });

@@ -18,7 +18,7 @@ const hint = (text: string, title?: string) => buildElement('span', { class: 'ca
 
 /** The state of the connection to Google Calendar, with its actions. */
 function connection(store: PlanStore): Child {
-  const { connectedAs, lastSyncedAt, lastError } = store.calendar;
+  const { connectedAs, lastSyncedAt, lastError } = store.data.calendar;
   const isConfigured = googleClient().isConfigured();
   const sync = () => void syncCalendars(store);
   const status = (state: string, ...says: Child[]) =>
@@ -73,7 +73,7 @@ function connection(store: PlanStore): Child {
 export function calendarBar(store: PlanStore, { sources = true }: { sources?: boolean } = {}): HTMLElement {
   const { data } = store;
   const own = sourceById(data, localCalendarId);
-  const listed = [...(store.calendar.lastSyncedAt ? googleSources(data) : []), ...(own ? [own] : [])];
+  const listed = [...(store.data.calendar.lastSyncedAt ? googleSources(data) : []), ...(own ? [own] : [])];
   return makeDiv(
     'cal-connection',
     makeDiv('cal-bar-line', connection(store)),

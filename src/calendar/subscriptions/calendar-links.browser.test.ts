@@ -63,18 +63,20 @@ test('a calendar is added after its address was checked, and can be restored aft
   expect(button('Checking…')).toHaveProperty('disabled', true);
   await vi.waitFor(() => expect(toastText()).toBe('That calendar is not public.'));
   expect(field(address).value).toBe('webcal://outlook.live.com/a.ics');
-  expect(store.calendar.sources).toEqual([]);
+  expect(store.data.calendar.sources).toEqual([]);
 
   asked.mockImplementation(async () => Response.json({ events: [] }));
   press('Add');
   await vi.waitFor(() => expect(toastText()).toBe('Outlook added'));
-  expect(store.calendar.sources).toMatchObject([{ name: 'Outlook', ics: 'webcal://outlook.live.com/a.ics' }]);
+  expect(store.data.calendar.sources).toMatchObject([
+    { name: 'Outlook', ics: 'webcal://outlook.live.com/a.ics' },
+  ]);
   write(address, 'webcal://outlook.live.com/a.ics');
   press('Add');
   expect(toastText()).toBe('Already added');
 
   press('Delete');
-  expect(store.calendar.sources).toEqual([]);
+  expect(store.data.calendar.sources).toEqual([]);
   press('Undo');
   expect(buttonsNamed('Delete')).toHaveLength(1);
 });

@@ -17,7 +17,7 @@ test('subscribed calendars are loaded at the start, regularly while the page is 
     const store = makeStore();
     const { id } = store.addIcsSource('Choir', 'https://choir.example/a.ics');
     keepUpCalendarLinks({ store, sync: undefined });
-    await vi.waitFor(() => expect(store.events).toHaveLength(1));
+    await vi.waitFor(() => expect(store.data.events).toHaveLength(1));
     document.dispatchEvent(new Event('visibilitychange'));
     expect(asked).toHaveBeenCalledTimes(1);
     vi.advanceTimersByTime(anHour / 2);
@@ -34,9 +34,9 @@ test('subscribed calendars are loaded at the start, regularly while the page is 
     await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(4));
 
     store.setSourceSync(id, false);
-    expect(store.events).toEqual([]);
+    expect(store.data.events).toEqual([]);
     turnOnSourceSync(store, id);
-    await vi.waitFor(() => expect(store.events).toHaveLength(1));
+    await vi.waitFor(() => expect(store.data.events).toHaveLength(1));
   } finally {
     vi.useRealTimers();
     vi.unstubAllGlobals();

@@ -93,7 +93,7 @@ test.each<[string, RegExp, (send: () => Promise<Response>) => Promise<Response>]
     const open = () =>
       store.data.tasks.filter(({ status }) => status !== 'released').map(({ title }) => title);
     expect(open()).toEqual(expect.arrayContaining(['Renamed', 'Tick', 'Made here']));
-    const words = [store.calendar.lastError, engine.tasksFacts(new Date()).lastError].join(' ');
+    const words = [store.data.calendar.lastError, engine.tasksFacts(new Date()).lastError].join(' ');
     // A failed deletion is repeated without a message, because nobody is waiting for a deleted task.
     if (!isThrough && !isRemoval) expect(words, `request ${broken}`).toMatch(said);
 
@@ -105,7 +105,7 @@ test.each<[string, RegExp, (send: () => Promise<Response>) => Promise<Response>]
     const all = ['Made here needsAction', 'Made there needsAction', 'Renamed needsAction', 'Tick completed'];
     expect(titles.sort(), `after request ${broken}`).toEqual(all);
     expect(open().sort()).toEqual(['Made here', 'Made there', 'Renamed', 'Tick']);
-    expect(store.events.map(({ title }) => title)).toEqual(['Concert']);
+    expect(store.data.events.map(({ title }) => title)).toEqual(['Concert']);
   }
 });
 
@@ -113,7 +113,7 @@ test('an expired link asks the person to connect again, and changes made before 
   const { store, engine, google } = await personAtWork();
   await google.expireAccess();
   await engine.run({ force: true });
-  expect(store.events).toHaveLength(1);
+  expect(store.data.events).toHaveLength(1);
 
   await google.forgetOrvane();
   store.addTask('Made later', { listId: 'l-home' });
@@ -126,7 +126,7 @@ test('an expired link asks the person to connect again, and changes made before 
   };
   expect(summarizeSyncStatus(facts, soon).label).toBe('Reconnect Google');
   expect(engine.tasksFacts(soon)).toMatchObject({ needsAuth: true, pendingCount: 1 });
-  expect(store.events).toHaveLength(1);
+  expect(store.data.events).toHaveLength(1);
 
   const { link } = await google.allowOrvane();
   store.updateSettings({ googleLink: link });

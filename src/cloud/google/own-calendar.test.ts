@@ -36,7 +36,7 @@ test('a screen that asks for the calendars before the plan is open leaves the ow
     reminders: [],
   };
   await googleClient().createEvent(own, event);
-  expect(store.events).toHaveLength(1);
+  expect(store.data.events).toHaveLength(1);
 });
 
 test('an event in the own calendar is returned as it was saved', async () => {
@@ -63,9 +63,9 @@ test('an event in the own calendar is returned as it was saved', async () => {
   });
   expect(event).not.toHaveProperty('recurringEventId');
 
-  const before = structuredClone(store.events);
+  const before = structuredClone(store.data.events);
   await client.saveRaw(own, id, event);
-  expect(store.events).toEqual(before);
+  expect(store.data.events).toEqual(before);
 
   await client.updateEvent(own, id, { start: null, end: null });
   expect(await client.getEvent(own, id)).toMatchObject({
@@ -106,8 +106,8 @@ test.each<[string, GoogleEvent, object]>([
 ])('it accepts %s', async (_, body, stored) => {
   const { store, client } = open();
   await client.saveRaw(own, null, { summary: 'Taken over', ...body });
-  expect(store.events).toHaveLength(1);
-  expect(store.events[0]).toMatchObject(stored);
+  expect(store.data.events).toHaveLength(1);
+  expect(store.data.events[0]).toMatchObject(stored);
 });
 
 test('the start or end of an event can be changed on its own', async () => {
@@ -115,7 +115,7 @@ test('the start or end of an event can be changed on its own', async () => {
   const { id } = await client.createEvent(own, { date: '2026-03-05', start: '20:00', end: '21:00' });
   await client.saveRaw(own, id, { end: at('2026-03-05T22:30:00') });
   await client.saveRaw(own, id, { start: at('2026-03-05T19:00:00') });
-  expect(store.events).toMatchObject([{ date: '2026-03-05', start: '19:00', end: '22:30' }]);
+  expect(store.data.events).toMatchObject([{ date: '2026-03-05', start: '19:00', end: '22:30' }]);
 });
 
 test('a time with an offset is converted to this device’s time zone', async () => {
@@ -124,38 +124,38 @@ test('a time with an offset is converted to this device’s time zone', async ()
   const end = new Date(2026, 2, 5, 10, 0).toISOString();
   const tokyo = new Date(moment.getTime() + 9 * 3_600_000).toISOString().replace('.000Z', '+09:00');
   await client.saveRaw(own, null, { start: { dateTime: tokyo }, end: { dateTime: end } });
-  expect(store.events[0]).toMatchObject({ date: '2026-03-05', start: '09:00', end: '10:00' });
+  expect(store.data.events[0]).toMatchObject({ date: '2026-03-05', start: '09:00', end: '10:00' });
 });
 
 const days = (first: string, last: string) => ({ start: { date: first }, end: { date: last } });
 
 test('a trip is on each of its days, but is changed, moved, shortened and deleted as one event', async () => {
   const { store, client } = open();
-  const shown = () => store.events.map(({ title, date }) => `${title} ${date.slice(8)}`);
+  const shown = () => store.data.events.map(({ title, date }) => `${title} ${date.slice(8)}`);
   const { id } = await client.saveRaw(own, null, {
     summary: 'Trip',
     ...days('2026-03-06', '2026-03-09'),
     reminders: { useDefault: true },
   });
   expect(shown()).toEqual(['Trip 06', 'Trip 07', 'Trip 08']);
-  expect(store.events.map(({ reminders }) => reminders)).toEqual([[10], undefined, undefined]);
+  expect(store.data.events.map(({ reminders }) => reminders)).toEqual([[10], undefined, undefined]);
   expect(await client.getEvent(own, id)).toMatchObject({ id, ...days('2026-03-06', '2026-03-09') });
-  const first = store.events[0]?.id ?? '';
+  const first = store.data.events[0]?.id ?? '';
   store.data.tasks.push(makeTask('Pack', { eventId: first, scheduledFor: '2026-03-06' }));
 
   await client.saveRaw(own, id, { summary: 'Ski trip' });
   await client.updateEvent(own, id, { date: '2026-03-07' });
   expect(shown()).toEqual(['Ski trip 07', 'Ski trip 08', 'Ski trip 09']);
-  expect(store.data.tasks[0]?.eventId).toBe(store.events[0]?.id);
+  expect(store.data.tasks[0]?.eventId).toBe(store.data.events[0]?.id);
   await client.saveRaw(own, id, { end: { date: '2026-03-09' } });
   expect(shown()).toEqual(['Ski trip 07', 'Ski trip 08']);
   await client.saveRaw(own, id, { end: { date: '2026-03-08' } });
-  expect(store.events).toMatchObject([{ id, date: '2026-03-07' }]);
+  expect(store.data.events).toMatchObject([{ id, date: '2026-03-07' }]);
   expect(store.data.tasks[0]?.eventId).toBe(id);
   await client.saveRaw(own, id, days('2026-03-30', '2026-04-02'));
   expect(shown()).toEqual(['Ski trip 30', 'Ski trip 31', 'Ski trip 01']);
   await client.deleteEvent(own, id);
-  expect(store.events).toEqual([]);
+  expect(store.data.events).toEqual([]);
 });
 
 test('a repeating event of several days and an event longer than a year are refused before anything is saved', async () => {
@@ -164,10 +164,10 @@ test('a repeating event of several days and an event longer than a year are refu
   const trip = days('2026-03-02', '2026-03-05');
   await expect(client.saveRaw(own, null, { ...trip, recurrence: weekly })).rejects.toThrow('one day');
   const { id } = await client.saveRaw(own, null, { ...days('2026-03-02', '2026-03-03'), recurrence: weekly });
-  const before = structuredClone(store.events);
+  const before = structuredClone(store.data.events);
   await expect(client.saveRaw(own, id, trip)).rejects.toThrow('one day');
   await expect(client.saveRaw(own, `${id}_20260302`, trip)).rejects.toThrow('one day');
-  expect(store.events).toEqual(before);
+  expect(store.data.events).toEqual(before);
 });
 
 test('an event can become a series, have single changes and cancellations, and become a single event again', async () => {
@@ -191,7 +191,7 @@ test('an event can become a series, have single changes and cancellations, and b
   });
   await client.deleteEvent(own, `${id}_20260318`);
   store.fillLocalSeries();
-  const days = store.events.map((event) => event.date).sort();
+  const days = store.data.events.map((event) => event.date).sort();
   expect(days.slice(0, 3)).toEqual(['2026-03-04', '2026-03-12', '2026-03-25']);
 
   const farOff = await client.getEvent(own, `${id}_20280301`);
@@ -200,6 +200,6 @@ test('an event can become a series, have single changes and cancellations, and b
 
   const single = await client.saveRaw(own, id, { recurrence: [] });
   expect(single).not.toHaveProperty('recurrence');
-  expect(store.events.map((event) => event.date)).toEqual(['2026-03-04']);
-  expect(store.localSeries).toEqual([]);
+  expect(store.data.events.map((event) => event.date)).toEqual(['2026-03-04']);
+  expect(store.data.localSeries).toEqual([]);
 });

@@ -38,12 +38,14 @@ export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
   /** An event by its id. For an event of several days, this is its first day. */
   const eventOf = (id: string): CalendarEvent | undefined => {
     const event =
-      recordById(store.events, id) ?? daysOfOwnEvent(store.events, id)[0] ?? eventById(store.data, id);
+      recordById(store.data.events, id) ??
+      daysOfOwnEvent(store.data.events, id)[0] ??
+      eventById(store.data, id);
     return isLocalCalendarId(event?.sourceId) ? event : undefined;
   };
   const lastDayOf = (event: CalendarEvent): DayKey => {
     const id = calendarEventId(event);
-    return id === event.id ? event.date : (daysOfOwnEvent(store.events, id).at(-1)?.date ?? event.date);
+    return id === event.id ? event.date : (daysOfOwnEvent(store.data.events, id).at(-1)?.date ?? event.date);
   };
   const formOf = (record: CalendarEvent | LocalSeries | undefined): SavedEvent => {
     if (!record) throw goneError();
@@ -61,8 +63,9 @@ export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
     const event = eventOf(id);
     const repeats = recurrence && hasRRule(recurrence);
     const isLong = lastDay !== undefined && fields.date !== undefined && lastDay > fields.date;
-    if (isLong && (repeats || event?.seriesId || recordById(store.localSeries, id))) throw longSeriesError();
-    if (recordById(store.localSeries, id)) {
+    if (isLong && (repeats || event?.seriesId || recordById(store.data.localSeries, id)))
+      throw longSeriesError();
+    if (recordById(store.data.localSeries, id)) {
       return formOf(store.updateLocalSeries(id, { ...fields, ...(recurrence && { recurrence }) }));
     }
     if (event?.seriesId) return formOf(store.updateLocalCopy(id, fields));
@@ -78,7 +81,7 @@ export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
     return formOf(store.spreadLocalEvent(changed.id, last));
   };
   const get = (id: string): SavedEvent => {
-    const known = recordById(store.localSeries, id) ?? eventOf(id);
+    const known = recordById(store.data.localSeries, id) ?? eventOf(id);
     if (known) return formOf(known);
     // Copies are only stored for the days near today. A later event is derived from its series.
     const [series, day] = [store.seriesOf(id), parseSeriesCopyId(id)?.day];
@@ -107,9 +110,9 @@ export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
     },
 
     remove(id) {
-      if (recordById(store.localSeries, id)) store.deleteLocalSeries(id);
+      if (recordById(store.data.localSeries, id)) store.deleteLocalSeries(id);
       else if (store.seriesOf(id)) store.skipLocalCopy(id);
-      else for (const day of daysOfOwnEvent(store.events, id)) store.deleteLocalEvent(day.id);
+      else for (const day of daysOfOwnEvent(store.data.events, id)) store.deleteLocalEvent(day.id);
     },
 
     saveRaw(id, body: GoogleEvent) {
@@ -134,7 +137,7 @@ export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
     },
 
     search(text) {
-      const found = store.events.filter(
+      const found = store.data.events.filter(
         (event) => isLocalCalendarId(event.sourceId) && eventSays(event, text),
       );
       return eachEventOnce(found).map((event) => formOf(eventOf(calendarEventId(event))));

@@ -50,13 +50,13 @@ const syncedBefore = (lastError: string | null = null) =>
     calendar: { connectedAs: ann.id, sources: [ann], lastSyncedAt: yesterday, lastError },
     events: [makeEvent('Old', '2026-03-05', { sourceId: ann.id })],
   });
-const titles = (store: PlanStore) => store.events.map((event) => event.title);
+const titles = (store: PlanStore) => store.data.events.map((event) => event.title);
 
 test('the first sync loads the calendars of the account with their events', async () => {
   const store = makeStore();
   await connected(store).engine.syncCalendar();
-  expect(store.calendar).toMatchObject({ connectedAs: ann.id, lastSyncedAt: now, lastError: null });
-  expect(store.events.map(({ sourceId, date }) => [sourceId, date])).toEqual([
+  expect(store.data.calendar).toMatchObject({ connectedAs: ann.id, lastSyncedAt: now, lastError: null });
+  expect(store.data.events.map(({ sourceId, date }) => [sourceId, date])).toEqual([
     [ann.id, '2026-03-05'],
     ['club', '2026-03-05'],
   ]);
@@ -71,11 +71,15 @@ test('a person who refuses access is told what to do and asked only once, and no
   google.onRequest = refuse;
   await engine.syncNow();
   expect(told).toEqual(['Google sign-in was closed.']);
-  expect(newcomer.calendar.lastSyncedAt).toBeNull();
+  expect(newcomer.data.calendar.lastSyncedAt).toBeNull();
 
   const store = syncedBefore('Google returned 500.');
   await connected(store, refuse).engine.syncCalendar(false);
-  expect(store.calendar).toMatchObject({ connectedAs: ann.id, lastSyncedAt: yesterday, lastError: null });
+  expect(store.data.calendar).toMatchObject({
+    connectedAs: ann.id,
+    lastSyncedAt: yesterday,
+    lastError: null,
+  });
   expect(titles(store)).toEqual(['Old']);
 });
 
@@ -88,7 +92,7 @@ test.each(['calendars', ann.id, 'club'])(
     });
     await engine.syncCalendar();
     expect(titles(store)).toEqual(['Old']);
-    expect(store.calendar).toMatchObject({ lastSyncedAt: yesterday, lastError: 'Quota exceeded.' });
+    expect(store.data.calendar).toMatchObject({ lastSyncedAt: yesterday, lastError: 'Quota exceeded.' });
   },
 );
 
@@ -102,7 +106,7 @@ test.each([
   });
   await engine.syncCalendar();
   expect(titles(store)).not.toContain('New');
-  expect(store.calendar.lastSyncedAt).not.toBe(now);
+  expect(store.data.calendar.lastSyncedAt).not.toBe(now);
 });
 
 test('if something is written while calendars are being read, they are read once more', async () => {
@@ -243,7 +247,7 @@ test('events keep their moment when the plan changes to another time zone, also 
     return [{ id: `call-${id}`, summary: 'Call', start, end }];
   };
   await engine.syncCalendar();
-  expect(store.events.map((event) => event.start)).toEqual(['10:00', '10:00']);
+  expect(store.data.events.map((event) => event.start)).toEqual(['10:00', '10:00']);
 
   read.length = 0;
   await engine.run();

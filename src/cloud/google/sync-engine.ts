@@ -84,7 +84,7 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
   /** The sync state of the calendars. */
   calendarFacts(now: Date): SyncFacts {
     return answer(() => {
-      const { lastSyncedAt, lastError } = this.store.calendar;
+      const { lastSyncedAt, lastError } = this.store.data.calendar;
       return {
         ...emptySyncFacts,
         configured: this.access.isConfigured(),
@@ -126,7 +126,7 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
    * connect.
    */
   async syncNow(): Promise<void> {
-    if (!this.store.calendar.lastSyncedAt && !this.linked().length) return;
+    if (!this.store.data.calendar.lastSyncedAt && !this.linked().length) return;
     await this.run({ force: true, interactive: true });
   }
 
@@ -185,7 +185,7 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
         return false;
       }
       this.#isOffline.value = isOfflineError(error);
-      store.markSynced(store.calendar.connectedAs, googleErrorText(error));
+      store.markSynced(store.data.calendar.connectedAs, googleErrorText(error));
       return true;
     } finally {
       this.#isReading.value = false;
@@ -235,7 +235,7 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
     } catch (error) {
       if (error instanceof NeedsConsentError) this.tellConsent(error, true);
       else if (!(error instanceof PlanLeftError)) {
-        store.markSynced(store.calendar.connectedAs, googleErrorText(error));
+        store.markSynced(store.data.calendar.connectedAs, googleErrorText(error));
       }
       return;
     }

@@ -38,7 +38,7 @@ interface Board {
 /** A shared object in the plan. Undefined if it no longer exists. */
 export function sharedObject(store: PlanStore, kind: SharedKind, id: string): { name: string } | undefined {
   if (kind === 'notebook') return store.notepad(id);
-  if (kind === 'view') return recordById(store.dashboards, id);
+  if (kind === 'view') return recordById(store.data.dashboards, id);
   return store.boardInfo(kind, id);
 }
 
@@ -50,7 +50,7 @@ function boardOfBlock(store: PlanStore, block: Block): Board | undefined {
 
 /** The boards whose items a view shows, without duplicates. */
 export function viewLists(store: PlanStore, viewId: string): Board[] {
-  const view = recordById(store.dashboards, viewId);
+  const view = recordById(store.data.dashboards, viewId);
   const boards = view ? visibleRowBlocks(view).flatMap((block) => boardOfBlock(store, block) ?? []) : [];
   return [...new Map(boards.map((board) => [refOf(board), board])).values()];
 }
@@ -69,7 +69,7 @@ function viewBlock(store: PlanStore, block: Block): SharedViewBlock[] {
 }
 
 function metaOfView(store: PlanStore, id: string): ShareMeta {
-  const view = recordById(store.dashboards, id);
+  const view = recordById(store.data.dashboards, id);
   const rows = view ? visibleRows(view) : [];
   const shared = rows.map(({ part, columns }) => ({
     ...(part && { part }),

@@ -164,7 +164,7 @@ test('a copy has the same columns in order with their tasks, and is one step to 
   const id = bob.engine.copyToMine(shareId);
   const copies = bob.store.lanes('list', id ?? '');
   expect(copies.map(({ name }) => name)).toEqual(['Do', 'Today', 'Done', 'Late']);
-  expect(recordById(bob.store.lists, id)?.name).toBe('Trip (copy)');
+  expect(recordById(bob.store.data.lists, id)?.name).toBe('Trip (copy)');
   const tasks = bob.store.data.tasks.filter(({ listId }) => listId === id);
   const inOrder = tasks.toSorted((one, other) => one.order - other.order).map(({ title }) => title);
   expect(inOrder).toEqual(['Tickets', 'Visa', 'Adapter', 'Books']);

@@ -432,7 +432,7 @@ test('a list is considered deleted if its owner has deleted it, but not if this 
   expect(bob.engine.share(made.id)?.meta.gone).toBeUndefined();
 
   ann.store.checkpoint('Deleted');
-  ann.store.data.lists = ann.store.lists.filter(({ id }) => id !== 'l-trip');
+  ann.store.data.lists = ann.store.data.lists.filter(({ id }) => id !== 'l-trip');
   ann.store.commit();
   await passes(ann, bob);
   expect(bob.engine.share(made.id)?.meta.gone).toBe(true);

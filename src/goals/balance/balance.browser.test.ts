@@ -25,13 +25,13 @@ test('an item without a pillar gets one, or is left out of the balance and count
   expect(page()).toContain('1 more task');
 
   press('Leave out', row('list:l-packing'));
-  expect(store.lists.find(({ name }) => name === 'Packing')?.offBalance).toBe(true);
+  expect(store.data.lists.find(({ name }) => name === 'Packing')?.offBalance).toBe(true);
   press('Link to a pillar', row('list:l-packing'));
   press('Health');
-  expect(store.lists.find(({ name }) => name === 'Packing')).toMatchObject({ pillarId: 'p-health' });
+  expect(store.data.lists.find(({ name }) => name === 'Packing')).toMatchObject({ pillarId: 'p-health' });
   expect([buttonsNamed('Count it'), page()?.includes('Packing')]).toEqual([[], false]);
   store.undo();
-  expect(store.lists.find(({ name }) => name === 'Packing')?.offBalance).toBe(true);
+  expect(store.data.lists.find(({ name }) => name === 'Packing')?.offBalance).toBe(true);
 });
 
 test('time that was neither a task nor an event is logged for a pillar, and removed again', () => {

@@ -40,7 +40,7 @@ function linkToPillar(
   return {
     lists: picker(
       'list',
-      () => store.lists,
+      () => store.data.lists,
       () =>
         store
           .visibleLists()

@@ -124,7 +124,7 @@ function goalButton(store: PlanStore, goal: Goal): HTMLElement {
 
 /** The visions of the pillar, which can be reordered. */
 function visionBand(store: PlanStore, pillarId: string): HTMLElement {
-  const visions = store.pillarVisions
+  const visions = store.data.pillarVisions
     .filter((vision) => vision.pillarId === pillarId)
     .sort((a, b) => a.order - b.order);
   const add = makeButton('pillar-new', () => addVisionAndEdit(store, pillarId), '+ Vision');

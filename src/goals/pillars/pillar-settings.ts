@@ -66,7 +66,7 @@ function orderRow(store: PlanStore, { id }: Pillar): HTMLElement | undefined {
 
 /** Explains what happens to the items of a pillar when it is deleted. */
 function fateOfItems(store: PlanStore, id: string): string {
-  const hasVisions = store.pillarVisions.some(({ pillarId }) => pillarId === id);
+  const hasVisions = store.data.pillarVisions.some(({ pillarId }) => pillarId === id);
   const stays = 'Its tasks move to the Inbox; its lists and habits stay.';
   return hasVisions ? `${stays} Its visions are deleted with it.` : stays;
 }

@@ -138,7 +138,7 @@ test('the page of a pillar stores its rating and notes, and links existing items
   };
   link('list', 'Gym');
   link('task', 'StretchInbox');
-  expect(store.lists.find(({ name }) => name === 'Gym')?.pillarIds).toEqual(['p-home', health.id]);
+  expect(store.data.lists.find(({ name }) => name === 'Gym')?.pillarIds).toEqual(['p-home', health.id]);
   expect(store.data.tasks.find(({ title }) => title === 'Stretch')?.pillarIds).toEqual([health.id, 'p-home']);
   for (const shown of ['Gym', 'Stretch']) expect(text()).toContain(shown);
   page.go('pillar', 'gone');

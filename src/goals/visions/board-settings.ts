@@ -79,7 +79,8 @@ function columnLine(store: PlanStore, { id, name }: VisionBoardColumn): HTMLElem
   };
   const { goals, settings } = store.data;
   const placed = Object.entries(settings.visionBoard?.customPlacements ?? {}).filter(
-    ([item, column]) => column === id && (recordById(store.pillarVisions, item) ?? recordById(goals, item)),
+    ([item, column]) =>
+      column === id && (recordById(store.data.pillarVisions, item) ?? recordById(goals, item)),
   ).length;
   const line = makeDiv(
     'vb-column-line',

@@ -1,3 +1,4 @@
+import { currentTrash } from '#plan/changes/trash.ts';
 import '#foundation/theme.css';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -28,7 +29,7 @@ const [red, green, blue] = ['red', 'green', 'blue'].map((colour) => ({ url: pict
 function openVision(fields: Partial<PillarVision> = {}) {
   const store = makeStore({ pillars, pillarVisions: [makeVision('Table', fields)] });
   openVisionEditor(store, 'pv-table');
-  return { store, vision: () => recordById(store.pillarVisions, 'pv-table') };
+  return { store, vision: () => recordById(store.data.pillarVisions, 'pv-table') };
 }
 
 const isOpen = () => document.querySelector('[role="dialog"]') !== null;
@@ -51,7 +52,7 @@ test.each([
   expect(document.activeElement).toBe(field('Title'));
   if (title) write('Title', title);
   await leave();
-  expect([isOpen(), store.pillarVisions.length, toastText(), store.trash.length]).toEqual([
+  expect([isOpen(), store.data.pillarVisions.length, toastText(), currentTrash(store.data).length]).toEqual([
     false,
     kept,
     toast,
@@ -59,7 +60,7 @@ test.each([
   ]);
   if (!toast) return;
   press('Undo');
-  expect(store.pillarVisions.map((vision) => vision.title)).toEqual([title]);
+  expect(store.data.pillarVisions.map((vision) => vision.title)).toEqual([title]);
 });
 
 test('typed text is saved before any other change, and when the window closes', () => {
@@ -76,7 +77,7 @@ test('a deleted vision goes to the trash, and can be restored from the toast', a
   const { store, vision } = openVision();
   press('Delete');
   expect([isOpen(), vision()]).toEqual([false, undefined]);
-  await expect.poll(() => store.trash.length).toBe(1);
+  await expect.poll(() => currentTrash(store.data).length).toBe(1);
   press('Undo');
   expect(vision()?.title).toBe('Table');
 });
@@ -129,7 +130,7 @@ test.each([
   [{ title: '', photo: red }, ''],
 ] as [Partial<PillarVision>, string][])('the card of a vision with %j reads “%s”', (fields, text) => {
   const store = makeStore({ pillars, pillarVisions: [makeVision('Table', fields)] });
-  const [vision] = store.pillarVisions;
+  const [vision] = store.data.pillarVisions;
   if (vision) document.body.append(renderVisionCard(store, vision));
   expect(document.body.textContent).toBe(text);
 });
@@ -139,7 +140,7 @@ test('a card has the shape of its photo within limits, and gets higher with its 
     (url, at) => makeVision(`Table ${at}`, { photo: { url }, order: at }),
   );
   const store = makeStore({ pillars, pillarVisions: visions });
-  const cards = store.pillarVisions.map((vision) => renderVisionCard(store, vision));
+  const cards = store.data.pillarVisions.map((vision) => renderVisionCard(store, vision));
   for (const card of cards) card.style.width = '400px';
   document.body.append(...cards);
   await expect.poll(() => cards.map(({ offsetHeight }) => offsetHeight)).toEqual([250, 500, 333]);
@@ -159,7 +160,7 @@ test('discarding a new vision returns the focus to the button that created it', 
   const main = document.createElement('main');
   document.body.append(main);
   keepFilled(main, () => {
-    const { length } = store.pillarVisions;
+    const { length } = store.data.pillarVisions;
     main.replaceChildren(
       makeButton('', () => addVisionAndEdit(store, 'p-home'), '+ Vision'),
       `${length}`,

@@ -99,7 +99,7 @@ export function openVisionEditor(
   { isNew = false, focusTitle = false }: VisionOpening = {},
 ): void {
   closeVisionEditor();
-  const current = () => recordById(store.pillarVisions, visionId);
+  const current = () => recordById(store.data.pillarVisions, visionId);
   if (!current()) return;
   let isStillNew = isNew;
   let window: ItemWindow | undefined;

@@ -19,7 +19,7 @@ export function renderNoteCard(store: PlanStore, note: Note, hidesNotebook = fal
   const { id, title, body, colour, pinned, starred, notebookId, attachments = [] } = note;
   const cover = notePictureView(note) ?? sketchCover(note);
   const isPinned = Boolean(pinned || starred);
-  const notebook = hidesNotebook ? undefined : recordById(store.notepads, notebookId);
+  const notebook = hidesNotebook ? undefined : recordById(store.data.notepads, notebookId);
   const text = body.trim();
   const marks = ['note-card', 'is-ref', isPinned && 'pinned', colour && `nc-${colour}`, cover && 'has-image'];
   const open = () => void openScreen('openNote', store, id, card);

@@ -152,7 +152,7 @@ test('a notebook can be created without a name, and then opens', async () => {
   const page = openRoomPage(store, 'notepads');
   await expect.poll(() => document.activeElement).toBe(field('Name'));
   await userEvent.keyboard('{Enter}');
-  const [made] = store.notepads;
+  const [made] = store.data.notepads;
   expect([made?.name, page.at]).toEqual(['Notebook', `notes?nb:${made?.id}`]);
   expect(button('Notebook')).toBeDefined();
 });

@@ -3,7 +3,7 @@ import type { Note, Notebook } from '#plan/document/note-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** The notebooks in the person's order. */
-export const sortedNotebooks = ({ notepads }: Pick<PlanStore, 'notepads'>): Notebook[] =>
+export const sortedNotebooks = ({ data: { notepads } }: Pick<PlanStore, 'data'>): Notebook[] =>
   notepads.toSorted((a, b) => a.order - b.order);
 
 /**

@@ -86,7 +86,7 @@ function renderHiddenRows(page: ArrangedPage): HTMLElement | undefined {
 function addButton(page: ArrangedPage, where: 'top' | 'bottom'): HTMLElement | undefined {
   const { store, layout, hooks } = page;
   return hooks.addButton((kind: string, config: BlockConfig) => {
-    const copy = structuredClone(recordById(store.dashboards, layout.id) ?? layout);
+    const copy = structuredClone(recordById(store.data.dashboards, layout.id) ?? layout);
     const columnId = addRowForNewBlock(copy, where);
     if (!columnId) return;
     store.batch('Added a block', () => {

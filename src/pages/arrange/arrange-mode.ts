@@ -33,7 +33,7 @@ export function isArrangeOpen(): boolean {
 function keepInSnapshot(store: PlanStore, { dashboards }: PlanDocument): void {
   const snapshot = pageState.arrangeSnapshot;
   if (snapshot?.store !== store) return;
-  const now = recordById(store.dashboards, snapshot.layout.id);
+  const now = recordById(store.data.dashboards, snapshot.layout.id);
   const next = recordById(dashboards, snapshot.layout.id);
   if (!now || !next) return;
   const [layout] = mergeLayouts([now], [snapshot.layout], [next]);
@@ -46,7 +46,7 @@ export function openArrange(store: PlanStore, layoutId: string): void {
   ignoreSecondPress();
   // Text typed before arranging is saved now, so that it is part of the snapshot that Discard restores.
   flushAllRichSaves();
-  const layout = recordById(store.dashboards, layoutId);
+  const layout = recordById(store.data.dashboards, layoutId);
   pageState.arrangeSnapshot = layout && { store, layout: structuredClone(layout) };
   pageState.arrangingLayoutId = layoutId;
   store.onTakeOver = (plan) => keepInSnapshot(store, plan);
@@ -57,7 +57,7 @@ export function openArrange(store: PlanStore, layoutId: string): void {
 
 /** Restores a layout from the snapshot, and removes fields that it has gained since. */
 function restoreLayout({ store, layout }: NonNullable<typeof pageState.arrangeSnapshot>): void {
-  if (sameJson(recordById(store.dashboards, layout.id), layout)) return;
+  if (sameJson(recordById(store.data.dashboards, layout.id), layout)) return;
   store.batch('Put the layout back', () =>
     store.editDashboard(layout.id, (stored) => {
       const emptied = Object.fromEntries(Object.keys(stored).map((field) => [field, undefined]));

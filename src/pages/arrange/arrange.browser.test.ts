@@ -22,7 +22,7 @@ const text = (name: string, fields = {}) =>
   makeBlock('text', { id: name, title: name, config: { body: `The words of ${name}` }, ...fields });
 
 const layoutOf = (open: OpenPage) => {
-  const [layout] = open.store.dashboards;
+  const [layout] = open.store.data.dashboards;
   if (!layout) throw new Error('The view is gone.');
   return layout;
 };

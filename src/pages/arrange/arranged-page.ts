@@ -30,7 +30,7 @@ export function changeLayout(
   label: string,
   edit: LayoutEdit,
 ): boolean {
-  const copy = structuredClone(recordById(store.dashboards, layout.id) ?? layout);
+  const copy = structuredClone(recordById(store.data.dashboards, layout.id) ?? layout);
   if (!edit(copy)) return false;
   store.batch(label, () => store.updateDashboard(layout.id, { rows: copy.rows }));
   return true;

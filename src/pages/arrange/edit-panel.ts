@@ -166,7 +166,7 @@ export function flipEditPanel(
   panel.tabIndex = -1;
   let close = () => {};
   keepFilled(panel, () => {
-    const layout = recordById(page.store.dashboards, page.layout.id) ?? page.layout;
+    const layout = recordById(page.store.data.dashboards, page.layout.id) ?? page.layout;
     const content = isArranging() && panelContent({ ...page, layout }, id, () => close());
     if (content) setChildren(panel, content);
     else close();

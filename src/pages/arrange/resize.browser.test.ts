@@ -42,7 +42,7 @@ function drag(grip: HTMLElement, x: number, y: number): string | null | undefine
 
 test('a column keeps the width that it is dragged to, and the drag can be undone', () => {
   const open = openPage(makeLayout([makeRow([[text('A')], [text('B')]])]));
-  const layout = () => open.store.dashboards[0];
+  const layout = () => open.store.data.dashboards[0];
   const { width } = open.page.getBoundingClientRect();
   expect(drag(handle('column'), 2, 0)).toBeUndefined();
   expect(spans(layout())).toEqual([1, 1]);
@@ -57,7 +57,7 @@ test('a column keeps the width that it is dragged to, and the drag can be undone
 
 test('a row that is dragged snaps to the nearest height', () => {
   const open = openPage(makeLayout([makeRow([[text('A')]])]));
-  const height = () => open.store.dashboards[0]?.rows[0]?.height;
+  const height = () => open.store.data.dashboards[0]?.rows[0]?.height;
   const from = open.page.querySelector('.dash-grid')?.clientHeight ?? 0;
   expect(drag(handle('row'), 0, 700 - from)).toBe('760px');
   expect(height()).toBe(760);

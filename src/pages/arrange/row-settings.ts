@@ -90,7 +90,7 @@ export function openRowSettings(
   openSideWindow({
     key: `row:${rowId}`,
     draw() {
-      const layout = recordById(store.dashboards, layoutId);
+      const layout = recordById(store.data.dashboards, layoutId);
       const row = recordById(layout?.rows, rowId);
       if (!layout || !row) return undefined;
       const { name, part } = rowNamesOf(layout)[layout.rows.indexOf(row)] ?? { name: 'Row', part: 'body' };

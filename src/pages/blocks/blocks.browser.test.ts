@@ -54,7 +54,7 @@ test('a tabs block keeps the chosen tab, and a change in a tab is applied to the
     block: makeBlock('probe', { id: `in-${name}` }),
   }));
   const { store } = openPage(pageOf(makeBlock('tabs', { config: { tabs } })));
-  const stored = () => store.dashboards[0]?.rows[0]?.columns[0]?.blocks[0];
+  const stored = () => store.data.dashboards[0]?.rows[0]?.columns[0]?.blocks[0];
   press('Two');
   expect(stored()?.config.active).toBe('Two');
 
@@ -94,7 +94,7 @@ test('an empty tab offers blocks, and holds the chosen one', () => {
 
 test('a text block is edited in place, and keeps the text through redraws', async () => {
   const open = openPage(pageOf(makeBlock('text')));
-  const config = () => open.store.dashboards[0]?.rows[0]?.columns[0]?.blocks[0]?.config;
+  const config = () => open.store.data.dashboards[0]?.rows[0]?.columns[0]?.blocks[0]?.config;
   const editor = () => open.page.querySelector<HTMLElement>('[contenteditable]');
   press('Write something');
   expect(document.activeElement).toBe(editor());

@@ -22,7 +22,8 @@ registerBlockKinds({
 
 const open = (kind: string, config: BlockConfig = {}): OpenPage =>
   openPage(makeLayout([makeRow([[makeBlock(kind, { config: { showName: false, ...config } })]])]));
-const stored = ({ store }: OpenPage) => store.dashboards[0]?.rows[0]?.columns[0]?.blocks[0]?.config ?? {};
+const stored = ({ store }: OpenPage) =>
+  store.data.dashboards[0]?.rows[0]?.columns[0]?.blocks[0]?.config ?? {};
 const textOf = (page: OpenPage, selector: string) => page.page.querySelector(selector)?.textContent;
 
 test('a countdown starts with a date that exists, and says how many days away it is', () => {
@@ -56,7 +57,7 @@ test('text typed in a block survives redraws of the page, and quotes are saved w
   choose('Month', 'March');
   write('Web address of a picture', 'https://exa');
   write('Quotes', 'One').dispatchEvent(new Event('change'));
-  expect(store.dashboards[0]?.rows[1]?.columns[0]?.blocks[0]?.config.lines).toBe('One');
+  expect(store.data.dashboards[0]?.rows[1]?.columns[0]?.blocks[0]?.config.lines).toBe('One');
   store.addTask('Anything');
   surroundings.note();
   drawAnew();

@@ -16,7 +16,7 @@ function scopeMenu({ store, block, write }: BlockSettingsContext): HTMLElement {
   const choices = [...taskBlockScopes]
     .filter(([id]) => id !== 'lens' || scope === 'lens')
     .map(([id, { label }]) => ({ id: String(id), label }));
-  const saved = store.filters.map(({ id, name }) => ({ id: filterMark + id, label: name }));
+  const saved = store.data.filters.map(({ id, name }) => ({ id: filterMark + id, label: name }));
   const chosen = scope === 'filter' ? `${filterMark}${filterId}` : String(scope);
   const pick = (id: string) => {
     if (id.startsWith(filterMark)) write({ scope: 'filter', filterId: id.slice(filterMark.length) });

@@ -50,7 +50,7 @@ function actionsOf(page: DrawnPage, blockId: string): BlockActions {
     (write: (layoutId: string, blockId: string, config: BlockConfig) => void): ConfigWriter =>
     (patch) => {
       const { layout, blockId: storedId } = editableBlockTarget(page, blockId);
-      const stored = findLayoutBlock(recordById(store.dashboards, layout.id) ?? layout, storedId);
+      const stored = findLayoutBlock(recordById(store.data.dashboards, layout.id) ?? layout, storedId);
       write(layout.id, storedId, typeof patch === 'function' ? patch(stored?.config ?? {}) : patch);
     };
   return {

@@ -188,7 +188,7 @@ test('a name is stored only when it was changed', () => {
   const open = openPage(makeLayout([makeRow([[makeBlock('tasks', { config: { scope: 'unscheduled' } })]])]), {
     tasks: [makeTask('Read')],
   });
-  const titleNow = () => open.store.dashboards[0]?.rows[0]?.columns[0]?.blocks[0]?.title;
+  const titleNow = () => open.store.data.dashboards[0]?.rows[0]?.columns[0]?.blocks[0]?.title;
   expect(open.page.querySelector('.dash-title')?.textContent).toBe('No date');
   renameHead(open.page);
   (document.activeElement as HTMLElement).blur();
@@ -208,7 +208,7 @@ test('renaming a block on a phone changes its own name for phones', () => {
   renameHead(open.page, 'Brief');
   pressKey('Enter');
   expect(open.page.querySelector('.dash-title')?.textContent).toBe('Brief');
-  expect(open.store.dashboards[0]?.rows[0]?.columns[0]?.blocks[0]?.title).toBe('Long name');
+  expect(open.store.data.dashboards[0]?.rows[0]?.columns[0]?.blocks[0]?.title).toBe('Long name');
 });
 
 test('changing a block of a page that nobody has arranged stores the page and changes the block there', () => {

@@ -79,7 +79,10 @@ function setRowsAsTabs({ store, layout }: DrawnPage, on: boolean): void {
 /** The editor that replaces the page while it is being arranged. */
 function renderArrangedPage(page: DrawnPage): HTMLElement {
   const { store, layout, host } = page;
-  const stored = (): DrawnPage => ({ ...page, layout: recordById(store.dashboards, layout.id) ?? layout });
+  const stored = (): DrawnPage => ({
+    ...page,
+    layout: recordById(store.data.dashboards, layout.id) ?? layout,
+  });
   return pageTools.renderArrangeEditor(store, layout, {
     top: pageTools.renderArrangeTopControls(store, layout),
     addButton: (onPick) => pageTools.renderPaletteButton(store, layout, host, onPick),

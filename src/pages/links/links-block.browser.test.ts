@@ -31,7 +31,7 @@ const open = (links: unknown[], records: Parameters<typeof openPage>[1] = {}): O
   );
 
 const stored = ({ store }: OpenPage) =>
-  linksOfBlock(store.dashboards[0]?.rows[0]?.columns[0]?.blocks[0]?.config ?? {});
+  linksOfBlock(store.data.dashboards[0]?.rows[0]?.columns[0]?.blocks[0]?.config ?? {});
 const tiles = ({ page }: OpenPage) => [...page.querySelectorAll<HTMLAnchorElement>('a.launch-open')];
 
 test('each link leads to its target, and links to deleted items or invalid addresses lead nowhere', () => {

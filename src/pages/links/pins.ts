@@ -27,7 +27,7 @@ function pinTile({ store, host }: BlockContext, pin: Shortcut): HTMLElement {
 /** The links that are pinned in the sidebar, or those in one of its folders. */
 export function renderPinsBlock(context: BlockContext): HTMLElement {
   const { folderId, limit } = context.block.config;
-  const pins = context.store.shortcuts
+  const pins = context.store.data.shortcuts
     .filter((pin) => !folderId || pin.folderId === folderId)
     .sort((a, b) => a.order - b.order);
   if (pins.length === 0) {
@@ -42,7 +42,7 @@ export function renderPinsBlock(context: BlockContext): HTMLElement {
 /** The settings for which links of the sidebar a block shows. */
 export function pinsSettingsRows({ store, block, write }: BlockSettingsContext): HTMLElement[] {
   const { folderId, limit } = block.config;
-  const folders = [...store.shortcutFolders]
+  const folders = [...store.data.shortcutFolders]
     .sort((a, b) => a.order - b.order)
     .map(({ id, name }) => ({ id, label: name }));
   return [

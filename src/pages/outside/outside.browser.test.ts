@@ -42,7 +42,7 @@ beforeEach(async () => {
 function openBlock(kind: string, config: BlockConfig, ...others: Block[]) {
   const open = openPage(makeLayout([makeRow([[makeBlock(kind, { config }), ...others]])]));
   const body = () => open.page.querySelector<HTMLElement>(`[data-kind="${kind}"] .dash-body`);
-  const stored = () => open.store.dashboards[0]?.rows[0]?.columns[0]?.blocks[0]?.config;
+  const stored = () => open.store.data.dashboards[0]?.rows[0]?.columns[0]?.blocks[0]?.config;
   return { ...open, body, text: () => body()?.textContent, stored };
 }
 

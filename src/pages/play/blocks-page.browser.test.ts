@@ -29,5 +29,5 @@ test('settings of the Blocks page add up list by list, and belong to the person'
   makesBlocks('Home').click();
   press('Its own', button('Color of Work').parentElement as HTMLElement);
   expect(shown()).toEqual({ groups: {} });
-  expect(store.dashboards).toEqual([]);
+  expect(store.data.dashboards).toEqual([]);
 });

@@ -168,7 +168,7 @@ test('the hours of a grid can end at midnight, and no end is offered that is too
   const last = field<HTMLSelectElement>('Last hour');
   expect([...last.options].map(({ text }) => text)).toEqual(['8 PM', '9 PM', '10 PM', '11 PM', '12 AM']);
   expect(last.selectedOptions[0]?.text).toBe('12 AM');
-  expect(findLayoutBlock(store.dashboards[0] ?? layout, 'agenda')?.config).toMatchObject({
+  expect(findLayoutBlock(store.data.dashboards[0] ?? layout, 'agenda')?.config).toMatchObject({
     startHour: 18,
     endHour: 24,
   });

@@ -29,7 +29,7 @@ function openSettings(block: Block, fields: Partial<Dashboard> = {}, id = block.
     tasks: [makeTask('Read')],
   });
   pageTools.openBlockSettings(open.store, layout, id, undefined);
-  const stored = () => open.store.dashboards[0] ?? layout;
+  const stored = () => open.store.data.dashboards[0] ?? layout;
   return Object.assign(open, { block: () => findLayoutBlock(stored(), id) });
 }
 
@@ -90,7 +90,7 @@ test('a block inside a tab has no visibility of its own, and removing it leaves 
   press('Delete it from this page');
   expect(isSideWindowOpen()).toBe(false);
   expect(open.block()).toBeUndefined();
-  expect(open.store.dashboards[0]?.rows[0]?.columns[0]?.blocks).toMatchObject([
+  expect(open.store.data.dashboards[0]?.rows[0]?.columns[0]?.blocks).toMatchObject([
     { kind: 'tabs', config: { tabs: [{ id: 't1', block: null }] } },
   ]);
 });

@@ -172,7 +172,7 @@ export function openBlockSettings(
     key: `block:${blockId}`,
     pane,
     draw(close) {
-      const storedLayout = () => recordById(store.dashboards, layout.id) ?? layout;
+      const storedLayout = () => recordById(store.data.dashboards, layout.id) ?? layout;
       const storedBlock = () => findLayoutBlock(storedLayout(), blockId);
       const block = storedBlock();
       if (!block) return undefined;

@@ -215,7 +215,7 @@ test.each<[string, typeof mergeFromBase]>([
   ] as const) {
     const store = makeStore(structuredClone(join(first.data, mine, theirs)));
     store.fillLocalSeries();
-    expect(store.events.map(({ title, date }) => `${title} ${date}`)).toEqual([
+    expect(store.data.events.map(({ title, date }) => `${title} ${date}`)).toEqual([
       'Band 2026-03-04',
       'Band 2026-03-07',
     ]);

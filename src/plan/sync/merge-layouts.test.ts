@@ -108,7 +108,7 @@ test('two devices that make a page from different blocks before they have synced
   const [mine, theirs] = ['trip=Oslo', 'ski=Lech'].map((blocks) => {
     const store = makeStore({ dashboards: listPage(blocks) });
     store.editableDefault('list:l-1');
-    return store.dashboards.filter(({ target }) => target === 'list:l-1');
+    return store.data.dashboards.filter(({ target }) => target === 'list:l-1');
   });
   const merged = mergeLayouts([], mine ?? [], theirs ?? []);
   const contents = merged.flatMap((layout) => shown([layout]) ?? []).map((block) => block.split('=')[1]);

@@ -6,7 +6,11 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 /** What the current suggestions depend on, besides the plan. Some of them only fit certain hours. */
 export function coachContextNow(store: PlanStore): CoachContext {
-  return { day: todayKey(), minutes: minutesNow(thisHour()), google: Boolean(store.calendar.connectedAs) };
+  return {
+    day: todayKey(),
+    minutes: minutesNow(thisHour()),
+    google: Boolean(store.data.calendar.connectedAs),
+  };
 }
 
 // Some suggestions need a screen or an account that isn't always there.

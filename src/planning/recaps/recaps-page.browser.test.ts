@@ -44,7 +44,7 @@ test('a recap shows one section at a time, and is done when it is finished', () 
   expect(store.data.tasks[0]?.scheduledFor).toBe('2026-03-05');
   // A decision is one undo step, and after its Undo the question is asked again.
   press('Undo');
-  expect([store.data.tasks[0]?.scheduledFor, store.recapRuns[0]?.decisions, titles()]).toEqual([
+  expect([store.data.tasks[0]?.scheduledFor, store.data.recapRuns[0]?.decisions, titles()]).toEqual([
     today,
     [],
     ['Call'],
@@ -63,10 +63,10 @@ test('a recap shows one section at a time, and is done when it is finished', () 
   press('Delete');
   expect(heading()).toBe('That is all');
   write('Note', 'Good day').dispatchEvent(new Event('change'));
-  expect(store.recapRuns[0]?.note).toBe('Good day');
+  expect(store.data.recapRuns[0]?.note).toBe('Good day');
   press('Finish');
-  expect(store.recapRuns[0]).toMatchObject({ note: 'Good day', finishedAt: expect.any(String) });
-  expect(store.recaps.map((recap) => recapDueText(recap))).toEqual(['tomorrow']);
+  expect(store.data.recapRuns[0]).toMatchObject({ note: 'Good day', finishedAt: expect.any(String) });
+  expect(store.data.recaps.map((recap) => recapDueText(recap))).toEqual(['tomorrow']);
   expect(document.querySelector('.recap-note')?.textContent).toBe('Mar 4 · Daily closeGood day');
   press('Undo');
   expect(heading()).toBe('That is all');
@@ -109,7 +109,7 @@ test('habits and pillars are reviewed with one press each, and a recap can be st
   press('4, Satisfied');
   expect(store.data.pillars[0]?.satisfaction).toBe(4);
   press('Stop');
-  expect([store.recapRuns, buttonsNamed('Start Daily close').length]).toEqual([[], 1]);
+  expect([store.data.recapRuns, buttonsNamed('Start Daily close').length]).toEqual([[], 1]);
   press('Undo');
   expect(button('Finish').textContent).toBe('Finish');
 });

@@ -47,11 +47,11 @@ const notesShown = new Remembered(notesAtOnce);
 
 /** The notes from the end of earlier recaps, newest first. */
 function renderNotes({ store }: PlanningContext): HTMLElement | undefined {
-  const written = store.recapRuns.filter(({ finishedAt, note }) => finishedAt && note.trim());
+  const written = store.data.recapRuns.filter(({ finishedAt, note }) => finishedAt && note.trim());
   if (!written.length) return undefined;
   const notes = written.slice(0, notesShown.value).map(({ recapId, finishedAt, startedAt, note }) => {
     const day = monthDayOrYear(dateKeyOf(finishedAt ?? startedAt));
-    const name = recordById(store.recaps, recapId)?.name;
+    const name = recordById(store.data.recaps, recapId)?.name;
     return buildElement(
       'li',
       { class: 'recap-note' },
@@ -72,7 +72,9 @@ function renderNotes({ store }: PlanningContext): HTMLElement | undefined {
 }
 
 function renderList(context: PlanningContext): Child {
-  const recaps = context.store.recaps.filter(({ enabled }) => enabled).toSorted((a, b) => a.order - b.order);
+  const recaps = context.store.data.recaps
+    .filter(({ enabled }) => enabled)
+    .toSorted((a, b) => a.order - b.order);
   const next = recaps.find((recap) => isRecapDue(recap));
   return [
     buildElement('h1', { class: 'page-title' }, 'Recaps'),

@@ -8,6 +8,7 @@ import {
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { configSectionHead } from '#foundation/ui/setting-rows.ts';
 import { assistantAreas } from '#plan/assistant/assistant-access.ts';
+import { checkInPrefs } from '#plan/assistant/check-in-prefs.ts';
 import { experimentalOn } from '#plan/settings/test-features.ts';
 import { settingsCard } from '#settings/settings-card.ts';
 import type { SettingsGroup } from '#settings/settings-groups.ts';
@@ -97,6 +98,6 @@ export const checkInTimesGroup: SettingsGroup = {
     Evening: 'assistant message time',
     Weekly: 'assistant message time day',
   },
-  summary: ({ store }) => (store.checkInPrefs.enabled ? 'On' : 'Off'),
+  summary: ({ store }) => (checkInPrefs(store.data).enabled ? 'On' : 'Off'),
   body: ({ store }) => settingsCard(renderCheckInSettings(store)),
 };

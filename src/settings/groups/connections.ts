@@ -13,7 +13,7 @@ export const googleCalendarGroup: SettingsGroup = {
   isOffered: ({ calendar }) => googleClient().isConfigured() || Boolean(calendar.lastSyncedAt),
   rows: { 'Connect Google Calendar': 'sync events disconnect' },
   summary({ store }) {
-    const { connectedAs, lastError, lastSyncedAt } = store.calendar;
+    const { connectedAs, lastError, lastSyncedAt } = store.data.calendar;
     return lastError && lastSyncedAt ? 'Needs reconnecting' : connectedAs || 'Not connected';
   },
   body: ({ store }) => settingsCard(looseOnCard(calendarBar(store))),

@@ -49,7 +49,7 @@ function state({ store, googleSync: google }: SettingsContext): HTMLElement | un
   const facts = google.tasksFacts(new Date());
   const reconnect = () => void google.reconnect();
   return explainedRow(
-    store.calendar.connectedAs ?? 'Google account',
+    store.data.calendar.connectedAs ?? 'Google account',
     syncLine({ facts }, undefined, 'tasks'),
     (facts.needsAuth || !facts.connected) && makeButton('mini-btn is-main', reconnect, 'Reconnect Google'),
   );

@@ -15,7 +15,7 @@ test('the day of a recap exists in every month, and the number of items has a li
   const store = makeStore();
   openRoomPage(store, 'settings', 'plan');
   press('+ monthly');
-  const recap = () => store.recaps.at(-1);
+  const recap = () => store.data.recaps.at(-1);
   const name = 'New monthly recap';
   for (const [typed, day] of [
     ['40', 28],

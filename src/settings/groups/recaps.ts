@@ -170,7 +170,11 @@ export const recapsGroup: SettingsGroup = {
   section: 'plan',
   label: 'Recaps',
   rows: { Recaps: 'review daily close weekly reset quarterly' },
-  summary({ store: { recaps } }) {
+  summary({
+    store: {
+      data: { recaps },
+    },
+  }) {
     const [first] = sorted(recaps.filter(({ enabled }) => enabled));
     if (first) return `${first.name} ${recapDueText(first)}`;
     return recaps.length > 0 ? 'On' : 'None';
@@ -182,7 +186,7 @@ export const recapsGroup: SettingsGroup = {
       return makeButton('mini-btn', () => store.addRecap(`New ${word} recap`, id, anchor), `+ ${word}`);
     };
     return [
-      sorted(store.recaps).map((recap) => {
+      sorted(store.data.recaps).map((recap) => {
         const card = settingsCard(
           recapHead(context, recap),
           sorted(recap.steps).map((step, at) => stepRow(context, recap, step, at)),
@@ -196,7 +200,8 @@ export const recapsGroup: SettingsGroup = {
       makeDiv(
         'gs-recap-new',
         cadences.map(add),
-        store.recaps.length > 0 && makeButton('mini-btn', () => context.go('recaps'), 'Go through a recap'),
+        store.data.recaps.length > 0 &&
+          makeButton('mini-btn', () => context.go('recaps'), 'Go through a recap'),
       ),
     ];
   },

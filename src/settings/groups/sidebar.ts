@@ -67,7 +67,7 @@ export const linksGroup: SettingsGroup = {
   section: 'sidebar',
   label: 'Links',
   rows: { 'Add a link': 'pin shortcut bookmark web page' },
-  summary: ({ store }) => (store.shortcuts.length > 0 ? 'Added' : 'None'),
+  summary: ({ store }) => (store.data.shortcuts.length > 0 ? 'Added' : 'None'),
   body({ store, pages }) {
     const shown = pages.filter(({ id }) => id !== 'settings' && !store.isViewHidden(id));
     return settingsCard(looseOnCard(renderLinksSettingsCard(store, shown)));

@@ -31,7 +31,7 @@ export const spacesGroup: SettingsGroup = {
   label: 'Spaces',
   rows: { 'New space': 'personal work team client area workspace' },
   summary({ store }) {
-    const { length } = store.spaces;
+    const { length } = store.data.spaces;
     return length === 0 ? 'None yet' : plural(length, 'space');
   },
   body: ({ store }) => renderSpacesSettings(store),

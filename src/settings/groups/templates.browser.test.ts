@@ -29,7 +29,7 @@ test('a template shows a preview of its tasks, and creates them on the chosen li
   choose('Into', 'Travel');
   press('Create them');
   expect(document.querySelector('.tpl-run')).toBeNull();
-  const list = store.lists.find(({ name }) => name === 'Travel');
+  const list = store.data.lists.find(({ name }) => name === 'Travel');
   expect(store.data.tasks.filter(({ listId }) => listId === list?.id)).toHaveLength(14);
   expect(store.data.tasks.find(({ title }) => title === 'Pack 13')?.scheduledFor).toBe(
     addDays(todayKey(), 13),

@@ -109,12 +109,12 @@ test('a new view needs a unique name, and cancelling leaves nothing behind', asy
   expect(document.querySelector('[role=alert]')?.textContent).toContain('already have a view called “money”');
   field(name).blur();
   drawNow();
-  expect(store.dashboards).toHaveLength(1);
+  expect(store.data.dashboards).toHaveLength(1);
 
   press('New view');
   write(name, 'Weekend');
   pressKey('Enter');
-  expect([shell.current, shell.query]).toEqual(['views', store.dashboards[1]?.id]);
+  expect([shell.current, shell.query]).toEqual(['views', store.data.dashboards[1]?.id]);
 });
 
 test('the bar shows the name of the page, and on Today also the date', () => {

@@ -67,7 +67,7 @@ export function jumpGroups(shell: ShellCore): JumpGroup[] {
     }),
     links: () => ({
       label: 'Links',
-      items: store.shortcuts.map((link) => ({
+      items: store.data.shortcuts.map((link) => ({
         label: linkTarget(store, link).name,
         mark: buildIcon(shortcutIconPath(link), markSize),
         on: false,

@@ -43,9 +43,9 @@ function linkChoices(store: PlanStore, pages: readonly LinkablePage[]): LinkChoi
   return [
     ...pages.map(({ id, label }) => ({ type: 'view', id, label })),
     ...store.boards().map((board) => named(board.kind, 'List')(board)),
-    ...store.notepads.map(named('notepad', 'Notebook')),
+    ...store.data.notepads.map(named('notepad', 'Notebook')),
     ...pillars.filter(({ system }) => system !== 'unassigned').map(named('pillar', 'Pillar')),
-    ...store.filters.map(named('filter', 'Filter')),
+    ...store.data.filters.map(named('filter', 'Filter')),
     ...store.layouts(ownViewKey).map(named('dashboard', 'View')),
   ];
 }

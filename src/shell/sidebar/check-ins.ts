@@ -37,7 +37,7 @@ export function renderCheckInsSidebar({ store, go }: ShellCore): HTMLElement {
   const { checkIns, coach } = store.data.settings;
   const hasItems = checkIns?.enabled === true;
   const hasTopics = coach?.routinesOn === true && !coach.paused;
-  const active = hasItems ? store.checkIns.filter(({ status }) => status === 'active') : [];
+  const active = hasItems ? store.data.checkIns.filter(({ status }) => status === 'active') : [];
   const routines = hasTopics ? (coach.routines ?? []).filter(({ on }) => on) : [];
   const rows = [
     ...active.map((checkIn) => ({

@@ -31,13 +31,13 @@ export function renderLinksSettingsCard(store: PlanStore, pages: readonly Linkab
   };
   return makeDiv(
     'link-set',
-    store.shortcuts.map(row),
+    store.data.shortcuts.map(row),
     addLinkPanelIfOpen(store, pages) ?? makeButton('mini-btn', openAddLinkPanel, '+ Add a link'),
   );
 }
 
 function linkTo(store: PlanStore, targetType: string, targetId: string): Shortcut | undefined {
-  return store.shortcuts.find((link) => link.targetType === targetType && link.targetId === targetId);
+  return store.data.shortcuts.find((link) => link.targetType === targetType && link.targetId === targetId);
 }
 
 /** The button that adds a link to the sidebar, or removes it again. */
@@ -56,7 +56,8 @@ export function renderSidebarPinAction(
     flip,
     link ? 'In the sidebar ✓' : '+ Add to the sidebar',
   );
-  const folder = link?.folderId && (recordById(store.shortcutFolders, link.folderId)?.name ?? 'a folder');
+  const folder =
+    link?.folderId && (recordById(store.data.shortcutFolders, link.folderId)?.name ?? 'a folder');
   button.title = link
     ? `In ${folder || 'the sidebar'}. Click to remove the link — the ${targetType} itself stays.`
     : 'Put a link to this in the sidebar, or in one of your folders.';

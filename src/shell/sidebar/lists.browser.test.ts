@@ -6,6 +6,7 @@ import { openFrame, rowNames } from '#kit/frame.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { button, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { setCurrentSpace } from '#plan/lists/current-space.ts';
+import { sortedBoardFolders } from '#plan/lists/folders.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { leaveFieldWithPage } from '#shell/typing.ts';
 
@@ -77,9 +78,9 @@ test('a double click renames a list, and an empty name, the same name or Escape 
   const { shell, store } = openFrame({ lists: [makeList('Garden')] });
   const changes: unknown[] = [];
   store.subscribe(() => changes.push(1));
-  const row = () => button(store.lists[0]?.name ?? '').closest('[data-record]');
+  const row = () => button(store.data.lists[0]?.name ?? '').closest('[data-record]');
   const rename = async (text: string, key: string) => {
-    await userEvent.dblClick(button(store.lists[0]?.name ?? ''));
+    await userEvent.dblClick(button(store.data.lists[0]?.name ?? ''));
     await expect.poll(() => document.activeElement?.ariaLabel).toBe('List name');
     write('List name', text);
     pressKey(key);
@@ -87,7 +88,7 @@ test('a double click renames a list, and an empty name, the same name or Escape 
   await rename('Balcony', 'Escape');
   await rename('  ', 'Enter');
   await rename('Garden', 'Enter');
-  expect([store.lists[0]?.name, changes]).toEqual(['Garden', []]);
+  expect([store.data.lists[0]?.name, changes]).toEqual(['Garden', []]);
   await rename(' Balcony ', 'Enter');
   expect(lists(shell)).toEqual(['Balcony']);
   await expect.poll(() => document.activeElement?.closest('[data-record]')).toBe(row());
@@ -128,7 +129,7 @@ test("the sidebar shows only lists that aren't hidden, and archived ones can be 
   press('▸Archived');
   press('Bring Old back to the sidebar');
   expect(lists(shell)).toEqual(['Always', 'Busy', 'Old']);
-  expect(store.lists.at(-1)?.archivedAt).toBeUndefined();
+  expect(store.data.lists.at(-1)?.archivedAt).toBeUndefined();
 });
 
 test("the name of a new folder can be typed at once, and Enter doesn't create a second folder", async () => {
@@ -136,7 +137,7 @@ test("the name of a new folder can be typed at once, and Enter doesn't create a 
   press('New folder');
   await expect.poll(() => document.activeElement?.ariaLabel).toBe('Folder name');
   await userEvent.keyboard('Clients{Enter}');
-  expect(store.boardFolders).toMatchObject([{ name: 'Clients' }]);
+  expect(sortedBoardFolders(store.data)).toMatchObject([{ name: 'Clients' }]);
 });
 
 test('a new folder can be named and filled in a space, which hides the folders of others', async () => {
@@ -161,9 +162,9 @@ test('a name is saved when the person looks into another tab, and they can go on
   const look = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
   leaveFieldWithPage();
   await expect.poll(() => document.activeElement?.ariaLabel).toBe('Folder name');
-  expect(store.boardFolders).toMatchObject([{ name: 'Cli' }]);
+  expect(sortedBoardFolders(store.data)).toMatchObject([{ name: 'Cli' }]);
   look.mockRestore();
   document.dispatchEvent(new Event('visibilitychange'));
   await userEvent.keyboard('ents{Enter}');
-  expect(store.boardFolders).toMatchObject([{ name: 'Clients' }]);
+  expect(sortedBoardFolders(store.data)).toMatchObject([{ name: 'Clients' }]);
 });

@@ -59,7 +59,7 @@ function notebookRow(shell: ShellCore, notebook: Notebook): HTMLElement {
 
 /** Moves a notebook to a gap between the visible ones. There may be notebooks of other spaces between them. */
 function moveNotebook({ store }: ShellCore, shown: readonly Notebook[], id: string, index: number) {
-  const all = store.notepads.toSorted(byOrder);
+  const all = store.data.notepads.toSorted(byOrder);
   const placeOf = (notebook: Notebook | undefined) => (notebook ? all.indexOf(notebook) : -1);
   const gap = index < shown.length ? placeOf(shown[index]) : placeOf(shown.at(-1)) + 1;
   const from = all.findIndex((notebook) => notebook.id === id);

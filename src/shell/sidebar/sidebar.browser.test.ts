@@ -117,7 +117,7 @@ test('a view is dropped into the folder and at the position of the gap', async (
   expect(own()).toEqual(['Work', 'Four', 'Two', 'One', 'Three']);
   await drag('One', 'Work', 0.5);
   expect(own()).toEqual(['Work', 'One', 'Four', 'Two', 'Three']);
-  expect(shell.store.dashboards.find(({ name }) => name === 'One')?.folderId).toBe('vf');
+  expect(shell.store.data.dashboards.find(({ name }) => name === 'One')?.folderId).toBe('vf');
 });
 
 test('a notebook can be moved past those of other spaces', async () => {
@@ -144,7 +144,7 @@ test('a notebook can be moved past those of other spaces', async () => {
   press('New notebook');
   write('Notebook name', 'Diary');
   pressKey('Escape');
-  expect(store.notepads).toHaveLength(5);
+  expect(store.data.notepads).toHaveLength(5);
   setCurrentSpace(store.data, 'all');
 
   press('New notebook');
@@ -192,7 +192,7 @@ test('a new link is typed in the sidebar or in a sheet, and the text survives a 
   press('Create');
   write('Web address', 'example.org');
   press('Add link');
-  expect(store.shortcuts.map(({ targetId }) => targetId)).toEqual([
+  expect(store.data.shortcuts.map(({ targetId }) => targetId)).toEqual([
     'balance',
     'https://example.com/',
     'https://example.org/',
@@ -211,7 +211,7 @@ test('the panel for a new link returns the focus to the element that opened it',
     pressKey(typed ? 'Enter' : 'Escape');
     await expect.poll(() => document.activeElement).toBe(opener());
   }
-  expect(store.shortcuts).toHaveLength(1);
+  expect(store.data.shortcuts).toHaveLength(1);
 });
 
 test('a link has the name of its target until it gets its own, and remains if the target is deleted', () => {
@@ -236,7 +236,7 @@ test('a link has the name of its target until it gets its own, and remains if th
   write('Link address', 'example.org');
   write('Link name', 'Wiki');
   pressKey('Enter');
-  expect([links()[1], store.shortcuts[1]?.targetId]).toEqual(['Wiki', 'https://example.org/']);
+  expect([links()[1], store.data.shortcuts[1]?.targetId]).toEqual(['Wiki', 'https://example.org/']);
 
   store.data.lists = [];
   store.commit();

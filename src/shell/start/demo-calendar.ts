@@ -42,11 +42,11 @@ function addSources(store: PlanStore, syncedAt: string): void {
     enabled: true,
     consumesCapacity: true,
   });
-  Object.assign(store.calendar, {
+  Object.assign(store.data.calendar, {
     connectedAs: 'Sample calendars',
     lastSyncedAt: syncedAt,
     sources: [
-      ...store.calendar.sources,
+      ...store.data.calendar.sources,
       source('demo-family', 'Family', 140),
       source('demo-work', 'Work', 220),
     ],
@@ -73,7 +73,7 @@ function addFetchedEvents(store: PlanStore, monday: DayKey, syncedAt: string): v
       description: null,
       syncedAt,
     };
-    store.events.push(event);
+    store.data.events.push(event);
   };
   const addWeeks = (sourceId: string, events: readonly SampleEvent[]) => {
     for (const { title, days, times, isOnce } of events) {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
+import { currentTrash } from '#plan/changes/trash.ts';
 import { newPlan } from '#plan/upgrade/upgrade.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import { seedDemoPlan } from './demo-plan.ts';
@@ -17,7 +18,7 @@ const today = '2024-05-15';
 test('the demo shows a plan in use, without any undo steps or trash', () => {
   const store = demoOn(today);
   const { data } = store;
-  expect([store.canUndo, store.trash]).toEqual([false, []]);
+  expect([store.canUndo, currentTrash(store.data)]).toEqual([false, []]);
   expect(data.activity?.map(({ kind }) => kind)).toEqual(['logged', 'logged', 'logged']);
   expect(data.tasks).toHaveLength(16);
   const listed = store.visibleLists().map(({ name, lanes = [] }) => [name, lanes.map((lane) => lane.name)]);
@@ -45,7 +46,7 @@ test('on any weekday, the calendar has events around today, and the exam is on t
   const { data } = demoOn(today);
   const workdays = data.events.filter(({ title }) => title === 'Stand-up').map(({ date }) => date);
   expect([workdays.length, workdays[0], workdays.at(-1)]).toEqual([20, '2024-05-06', '2024-05-31']);
-  const onSunday = demoOn('2024-05-19').events.filter(({ date }) => date === '2024-05-19');
+  const onSunday = demoOn('2024-05-19').data.events.filter(({ date }) => date === '2024-05-19');
   expect(onSunday.map(({ title }) => title)).toEqual(['Cabin by the lake', 'Dinner at Grandma’s']);
   expect(data.goals[0]?.targetDate).toBe('2024-06-30');
   expect(demoOn('2024-06-30').data.goals[0]?.targetDate).toBe('2024-06-30');

@@ -120,7 +120,7 @@ function removeStarterContent(store: PlanStore): void {
 
 function addTasks(store: PlanStore, listId: string, tasks: readonly SampleTask[]): void {
   const today = todayKey();
-  const lanes = store.lists.find(({ id }) => id === listId)?.lanes ?? [];
+  const lanes = store.data.lists.find(({ id }) => id === listId)?.lanes ?? [];
   for (const { title, lane, day, at, minutes, impact, due, pinned, age, onWorkdays, done } of tasks) {
     const { id } = store.addTask(title, { listId, estimateMin: minutes });
     const laneId = lanes.find(({ name }) => name === lane)?.id;

@@ -299,7 +299,7 @@ describe('a draft', () => {
     open(store, { anyKind: true });
     press('Save');
     const dentist = { title: 'Dentist', date: '2026-03-05', start: '15:00', end: '16:30' };
-    await vi.waitFor(() => expect(store.events).toMatchObject([dentist]));
+    await vi.waitFor(() => expect(store.data.events).toMatchObject([dentist]));
   });
 
   test('of an event is on the day that its title names, also if that changes', async () => {
@@ -310,7 +310,7 @@ describe('a draft', () => {
     pressKey('Escape');
     open(store, onPage);
     await type(`{End}${'{Backspace}'.repeat('friday'.length)}monday{Enter}`);
-    await vi.waitFor(() => expect(store.events).toMatchObject([{ title: 'Lunch', date: '2026-03-09' }]));
+    await vi.waitFor(() => expect(store.data.events).toMatchObject([{ title: 'Lunch', date: '2026-03-09' }]));
   });
 
   test('is kept when Back closes the sheet', async () => {
@@ -515,7 +515,7 @@ test('An event whose end is before its start ends on the next day, and says so',
   expect([hint(), field('End').value]).toEqual(['Ends the next day', '01:00']);
   await userEvent.click(buttonsNamed('Save')[0] ?? expect.unreachable());
   await vi.waitFor(() =>
-    expect(store.events).toMatchObject([{ start: '20:00', end: '23:59', lateEnd: '25:00' }]),
+    expect(store.data.events).toMatchObject([{ start: '20:00', end: '23:59', lateEnd: '25:00' }]),
   );
 });
 
@@ -539,7 +539,7 @@ test('A new event is on the shown day, unless its line names another', async () 
     await type(`${line}{Enter}`);
     await vi.waitFor(() => expect(isOpen()).toBe(false));
   }
-  expect(store.events.map(({ date }) => date)).toEqual(['2026-03-12', '2026-03-04']);
+  expect(store.data.events.map(({ date }) => date)).toEqual(['2026-03-12', '2026-03-04']);
 });
 
 test('An event that its calendar refuses stays in the sheet, and is created only once if the answer was lost', async () => {

@@ -21,7 +21,7 @@ test('an event made before Google was connected does not keep later ones out of 
   open();
   await userEvent.keyboard('Lunch');
   press('Save');
-  await vi.waitFor(() => expect(store.events).toHaveLength(1));
+  await vi.waitFor(() => expect(store.data.events).toHaveLength(1));
 
   store.setCalendarSources([workCalendar]);
   store.markSynced(workCalendar.id);

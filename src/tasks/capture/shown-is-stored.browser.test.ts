@@ -102,7 +102,7 @@ test('A task rings when its line says, however it is added, and an event as long
   const { store, shown } = await save('event', 'Dentist friday 3pm, remind me 2 hours before', [
     'Notification',
   ]);
-  expect([store.events[0]?.title, shown, store.events[0]?.reminders]).toEqual([
+  expect([store.data.events[0]?.title, shown, store.data.events[0]?.reminders]).toEqual([
     'Dentist',
     ['2h before'],
     [120],
@@ -113,10 +113,10 @@ test('An event is stored as the sheet shows it, or opened like that if it repeat
   for (const [line, read] of typedEvents) {
     openEventEditor.mockClear();
     const { store, shown } = await save('event', line, ['Day', 'Last day', 'Time', 'Repeat']);
-    const [first] = store.events;
+    const [first] = store.data.events;
     const { seed = first } = openEventEditor.mock.lastCall?.[1] ?? {};
     const { title, date, start } = seed;
-    const last = store.events.at(-1)?.date;
+    const last = store.data.events.at(-1)?.date;
     expect([title, ...shown.slice(0, 3)], line).toEqual([
       read.split(' | ')[0],
       chosenIn(dayPickBar(date, () => {})),

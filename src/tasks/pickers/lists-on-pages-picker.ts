@@ -86,7 +86,7 @@ export function renderPlaceListsPick(store: PlanStore, place: string): HTMLEleme
 /** The setting for which notebooks a place shows. */
 export function renderPlaceNotebooksPick(store: PlanStore, place: string): HTMLElement {
   const { data } = store;
-  const items = sortedBy(store.notepads, ({ order }) => order, compareKeys)
+  const items = sortedBy(store.data.notepads, ({ order }) => order, compareKeys)
     .filter(({ secluded }) => !secluded)
     .map(({ id, name, glyph }) => ({ id, label: name, mark: renderGlyph(glyph || '📓', undefined, 14) }));
   return placePick('Notebooks', notebookPlacement(data, place), [{ items }], (placement) =>

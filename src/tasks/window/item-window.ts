@@ -6,7 +6,7 @@ import { keepFilled } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
-import { removalsIn } from '#plan/changes/trash.ts';
+import { currentTrash, removalsIn } from '#plan/changes/trash.ts';
 import { mergePlainTexts, mergeTitles } from '#plan/sync/merge-texts.ts';
 import { isTyping } from '#shell/next-line.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -179,7 +179,7 @@ export function nameWithTyped(stored: string, before: string, typed: string): st
  */
 export function restoreForText(store: PlanStore, id: string, field: HTMLTextAreaElement): void {
   if (field.value.trim() === '' || !isEdited(field)) return;
-  const entry = store.trash.find(({ changes }) =>
+  const entry = currentTrash(store.data).find(({ changes }) =>
     removalsIn(store.data, changes).some((removal) => removal.id === id),
   );
   if (!entry) return;

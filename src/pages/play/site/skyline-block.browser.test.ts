@@ -70,7 +70,7 @@ test('The content of the site is available as text, and its tasks can be opened 
 
 test('The preview beside the settings has a site of its own, with its own width', () => {
   const { store } = openSite();
-  const [layout] = store.dashboards;
+  const [layout] = store.data.dashboards;
   if (layout) pageTools.openBlockSettings(store, layout, 'site', undefined);
   expect([...playStates.keys()]).toEqual(['site', 'site:preview']);
   closeSideWindow();

@@ -7,13 +7,13 @@ test('check-ins have their own time or the one from the settings, and are remove
   expect(store.addCheckIn('goal', 'g-run', 'own')).toMatchObject({ at: '18:00', order: 0 });
   expect(store.addCheckIn('goal', 'g-run', 'own', { at: '07:15' }).at).toBe('07:15');
   expect(store.addCheckIn('pillar', 'p-home', 'morning', { at: '07:15' }).at).toBeNull();
-  const [first] = store.checkIns;
+  const [first] = store.data.checkIns;
   store.updateCheckIn(first?.id ?? '', { status: 'paused' });
   expect(store.checkInsFor('goal', 'g-run')).toHaveLength(1);
 
   store.data.goals = [];
   store.pruneCheckIns();
-  expect(store.checkIns.map((checkIn) => checkIn.targetId)).toEqual(['p-home']);
+  expect(store.data.checkIns.map((checkIn) => checkIn.targetId)).toEqual(['p-home']);
 
   store.setCheckInPrefs({ enabled: true, evening: null });
   expect(store.data.settings.checkIns).toEqual({

@@ -1,5 +1,6 @@
 import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
+import { checkInPrefs } from '#plan/assistant/check-in-prefs.ts';
 import type { CheckIn } from '#plan/document/habit-types.ts';
 import { assignChanges, type Changes, withoutAbsent } from '#plan/document/record-fields.ts';
 import type { CheckInPrefs } from '#plan/document/settings-types.ts';
@@ -11,7 +12,7 @@ const usualOwnTime = '18:00';
 export const checkInOperations = {
   /** The active check-ins on a record. */
   checkInsFor(this: PlanStore, targetType: CheckIn['targetType'], targetId: string): CheckIn[] {
-    return this.checkIns.filter(
+    return this.data.checkIns.filter(
       (checkIn) =>
         checkIn.targetType === targetType && checkIn.targetId === targetId && checkIn.status === 'active',
     );
@@ -32,12 +33,12 @@ export const checkInOperations = {
       ask: '',
       status: 'active',
       createdAt: todayKey(),
-      order: this.checkIns.length,
+      order: this.data.checkIns.length,
       ...withoutAbsent(options),
       // The times of the other slots are in the settings.
       at: slot === 'own' ? (options.at ?? usualOwnTime) : null,
     };
-    this.checkIns.push(checkIn);
+    this.data.checkIns.push(checkIn);
     this.commit();
     return checkIn;
   },
@@ -51,7 +52,7 @@ export const checkInOperations = {
 
   removeCheckIn(this: PlanStore, id: string): void {
     this.checkpoint('Removed the check-in');
-    this.data.checkIns = this.checkIns.filter((checkIn) => checkIn.id !== id);
+    this.data.checkIns = this.data.checkIns.filter((checkIn) => checkIn.id !== id);
     this.commit();
   },
 
@@ -59,17 +60,17 @@ export const checkInOperations = {
   pruneCheckIns(this: PlanStore): void {
     const { goals, habits, projects, tasks, pillars } = this.data;
     const targets = { goal: goals, habit: habits, project: projects, task: tasks, pillar: pillars };
-    const kept = this.checkIns.filter(({ targetType, targetId }) => {
+    const kept = this.data.checkIns.filter(({ targetType, targetId }) => {
       const records: readonly { id: string }[] | undefined = targets[targetType];
       return recordById(records, targetId);
     });
-    if (kept.length === this.checkIns.length) return;
-    this.checkIns.splice(0, this.checkIns.length, ...kept);
+    if (kept.length === this.data.checkIns.length) return;
+    this.data.checkIns.splice(0, this.data.checkIns.length, ...kept);
     this.commit();
   },
 
   setCheckInPrefs(this: PlanStore, changes: Partial<CheckInPrefs>): void {
-    this.data.settings.checkIns = { ...this.checkInPrefs, ...changes };
+    this.data.settings.checkIns = { ...checkInPrefs(this.data), ...changes };
     this.commit();
   },
 };

@@ -60,7 +60,7 @@ describe('a goal whose goal feature is switched off', () => {
     const { settings, tasks, habits, notes, shortcuts } = store.data;
 
     expect(board.kind).toBe('list');
-    expect(store.lists.find((list) => list.id === id)).toMatchObject({
+    expect(store.data.lists.find((list) => list.id === id)).toMatchObject({
       name: 'Run',
       description: 'For my heart',
       isDefault: false,
@@ -80,7 +80,7 @@ describe('a goal whose goal feature is switched off', () => {
     expect(notes[0]).toMatchObject({ attachedToType: 'list', attachedToId: id, updatedAt: now });
     expect(store.lanesIn('list', id, 'notes')[0]?.id).toBe(notes[0]?.laneId);
     expect(notes[1]).toMatchObject({ links: [{ kind: 'list', id }], updatedAt: now });
-    expect(store.lists.find((list) => list.id === 'l-gear')).not.toHaveProperty('servesGoalId');
+    expect(store.data.lists.find((list) => list.id === 'l-gear')).not.toHaveProperty('servesGoalId');
     expect(shortcuts).toMatchObject([{ targetType: 'list', targetId: id }]);
     expect(settings).toMatchObject({
       boardOrder: [id, 'l-errands'],
@@ -102,7 +102,7 @@ describe('a goal whose goal feature is switched off', () => {
     expect(store.undo()).toBe('Changed what Run is');
     expect(store.canUndo).toBe(false);
     expect(store.data.goals).toMatchObject(before.goals);
-    expect(store.lists).toMatchObject(before.lists);
+    expect(store.data.lists).toMatchObject(before.lists);
     expect(store.data.tasks).toMatchObject(before.tasks);
     expect(store.data.settings).toEqual(before.settings);
   });
@@ -115,7 +115,12 @@ describe('a goal whose goal feature is switched off', () => {
     const board = store.setBoardFeature('goal', 'g-run', 'goal', false);
     expect(board.kind).toBe('project');
     expect(store.checkInsFor('project', board.id)).toHaveLength(1);
-    expect(store.projects[0]).toMatchObject({ title: 'Run', why: 'For my heart', pillarId: 'p-body', lanes });
+    expect(store.data.projects[0]).toMatchObject({
+      title: 'Run',
+      why: 'For my heart',
+      pillarId: 'p-body',
+      lanes,
+    });
     expect(store.boardFeatures('project', board.id)).toEqual(new Set(['deadline']));
     const roots = store.data.tasks.map((task) => rootOfTask(store.data, task)?.id);
     expect(roots).toEqual([board.id, 'l-errands', 'l-inbox']);
@@ -132,14 +137,14 @@ test('a list that gets the progress of a goal becomes a goal, and becomes a list
   });
   const goal = store.setBoardFeature('list', 'l-run', 'goalbar', true);
   expect(store.data.goals).toMatchObject([{ id: goal.id, title: 'Run', why: 'Every week', hue: 30, lanes }]);
-  expect(store.lists[1]).toMatchObject({ isDefault: true, goalId: goal.id });
-  expect(store.lists[1]).not.toHaveProperty('lanes');
+  expect(store.data.lists[1]).toMatchObject({ isDefault: true, goalId: goal.id });
+  expect(store.data.lists[1]).not.toHaveProperty('lanes');
   expect(store.data.tasks[0]).toMatchObject({ listId: 'l-run', goalId: goal.id });
   expect(store.hasBoardPart('goal', goal.id, 'measure')).toBe(true);
 
   const list = store.setBoardFeature('goal', goal.id, 'goal', false);
   expect(list).toEqual({ kind: 'list', id: 'l-run' });
-  expect(store.lists[1]).toMatchObject({ isDefault: false, goalId: null, hue: 30, lanes });
+  expect(store.data.lists[1]).toMatchObject({ isDefault: false, goalId: null, hue: 30, lanes });
   expect(store.data.tasks[0]).toMatchObject({ listId: 'l-run', laneId: 'ln-1', goalId: null });
   expect(store.boardFeatures('list', 'l-run')).toEqual(new Set());
 });

@@ -25,7 +25,7 @@ test('the only column of a board stays when it is deleted', () => {
   const store = makeStore({ lists: [makeList('Trip', { lanes: [lane('a', 0), lane('b', 4)] })] });
   store.deleteLane('list', 'l-trip', 'a');
   store.deleteLane('list', 'l-trip', 'b');
-  expect(store.lists[0]?.lanes).toEqual([lane('b', 0)]);
+  expect(store.data.lists[0]?.lanes).toEqual([lane('b', 0)]);
 });
 
 test('the implied lane of a strip is stored once something is put into it, and no other lane is made up', () => {
@@ -33,7 +33,7 @@ test('the implied lane of a strip is stored once something is put into it, and n
   store.ensureLane('list', 'l-trip', 'lane-notes-l-trip', 'notes');
   store.ensureLane('list', 'l-trip', 'lane-notes-l-trip', 'notes');
   store.ensureLane('list', 'l-trip', 'ln-other', 'notes');
-  expect(store.lists[0]?.lanes).toMatchObject([{ name: 'Notes', slot: 'notes', order: 0 }, { id: 'a' }]);
+  expect(store.data.lists[0]?.lanes).toMatchObject([{ name: 'Notes', slot: 'notes', order: 0 }, { id: 'a' }]);
 });
 
 describe('putting a task into a column', () => {

@@ -32,8 +32,8 @@ test('what the person chose for a Google calendar survives the next fetch of the
     google('orvane-local'),
   ];
   store.setCalendarSources(incoming);
-  expect(store.calendar.sources.map(({ id }) => id)).toEqual(['new', 'work', feed.id, 'orvane-local']);
-  expect(store.calendar.sources[1]).toEqual({
+  expect(store.data.calendar.sources.map(({ id }) => id)).toEqual(['new', 'work', feed.id, 'orvane-local']);
+  expect(store.data.calendar.sources[1]).toEqual({
     ...google('work', { name: 'Work 2', writable: true, nickname: 'Job', hue: 7 }),
     defaultReminders: [5],
   });
@@ -50,8 +50,8 @@ test('a calendar that is turned off loses its events, and the application’s ow
   const store = makeStore({ calendar: withSources(google('home')), events });
   store.setSourceSync('home', false);
   store.setSourceSync('orvane-local', false);
-  expect(store.events.map(({ title }) => title)).toEqual(['Own']);
-  expect(store.calendar.sources.map(({ enabled }) => enabled)).toEqual([false, true]);
+  expect(store.data.events.map(({ title }) => title)).toEqual(['Own']);
+  expect(store.data.calendar.sources.map(({ enabled }) => enabled)).toEqual([false, true]);
 });
 
 test('a subscribed calendar that was removed comes back to its place with its events', () => {
@@ -59,15 +59,15 @@ test('a subscribed calendar that was removed comes back to its place with its ev
   const feeds = ['One', 'Two', 'Three'].map((name) => store.addIcsSource(name, 'https://feed'));
   expect(feeds.map(({ hue }) => hue)).toEqual([30, 77, 124]);
   const [, two] = feeds;
-  store.events.push(makeEvent('Match', '2026-03-04', { sourceId: two?.id ?? '' }));
+  store.data.events.push(makeEvent('Match', '2026-03-04', { sourceId: two?.id ?? '' }));
 
   const removed = store.removeIcsSource(two?.id ?? '');
-  expect(store.events).toEqual([]);
+  expect(store.data.events).toEqual([]);
   expect(store.removeIcsSource(two?.id ?? '')).toBeNull();
   if (removed) store.restoreIcsSource(removed);
   if (removed) store.restoreIcsSource(removed);
-  expect(store.calendar.sources.map(({ name }) => name)).toEqual(['One', 'Two', 'Three']);
-  expect(store.events).toHaveLength(1);
+  expect(store.data.calendar.sources.map(({ name }) => name)).toEqual(['One', 'Two', 'Three']);
+  expect(store.data.events).toHaveLength(1);
 });
 
 test('screens hear of a fetch only when its outcome is new, and a failed fetch is not noted as the last good one', () => {
@@ -79,7 +79,10 @@ test('screens hear of a fetch only when its outcome is new, and a failed fetch i
   expect(store.revision).toBe(1);
   store.markSynced('me@home', 'No answer');
   expect(store.revision).toBe(2);
-  expect(store.calendar).toMatchObject({ lastSyncedAt: '2026-03-04T10:05:00.000Z', lastError: 'No answer' });
+  expect(store.data.calendar).toMatchObject({
+    lastSyncedAt: '2026-03-04T10:05:00.000Z',
+    lastError: 'No answer',
+  });
 });
 
 test('disconnecting Google keeps the events of other calendars, and what was chosen for the Google calendars', () => {
@@ -87,14 +90,14 @@ test('disconnecting Google keeps the events of other calendars, and what was cho
   const store = makeStore({ calendar: withSources(home) });
   const feed = store.addIcsSource('Feed', 'https://feed');
   const sourceIds = ['home', feed.id, 'orvane-local'];
-  store.events.push(...sourceIds.map((sourceId) => makeEvent(sourceId, '2026-03-04', { sourceId })));
+  store.data.events.push(...sourceIds.map((sourceId) => makeEvent(sourceId, '2026-03-04', { sourceId })));
   store.disconnectCalendar();
-  expect(store.events.map(({ sourceId }) => sourceId)).toEqual([feed.id, 'orvane-local']);
-  expect(store.calendar).toMatchObject({ connectedAs: null, sources: [{ id: feed.id }] });
+  expect(store.data.events.map(({ sourceId }) => sourceId)).toEqual([feed.id, 'orvane-local']);
+  expect(store.data.calendar).toMatchObject({ connectedAs: null, sources: [{ id: feed.id }] });
 
   // Meanwhile, another account was connected.
   store.setCalendarSources([google('office')]);
   store.disconnectCalendar();
   store.setCalendarSources([google('home')]);
-  expect(store.calendar.sources[0]).toEqual(home);
+  expect(store.data.calendar.sources[0]).toEqual(home);
 });

@@ -24,7 +24,7 @@ export interface RemovedCalendar {
 export const calendarSourceOperations = {
   /** The application's own calendar, created if the plan has not stored it yet. The caller commits. */
   ensureLocalCalendar(this: PlanStore): CalendarSource {
-    const { sources } = this.calendar;
+    const { sources } = this.data.calendar;
     const stored = recordById(sources, localCalendarId);
     if (stored) return stored;
     const made = { ...ownCalendarSource };
@@ -38,16 +38,16 @@ export const calendarSourceOperations = {
     const google = incoming
       .filter((source) => !isLocalCalendarId(source.id))
       .map((source) => {
-        const old = recordById(known, source.id) ?? recordById(this.calendar.disconnected, source.id);
+        const old = recordById(known, source.id) ?? recordById(this.data.calendar.disconnected, source.id);
         if (!old) return source;
         const { name, writable, defaultReminders } = source;
         const fresh = { name, writable, ...(defaultReminders && { defaultReminders }) };
         return { ...old, ...fresh } as CalendarSource;
       });
-    const others = this.calendar.sources.filter((source) => !known.includes(source));
+    const others = this.data.calendar.sources.filter((source) => !known.includes(source));
     const sources = [...google, ...others];
-    if (sameJson(sources, this.calendar.sources)) return;
-    this.calendar.sources = sources;
+    if (sameJson(sources, this.data.calendar.sources)) return;
+    this.data.calendar.sources = sources;
     this.commit();
   },
 
@@ -57,16 +57,18 @@ export const calendarSourceOperations = {
    */
   setSourceSync(this: PlanStore, id: string, on: boolean): void {
     const isLocal = isLocalCalendarId(id);
-    const source = isLocal ? this.ensureLocalCalendar() : recordById(this.calendar.sources, id);
+    const source = isLocal ? this.ensureLocalCalendar() : recordById(this.data.calendar.sources, id);
     if (!source) return;
     source.enabled = on || isLocal;
-    if (!source.enabled) this.data.events = this.events.filter((event) => event.sourceId !== id);
+    if (!source.enabled) this.data.events = this.data.events.filter((event) => event.sourceId !== id);
     this.commit();
   },
 
   /** Changes what the person chose for a calendar. */
   updateSource(this: PlanStore, id: string, changes: Changes<CalendarSource>): void {
-    const source = isLocalCalendarId(id) ? this.ensureLocalCalendar() : recordById(this.calendar.sources, id);
+    const source = isLocalCalendarId(id)
+      ? this.ensureLocalCalendar()
+      : recordById(this.data.calendar.sources, id);
     if (!source) return;
     assignChanges(source, changes);
     this.commit();
@@ -76,7 +78,7 @@ export const calendarSourceOperations = {
   addIcsSource(this: PlanStore, name: string, address: string): CalendarSource {
     this.checkpoint('Added a calendar');
     const source = subscribedSource(this.data, this.id('ics'), name, address);
-    this.calendar.sources.push(source);
+    this.data.calendar.sources.push(source);
     this.commit();
     return source;
   },
@@ -86,20 +88,20 @@ export const calendarSourceOperations = {
     const source = recordById(icsSources(this.data), id);
     if (!source) return null;
     this.checkpoint('Removed a calendar');
-    const at = this.calendar.sources.indexOf(source);
-    const events = this.events.filter((event) => event.sourceId === id);
-    this.calendar.sources.splice(at, 1);
-    this.data.events = this.events.filter((event) => event.sourceId !== id);
+    const at = this.data.calendar.sources.indexOf(source);
+    const events = this.data.events.filter((event) => event.sourceId === id);
+    this.data.calendar.sources.splice(at, 1);
+    this.data.events = this.data.events.filter((event) => event.sourceId !== id);
     this.commit();
     return { source, events, at };
   },
 
   /** Puts a subscribed calendar back, unless one with the same id exists again. */
   restoreIcsSource(this: PlanStore, { source, events, at }: RemovedCalendar): void {
-    const { sources } = this.calendar;
+    const { sources } = this.data.calendar;
     if (recordById(sources, source.id)) return;
     sources.splice(at, 0, source);
-    this.events.push(...events);
+    this.data.events.push(...events);
     this.commit();
   },
 
@@ -107,7 +109,9 @@ export const calendarSourceOperations = {
    * Notes how a fetch of the Google calendars ended. Screens are told only when the outcome differs from the last one.
    */
   markSynced(this: PlanStore, account: string | null, error: string | null = null): void {
-    const { calendar } = this;
+    const {
+      data: { calendar },
+    } = this;
     const isNews = calendar.connectedAs !== account || calendar.lastError !== error;
     Object.assign(calendar, { connectedAs: account, lastError: error });
     if (!error) calendar.lastSyncedAt = new Date().toISOString();
@@ -117,8 +121,8 @@ export const calendarSourceOperations = {
 
   /** Clears the error of the last fetch, when there is no access to try another one. */
   clearCalendarError(this: PlanStore): void {
-    if (!this.calendar.lastError) return;
-    this.calendar.lastError = null;
+    if (!this.data.calendar.lastError) return;
+    this.data.calendar.lastError = null;
     this.commitQuiet();
   },
 

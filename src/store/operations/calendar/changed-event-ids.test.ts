@@ -72,7 +72,7 @@ test('an event that was moved individually stays there when its series moves', (
   store.updateLocalSeries(id, { date: '2026-03-04' });
   store.succeedSeries({ from: id, to: id, days: 1 }, changed);
   // The event that was planned for March 5 is now the one of March 6.
-  expect(store.events.map(({ date, start }) => `${date} ${start}`).sort()).toEqual([
+  expect(store.data.events.map(({ date, start }) => `${date} ${start}`).sort()).toEqual([
     '2026-03-04 08:00',
     '2026-03-05 08:00',
     '2026-03-05 17:00',

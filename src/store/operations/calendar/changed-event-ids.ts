@@ -108,7 +108,7 @@ export const changedEventIdOperations = {
    * put back to what the series says are left out.
    */
   changedCopies(this: PlanStore, seriesId: string | null | undefined): CalendarEvent[] {
-    const series = recordById(this.localSeries, seriesId);
+    const series = recordById(this.data.localSeries, seriesId);
     return copiesOnTheirOwn(this, seriesId).flatMap((event) => {
       const planned = parseSeriesCopyId(event.id)?.day;
       const usual = series && planned && makeSeriesCopy(series, event.id, planned, '');
@@ -135,7 +135,7 @@ export const changedEventIdOperations = {
     const isAsBefore = moved.taken !== undefined && from === to;
     if (changed && !isAsBefore) keepChanged(this, moved, changed);
     // The series may have been reduced to a single event.
-    const single = recordById(this.events, to);
+    const single = recordById(this.data.events, to);
     const tied = new Set([
       ...this.data.tasks.map(({ eventId }) => eventId ?? ''),
       ...(this.data.threads ?? []).map(({ id }) => id),
@@ -146,11 +146,11 @@ export const changedEventIdOperations = {
     ]);
     for (const id of tied) {
       // What is tied to an event as a whole stays tied to it, whichever days the event is on.
-      if (id.includes('::') ? recordById(this.events, id) : eventById(this.data, id)) continue;
+      if (id.includes('::') ? recordById(this.data.events, id) : eventById(this.data, id)) continue;
       const planned = dayAmong(id, from);
       if (!planned) {
         // The event may last all day now, and then has a record for each day.
-        const first = id === from && this.events.find((event) => calendarEventId(event) === to);
+        const first = id === from && this.data.events.find((event) => calendarEventId(event) === to);
         if (first) this.succeedEvent(id, first.id);
         continue;
       }
@@ -166,14 +166,14 @@ export const changedEventIdOperations = {
 };
 
 /** Another calendar's event on a day, by the id that the event or its series has there. */
-function eventElsewhere({ events }: PlanStore, id: string, day: DayKey): CalendarEvent | undefined {
+function eventElsewhere({ data: { events } }: PlanStore, id: string, day: DayKey): CalendarEvent | undefined {
   return events.find(
     (event) => event.date === day && (event.seriesId === id || calendarEventId(event) === id),
   );
 }
 
 /** The event of a series in the plan's own calendar that is nearest to a day, and at most a week away. */
-function copyNear({ events }: PlanStore, seriesId: string, day: DayKey): CalendarEvent | undefined {
+function copyNear({ data: { events } }: PlanStore, seriesId: string, day: DayKey): CalendarEvent | undefined {
   const distance = ({ date }: CalendarEvent) => Math.abs(daysBetween(day, date));
   // Other calendars don't count: the plan holds only some weeks of them, so the nearest event may be far from the one
   // meant.
@@ -184,7 +184,10 @@ function copyNear({ events }: PlanStore, seriesId: string, day: DayKey): Calenda
 }
 
 /** The events of a series of the plan's own calendar that were changed individually at some time. */
-function copiesOnTheirOwn({ events }: PlanStore, seriesId: string | null | undefined): CalendarEvent[] {
+function copiesOnTheirOwn(
+  { data: { events } }: PlanStore,
+  seriesId: string | null | undefined,
+): CalendarEvent[] {
   return events.filter(
     (event) => event.seriesOwn && event.seriesId === seriesId && isLocalCalendarId(event.sourceId),
   );
@@ -192,7 +195,7 @@ function copiesOnTheirOwn({ events }: PlanStore, seriesId: string | null | undef
 
 /** Puts the individually changed events back into a series, and makes all its other events follow the series. */
 function keepChanged(store: PlanStore, moved: MovedSeries, changed: readonly CalendarEvent[]): void {
-  const series = recordById(store.localSeries, moved.to);
+  const series = recordById(store.data.localSeries, moved.to);
   if (!series) return;
   const syncedAt = new Date().toISOString();
   // The events are found by the days for which they were planned, on which there may be other events now.
@@ -219,7 +222,7 @@ function keepChanged(store: PlanStore, moved: MovedSeries, changed: readonly Cal
 function skipSameDays(store: PlanStore, moved: MovedSeries): void {
   const { from, to, since } = moved;
   const next = store.edit('localSeries', to);
-  const skipped = recordById(store.localSeries, from)?.skip?.filter((day) => !since || day >= since);
+  const skipped = recordById(store.data.localSeries, from)?.skip?.filter((day) => !since || day >= since);
   if (!next || !skipped?.length) return;
   const others = from === to ? [] : (next.skip ?? []);
   next.skip = [...new Set([...others, ...skipped.map((day) => nextDayOf(day, moved, next))])].sort();

@@ -12,8 +12,8 @@ import type { PlanStore } from '#store/plan-store.ts';
 beforeEach(() => setClock('2026-03-02T10:00:00.000Z'));
 
 const weekly = ['RRULE:FREQ=WEEKLY'];
-const datesOf = (store: PlanStore) => store.events.map(({ date }) => date).sort();
-const copyOn = (store: PlanStore, date: string) => store.events.find((event) => event.date === date);
+const datesOf = (store: PlanStore) => store.data.events.map(({ date }) => date).sort();
+const copyOn = (store: PlanStore, date: string) => store.data.events.find((event) => event.date === date);
 
 /** A store with a swim every Monday, made two months ago. */
 function storeWithSwims() {
@@ -60,17 +60,17 @@ test('events of a series are shown beyond its stored copies, and such an event i
     start: '08:00',
     recurrence: weekly,
   });
-  const stored = store.events.length;
+  const stored = store.data.events.length;
   const seenOn = (day: string) => eventsOnDate(store.data, day).map(({ title }) => title);
   const far = (day: string) => seriesCopyId(id, day);
   expect(['2027-07-05', '2027-07-06', '2027-07-12'].map(seenOn)).toEqual([['Swim'], [], ['Swim']]);
   store.linkTaskToEvent('t-pack', far('2027-07-05'));
   expect(store.data.tasks[0]).toMatchObject({ scheduledFor: '2027-07-05', scheduledStart: '08:00' });
   store.skipLocalCopy(far('2027-07-12'));
-  expect(store.events).toHaveLength(stored);
+  expect(store.data.events).toHaveLength(stored);
 
   store.updateLocalCopy(far('2027-07-19'), { title: 'Race', date: '2027-07-20' });
-  expect(store.events).toHaveLength(stored + 1);
+  expect(store.data.events).toHaveLength(stored + 1);
   expect(['2027-07-12', '2027-07-19', '2027-07-20'].map(seenOn)).toEqual([[], [], ['Race']]);
   store.keepLocalCopy(far('2027-07-26'));
   store.batch('Moved the event', () => store.updateLocalCopy(far('2027-07-26'), { date: '2027-07-27' }));
@@ -128,7 +128,7 @@ test('a copy changed by itself keeps its fields when the series changes', () => 
   expect(copyOn(store, '2026-03-10')).toMatchObject({ title: 'Race', start: '08:00' });
   expect(copyOn(store, '2026-03-16')).toMatchObject({ title: 'Dive', allDay: true });
   store.deleteLocalSeries(series.id);
-  expect(store.events).toEqual([]);
+  expect(store.data.events).toEqual([]);
   expect(store.data.tombs).toHaveProperty(series.id);
   expect(store.data.tombs).toHaveProperty(`${series.id}_20260309`);
 });
@@ -138,9 +138,9 @@ test('a series that stops repeating becomes a single event, with what was change
   const swim = { title: 'Swim', date: '2026-03-02', start: '08:00', recurrence: weekly };
   const series = store.addLocalSeries(swim);
   const left = store.updateLocalSeries(series.id, { title: 'Dive', recurrence: [] });
-  expect(store.events).toEqual([left]);
+  expect(store.data.events).toEqual([left]);
   expect(left).toMatchObject({ id: `${series.id}_20260302`, title: 'Dive', seriesId: null });
-  expect(store.localSeries).toEqual([]);
+  expect(store.data.localSeries).toEqual([]);
 
   // Its first day has no copy any more.
   const old = store.addLocalSeries({ ...swim, date: '2025-03-03' });
@@ -149,7 +149,7 @@ test('a series that stops repeating becomes a single event, with what was change
     date: '2025-03-03',
     start: '08:00',
   });
-  expect(store.events).toHaveLength(2);
+  expect(store.data.events).toHaveLength(2);
 });
 
 test('an event that begins to repeat hands its tasks and comments to its first copy', () => {

@@ -43,7 +43,7 @@ export const eventSeriesOperations = {
       createdAt: now,
       updatedAt: now,
     };
-    this.localSeries.push(series);
+    this.data.localSeries.push(series);
     this.fillSeries(series);
     this.commit();
     return series;
@@ -79,7 +79,7 @@ export const eventSeriesOperations = {
 
   /** Removes a repeating event and its copies, except the one with the id `keptId`. The caller commits. */
   dropSeries(this: PlanStore, id: string, keptId?: string): void {
-    this.data.localSeries = this.localSeries.filter((series) => series.id !== id);
+    this.data.localSeries = this.data.localSeries.filter((series) => series.id !== id);
     removeCopies(
       this,
       copiesOf(this, id).filter((copy) => copy.id !== keptId),
@@ -104,10 +104,10 @@ export const eventSeriesOperations = {
     recurrence: string[],
     changes: OwnEventFields = {},
   ): LocalSeries | undefined {
-    const event = recordById(this.events, eventId);
+    const event = recordById(this.data.events, eventId);
     if (!event || !isLocalCalendarId(event.sourceId)) return undefined;
     const fields = { ...ownEventFields(event), ...changes, date: changes.date ?? event.date, recurrence };
-    this.data.events = this.events.filter((other) => other !== event);
+    this.data.events = this.data.events.filter((other) => other !== event);
     // The series takes over the event's id, so it must be newer than the tomb.
     this.bury(eventId, new Date(Date.now() - 1).toISOString());
 
@@ -124,9 +124,9 @@ export const eventSeriesOperations = {
    * copy: undoing then brings back the unchanged copy.
    */
   keepLocalCopy(this: PlanStore, id: string): void {
-    const ahead = recordById(this.events, id) ? undefined : eventById(this.data, id);
+    const ahead = recordById(this.data.events, id) ? undefined : eventById(this.data, id);
     if (ahead?.id !== id) return;
-    this.events.push({ ...ahead });
+    this.data.events.push({ ...ahead });
     delete this.data.tombs?.[id];
     this.commit();
   },
@@ -141,7 +141,7 @@ export const eventSeriesOperations = {
 
   /** The repeating event that a copy belongs to, by the copy's id. */
   seriesOf(this: PlanStore, copyId: string): LocalSeries | undefined {
-    return recordById(this.localSeries, parseSeriesCopyId(copyId)?.seriesId);
+    return recordById(this.data.localSeries, parseSeriesCopyId(copyId)?.seriesId);
   },
 
   /**
@@ -188,13 +188,13 @@ export const eventSeriesOperations = {
       delete this.data.tombs?.[id];
       missing.push(makeSeriesCopy(series, id, date, now));
     }
-    this.events.push(...missing);
+    this.data.events.push(...missing);
     return hasMended || stale.length + missing.length > 0;
   },
 
   /** Creates the copies of all repeating events that are due now that a new day has begun. */
   fillLocalSeries(this: PlanStore, day: DayKey = todayKey()): void {
-    const filled = this.localSeries.map((series) => this.fillSeries(series, day, false));
+    const filled = this.data.localSeries.map((series) => this.fillSeries(series, day, false));
     if (filled.includes(true)) this.commit();
   },
 };
@@ -231,13 +231,15 @@ function firstToFill({ date }: LocalSeries, day: DayKey, [oldFirst, oldSecond]: 
 }
 
 function copiesOf(store: PlanStore, seriesId: string): CalendarEvent[] {
-  return store.events.filter((event) => event.seriesId === seriesId && isLocalCalendarId(event.sourceId));
+  return store.data.events.filter(
+    (event) => event.seriesId === seriesId && isLocalCalendarId(event.sourceId),
+  );
 }
 
 function removeCopies(store: PlanStore, copies: readonly CalendarEvent[]): void {
   if (!copies.length) return;
   const gone = new Set(copies);
-  store.data.events = store.events.filter((event) => !gone.has(event));
+  store.data.events = store.data.events.filter((event) => !gone.has(event));
   for (const { id } of copies) store.bury(id, undefined, false);
   pruneTombs(store.data);
 }

@@ -46,9 +46,13 @@ test('a board linked to another Google list begins anew there', () => {
   store.setGtaskList('list', home.id, 'G-new');
   expect(store.data.tasks[0]).not.toHaveProperty('gtaskId');
   expect(store.data.tasks[0]).not.toHaveProperty('gtaskBase');
-  expect(store.lists[0]).toMatchObject({ gtaskListId: 'G-new', gtaskSyncedAt: null, gtaskLinkedAt: now });
+  expect(store.data.lists[0]).toMatchObject({
+    gtaskListId: 'G-new',
+    gtaskSyncedAt: null,
+    gtaskLinkedAt: now,
+  });
   store.setGtaskList('list', home.id, null);
-  expect(store.lists[0]).toMatchObject({ gtaskListId: null, gtaskUnlinkedAt: now });
+  expect(store.data.lists[0]).toMatchObject({ gtaskListId: null, gtaskUnlinkedAt: now });
   expect(store.canUndo).toBe(false);
 });
 

@@ -38,7 +38,7 @@ export const googleTaskOperations = {
   linkedGtaskBoards(
     this: PlanStore,
   ): { kind: 'list'; id: string; listId: string; syncedAt: IsoTime | null }[] {
-    return this.lists.flatMap(({ id, gtaskListId, gtaskSyncedAt }) =>
+    return this.data.lists.flatMap(({ id, gtaskListId, gtaskSyncedAt }) =>
       gtaskListId ? [{ kind: 'list', id, listId: gtaskListId, syncedAt: gtaskSyncedAt ?? null }] : [],
     );
   },

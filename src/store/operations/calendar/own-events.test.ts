@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
+import { currentTrash } from '#plan/changes/trash.ts';
 
 beforeEach(() => setClock('2026-03-04T10:00:00.000Z'));
 
@@ -28,7 +29,7 @@ test('an event of the own calendar is changed with its history, and events of ot
   expect(store.updateLocalEvent('ev-call', { title: 'Mine' })).toBeUndefined();
   store.deleteLocalEvent('ev-call');
   store.deleteLocalEvent(event.id);
-  expect(store.events.map(({ title }) => title)).toEqual(['Call']);
+  expect(store.data.events.map(({ title }) => title)).toEqual(['Call']);
   expect(store.data.tombs).toHaveProperty(event.id);
 });
 
@@ -36,7 +37,7 @@ test('the trash gives back a single event and a repeating one, but takes in no s
   const store = makeStore();
   const call = store.addLocalEvent({ title: 'Call', date: '2026-03-05' });
   const swim = store.addLocalSeries({ title: 'Swim', date: '2026-03-02', recurrence: ['RRULE:FREQ=WEEKLY'] });
-  const before = store.events.map(({ id }) => id).sort();
+  const before = store.data.events.map(({ id }) => id).sort();
   const remove = async (work: () => void) => {
     await Promise.resolve();
     store.deletion('Deleted the event');
@@ -45,14 +46,14 @@ test('the trash gives back a single event and a repeating one, but takes in no s
   };
   await remove(() => store.deleteLocalEvent(call.id));
   await remove(() => store.deleteLocalSeries(swim.id));
-  expect(store.trash.map(({ kind, title, count }) => [kind, title, count])).toEqual([
+  expect(currentTrash(store.data).map(({ kind, title, count }) => [kind, title, count])).toEqual([
     ['series', 'Swim', 1],
     ['event', 'Call', 1],
   ]);
 
-  for (const { id } of store.trash) store.restoreFromTrash(id);
+  for (const { id } of currentTrash(store.data)) store.restoreFromTrash(id);
   store.fillLocalSeries();
-  expect(store.events.map(({ id }) => id).sort()).toEqual(before);
+  expect(store.data.events.map(({ id }) => id).sort()).toEqual(before);
   await remove(() => store.skipLocalCopy(`${swim.id}_20260309`));
-  expect(store.trash).toEqual([]);
+  expect(currentTrash(store.data)).toEqual([]);
 });

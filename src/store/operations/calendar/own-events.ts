@@ -17,7 +17,7 @@ export const ownEventOperations = {
     const spaceId = fields.spaceId ?? currentSpaceId();
     const now = new Date().toISOString();
     const event = makeOwnEvent(this.id('lev'), fields.date ?? todayKey(), { ...fields, spaceId }, now);
-    this.events.push(event);
+    this.data.events.push(event);
     this.commit();
     return event;
   },
@@ -51,10 +51,10 @@ export const ownEventOperations = {
    * reminders.
    */
   spreadLocalEvent(this: PlanStore, id: string, lastDay: DayKey): CalendarEvent | undefined {
-    const event = recordById(this.events, id);
+    const event = recordById(this.data.events, id);
     if (!event || !isLocalCalendarId(event.sourceId)) return undefined;
     const shared = calendarEventId(event);
-    const before = daysOfOwnEvent(this.events, shared);
+    const before = daysOfOwnEvent(this.data.events, shared);
     const length = Math.max(0, daysBetween(event.date, lastDay));
     const idOn = (day: DayKey) => (length ? `${shared}::${day}` : shared);
     // An id can be used again after its day was given up, and must then be newer than its tomb.
@@ -65,10 +65,10 @@ export const ownEventOperations = {
       return { ...fields, id: idOn(date), date };
     });
     const days = [first, ...rest];
-    this.data.events = [...this.events.filter((other) => !before.includes(other)), ...days];
+    this.data.events = [...this.data.events.filter((other) => !before.includes(other)), ...days];
     for (const day of days) delete this.data.tombs?.[day.id];
     for (const gone of before) {
-      if (recordById(this.events, gone.id)) continue;
+      if (recordById(this.data.events, gone.id)) continue;
       this.bury(gone.id);
       this.succeedEvent(gone.id, first.id);
     }
@@ -79,7 +79,7 @@ export const ownEventOperations = {
 
   deleteLocalEvent(this: PlanStore, id: string): void {
     const isGone = (event: CalendarEvent) => event.id === id && isLocalCalendarId(event.sourceId);
-    this.data.events = this.events.filter((event) => !isGone(event));
+    this.data.events = this.data.events.filter((event) => !isGone(event));
     this.bury(id);
     this.commit();
   },

@@ -31,7 +31,7 @@ test('a fetch replaces the days and calendars that it read, and nothing else', (
   const fetched = () => [makeEvent('Put off', '2026-03-05'), makeEvent('New', '2026-03-06')];
   store.replaceEventWindow('2026-03-01', '2026-03-07', fetched(), ['home']);
   // The own events stay although the plan has no record of their calendar.
-  expect(store.events.map(({ title }) => title)).toEqual(['February', 'Work', 'Own', 'Put off', 'New']);
+  expect(store.data.events.map(({ title }) => title)).toEqual(['February', 'Work', 'Own', 'Put off', 'New']);
   expect(store.data.tasks[0]?.scheduledFor).toBe('2026-03-05');
 
   const { revision } = store;
@@ -46,10 +46,10 @@ test('an event whose deletion can still be taken back is not fetched again', () 
   const taken = store.takeEvents(isCall);
   store.pendingEventDrops.push(isCall);
   store.replaceEventWindow('2026-03-01', '2026-03-07', [{ ...call }], ['home']);
-  expect(store.events).toEqual([]);
+  expect(store.data.events).toEqual([]);
   store.restoreEvents(taken);
   store.restoreEvents(taken);
-  expect(store.events).toEqual([call]);
+  expect(store.data.events).toEqual([call]);
 });
 
 test('events of the own calendar leave tombs when they are taken out, and the tombs go when the events come back', () => {
@@ -59,7 +59,7 @@ test('events of the own calendar leave tombs when they are taken out, and the to
   expect(Object.keys(store.data.tombs ?? {})).toEqual([own.id]);
   store.restoreEvents(taken);
   expect(store.data.tombs).toEqual({});
-  expect(store.events.map(({ syncedAt }) => syncedAt)).toEqual(['2026-03-04T10:00:00.000Z', undefined]);
+  expect(store.data.events.map(({ syncedAt }) => syncedAt)).toEqual(['2026-03-04T10:00:00.000Z', undefined]);
 });
 
 test('an event that is moved takes its tasks along and is noted in the log', () => {

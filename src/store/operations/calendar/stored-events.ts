@@ -24,15 +24,15 @@ export const storedEventOperations = {
     const fetched = events.filter((event) => !this.pendingEventDrops.some((drops) => drops(event)));
     const fetchedIds = new Set(fetched.map((event) => event.id));
     const read = new Set(sourceIds);
-    const on = new Set(this.calendar.sources.filter(({ enabled }) => enabled).map(({ id }) => id));
-    const kept = this.events.filter((event) => {
+    const on = new Set(this.data.calendar.sources.filter(({ enabled }) => enabled).map(({ id }) => id));
+    const kept = this.data.events.filter((event) => {
       const { id, sourceId, date } = event;
       // No other place than the plan has these events. They stay even while the record of their calendar is missing.
       if (isLocalCalendarId(sourceId)) return true;
       return on.has(sourceId) && !fetchedIds.has(id) && (!read.has(sourceId) || date < from || date > to);
     });
     const replaced = keepLastById([...kept, ...fetched]);
-    if (sameEventList(replaced, this.events)) return;
+    if (sameEventList(replaced, this.data.events)) return;
     this.data.events = [...replaced];
     this.commit();
     this.followLinkedEvents();
@@ -40,10 +40,10 @@ export const storedEventOperations = {
 
   /** Removes the events that pass a test and returns them. */
   takeEvents(this: PlanStore, test: (event: CalendarEvent) => boolean): CalendarEvent[] {
-    const taken = this.events.filter(test);
+    const taken = this.data.events.filter(test);
     if (!taken.length) return taken;
     const gone = new Set(taken);
-    this.data.events = this.events.filter((event) => !gone.has(event));
+    this.data.events = this.data.events.filter((event) => !gone.has(event));
     for (const { id, sourceId } of taken) if (isLocalCalendarId(sourceId)) this.bury(id);
     this.commit();
     return taken;
@@ -51,7 +51,7 @@ export const storedEventOperations = {
 
   /** Puts back those of the events that are no longer in the plan. */
   restoreEvents(this: PlanStore, events: readonly CalendarEvent[]): void {
-    const present = new Set(this.events.map(calendarKey));
+    const present = new Set(this.data.events.map(calendarKey));
     const missing = events.filter((event) => !present.has(calendarKey(event)));
     if (!missing.length) return;
     const syncedAt = new Date().toISOString();
@@ -60,7 +60,7 @@ export const storedEventOperations = {
       delete this.data.tombs?.[event.id];
       event.syncedAt = syncedAt;
     }
-    this.events.push(...missing);
+    this.data.events.push(...missing);
     this.commit();
   },
 

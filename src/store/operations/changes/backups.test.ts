@@ -56,14 +56,14 @@ test('restoring a plan from an account with Google connects nothing that the per
     });
   const store = makeStore();
   store.restorePlan(backupOf('ann@example.org'));
-  expect(store.calendar).toMatchObject({
+  expect(store.data.calendar).toMatchObject({
     connectedAs: null,
     lastSyncedAt: null,
     disconnected: [workCalendar],
   });
-  expect(store.events.map(({ title }) => title)).toEqual(['Walk']);
+  expect(store.data.events.map(({ title }) => title)).toEqual(['Walk']);
 
   store.markSynced('ben@example.org');
   store.restorePlan(backupOf('ann@example.org'));
-  expect(store.calendar).toMatchObject({ connectedAs: 'ben@example.org', sources: [workCalendar] });
+  expect(store.data.calendar).toMatchObject({ connectedAs: 'ben@example.org', sources: [workCalendar] });
 });

@@ -31,7 +31,7 @@ export const backupOperations = {
   restorePlan(this: PlanStore, backup: PlanDocument): void {
     this.checkpoint('Restored a backup');
     // Whether Google was connected when the backup was made says nothing about now.
-    const { connectedAs, lastSyncedAt, lastError } = this.calendar;
+    const { connectedAs, lastSyncedAt, lastError } = this.data.calendar;
     if (lastSyncedAt) Object.assign(backup.calendar, { connectedAs, lastSyncedAt, lastError });
     else Object.assign(backup, withoutGoogle(backup));
     const orders = ordersIn(backup);

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { makeGoal, makeNote, makeTask, makeVision } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
+import { currentTrash } from '#plan/changes/trash.ts';
 
 const file = (imageId: string) => ({
   id: `at-${imageId}`,
@@ -76,7 +77,7 @@ test('a note that only held the picture is removed with it, and a note in the tr
   expect(store.canUndo).toBe(true);
   store.takeOutPicture('new');
   expect(store.data.notes.map(({ title, imageId }) => [title, imageId])).toEqual([['Roof', undefined]]);
-  expect(store.pillarVisions[0]).toMatchObject({ photo: { url: 'b' }, photos: [{ url: 'b' }] });
-  store.restoreFromTrash(store.trash[0]?.id ?? '');
+  expect(store.data.pillarVisions[0]).toMatchObject({ photo: { url: 'b' }, photos: [{ url: 'b' }] });
+  store.restoreFromTrash(currentTrash(store.data)[0]?.id ?? '');
   expect(store.data.notes.map(({ imageId }) => imageId)).toEqual([undefined, undefined]);
 });

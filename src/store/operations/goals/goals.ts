@@ -94,7 +94,7 @@ export const goalOperations = {
     const lists = this.data.lists;
     const link: ItemLink = { kind: 'goal', id };
 
-    for (const project of this.projects) if (project.goalId === id) this.edit(project).goalId = null;
+    for (const project of this.data.projects) if (project.goalId === id) this.edit(project).goalId = null;
     for (const list of lists) if (list.servesGoalId === id) leaveGoal(this, this.edit(list), goal);
     for (const record of [...tasks, ...habits, ...lists]) unlink(this, record, link);
     const now = new Date().toISOString();

@@ -130,7 +130,7 @@ test('deleting a project keeps its tasks and habits', () => {
   expect(store.addProject('inbox', 'p-home').title).toBe('inbox');
   expect(store.addProject('PAINT', 'p-home').title).toBe('PAINT 2');
   store.updateProject('pr-paint', { title: 'paint 2', status: 'dormant' });
-  expect(store.projects[0]).toMatchObject({ title: 'Paint', status: 'dormant' });
+  expect(store.data.projects[0]).toMatchObject({ title: 'Paint', status: 'dormant' });
 
   store.deleteProject('pr-paint');
   expect(store.data.tasks).toMatchObject([{ listId: 'l-inbox', goalId: 'g-home' }]);

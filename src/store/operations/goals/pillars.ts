@@ -112,8 +112,8 @@ export const pillarOperations = {
       if (leavePillar(this, event, id)) event.syncedAt = now;
     }
 
-    for (const project of this.projects) if (project.pillarId === id) this.edit(project).pillarId = '';
-    this.data.pillarVisions = this.pillarVisions.filter((vision) => vision.pillarId !== id);
+    for (const project of this.data.projects) if (project.pillarId === id) this.edit(project).pillarId = '';
+    this.data.pillarVisions = this.data.pillarVisions.filter((vision) => vision.pillarId !== id);
     this.data.pillars = this.data.pillars.filter((pillar) => pillar.id !== id);
     this.pruneShortcuts();
     this.commit();

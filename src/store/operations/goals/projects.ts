@@ -19,10 +19,10 @@ export const projectOperations = {
       status: 'active',
       targetDate: null,
       createdAt: todayKey(),
-      order: orderAfter(this.projects),
+      order: orderAfter(this.data.projects),
       ...withoutAbsent(fields),
     };
-    this.projects.push(project);
+    this.data.projects.push(project);
     this.commit();
     return project;
   },
@@ -49,11 +49,11 @@ export const projectOperations = {
   /** Deletes a project; its tasks and habits stay. */
   deleteProject(this: PlanStore, id: string): void {
     this.deletion('Deleted the project');
-    const project = recordById(this.projects, id);
+    const project = recordById(this.data.projects, id);
     if (!project) return;
     deleteOwnedLists(this, (list) => list.projectId === id, project.pillarId);
     for (const habit of this.data.habits) if (habit.projectId === id) this.edit(habit).projectId = null;
-    this.data.projects = this.projects.filter((other) => other !== project);
+    this.data.projects = this.data.projects.filter((other) => other !== project);
     this.pruneShortcuts();
     this.commit();
   },

@@ -13,11 +13,11 @@ export const visionOperations = {
       pillarId,
       title: '',
       description: '',
-      order: orderAfter(this.pillarVisions.filter((other) => other.pillarId === pillarId)),
+      order: orderAfter(this.data.pillarVisions.filter((other) => other.pillarId === pillarId)),
       createdAt: new Date().toISOString(),
       ...withoutAbsent(fields),
     };
-    this.pillarVisions.push(vision);
+    this.data.pillarVisions.push(vision);
     trackEvent('vision_created');
     this.commit();
     return vision;
@@ -33,7 +33,7 @@ export const visionOperations = {
 
   deletePillarVision(this: PlanStore, id: string): void {
     this.deletion('Deleted a vision');
-    this.data.pillarVisions = this.pillarVisions.filter((vision) => vision.id !== id);
+    this.data.pillarVisions = this.data.pillarVisions.filter((vision) => vision.id !== id);
     this.commit();
   },
 };

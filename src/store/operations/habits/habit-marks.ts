@@ -24,7 +24,9 @@ function markDay(
   const markedAt = new Date().toISOString();
   if (state === 'unknown') {
     if (!entry) return;
-    store.data.habitEntries = store.entries.filter((each) => each.habitId !== habitId || each.date !== date);
+    store.data.habitEntries = store.data.habitEntries.filter(
+      (each) => each.habitId !== habitId || each.date !== date,
+    );
     store.bury(`${habitId}|${date}`);
     return;
   }
@@ -34,7 +36,7 @@ function markDay(
     delete entry.count;
     Object.assign(entry, { state, markedAt }, count !== undefined && { count });
   } else {
-    store.entries.push({ habitId, date, state, markedAt, ...(count !== undefined && { count }) });
+    store.data.habitEntries.push({ habitId, date, state, markedAt, ...(count !== undefined && { count }) });
   }
 }
 

@@ -28,7 +28,7 @@ test.each<[string, HabitRecurrence, marks: (unknown[] | undefined)[]]>([
   const store = makeStore({ habits: [makeHabit('Run', { recurrence })] });
   const step = () => {
     store.toggleHabit('hb-run');
-    const [entry, ...others] = store.entries;
+    const [entry, ...others] = store.data.habitEntries;
     expect(others).toEqual([]);
     return entry && [entry.state, entry.count].filter((part) => part !== undefined);
   };
@@ -38,7 +38,9 @@ test.each<[string, HabitRecurrence, marks: (unknown[] | undefined)[]]>([
   // The same presses in one step see each other.
   store.setHabitState('hb-run', 'unknown');
   store.batch('Marked', () => marks.map(step));
-  expect(store.entries.map(({ state }) => state)).toEqual(marks.slice(-1).flatMap((mark) => mark?.[0] ?? []));
+  expect(store.data.habitEntries.map(({ state }) => state)).toEqual(
+    marks.slice(-1).flatMap((mark) => mark?.[0] ?? []),
+  );
 });
 
 test('marking a day before a habit began moves its beginning there, and clearing a day does not', () => {
@@ -100,7 +102,7 @@ test('a deleted habit comes back with its marks', () => {
   const store = makeStore({ habits: [makeHabit('Run'), makeHabit('Read')] });
   for (const id of ['hb-run', 'hb-read']) store.setHabitState(id, 'done');
   store.deleteHabit('hb-run');
-  expect(store.entries.map((entry) => entry.habitId)).toEqual(['hb-read']);
+  expect(store.data.habitEntries.map((entry) => entry.habitId)).toEqual(['hb-read']);
   expect(store.data.tombs).toHaveProperty(`hb-run|${today}`);
   expect(store.undo()).toBe('Deleted the habit');
   expect(store.isHabitMarked('hb-run')).toBe(true);

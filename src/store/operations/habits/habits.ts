@@ -198,10 +198,10 @@ export const habitOperations = {
     const { data } = this;
     data.habits = data.habits.filter((habit) => habit.id !== id);
     // No commit leaves tombs for marks, and without tombs another device would bring the marks back.
-    for (const { habitId, date } of this.entries) {
+    for (const { habitId, date } of this.data.habitEntries) {
       if (habitId === id) this.bury(`${id}|${date}`, undefined, false);
     }
-    data.habitEntries = this.entries.filter((entry) => entry.habitId !== id);
+    data.habitEntries = this.data.habitEntries.filter((entry) => entry.habitId !== id);
     data.habitMarks = data.habitMarks.filter((mark) => mark.habitId !== id);
     this.commit();
   },

@@ -17,7 +17,7 @@ test('the first goal of a record has its own field, and the next one moves up wh
   const records = [
     ['task', 't-train', () => store.data.tasks[0], 'goalId', null],
     ['habit', 'hb-stretch', () => store.data.habits[0], 'goalId', null],
-    ['list', 'l-gear', () => store.lists[0], 'servesGoalId', undefined],
+    ['list', 'l-gear', () => store.data.lists[0], 'servesGoalId', undefined],
   ] as const;
   for (const [kind, id, record, field, none] of records) {
     const state = () => [(record() as Record<string, unknown> | undefined)?.[field], record()?.links];
@@ -68,7 +68,7 @@ describe('two records can be linked in either order, in one step', () => {
     [ref('goal', 'g-run'), ref('calendar', 'cal'), { links: [goal('g-run')] }],
   ])('%o with %o', (one, two, expected) => {
     const store = plan();
-    const owners = () => [...store.lists, ...store.notepads, ...store.data.calendar.sources];
+    const owners = () => [...store.data.lists, ...store.data.notepads, ...store.data.calendar.sources];
     store.setObjectLink(one, two, true);
     expect(owners()).toContainEqual(expect.objectContaining(expected));
     store.setObjectLink(two, one, false);

@@ -92,7 +92,7 @@ function makeOwner(
     for (const task of store.data.tasks) if (task.listId === list.id) task.goalId ??= id;
   } else {
     const definitionOfDone = board.outcome ?? '';
-    store.projects.push({ ...common, id, pillarId: pillarId ?? '', goalId: null, definitionOfDone });
+    store.data.projects.push({ ...common, id, pillarId: pillarId ?? '', goalId: null, definitionOfDone });
   }
   assignChanges<Changes<PlanList>>(list, {
     ...without([...lookFields, ...linkFields]),

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { makeGoal, makeList } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
-import { boardTreeOrder } from '#plan/lists/folders.ts';
+import { boardTreeOrder, sortedBoardFolders } from '#plan/lists/folders.ts';
 
 const folder = (name: string, parentId?: string) => ({
   id: `bf-${name}`,
@@ -60,15 +60,20 @@ test('a folder does not move into itself or into what it holds', () => {
   const store = storeWithFolders();
   store.placeInSidebar('folder', 'bf-work', 'bf-work', [], 0);
   store.placeInSidebar('folder', 'bf-work', 'bf-clients', [], 0);
-  expect(store.boardFolders[0]).not.toHaveProperty('parentId');
+  expect(sortedBoardFolders(store.data)[0]).not.toHaveProperty('parentId');
   expect(store.canUndo).toBe(false);
 });
 
 test('what lay in a deleted folder moves to the folder around it', () => {
   const store = storeWithFolders();
   store.deleteBoardFolder('bf-clients');
-  expect(store.lists.map(({ folderId }) => folderId)).toEqual(['bf-work', 'bf-work', 'bf-work', undefined]);
+  expect(store.data.lists.map(({ folderId }) => folderId)).toEqual([
+    'bf-work',
+    'bf-work',
+    'bf-work',
+    undefined,
+  ]);
   store.deleteBoardFolder('bf-work');
-  expect(store.lists.some((list) => list.folderId)).toBe(false);
-  expect(store.boardFolders).toEqual([]);
+  expect(store.data.lists.some((list) => list.folderId)).toBe(false);
+  expect(sortedBoardFolders(store.data)).toEqual([]);
 });

@@ -57,7 +57,7 @@ export const boardFolderOperations = {
     const parentId = folderParent(this.data, folder);
     const others = this.data.boardFolders?.filter((other) => other !== folder) ?? [];
     for (const inside of others) if (inside.parentId === id) assignChanges(this.edit(inside), { parentId });
-    for (const board of [...this.data.goals, ...this.data.projects, ...this.lists]) {
+    for (const board of [...this.data.goals, ...this.data.projects, ...this.data.lists]) {
       if (board.folderId === id) assignChanges(this.edit(board), { folderId: parentId });
     }
     this.data.boardFolders = others;

@@ -50,7 +50,7 @@ test('boards move between goals and pillars', () => {
     projects: [makeProject('Race')],
     lists: [makeList('Gear', { pillarId: 'p-1', pillarIds: ['p-1', 'p-2'] })],
   });
-  const list = store.lists[0];
+  const list = store.data.lists[0];
   store.setBoardHome('list', 'l-gear', { kind: 'pillar', id: 'p-3' });
   expect(list?.pillarIds).toEqual(['p-3', 'p-2']);
   store.setBoardHome('list', 'l-gear', { kind: 'goal', id: 'g-run' });
@@ -60,7 +60,7 @@ test('boards move between goals and pillars', () => {
   expect(list).not.toHaveProperty('servesGoalId');
 
   store.setBoardHome('project', 'pr-race', { kind: 'goal', id: 'g-run' });
-  expect(store.projects[0]).toMatchObject({ goalId: 'g-run', pillarId: 'p-body' });
+  expect(store.data.projects[0]).toMatchObject({ goalId: 'g-run', pillarId: 'p-body' });
   store.setBoardHome('project', 'pr-race', { kind: 'none' });
-  expect(store.projects[0]).toMatchObject({ goalId: null, pillarId: 'p-body' });
+  expect(store.data.projects[0]).toMatchObject({ goalId: null, pillarId: 'p-body' });
 });

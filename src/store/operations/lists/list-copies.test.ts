@@ -42,7 +42,7 @@ test('a copy has the columns and open tasks of its list, without their days, pas
   });
   store.setListShape('l-kitchen', 'list');
   const id = store.duplicateList('l-kitchen', { tasks: true });
-  const copy = store.lists[1];
+  const copy = store.data.lists[1];
   const [column, band] = copy?.lanes ?? [];
   expect(copy).toMatchObject({ id, name: 'Kitchen copy', glyph: '🍳', hue: 30 });
   expect([column, band]).toMatchObject([{ name: 'Buy' }, { name: 'Top', slot: 'band' }]);
@@ -66,7 +66,7 @@ test('a copy has the columns and open tasks of its list, without their days, pas
   expect(Object.keys(copies[0] ?? {}).filter((key) => ofTheOriginal.includes(key))).toEqual([]);
 
   expect(store.undo()).toBe('Duplicated the list');
-  expect([store.lists.length, store.data.tasks.length]).toEqual([1, 2]);
+  expect([store.data.lists.length, store.data.tasks.length]).toEqual([1, 2]);
 });
 
 test('the copy of a list is in its space, whichever the person looks at', () => {
@@ -78,7 +78,7 @@ test('the copy of a list is in its space, whichever the person looks at', () => 
     store.duplicateList('l-kitchen');
     store.duplicateList('l-inbox');
   }
-  expect(store.lists.slice(2).map(({ spaceId }) => spaceId)).toEqual([
+  expect(store.data.lists.slice(2).map(({ spaceId }) => spaceId)).toEqual([
     'sp-uni',
     undefined,
     'sp-uni',
@@ -90,6 +90,6 @@ test('each copy of a list gets a name of its own, and no tasks unless asked', ()
   const store = makeStore({ lists: [kitchen()], tasks: [makeTask('Pan', { listId: 'l-kitchen' })] });
   store.duplicateList('l-kitchen');
   store.duplicateList('l-kitchen');
-  expect(store.lists.map(({ name }) => name)).toEqual(['Kitchen', 'Kitchen copy', 'Kitchen copy 2']);
+  expect(store.data.lists.map(({ name }) => name)).toEqual(['Kitchen', 'Kitchen copy', 'Kitchen copy 2']);
   expect(store.data.tasks).toHaveLength(1);
 });

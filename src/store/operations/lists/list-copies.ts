@@ -74,7 +74,7 @@ export const listCopyOperations = {
       const { pillarId, goalId, projectId, folderId, glyph, hue } = list;
       const name = copyName(
         list.name,
-        this.lists.map((each) => each.name),
+        this.data.lists.map((each) => each.name),
       );
       const copy = this.addList(name, { pillarId, goalId, projectId, folderId, glyph, hue });
       // The copy lies beside the original, also while the person looks at another space or at all of them.

@@ -26,7 +26,7 @@ function storeWithLists() {
   });
 }
 
-const listIds = (store: ReturnType<typeof storeWithLists>) => store.lists.map(({ id }) => id);
+const listIds = (store: ReturnType<typeof storeWithLists>) => store.data.lists.map(({ id }) => id);
 
 test('a deleted list takes its tasks along and lets go of its notes and habits, until it is undone', () => {
   const store = storeWithLists();

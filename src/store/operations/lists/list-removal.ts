@@ -14,13 +14,13 @@ function removeList(store: PlanStore, list: PlanList): void {
   const free = { attachedToType: null, attachedToId: null, laneId: undefined, updatedAt: now };
   for (const note of store.notesFor('list', list.id)) assignChanges(store.edit(note), free);
   for (const habit of plan.habits) if (habit.listId === list.id) store.edit(habit).listId = null;
-  plan.lists = store.lists.filter((other) => other !== list);
+  plan.lists = store.data.lists.filter((other) => other !== list);
   store.pruneShortcuts();
 }
 
 /** Makes another list the Inbox. It also takes over quick capture, unless a third list has that role. */
 function handInboxOver(store: PlanStore, inbox: PlanList, heir: PlanList): void {
-  if (inbox.isCapture || !store.lists.some((list) => list.isCapture)) heir.isCapture = true;
+  if (inbox.isCapture || !store.data.lists.some((list) => list.isCapture)) heir.isCapture = true;
   heir.isInbox = true;
   // New tasks go there now, so it can't stay in Someday.
   delete heir.someday;

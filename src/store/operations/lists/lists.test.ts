@@ -71,7 +71,7 @@ test('new tasks go to the first open list of the space, else to the capture list
 
   const empty = makeStore({ lists: [] });
   expect(empty.inbox()).toMatchObject({ name: 'Inbox', isInbox: true });
-  expect(empty.lists).toHaveLength(1);
+  expect(empty.data.lists).toHaveLength(1);
 });
 
 test('the Inbox is neither archived nor put into Someday, where new tasks would vanish with it', () => {
@@ -80,7 +80,7 @@ test('the Inbox is neither archived nor put into Someday, where new tasks would 
     store.archiveBoard('list', id);
     store.setListSomeday(id, true);
   }
-  const [first, second] = store.lists;
+  const [first, second] = store.data.lists;
   expect(first).not.toHaveProperty('archivedAt');
   expect(first).not.toHaveProperty('someday');
   expect(second).toMatchObject({ someday: true, archivedAt: '2026-03-04T10:00:00.000Z' });
@@ -92,9 +92,9 @@ test('the Inbox is neither archived nor put into Someday, where new tasks would 
 test('changing one default of new tasks keeps the others, and removing the last one leaves nothing', () => {
   const store = makeStore({ lists: [makeList('Work', { taskDefaults: { impact: 'high', day: 'today' } })] });
   store.setTaskDefaults('l-work', { estimateMin: 15, impact: undefined });
-  expect(store.lists[0]?.taskDefaults).toEqual({ estimateMin: 15, day: 'today' });
+  expect(store.data.lists[0]?.taskDefaults).toEqual({ estimateMin: 15, day: 'today' });
   store.setTaskDefaults('l-work', { estimateMin: undefined, day: undefined });
-  expect(store.lists[0]?.taskDefaults).toBeNull();
+  expect(store.data.lists[0]?.taskDefaults).toBeNull();
 });
 
 test('a task belongs to its goal, to the goal its list serves, to its project, or to its list', () => {

@@ -77,7 +77,7 @@ export const listOperations = {
   taskHome(this: PlanStore): PlanList {
     const space = currentSpaceId();
     if (!space) return this.inbox();
-    const [first] = this.lists
+    const [first] = this.data.lists
       .filter((list) => list.spaceId === space && !list.goalId && !list.isDefault)
       .filter((list) => !list.archivedAt && !list.someday)
       .sort((a, b) => (a.order ?? 0) - (b.order ?? 0));
@@ -86,7 +86,7 @@ export const listOperations = {
 
   /** The lists that the person made. */
   visibleLists(this: PlanStore): PlanList[] {
-    return this.lists.filter((list) => !list.isDefault);
+    return this.data.lists.filter((list) => !list.isDefault);
   },
 
   /** Makes a list; its name gets a number when another board has it. */
@@ -101,7 +101,7 @@ export const listOperations = {
       projectId: options.projectId ?? null,
       isDefault: false,
       isInbox: false,
-      order: orderAfter(this.lists),
+      order: orderAfter(this.data.lists),
       createdAt: todayKey(),
       ...(glyph && { glyph }),
       ...(hue !== undefined && { hue }),
@@ -116,7 +116,7 @@ export const listOperations = {
         [],
       );
     }
-    this.lists.push(list);
+    this.data.lists.push(list);
     if (options.excludeFromViews) keepOutOfViews(this, list.id);
     if (!goalId) {
       trackEvent('board_created', undefined, { type: 'list', id: list.id });
@@ -160,7 +160,7 @@ export const listOperations = {
   setCaptureBoard(this: PlanStore, id: string): void {
     const next = this.edit('lists', id);
     if (!next) return;
-    for (const list of this.lists) if (list !== next && list.isCapture) delete this.edit(list).isCapture;
+    for (const list of this.data.lists) if (list !== next && list.isCapture) delete this.edit(list).isCapture;
     next.isCapture = true;
     this.commit();
   },

@@ -55,7 +55,7 @@ test('the columns of a co-owner replace the person’s own, except for what co-o
     { id: 'e', name: 'Odd', order: 9, rule: 'explode' },
   ];
   store.applySharedLook('list', 'l-trip', shared, { group: 'due', pinnedFirst: false });
-  expect(store.lists[0]?.lanes).toEqual([
+  expect(store.data.lists[0]?.lanes).toEqual([
     { id: 'a', name: 'Warm', order: 0, slot: 'main', rule: 'filter', filter, beside: true },
     { id: 'd', name: 'Done', order: 1, slot: 'main', done: true },
     { id: 'e', name: 'Odd', order: 2, slot: 'main' },
@@ -79,7 +79,7 @@ test('a column that is also a lane of another strip is removed', () => {
   ];
   const store = makeStore({ lists: [makeList('Trip', { lanes })] });
   expect([store.healRowCopies('list', 'l-trip'), store.healRowCopies('list', 'l-trip')]).toEqual([1, 0]);
-  expect(store.lists[0]?.lanes).toMatchObject([
+  expect(store.data.lists[0]?.lanes).toMatchObject([
     { id: 'b', order: 0 },
     { id: 'c', order: 1 },
     { id: 'a', slot: 'band' },

@@ -83,7 +83,7 @@ export const sharedBoardOperations = {
     const listId =
       kind === 'list'
         ? boardId
-        : this.lists.find((list) => (kind === 'goal' ? list.goalId : list.projectId) === boardId)?.id;
+        : this.data.lists.find((list) => (kind === 'goal' ? list.goalId : list.projectId) === boardId)?.id;
     // A goal usually has no list of its own; its tasks are those that refer to it.
     const goalId = kind === 'goal' ? boardId : undefined;
     this.applying(() => {

@@ -13,7 +13,7 @@ test('a space needs a name of its own of at most 40 characters', () => {
   expect(plan.addSpace('  ')).toBeUndefined();
   expect(plan.updateSpace(work?.id ?? '', { name: 'WORK' })).toBe(true);
   expect(plan.updateSpace(work?.id ?? '', { name: 'A'.repeat(40) })).toBe(false);
-  expect(plan.spaces.map((space) => [space.name, space.hue])).toEqual([
+  expect(plan.data.spaces.map((space) => [space.name, space.hue])).toEqual([
     ['a'.repeat(40), 210],
     ['WORK', 150],
   ]);
@@ -31,12 +31,12 @@ test('deleting a space leaves what lay in it, and undo puts everything back into
   const before = structuredClone(plan.data.lists.map((list) => list.spaceId));
 
   expect(plan.deleteSpace(spaceId)).toBe(3);
-  expect(plan.spaces).toEqual([]);
+  expect(plan.data.spaces).toEqual([]);
   expect(plan.data.lists.some((list) => list.spaceId)).toBe(false);
   expect(plan.data.settings.shareSpaces).toEqual({ friend: '' });
 
   expect(plan.undo()).toBe('Deleted the space Work');
   expect(plan.data.lists.map((list) => list.spaceId)).toEqual(before);
   expect(plan.data.settings.shareSpaces).toEqual({ friend: spaceId });
-  expect(plan.spaces.map((each) => each.name)).toEqual(['Work']);
+  expect(plan.data.spaces.map((each) => each.name)).toEqual(['Work']);
 });

@@ -37,7 +37,7 @@ export type SpaceItemKind = 'list' | 'notebook' | 'goal' | 'habit' | 'source' | 
 export const spaceOperations = {
   addSpace(this: PlanStore, typedName: string): Space | undefined {
     const name = spaceName(typedName);
-    const spaces = this.spaces;
+    const spaces = this.data.spaces;
     if (!name || takenBy(spaces, name)) return undefined;
     const order = spaces.length;
     const hue = spaceHues[order % spaceHues.length] ?? spaceHues[0];
@@ -53,7 +53,7 @@ export const spaceOperations = {
     const patch = { ...changes };
     if (patch.name !== undefined) {
       patch.name = spaceName(patch.name);
-      const taken = this.spaces.some((other) => other !== space && takenBy([other], patch.name ?? ''));
+      const taken = this.data.spaces.some((other) => other !== space && takenBy([other], patch.name ?? ''));
       if (!patch.name || taken) return false;
     }
     Object.assign(space, patch);
@@ -63,7 +63,7 @@ export const spaceOperations = {
 
   /** Deletes a space and returns how many records and shares lay in it; they stay. */
   deleteSpace(this: PlanStore, id: string): number {
-    const space = recordById(this.spaces, id);
+    const space = recordById(this.data.spaces, id);
     if (!space) return 0;
     this.checkpoint(`Deleted the space ${space.name}`);
     let moved = 0;
@@ -78,14 +78,14 @@ export const spaceOperations = {
       shares[share] = '';
       moved++;
     }
-    this.data.spaces = this.spaces.filter((other) => other !== space);
+    this.data.spaces = this.data.spaces.filter((other) => other !== space);
     this.commit();
     return moved;
   },
 
   /** Puts a thing into a space, or out of any when no space is given. */
   setSpace(this: PlanStore, kind: SpaceItemKind, id: string, spaceId?: string): void {
-    if (spaceId && !recordById(this.spaces, spaceId)) return;
+    if (spaceId && !recordById(this.data.spaces, spaceId)) return;
     if (kind === 'share') {
       this.data.settings.shareSpaces = { ...this.data.settings.shareSpaces, [id]: spaceId ?? '' };
       this.commit();

@@ -13,7 +13,7 @@ test('a link is named after what it points to, and is removed only when that rec
   ] as const) {
     store.addShortcut(type, id);
   }
-  const named = () => store.shortcuts.map((shortcut) => store.shortcutTarget(shortcut));
+  const named = () => store.data.shortcuts.map((shortcut) => store.shortcutTarget(shortcut));
   expect(named().map(({ name }) => name)).toEqual(['Run', 'Missing', '', 'today', 'example.com']);
   store.pruneShortcuts();
   expect(named()).toHaveLength(4);
@@ -28,7 +28,7 @@ test('a folder holds one link to a thing, in its own order, and its links stay w
   expect(store.addShortcut('list', 'l-a')?.order).toBe(0);
 
   const order = () =>
-    store.shortcuts
+    store.data.shortcuts
       .filter((shortcut) => inFolder.includes(shortcut.id))
       .sort((a, b) => a.order - b.order)
       .map(({ targetId }) => targetId);
@@ -39,7 +39,7 @@ test('a folder holds one link to a thing, in its own order, and its links stay w
 
   store.moveShortcut(inFolder[0] ?? '', 'no folder');
   store.deleteShortcutFolder(folderId);
-  expect(store.shortcuts.map((shortcut) => shortcut.folderId)).toEqual([null, null, null, null]);
+  expect(store.data.shortcuts.map((shortcut) => shortcut.folderId)).toEqual([null, null, null, null]);
 });
 
 test('a link keeps its address and icon when it is given invalid ones', () => {

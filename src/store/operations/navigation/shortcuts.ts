@@ -7,7 +7,7 @@ import { linkedRecordName } from '#plan/navigation/link-targets.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const inFolder = (store: PlanStore, folderId: string | null | undefined): Shortcut[] =>
-  store.shortcuts.filter((shortcut) => (shortcut.folderId ?? null) === (folderId ?? null));
+  store.data.shortcuts.filter((shortcut) => (shortcut.folderId ?? null) === (folderId ?? null));
 
 /** The person's own links in the sidebar, and their folders. */
 export const shortcutOperations = {
@@ -31,7 +31,7 @@ export const shortcutOperations = {
       order: neighbours.length,
       ...options,
     };
-    this.shortcuts.push(shortcut);
+    this.data.shortcuts.push(shortcut);
     this.commit();
     return shortcut;
   },
@@ -64,20 +64,20 @@ export const shortcutOperations = {
   /** Puts a link into a folder, or takes it out of any. */
   moveShortcut(this: PlanStore, id: string, folderId: string | null): void {
     const shortcut = this.edit('shortcuts', id);
-    if (!shortcut || (folderId && !recordById(this.shortcutFolders, folderId))) return;
+    if (!shortcut || (folderId && !recordById(this.data.shortcutFolders, folderId))) return;
     shortcut.folderId = folderId || null;
     this.commit();
   },
 
   /** Moves a link some places within its folder. */
   reorderShortcut(this: PlanStore, id: string, step: number): void {
-    const { folderId } = recordById(this.shortcuts, id) ?? {};
+    const { folderId } = recordById(this.data.shortcuts, id) ?? {};
     const neighbours = inFolder(this, folderId).map((shortcut) => this.edit(shortcut));
     if (stepRecord(neighbours, id, step)) this.commit();
   },
 
   removeShortcut(this: PlanStore, id: string): void {
-    this.data.shortcuts = this.shortcuts.filter((shortcut) => shortcut.id !== id);
+    this.data.shortcuts = this.data.shortcuts.filter((shortcut) => shortcut.id !== id);
     this.commit();
   },
 
@@ -86,9 +86,9 @@ export const shortcutOperations = {
       id: this.id('f'),
       name: name.trim() || 'New folder',
       collapsed: false,
-      order: this.shortcutFolders.length,
+      order: this.data.shortcutFolders.length,
     };
-    this.shortcutFolders.push(folder);
+    this.data.shortcutFolders.push(folder);
     this.commit();
     return folder;
   },
@@ -109,8 +109,9 @@ export const shortcutOperations = {
 
   /** Deletes a folder; its links stay, without a folder. */
   deleteShortcutFolder(this: PlanStore, id: string): void {
-    for (const shortcut of this.shortcuts) if (shortcut.folderId === id) this.edit(shortcut).folderId = null;
-    this.data.shortcutFolders = this.shortcutFolders.filter((folder) => folder.id !== id);
+    for (const shortcut of this.data.shortcuts)
+      if (shortcut.folderId === id) this.edit(shortcut).folderId = null;
+    this.data.shortcutFolders = this.data.shortcutFolders.filter((folder) => folder.id !== id);
     this.commit();
   },
 
@@ -127,6 +128,6 @@ export const shortcutOperations = {
 
   /** Removes the links whose record is gone; the caller commits. */
   pruneShortcuts(this: PlanStore): void {
-    this.data.shortcuts = this.shortcuts.filter((shortcut) => !this.shortcutTarget(shortcut).missing);
+    this.data.shortcuts = this.data.shortcuts.filter((shortcut) => !this.shortcutTarget(shortcut).missing);
   },
 };

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeNote } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
+import { currentTrash } from '#plan/changes/trash.ts';
 import type { Note } from '#plan/document/note-types.ts';
 
 const now = '2026-03-04T10:00:00.000Z';
@@ -40,7 +41,7 @@ test('a notebook and each new section begin with a page', () => {
   store.addSection(other.id, 'Packing');
   expect(titles(store.notebookPages(other.id))).toEqual(['First', '']);
   store.moveNotepad(other.id, 0);
-  expect(store.notepads.map((each) => each.order)).toEqual([1, 0]);
+  expect(store.data.notepads.map((each) => each.order)).toEqual([1, 0]);
 });
 
 test('pages move within their notebook, and a section keeps at least one', () => {
@@ -82,7 +83,7 @@ test('deleting a notebook or section keeps pages that are attached to something'
   expect(store.findPage('n-three')).toBeNull();
   expect(store.data.tombs).toHaveProperty('ns-plans');
   store.deleteSection('np', 'ns-ideas');
-  expect(store.notepads[0]?.sections).toHaveLength(1);
+  expect(store.data.notepads[0]?.sections).toHaveLength(1);
 
   expect(store.undo()).toBe('Deleted a section');
   expect(titles(store.notebookPages('np'))).toEqual(['One', 'Two', 'Three', 'Idea']);
@@ -100,13 +101,13 @@ test('a deleted section comes back from the trash with its pages, and a page tha
   store.deleteSection('np', 'ns-ideas');
   await Promise.resolve();
   store.renameSection('np', 'ns-plans', 'Big plans');
-  const id = store.trash[0]?.id ?? '';
+  const id = currentTrash(store.data)[0]?.id ?? '';
   expect(store.restoreFromTrash(id, 'n-idea')).toBe(true);
   expect(titles(store.sectionPages('ns-plans'))).toContain('Idea');
   expect(store.findPage('n-idea')?.section.id).toBe('ns-plans');
 
   expect(store.restoreFromTrash(id)).toBe(true);
-  expect(store.notepads[0]?.sections.map(({ name }) => name)).toEqual(['Big plans', 'Ideas']);
+  expect(store.data.notepads[0]?.sections.map(({ name }) => name)).toEqual(['Big plans', 'Ideas']);
   expect(titles(store.sectionPages('ns-ideas'))).toEqual(['Idea', 'Later']);
   expect(store.data.tombs).not.toHaveProperty('ns-ideas');
 
@@ -114,6 +115,9 @@ test('a deleted section comes back from the trash with its pages, and a page tha
   await Promise.resolve();
   store.deleteNotepad('np');
   await Promise.resolve();
-  expect(store.restoreFromTrash(store.trash[1]?.id ?? '')).toBe(true);
-  expect([store.notepads, titles(store.data.notes)]).toEqual([[], expect.arrayContaining(['Idea', 'Later'])]);
+  expect(store.restoreFromTrash(currentTrash(store.data)[1]?.id ?? '')).toBe(true);
+  expect([store.data.notepads, titles(store.data.notes)]).toEqual([
+    [],
+    expect.arrayContaining(['Idea', 'Later']),
+  ]);
 });

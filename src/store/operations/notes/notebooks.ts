@@ -10,7 +10,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 /** Notebooks and their sections. A notebook has at least one section, and each begins with a blank page. */
 export const notebookOperations = {
   notepad(this: PlanStore, id: string | null | undefined): Notebook | undefined {
-    return recordById(this.notepads, id);
+    return recordById(this.data.notepads, id);
   },
 
   /** Adds a notebook as the last one, with one section and one page. */
@@ -25,11 +25,11 @@ export const notebookOperations = {
       id: this.id('np'),
       name: name.trim() || 'Notebook',
       sections: [section],
-      order: orderAfter(this.notepads),
+      order: orderAfter(this.data.notepads),
       createdAt: new Date().toISOString(),
       ...(spaceId && { spaceId }),
     };
-    this.notepads.push(pad);
+    this.data.notepads.push(pad);
     const page = this.blankPage(pad.id, section.id, first.title);
     if (first.body) page.body = first.body;
     trackEvent('notepad_created', undefined, { type: 'notebook', id: pad.id });
@@ -49,7 +49,7 @@ export const notebookOperations = {
     this.deletion('Deleted a notebook');
     const pad = this.notepad(id);
     if (!pad) return;
-    this.data.notepads = this.notepads.filter((other) => other !== pad);
+    this.data.notepads = this.data.notepads.filter((other) => other !== pad);
     this.releasePages((page) => page.notebookId === id);
     this.commit();
   },
@@ -58,7 +58,7 @@ export const notebookOperations = {
   moveNotepad(this: PlanStore, id: string, position: number): void {
     const pad = this.notepad(id);
     if (!pad) return;
-    const sorted = this.notepads.toSorted((a, b) => a.order - b.order);
+    const sorted = this.data.notepads.toSorted((a, b) => a.order - b.order);
     moveInList(sorted, pad, position).forEach((each, order) => {
       this.edit(each).order = order;
     });

@@ -54,7 +54,7 @@ test('undo takes back the last change of a page or its blocks, and never which t
     'Changed the block',
     'Renamed the block',
   ]);
-  const [page] = store.dashboards;
+  const [page] = store.data.dashboards;
   expect(page).not.toHaveProperty('width');
   expect(page?.rows[0]?.columns[0]?.blocks).toMatchObject([{ config: { active: 't2' } }]);
   expect(store.canUndo).toBe(false);
@@ -69,7 +69,7 @@ test('a row takes eight columns, one of an old phone layout two, and a layout si
     store.addColumn('phone', 'phone-row');
     store.addRow('page', 1);
   }
-  const [page, phone] = store.dashboards;
+  const [page, phone] = store.data.dashboards;
   expect(page?.rows).toHaveLength(6);
   expect(page?.rows.map(({ id }) => id).indexOf('page-row')).toBe(0);
   expect(page?.rows[1]?.part).toBe('body');

@@ -87,7 +87,7 @@ export const blockOperations = {
   /** Changes settings of a block, whichever layout has it. Blocks inside tabs are not found. */
   setBlockConfig(this: PlanStore, blockId: string, config: BlockConfig): void {
     const blocksOf = (layout: Dashboard) => layoutColumns(layout).flatMap((column) => column.blocks);
-    const layout = this.dashboards.find((each) => blocksOf(each).some(({ id }) => id === blockId));
+    const layout = this.data.dashboards.find((each) => blocksOf(each).some(({ id }) => id === blockId));
     const block = layout && recordById(blocksOf(this.edit(layout)), blockId);
     if (!block) return;
     this.checkpoint('Changed the block');

@@ -29,7 +29,7 @@ test('layouts that share an id or a row get their own, and own views a header an
     settings: { layouts: { views: 'db-1', today: 'db-1' } },
   });
   expect(store.ensureViewSkeleton()).toBe(true);
-  const [one, two, three, own] = store.dashboards;
+  const [one, two, three, own] = store.data.dashboards;
   expect(two?.rows).toEqual(one?.rows);
   two?.rows[0]?.columns[0]?.blocks.pop();
   expect(one?.rows[0]?.columns[0]?.blocks).toHaveLength(1);
@@ -63,7 +63,7 @@ test('blocks of earlier versions are replaced or removed, also inside tabs', () 
   const store = makeStore({ dashboards: [view('db-1', [row(...blocks)])] });
   const repair = () => [store.retireListBlocks(), store.removeHeaderItems(), store.removeRetiredPlayBlocks()];
   expect(repair()).toEqual([true, true, true]);
-  const kinds = store.dashboards.flatMap(allLayoutBlocks).map(({ kind }) => kind);
+  const kinds = store.data.dashboards.flatMap(allLayoutBlocks).map(({ kind }) => kind);
   expect(kinds).toEqual(['tasks', 'feed', 'items', 'tabs', 'feed', 'text']);
   expect(tabs.config.tabs).toMatchObject([{ id: 'a' }, { id: 'b', block: null }, { id: 'c' }]);
 

@@ -26,7 +26,7 @@ function runRepair(store: PlanStore, repair: Repair): boolean {
 function convertListBlocks(store: PlanStore): boolean {
   const inboxId = captureList(store.data)?.id;
   let changed = false;
-  for (const block of store.dashboards.flatMap(allLayoutBlocks)) {
+  for (const block of store.data.dashboards.flatMap(allLayoutBlocks)) {
     const converted = convertLegacyListBlock(block, inboxId);
     if (converted) Object.assign(block, converted);
     changed ||= Boolean(converted);
@@ -36,7 +36,7 @@ function convertListBlocks(store: PlanStore): boolean {
 
 /** Removes the blocks that pass a test from all columns. */
 function removeColumnBlocks(store: PlanStore, goes: (block: Block) => boolean): boolean {
-  const columns = store.dashboards.flatMap(layoutColumns).filter(({ blocks }) => blocks.some(goes));
+  const columns = store.data.dashboards.flatMap(layoutColumns).filter(({ blocks }) => blocks.some(goes));
   for (const column of columns) column.blocks = column.blocks.filter((block) => !goes(block));
   return columns.length > 0;
 }
@@ -48,7 +48,7 @@ function removeHeaderBoxes(store: PlanStore): boolean {
 const isRetiredPlay = ({ kind }: Block): boolean => kind === 'starfield' || kind === 'climb';
 
 function removePlayBlocks(store: PlanStore): boolean {
-  const tabs = store.dashboards.flatMap(allLayoutBlocks).flatMap(tabsOfBlock);
+  const tabs = store.data.dashboards.flatMap(allLayoutBlocks).flatMap(tabsOfBlock);
   const emptied = tabs.filter(({ block }) => block && isRetiredPlay(block));
   for (const tab of emptied) tab.block = null;
   return removeColumnBlocks(store, isRetiredPlay) || emptied.length > 0;
@@ -67,9 +67,9 @@ function forgetViewsKey({ data: { settings } }: PlanStore): boolean {
 function renewRepeatedIds(store: PlanStore): boolean {
   const seen = new Set<string>();
   let changed = false;
-  store.dashboards.forEach((layout, index) => {
+  store.data.dashboards.forEach((layout, index) => {
     if (seen.has(layout.id)) {
-      store.dashboards[index] = renewLayoutIds(structuredClone(layout), store.id);
+      store.data.dashboards[index] = renewLayoutIds(structuredClone(layout), store.id);
       changed = true;
     }
     seen.add(layout.id);
@@ -83,7 +83,7 @@ const partsOf = (layout: Dashboard): object[] => [layout.rows, ...layout.rows, .
 function separateSharedRows(store: PlanStore): boolean {
   const seen = new Set<object>();
   let changed = false;
-  for (const layout of store.dashboards) {
+  for (const layout of store.data.dashboards) {
     if (partsOf(layout).some((part) => seen.has(part))) {
       layout.rows = structuredClone(layout.rows);
       changed = true;
@@ -95,7 +95,7 @@ function separateSharedRows(store: PlanStore): boolean {
 
 function completeOwnViews(store: PlanStore): boolean {
   let changed = false;
-  for (const { target = ownViewKey, rows } of store.dashboards) {
+  for (const { target = ownViewKey, rows } of store.data.dashboards) {
     if (target !== ownViewKey) continue;
     const lacks = (part: RowPart) => !rows.some((row) => row.part === part);
     const hiddenRow = (part: RowPart) => ({ ...newLayoutRow(store.id, part), hidden: true });

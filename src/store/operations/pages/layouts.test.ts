@@ -43,13 +43,13 @@ test('a page shows the layout picked for it or else its default, and a board wit
 
 test('arranging a board without a layout of its own starts from the one of its kind, which stays as it is', () => {
   const store = makeStore({ dashboards: [layout('shared', { target: 'list', isDefault: true })] });
-  const before = structuredClone(store.dashboards);
+  const before = structuredClone(store.data.dashboards);
   const own = store.editableDefault('list:l-1');
   expect(own).toMatchObject({ name: 'Default Preset', target: 'list:l-1', isDefault: true, order: 1 });
   expect(store.editableDefault('list:l-1')).toBe(own);
 
   own.rows[0]?.columns[0]?.blocks.pop();
-  expect(store.dashboards[0]).toEqual(before[0]);
+  expect(store.data.dashboards[0]).toEqual(before[0]);
   expect(idsIn(own).filter((id) => before.flatMap(idsIn).includes(id))).toEqual([]);
   expect(store.data.settings.layouts).toEqual({ 'list:l-1': own.id });
 
@@ -63,7 +63,7 @@ test('the default layout of a page is made once, even within one batch, and an o
   const store = makeStore({ dashboards: [view] });
   expect(allLayoutBlocks(store.editableDefault('week')).length).toBeGreaterThan(1);
   store.batch('Arranged', () => expect(store.editableDefault('today')).toBe(store.editableDefault('today')));
-  expect(store.dashboards.map(({ target }) => target)).toEqual(['week', 'today']);
+  expect(store.data.dashboards.map(({ target }) => target)).toEqual(['week', 'today']);
 });
 
 test('a page is as it was built again after one reset, even if two devices had each arranged it', () => {
@@ -86,7 +86,7 @@ test('a copied layout is a view of its own with a free name', () => {
   expect(copy).toMatchObject({ name: 'plan 2', dates: 'thisWeek', order: 1 });
   expect(['target', 'isDefault', 'mobile'].filter((field) => field in copy)).toEqual([]);
   expect(allLayoutBlocks(copy).map(({ kind }) => kind)).toEqual(['text']);
-  expect(idsIn(copy).filter((id) => idsIn(store.dashboards[0] as Dashboard).includes(id))).toEqual([]);
+  expect(idsIn(copy).filter((id) => idsIn(store.data.dashboards[0] as Dashboard).includes(id))).toEqual([]);
 
   store.updateDashboard(copy.id, { name: 'PLAN', width: 'wide' });
   expect(copy).toMatchObject({ name: 'plan 2', width: 'wide' });
@@ -109,10 +109,10 @@ test('resetting a page deletes its old phone layout and the pick of it in one st
   });
 
   store.resetPhoneLayout('today');
-  expect([store.dashboards.length, store.data.settings.layoutsPhone]).toEqual([1, {}]);
+  expect([store.data.dashboards.length, store.data.settings.layoutsPhone]).toEqual([1, {}]);
   store.undo();
-  expect([store.dashboards.length, store.data.settings.layoutsPhone]).toEqual([2, { today: phone.id }]);
+  expect([store.data.dashboards.length, store.data.settings.layoutsPhone]).toEqual([2, { today: phone.id }]);
   store.setActiveLayout('week', phone.id);
   store.resetPhoneLayout('today');
-  expect([store.dashboards.length, store.data.settings.layoutsPhone]).toEqual([2, {}]);
+  expect([store.data.dashboards.length, store.data.settings.layoutsPhone]).toEqual([2, {}]);
 });

@@ -64,7 +64,7 @@ export const layoutOperations = {
 
   /** The layout that a page shows, on every screen. Without one, the page draws itself. */
   activeLayout(this: PlanStore, target: string): Dashboard | null {
-    return recordById(this.dashboards, this.pickedLayout(target)) ?? this.inheritedDefault(target);
+    return recordById(this.data.dashboards, this.pickedLayout(target)) ?? this.inheritedDefault(target);
   },
 
   /** Whether a page can have a separate layout for a kind of screen. Phones can't have one: they show the desktop's. */
@@ -80,8 +80,8 @@ export const layoutOperations = {
 
   /** Adds a layout after all others; the caller commits. */
   appendLayout(this: PlanStore, layout: Dashboard): Dashboard {
-    layout.order = this.dashboards.length;
-    this.dashboards.push(layout);
+    layout.order = this.data.dashboards.length;
+    this.data.dashboards.push(layout);
     return layout;
   },
 
@@ -114,7 +114,7 @@ export const layoutOperations = {
 
   /** Copies a layout; its page shows the copy from now on. */
   duplicateLayout(this: PlanStore, id: string, name = ''): Dashboard | null {
-    const source = recordById(this.dashboards, id);
+    const source = recordById(this.data.dashboards, id);
     if (!source) return null;
     const copy = this.appendLayout(copyLayout(source, this.id, name.trim() || `${source.name} copy`));
     if (copy.target) this.setActiveLayout(copy.target, copy.id);

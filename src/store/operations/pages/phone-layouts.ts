@@ -8,7 +8,7 @@ import { findLayoutBlock } from '#plan/pages/layout-model.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const phonePick = (store: PlanStore, target: string): Dashboard | undefined =>
-  recordById(store.dashboards, store.data.settings.layoutsPhone?.[target]);
+  recordById(store.data.dashboards, store.data.settings.layoutsPhone?.[target]);
 
 /** The block on the other kind of screen that corresponds to a given one. */
 export interface ScreenTwin {
@@ -57,7 +57,7 @@ export const phoneLayoutOperations = {
 
   /** The block on the other kind of screen that corresponds to a block of a layout. */
   otherScreenTwin(this: PlanStore, layoutId: string, blockId: string): ScreenTwin | null {
-    const layout = recordById(this.dashboards, layoutId);
+    const layout = recordById(this.data.dashboards, layoutId);
     const board = layout?.target ? this.activeLayout(layout.target) : null;
     const block = layout && findLayoutBlock(layout, blockId);
     const twin = block && board && board !== layout && findTwinBlock(board, block);

@@ -82,7 +82,7 @@ export const viewOperations = {
   /** Deletes a view or layout; pages that showed it go back to their default. */
   deleteDashboard(this: PlanStore, id: string): void {
     this.checkpoint('Deleted the view');
-    this.data.dashboards = this.dashboards.filter((dashboard) => dashboard.id !== id);
+    this.data.dashboards = this.data.dashboards.filter((dashboard) => dashboard.id !== id);
     const picks = this.data.settings.layouts ?? {};
     for (const [target, picked] of Object.entries(picks)) if (picked === id) picks[target] = null;
     this.commit();

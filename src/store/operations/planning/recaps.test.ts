@@ -13,7 +13,7 @@ test('a finished review is remembered with what was decided; an abandoned one le
   store.abandonRecapRun(store.startRecapRun(recap.id).id);
 
   const at = '2026-03-04T18:00:00.000Z';
-  expect(store.recapRuns).toMatchObject([
+  expect(store.data.recapRuns).toMatchObject([
     {
       finishedAt: at,
       note: 'Good day',
@@ -23,7 +23,7 @@ test('a finished review is remembered with what was decided; an abandoned one le
   expect([store.lastDailyClose(), store.data.reviewedAt]).toEqual([at, { 't-1': at }]);
   store.deleteRecap(recap.id);
   store.undo();
-  expect(store.recaps).toMatchObject([{ name: 'New recap', lastRunAt: at }]);
+  expect(store.data.recaps).toMatchObject([{ name: 'New recap', lastRunAt: at }]);
 });
 
 test('a review has each section once, in an order without gaps', () => {
@@ -41,7 +41,7 @@ test('a review has each section once, in an order without gaps', () => {
     ['goals', 1],
   ]);
   store.removeRecapStep(id, goals ?? '');
-  expect(store.recaps[0]?.steps.map((step) => [step.id, step.order])).toEqual([
+  expect(store.data.recaps[0]?.steps.map((step) => [step.id, step.order])).toEqual([
     [inbox, 0],
     [week, 1],
   ]);

@@ -10,7 +10,7 @@ const now = () => new Date().toISOString();
 export const recapOperations = {
   /** When a daily review was last finished. */
   lastDailyClose(this: PlanStore): string | null {
-    const runs = this.recaps.flatMap((recap) => (recap.cadence === 'daily' && recap.lastRunAt) || []);
+    const runs = this.data.recaps.flatMap((recap) => (recap.cadence === 'daily' && recap.lastRunAt) || []);
     return runs.sort().at(-1) ?? null;
   },
 
@@ -23,9 +23,9 @@ export const recapOperations = {
       enabled: true,
       steps: [],
       lastRunAt: null,
-      order: this.recaps.length,
+      order: this.data.recaps.length,
     };
-    this.recaps.push(recap);
+    this.data.recaps.push(recap);
     this.commit();
     return recap;
   },
@@ -39,7 +39,7 @@ export const recapOperations = {
 
   deleteRecap(this: PlanStore, id: string): void {
     this.checkpoint('Deleted the recap');
-    this.data.recaps = this.recaps.filter((recap) => recap.id !== id);
+    this.data.recaps = this.data.recaps.filter((recap) => recap.id !== id);
     this.commit();
   },
 
@@ -88,7 +88,7 @@ export const recapOperations = {
       decisions: [],
       note: '',
     };
-    this.recapRuns.unshift(run);
+    this.data.recapRuns.unshift(run);
     trackEvent('review_started', { kind: 'recap' });
     this.commit();
     return run;
@@ -126,7 +126,7 @@ export const recapOperations = {
 
   abandonRecapRun(this: PlanStore, runId: string): void {
     trackEvent('review_skipped', { kind: 'recap' });
-    this.data.recapRuns = this.recapRuns.filter((run) => run.id !== runId);
+    this.data.recapRuns = this.data.recapRuns.filter((run) => run.id !== runId);
     this.commit();
   },
 };

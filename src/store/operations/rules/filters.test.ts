@@ -1,13 +1,14 @@
 import { expect, test } from 'vitest';
 import { makeList } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
+import { smartKeywords } from '#plan/typing/destinations.ts';
 
 test('saving the same search again renames the saved filter', () => {
   const store = makeStore();
   const filter = store.saveFilter('', ' tag:home ');
   expect(filter).toMatchObject({ name: 'tag:home', query: 'tag:home' });
   expect(store.saveFilter('Home', 'tag:home')).toBe(filter);
-  expect(store.filters).toMatchObject([{ name: 'Home' }]);
+  expect(store.data.filters).toMatchObject([{ name: 'Home' }]);
   store.updateFilter(filter.id, { name: ' ' });
   expect(filter.name).toBe('tag:home');
 });
@@ -23,10 +24,10 @@ test('a deleted filter is removed from the pages and links that offered it, and 
 
   store.deleteFilter(one.id);
   expect([offered(), store.data.settings.quickFilters?.tasks]).toEqual([['Two'], [two.id]]);
-  expect(store.shortcuts.map(({ targetType }) => targetType)).toEqual(['link']);
+  expect(store.data.shortcuts.map(({ targetType }) => targetType)).toEqual(['link']);
   store.undo();
   expect(offered()).toEqual(['Two', 'One']);
-  expect(store.shortcuts).toHaveLength(2);
+  expect(store.data.shortcuts).toHaveLength(2);
   store.toggleQuickFilter('tasks', two.id);
   expect(offered()).toEqual(['One']);
 });
@@ -35,10 +36,10 @@ test('a keyword files tasks in one place only, and is free again once its list i
   const store = makeStore({ lists: [makeList('Garden'), makeList('Work')] });
   expect(store.addSmartKeyword('  lawn   mower ', 'list', 'l-garden')).toBeNull();
   expect(store.addSmartKeyword('Lawn Mower', 'list', 'l-work')).toEqual({ takenBy: 'Garden' });
-  expect(store.smartKeywords).toEqual([{ word: 'lawn mower', kind: 'list', id: 'l-garden' }]);
+  expect(smartKeywords(store.data)).toEqual([{ word: 'lawn mower', kind: 'list', id: 'l-garden' }]);
   store.data.lists = [makeList('Work')];
   expect(store.addSmartKeyword('Lawn Mower', 'list', 'l-work')).toBeNull();
-  expect(store.smartKeywords).toEqual([{ word: 'Lawn Mower', kind: 'list', id: 'l-work' }]);
+  expect(smartKeywords(store.data)).toEqual([{ word: 'Lawn Mower', kind: 'list', id: 'l-work' }]);
   store.removeSmartKeyword('LAWN MOWER');
-  expect(store.smartKeywords).toEqual([]);
+  expect(smartKeywords(store.data)).toEqual([]);
 });

@@ -9,11 +9,11 @@ export const filterOperations = {
   saveFilter(this: PlanStore, typedName: string, typedQuery: string): SavedFilter {
     const query = typedQuery.trim();
     const name = typedName.trim() || query;
-    let filter = this.filters.find((other) => other.query === query);
+    let filter = this.data.filters.find((other) => other.query === query);
     if (filter) this.edit(filter).name = name;
     else {
-      filter = { id: this.id('f'), name, query, order: this.filters.length, createdAt: todayKey() };
-      this.filters.push(filter);
+      filter = { id: this.id('f'), name, query, order: this.data.filters.length, createdAt: todayKey() };
+      this.data.filters.push(filter);
     }
     this.commit();
     return filter;
@@ -29,7 +29,7 @@ export const filterOperations = {
 
   deleteFilter(this: PlanStore, id: string): void {
     this.checkpoint('Deleted the filter');
-    this.data.filters = this.filters.filter((filter) => filter.id !== id);
+    this.data.filters = this.data.filters.filter((filter) => filter.id !== id);
     this.pruneShortcuts();
     const quickFilters = this.data.settings.quickFilters ?? {};
     for (const [page, ids] of Object.entries(quickFilters)) {
@@ -40,7 +40,7 @@ export const filterOperations = {
 
   quickFiltersFor(this: PlanStore, page: string): SavedFilter[] {
     const ids = this.data.settings.quickFilters?.[page] ?? [];
-    return ids.flatMap((id) => recordById(this.filters, id) ?? []);
+    return ids.flatMap((id) => recordById(this.data.filters, id) ?? []);
   },
 
   /** Offers a filter as a quick filter of a page, or stops offering it. */

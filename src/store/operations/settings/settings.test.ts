@@ -29,13 +29,15 @@ test('in another time zone, events of outside calendars take place at the same m
     tasks: [makeTask('Notes', { eventId: 'ev-call', scheduledFor: '2026-03-05', scheduledStart: '16:00' })],
   });
   store.updateSettings({ timeZone: 'America/New_York' });
-  expect(store.events.map(({ title, date, start, end }) => [title, date, start, end].join(' '))).toEqual([
-    'Call 2026-03-05 10:00 11:00',
-    'Early call 2026-03-04 23:30 23:59',
-    'Night flight 2026-03-05 16:00 23:59',
-    'Fair 2026-03-05  ',
-    'Yoga 2026-03-05 07:00 08:00',
-  ]);
+  expect(store.data.events.map(({ title, date, start, end }) => [title, date, start, end].join(' '))).toEqual(
+    [
+      'Call 2026-03-05 10:00 11:00',
+      'Early call 2026-03-04 23:30 23:59',
+      'Night flight 2026-03-05 16:00 23:59',
+      'Fair 2026-03-05  ',
+      'Yoga 2026-03-05 07:00 08:00',
+    ],
+  );
   expect(store.data.tasks).toMatchObject([{ scheduledStart: '10:00' }]);
 });
 

@@ -18,7 +18,7 @@ export const settingsOperations = {
     }
     const zone = currentTimeZone();
     if (zone !== before) {
-      this.data.events = this.events.map((event) => eventAfterZoneChange(event, before, zone));
+      this.data.events = this.data.events.map((event) => eventAfterZoneChange(event, before, zone));
     }
     this.commit();
     if (zone !== before) this.followLinkedEvents();

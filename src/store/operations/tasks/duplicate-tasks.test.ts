@@ -74,7 +74,7 @@ test('of duplicate tasks, the oldest takes over everything that belonged to the 
   ]);
   expect(next?.seriesId).toBe(kept?.id);
   expect(store.data.notes[0]?.attachedToId).toBe(kept?.id);
-  expect(store.checkIns[0]?.targetId).toBe(kept?.id);
+  expect(store.data.checkIns[0]?.targetId).toBe(kept?.id);
 });
 
 test.each([

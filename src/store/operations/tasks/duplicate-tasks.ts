@@ -61,7 +61,7 @@ function takeOver(keep: Task, dropped: Task, makeId: IdMaker): void {
 
 /** Makes everything that refers to a dropped task refer to the task that was kept instead. */
 function repoint(store: PlanStore, keptFor: ReadonlyMap<string, string>): void {
-  const { data, checkIns } = store;
+  const { data } = store;
   const now = new Date().toISOString();
   for (const task of data.tasks) {
     const seriesId = keptFor.get(task.seriesId ?? '');
@@ -71,7 +71,7 @@ function repoint(store: PlanStore, keptFor: ReadonlyMap<string, string>): void {
     const kept = note.attachedToType === 'task' && keptFor.get(note.attachedToId ?? '');
     if (kept) Object.assign(store.edit(note), { attachedToId: kept, updatedAt: now });
   }
-  for (const checkIn of checkIns) {
+  for (const checkIn of data.checkIns) {
     const kept = checkIn.targetType === 'task' && keptFor.get(checkIn.targetId);
     if (kept) store.edit(checkIn).targetId = kept;
   }
