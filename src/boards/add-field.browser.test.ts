@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
 import { field } from '#kit/screen.ts';
@@ -9,8 +9,8 @@ import { renderAddField } from './add-field.ts';
 afterEach(() => document.body.replaceChildren());
 
 test('the typed text is added only once, even if leaving the field also triggers a redraw that was waiting', async () => {
-  const elsewhere = new Remembered(0);
-  const isOpen = new Remembered(true);
+  const elsewhere = new Signal(0);
+  const isOpen = new Signal(true);
   const added: string[] = [];
   let text = '';
   const draw = () => {

@@ -1,5 +1,5 @@
 import type { BoardKind, BoardRef } from '#foundation/basic-types.ts';
-import { remembered } from '#foundation/reads.ts';
+import { reactive } from '#foundation/signals.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -64,7 +64,7 @@ export interface BoardPieces {
 }
 
 /** The registered functions. */
-export const boardPieces = remembered({} as BoardPieces);
+export const boardPieces = reactive({} as BoardPieces);
 
 export function registerBoardPieces(added: Partial<BoardPieces>): void {
   Object.assign(boardPieces, added);

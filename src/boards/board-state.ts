@@ -1,6 +1,6 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
-import { ChangeSignal, noteRead, RememberedMap, RememberedSet, remembered } from '#foundation/reads.ts';
+import { reactive, SignalMap, SignalSet, Trigger, track } from '#foundation/signals.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 
 /** The content of the form for a new event of a board. */
@@ -33,7 +33,7 @@ export interface BoardState {
 }
 
 /** The only instance. */
-export const boardState = remembered<BoardState>({
+export const boardState = reactive<BoardState>({
   laneAdderOpen: undefined,
   columnAdderOpen: undefined,
   boardEventFormFor: undefined,
@@ -43,10 +43,10 @@ export const boardState = remembered<BoardState>({
 });
 
 /** For each strip, the id of the column that a phone shows. */
-export const phoneColumnPick = new RememberedMap<string, string>();
+export const phoneColumnPick = new SignalMap<string, string>();
 
 /** The keys of the columns on list pages that currently show their done tasks. */
-export const listDoneOpen = new RememberedSet<string>();
+export const listDoneOpen = new SignalSet<string>();
 
 /**
  * What the person is typing or dragging. The element itself already shows it, so a change causes no redraw. But if the
@@ -87,7 +87,7 @@ export function editLaneName(id: string | undefined): void {
 
 /** A request to open something as soon as its owner is drawn. The owner takes the request, which doesn't redraw it. */
 class ToOpen<Asked> {
-  readonly #asking = new ChangeSignal();
+  readonly #asking = new Trigger();
   #asked: Asked | undefined;
 
   ask(asked: Asked): void {
@@ -96,7 +96,7 @@ class ToOpen<Asked> {
   }
 
   get asked(): Asked | undefined {
-    noteRead(this.#asking);
+    track(this.#asking);
     return this.#asked;
   }
 

@@ -1,5 +1,5 @@
 import './column-adders.css';
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import { cutText } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
@@ -64,7 +64,7 @@ function renderColumnAdd(prefix: string, columnId: string, add: ColumnAdd, colum
   }
 
   const key = `${prefix}:${columnId}:${label}`;
-  if (!answer(() => boardState.columnAdderOpen === key)) {
+  if (!computed(() => boardState.columnAdderOpen === key)) {
     const open = () => {
       closeAdder();
       boardState.columnAdderOpen = key;

@@ -1,8 +1,8 @@
 import './column-settings.css';
-import { remembered } from '#foundation/reads.ts';
+import { reactive } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { keepFilled } from '#foundation/ui/parts.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
 import { renderNestedRulesEditor } from '#pages/rules/nested-rules-editor.ts';
@@ -43,7 +43,7 @@ const byHand = '';
  */
 export function openColumnSettings(anchor: HTMLElement, spec: ColumnSettingsSpec): void {
   const { word = 'Column', data, setFilter, smartOnly, remove } = spec;
-  const shown = remembered({ name: spec.name, rule: spec.rule, filter: spec.filter });
+  const shown = reactive({ name: spec.name, rule: spec.rule, filter: spec.filter });
   const box = makeDiv('column-settings');
   const onPhone = isPhoneWidth();
 
@@ -94,7 +94,7 @@ export function openColumnSettings(anchor: HTMLElement, spec: ColumnSettingsSpec
     ];
   };
 
-  keepFilled(box, () => {
+  effect(box, () => {
     const { name, rule } = shown;
     if (!onPhone) box.style.width = `${Math.min(widthNow(), window.innerWidth - 16)}px`;
     const choices = [

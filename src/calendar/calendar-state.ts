@@ -1,6 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { monthStart, todayKey, weekStart } from '#foundation/dates.ts';
-import { ChangeSignal, noteRead } from '#foundation/reads.ts';
+import { Trigger, track } from '#foundation/signals.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 
 /** How many days the calendar shows at once. */
@@ -21,11 +21,11 @@ let state: CalendarPageState = {
   layout: 'schedule',
   cursor: undefined,
 };
-const changes = new ChangeSignal();
+const changes = new Trigger();
 
 /** What the calendar page shows now. Parts of the screen that read it are redrawn when it changes. */
 export function calendarState(): CalendarPageState {
-  noteRead(changes);
+  track(changes);
   return state;
 }
 

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { buildConfig } from '#foundation/build-settings.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
-import { onEveryChange } from '#foundation/reads.ts';
+import { onEveryChange } from '#foundation/signals.ts';
 import { Browser, openBrowsers, Tab } from '#kit/browsers.ts';
 import { PlanPage } from '#kit/plan-page.ts';
 import { standIn } from '#kit/stand-in.ts';

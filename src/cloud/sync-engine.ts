@@ -1,5 +1,5 @@
 import { removeStoredKey } from '#foundation/device-storage.ts';
-import { ChangeSignal, noteRead, Reads, Remembered } from '#foundation/reads.ts';
+import { Reads, Signal, Trigger, track } from '#foundation/signals.ts';
 import { planIsEmpty } from '#plan/document/empty-plan.ts';
 import type { SyncFacts } from '#plan/sync/sync-facts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -54,18 +54,18 @@ export class SyncEngine extends AccountOperations {
     | undefined;
 
   #state: SyncState;
-  readonly #changes = new ChangeSignal();
+  readonly #changes = new Trigger();
   #lastError = '';
   #keptCopyKey: string | undefined;
   #copyNotKept = false;
   /** Taken from the address before other code interprets it as a page. */
   readonly #fromGoogle = sessionFromUrlHash();
-  readonly #refusedGoogle = new Remembered<string | undefined>(undefined);
+  readonly #refusedGoogle = new Signal<string | undefined>(undefined);
   /** The user whose session this tab has last seen. */
   #seenUser: string | undefined;
 
   /** Whether it is known what the account has. "late" means that the person no longer waits for that. */
-  readonly #answer = new Remembered<'awaited' | 'late' | 'known'>('awaited');
+  readonly #answer = new Signal<'awaited' | 'late' | 'known'>('awaited');
   #running: Promise<void> | undefined;
   #again = false;
   #keepalive = false;
@@ -88,7 +88,7 @@ export class SyncEngine extends AccountOperations {
    * from changes with every edit, which would cause too many redraws.
    */
   #tell<Standing>(look: () => Standing): Standing {
-    noteRead(this.#changes);
+    track(this.#changes);
     return Reads.of(look).result;
   }
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { Reads } from '#foundation/reads.ts';
+import { Reads } from '#foundation/signals.ts';
 import { makeStore } from '#kit/stores.ts';
 import { AccountNotices } from './account-notices.ts';
 

@@ -1,5 +1,5 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { type LocalNotice, type ServerNoticeSource, setServerNotices } from './notices.ts';
 
@@ -44,7 +44,7 @@ interface KnownNotices {
 export class AccountNotices implements ServerNoticeSource {
   readonly #account: Account;
   readonly #store: { readonly data: PlanDocument };
-  readonly #known = new Remembered<KnownNotices>({ userId: undefined, notices: [] });
+  readonly #known = new Signal<KnownNotices>({ userId: undefined, notices: [] });
   /** When notices were read here. Kept until the account has confirmed it. */
   readonly #readHere = new Map<string, IsoTime>();
 

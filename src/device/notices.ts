@@ -1,6 +1,6 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
-import { ChangeSignal, noteRead, Remembered } from '#foundation/reads.ts';
+import { Signal, Trigger, track } from '#foundation/signals.ts';
 import type { IconName } from '#foundation/ui/icons.ts';
 import { emptySyncFacts, type SyncFacts } from '#plan/sync/sync-facts.ts';
 import {
@@ -67,7 +67,7 @@ export class LocalNotices {
   #items: LocalNotice[] = [];
   /** Whether the plan was connected to Google on this device before. Needed for noticing when it is disconnected. */
   googleSeen = false;
-  readonly #changes = new ChangeSignal();
+  readonly #changes = new Trigger();
 
   constructor() {
     this.#read();
@@ -75,7 +75,7 @@ export class LocalNotices {
 
   /** All notices in no particular order. */
   get items(): readonly LocalNotice[] {
-    noteRead(this.#changes);
+    track(this.#changes);
     return this.#items;
   }
 
@@ -181,8 +181,8 @@ export class LocalNotices {
 /** The only instance. */
 export const localNotices = new LocalNotices();
 
-const serverNotices = new Remembered<ServerNoticeSource | undefined>(undefined);
-const shareInvites = new Remembered<ShareInviteSource | undefined>(undefined);
+const serverNotices = new Signal<ServerNoticeSource | undefined>(undefined);
+const shareInvites = new Signal<ShareInviteSource | undefined>(undefined);
 
 export function setServerNotices(source: ServerNoticeSource | undefined): void {
   serverNotices.value = source;

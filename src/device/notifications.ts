@@ -1,4 +1,4 @@
-import { ChangeSignal, noteRead } from '#foundation/reads.ts';
+import { Trigger, track } from '#foundation/signals.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import { takeFromBell } from './missed-reminders.ts';
 import { registerServiceWorker } from './service-worker.ts';
@@ -33,10 +33,10 @@ export const blockedNotificationsText =
   'Blocked by your browser. To allow: click the icon left of the address, set Notifications to Allow, then reload.';
 
 /** Signals that the person has answered the question about notifications, in the browser or on the phone. */
-export const permissionAnswers = new ChangeSignal();
+export const permissionAnswers = new Trigger();
 
 export function webNotificationPermission(): NotifyPermission {
-  noteRead(permissionAnswers);
+  track(permissionAnswers);
   return 'Notification' in globalThis ? Notification.permission : 'unsupported';
 }
 

@@ -1,10 +1,10 @@
 import { isNativeApp } from '#foundation/phone-app.ts';
-import { noteRead, Remembered } from '#foundation/reads.ts';
+import { Signal, track } from '#foundation/signals.ts';
 import type { RingingDevice } from '#plan/reminders/ring-obstacles.ts';
 import { permissionAnswers, webNotificationPermission } from './notifications.ts';
 
 /** What the phone has answered last. Until then, nobody is warned. */
-const phonePermission = new Remembered<RingingDevice['permission']>('granted');
+const phonePermission = new Signal<RingingDevice['permission']>('granted');
 
 async function askPhone(): Promise<void> {
   const { nativeNotificationPermission } = await import('./phone/permission.ts');
@@ -15,7 +15,7 @@ async function askPhone(): Promise<void> {
 /** This device, and whether it may show notifications. */
 export function ringingDevice(): RingingDevice {
   if (!isNativeApp()) return { kind: 'computer', permission: webNotificationPermission() };
-  noteRead(permissionAnswers);
+  track(permissionAnswers);
   void askPhone();
   return { kind: 'phone', permission: phonePermission.value };
 }

@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey, MinuteStamp, Weekday } from './basic-types.ts';
-import { ChangeSignal, noteRead, surroundings } from './reads.ts';
+import { surroundings, Trigger, track } from './signals.ts';
 import { plural } from './text.ts';
 
 const dayMs = 86_400_000;
@@ -234,7 +234,7 @@ export function localDateKey(moment: Date): DayKey {
 
 let keptMinute = Number.NaN;
 let keptToday: DayKey = '';
-const newDays = new ChangeSignal();
+const newDays = new Trigger();
 
 /** Today in the plan's zone. */
 export function todayKey(): DayKey {
@@ -246,12 +246,12 @@ export function todayKey(): DayKey {
     keptToday = today;
     keptMinute = minute;
   }
-  noteRead(newDays);
+  track(newDays);
   return keptToday;
 }
 
 let keptHour = Number.NaN;
-const newHours = new ChangeSignal();
+const newHours = new Trigger();
 
 /** The beginning of the current hour on the plan's clock. What is drawn from it is redrawn in the next hour. */
 export function thisHour(): Date {
@@ -259,7 +259,7 @@ export function thisHour(): Date {
   const hour = (minute - wallClock(new Date(minute * 60_000)).minute) * 60_000;
   if (hour !== keptHour) newHours.note();
   keptHour = hour;
-  noteRead(newHours);
+  track(newHours);
   return new Date(hour);
 }
 

@@ -1,4 +1,4 @@
-import { ChangeSignal, isRecording, noteRead } from './reads.ts';
+import { isRecording, Trigger, track } from './signals.ts';
 
 // Values that the browser stores for this device. Storage can be full or switched off, or contain unreadable data. In
 // these cases reading returns nothing, and writing does nothing.
@@ -6,14 +6,14 @@ import { ChangeSignal, isRecording, noteRead } from './reads.ts';
 type Area = 'localStorage' | 'sessionStorage';
 
 /** Signals for stored values that something on the screen has read, by area and key. */
-const changes = new Map<string, ChangeSignal>();
+const changes = new Map<string, Trigger>();
 
 function noteReadOf(area: Area, key: string): void {
   if (!isRecording()) return;
   const name = `${area} ${key}`;
-  const ofKey = changes.get(name) ?? new ChangeSignal();
+  const ofKey = changes.get(name) ?? new Trigger();
   changes.set(name, ofKey);
-  noteRead(ofKey);
+  track(ofKey);
 }
 
 function noteChangeOf(area: Area, key: string): void {

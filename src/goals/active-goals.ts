@@ -3,7 +3,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameShort, isToday, todayKey } from '#foundation/dates.ts';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { kept } from '#foundation/ui/parts.ts';
+import { memo } from '#foundation/ui/parts.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { activeGoals } from '#plan/goals/goal-categories.ts';
@@ -87,7 +87,7 @@ function drawGoal(store: PlanStore, goal: Goal, options: ActiveGoalsOptions): HT
   );
 }
 
-const renderGoal = kept((_store, goal) => goal.id, drawGoal);
+const renderGoal = memo((_store, goal) => goal.id, drawGoal);
 
 /** The active goals, each with its next milestone, its next task, and tasks that could be planned. */
 export function renderActiveGoalsList(store: PlanStore, options: ActiveGoalsOptions): HTMLElement {

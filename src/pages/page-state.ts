@@ -1,5 +1,5 @@
 import type { ScreenKind } from '#foundation/basic-types.ts';
-import { RememberedSet, remembered } from '#foundation/reads.ts';
+import { reactive, SignalSet } from '#foundation/signals.ts';
 import { forcedScreen, forceScreen } from '#foundation/ui/screen-mode.ts';
 import type { Block, BlockConfig, Dashboard, DashboardRow } from '#plan/document/layout-types.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
@@ -14,14 +14,14 @@ export interface PageState {
   /** A copy of the layout from the start of arranging, which Discard restores. */
   arrangeSnapshot: { store: PlanStore; layout: Dashboard } | undefined;
   /** Rows and blocks that are collapsed by their settings, but that the person has opened. */
-  readonly opened: RememberedSet<string>;
+  readonly opened: SignalSet<string>;
 }
 
 /** The only instance. */
-export const pageState: PageState = remembered<PageState>({
+export const pageState: PageState = reactive<PageState>({
   arrangingLayoutId: undefined,
   arrangeSnapshot: undefined,
-  opened: new RememberedSet(),
+  opened: new SignalSet(),
 });
 
 /** Ends arranging. Changes made so far stay. */

@@ -2,7 +2,7 @@ import './views-page.css';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
-import { ownState } from '#foundation/ui/parts.ts';
+import { ownSignal } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { routeText } from '#shell/hooks.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
@@ -36,7 +36,7 @@ function nameForm(store: PlanStore, host: ViewHost, close: () => void): HTMLElem
 
 /** The page that is shown while the person has no views of their own. The first one is made here. */
 export function renderViewsPage(store: PlanStore, host: ViewHost): HTMLElement {
-  const isNaming = ownState('naming a view', false);
+  const isNaming = ownSignal('naming a view', false);
   const open = () => {
     isNaming.value = true;
     drawNow();

@@ -2,7 +2,7 @@ import './coming-up.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, isToday, longDateLabel, shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { readStoredText, removeStoredKey, writeStoredText } from '#foundation/device-storage.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, pinIconPath } from '#foundation/ui/icons.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
@@ -51,7 +51,7 @@ function outlookOf(tab: PlannerTab, comingDays: number): Outlook {
   return { after: day, until: addDays(day, comingDays), pullTo: day, pullLabel: `Do ${tab}` };
 }
 
-const isOpenOnPhone = new Remembered(false);
+const isOpenOnPhone = new Signal(false);
 
 const foldKey = 'orvane.planner.coming.v1';
 

@@ -1,5 +1,5 @@
 import { soonAfterStart } from '#foundation/ahead-of-use.ts';
-import { answer, Remembered } from '#foundation/reads.ts';
+import { computed, Signal } from '#foundation/signals.ts';
 import { drawnLate, emptyPlace } from '#foundation/ui/late.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import type { FramePieces } from '#shell/frame-pieces.ts';
@@ -22,7 +22,7 @@ registerPages({
 });
 
 // The first page is drawn without the coach. Its block and its tab on a phone are filled in when its code has loaded.
-const coach = new Remembered<
+const coach = new Signal<
   | {
       renderBlock: (context: BlockContext) => HTMLElement;
       hasSuggestions: (store: PlanStore) => boolean;
@@ -38,7 +38,7 @@ registerBlockKinds({
 export const coachPanel: FramePieces['coachPanel'] = {
   isOpen: isCoachPopupOpen,
   open: openCoachPopup,
-  hasSuggestions: (store) => answer(() => coach.value?.hasSuggestions(store) ?? false),
+  hasSuggestions: (store) => computed(() => coach.value?.hasSuggestions(store) ?? false),
 };
 whenShellStarts((shell) => {
   soonAfterStart(async () => {

@@ -1,5 +1,5 @@
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
-import { keepFilled, placeChildren } from '#foundation/ui/parts.ts';
+import { effect, placeChildren } from '#foundation/ui/parts.ts';
 import { type OpenWindow, openWindow } from '#foundation/ui/windows.ts';
 import { registerLayer } from '#shell/layers.ts';
 import type { PlanningContext } from './planning-context.ts';
@@ -32,7 +32,7 @@ export function registerFollowedWindow(window: FollowedWindow): void {
       backdrop: makeDiv(window.backdrop, dialog),
       onClose: window.close,
     });
-    keepFilled(dialog, () => placeChildren(dialog, [window.draw(context, window.close)]));
+    effect(dialog, () => placeChildren(dialog, [window.draw(context, window.close)]));
   };
   registerLayer(({ store, go }) => {
     if (!window.isOpen()) opened?.close();

@@ -1,11 +1,11 @@
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 
 /** Whether a countdown to Today is running, or the person has chosen to stay. */
 export type PlannedCountdownState = 'off' | 'count' | 'stay';
 
 const length = 5000;
 
-const state = new Remembered<PlannedCountdownState>('off');
+const state = new Signal<PlannedCountdownState>('off');
 let end = 0;
 
 export function plannedCountdownState(): PlannedCountdownState {

@@ -1,7 +1,7 @@
 import './planner-page.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { isToday, longDateLabel, todayKey } from '#foundation/dates.ts';
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import { buildSegments } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
@@ -74,7 +74,7 @@ function dayHead(store: PlanStore, day: DayKey, { go }: ShellHooks): HTMLElement
 
 /** The planner page, for today, tomorrow, the week and the month. */
 export function renderPlannerPage({ store, ...hooks }: ShellHooks & Pick<PageContext, 'store'>): HTMLElement {
-  const tab = answer(currentPlannerTab);
+  const tab = computed(currentPlannerTab);
   const day = plannerDay(tab);
   const isPhone = isPhoneWidth();
   const gear = () => renderPlannerGear(store);

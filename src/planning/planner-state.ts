@@ -1,6 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { isDayPlanned, weekToPlan } from '#plan/planning/planned-periods.ts';
 import type { DayPlanTab } from '#plan/planning/planner-prefs.ts';
@@ -20,7 +20,7 @@ export interface WeekPlanState {
   readonly week?: DayKey;
 }
 
-const weekPlan = new Remembered<(WeekPlanState & { readonly begunOn: DayKey }) | undefined>(undefined);
+const weekPlan = new Signal<(WeekPlanState & { readonly begunOn: DayKey }) | undefined>(undefined);
 
 /** The first day of the planned week. Unless one was chosen, it is the current week, or the next one at a weekend. */
 export function plannedWeekStart(state: WeekPlanState): DayKey {
@@ -41,7 +41,7 @@ export function setWeekPlanState({ day, week }: WeekPlanState): void {
 }
 
 /** The first day that the month planner shows. Undefined stands for the start of the current week. */
-export const monthWindowStart = new Remembered<DayKey | undefined>(undefined);
+export const monthWindowStart = new Signal<DayKey | undefined>(undefined);
 
 export type PlanningStep = 'calendar' | 'tasks' | 'schedule' | 'done';
 
@@ -65,14 +65,14 @@ const firstSteps: PlanningSteps = {
   pick: undefined,
 };
 
-export const planningSteps = new Remembered<PlanningSteps>(firstSteps);
+export const planningSteps = new Signal<PlanningSteps>(firstSteps);
 
 export function changePlanningSteps(changes: Partial<PlanningSteps>): void {
   planningSteps.value = { ...planningSteps.value, ...changes };
 }
 
 /** The subject of the current steps: "day:<day>", or "week". */
-export const planningStepsFor = new Remembered<string | undefined>(undefined);
+export const planningStepsFor = new Signal<string | undefined>(undefined);
 
 /** Starts the steps again. A plan that is already finished opens at its tasks. */
 export function resetPlanningSteps(isPlanned: boolean): void {

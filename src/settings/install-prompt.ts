@@ -1,4 +1,4 @@
-import { ChangeSignal, noteRead } from '#foundation/reads.ts';
+import { Trigger, track } from '#foundation/signals.ts';
 
 /** The event with which a browser offers to install the page as an application. */
 interface InstallPrompt extends Event {
@@ -7,7 +7,7 @@ interface InstallPrompt extends Event {
 }
 
 let kept: InstallPrompt | undefined;
-const offers = new ChangeSignal();
+const offers = new Trigger();
 
 // Browsers fire this event once, soon after the page has loaded. It is stored until the person presses "Install".
 addEventListener('beforeinstallprompt', (event) => {
@@ -26,7 +26,7 @@ export function runsInstalled(): boolean {
 
 /** Whether the browser can install the page now. */
 export function canInstall(): boolean {
-  noteRead(offers);
+  track(offers);
   return kept !== undefined && !runsInstalled();
 }
 

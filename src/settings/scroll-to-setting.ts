@@ -1,4 +1,4 @@
-import { ChangeSignal, noteRead, Remembered, RememberedSet } from '#foundation/reads.ts';
+import { Signal, SignalSet, Trigger, track } from '#foundation/signals.ts';
 import type { SettingsGroup } from './settings-groups.ts';
 
 /** A row of settings, or a whole group, that the person has chosen in the search. */
@@ -12,12 +12,12 @@ interface SoughtSetting {
 const markedMs = 2_400;
 
 let sought: SoughtSetting | undefined;
-const searches = new ChangeSignal();
+const searches = new Trigger();
 
 /** The ids of the groups that the person has closed. After a reload, all groups are open again. */
-export const closedGroups = new RememberedSet<string>();
+export const closedGroups = new SignalSet<string>();
 /** The panel that a phone shows. Undefined stands for the first one. */
-export const shownPanel = new Remembered<string | undefined>(undefined);
+export const shownPanel = new Signal<string | undefined>(undefined);
 
 /** Marks a row for a moment when the settings are drawn next, and scrolls to it. */
 export function seekSetting({ id, panel }: SettingsGroup, row: string): void {
@@ -29,7 +29,7 @@ export function seekSetting({ id, panel }: SettingsGroup, row: string): void {
 
 /** Marks the found setting if it is in this group, and scrolls there once. */
 export function bringToSight(group: SettingsGroup, element: HTMLElement): void {
-  noteRead(searches);
+  track(searches);
   const asked = sought;
   if (asked?.group !== group.id) return;
   const names = [...element.querySelectorAll<HTMLElement>('.sw-row-name')];

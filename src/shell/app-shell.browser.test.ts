@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '#foundation/theme.css';
 import { LocalNotices, localNotices } from '#device/notices.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
@@ -16,7 +16,7 @@ import { announceChange } from './changes-after-animation.ts';
 import { registerOpeners } from './openers.ts';
 import { registerPagePieces, registerPages } from './page-builders.ts';
 
-const pressed = new Remembered(0);
+const pressed = new Signal(0);
 const newItems = vi.fn();
 registerOpeners({ openNew: newItems });
 const draw = (name: string, query: string) =>

@@ -1,6 +1,6 @@
 import type { AccountSync, GoogleSync } from '#cloud/engines.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { remembered } from '#foundation/reads.ts';
+import { reactive } from '#foundation/signals.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { SearchResult } from '#plan/search/search.ts';
 import type { SharedKind } from '#plan/sharing/share-state.ts';
@@ -112,7 +112,7 @@ export interface FramePieces {
 }
 
 /** The registered functions. */
-export const framePieces = remembered({} as FramePieces);
+export const framePieces = reactive({} as FramePieces);
 
 /** Registers functions for the frame. */
 export function registerFramePieces(added: Partial<FramePieces>): void {

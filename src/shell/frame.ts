@@ -1,4 +1,4 @@
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { renderPhoneBar } from './phone/phone-bar.ts';
@@ -16,7 +16,7 @@ export function renderFrame(shell: ShellCore): void {
   part('sidebar', () => {
     if (isPhoneWidth()) {
       renderPhoneBar(shell);
-    } else if (!answer(() => soloPages.has(shell.current))) renderSidebar(shell);
+    } else if (!computed(() => soloPages.has(shell.current))) renderSidebar(shell);
     return shell.sidebar;
   });
 }

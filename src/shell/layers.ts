@@ -1,4 +1,4 @@
-import { ChangeSignal } from '#foundation/reads.ts';
+import { Trigger } from '#foundation/signals.ts';
 import type { ShellCore } from './shell-core.ts';
 
 /** Draws or removes something above or beside the page. */
@@ -17,7 +17,7 @@ export function meetShell(shell: ShellCore): void {
 }
 
 const drawers: LayerDrawer[] = [];
-const registrations = new ChangeSignal();
+const registrations = new Trigger();
 
 /** Registers a function that runs after each redraw, for panels and the like. */
 export function registerLayer(draw: LayerDrawer): void {

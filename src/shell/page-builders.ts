@@ -1,5 +1,5 @@
 import type { AccountSync, GoogleSync } from '#cloud/engines.ts';
-import { remembered } from '#foundation/reads.ts';
+import { reactive } from '#foundation/signals.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -97,7 +97,7 @@ export interface HeaderBarOptions {
 }
 
 /** The registered functions. */
-export const pagePieces = remembered({} as PagePieces);
+export const pagePieces = reactive({} as PagePieces);
 
 /** Registers functions for these pages. */
 export function registerPagePieces(added: Partial<PagePieces>): void {

@@ -1,6 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
 
 export type PlannerTab = 'today' | 'tomorrow' | 'week' | 'month';
@@ -20,7 +20,7 @@ export const plannerTabEntries: readonly PlannerTabEntry[] = [
 ];
 
 /** The tab that was chosen last, with the day of that choice. */
-const chosen = new Remembered<{ readonly tab: PlannerTab; readonly on: DayKey }>({ tab: 'today', on: '' });
+const chosen = new Signal<{ readonly tab: PlannerTab; readonly on: DayKey }>({ tab: 'today', on: '' });
 
 /** The current tab. If "tomorrow" was chosen on an earlier day, this is "today". */
 export function currentPlannerTab(): PlannerTab {

@@ -1,5 +1,5 @@
 import { setClockPrefs } from '#foundation/dates.ts';
-import { surroundings } from '#foundation/reads.ts';
+import { surroundings } from '#foundation/signals.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
 import { themeForNow } from '#plan/settings/themes.ts';
 import { applyDayTimes } from '#plan/tasks/day-times.ts';

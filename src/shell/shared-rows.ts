@@ -1,4 +1,4 @@
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import './shared-rows.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
@@ -69,7 +69,7 @@ function sharedRow(shell: ShellCore, share: IncomingShare): HTMLElement {
 
 /** The rows of the shared items among the person's own views or lists. */
 export function sharedAppearing(shell: ShellCore, area: ShareArea): HTMLElement[] {
-  const shares = answer(() => sharesAppearing(shell.store, area));
+  const shares = computed(() => sharesAppearing(shell.store, area));
   return shares.map((share) => part(`share ${share.id}`, () => sharedRow(shell, share)));
 }
 

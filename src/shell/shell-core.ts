@@ -1,7 +1,7 @@
 import { isAdminEmail } from '#cloud/account/account-access.ts';
 import type { AccountSync, GoogleSync } from '#cloud/engines.ts';
-import { Remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
+import { Signal } from '#foundation/signals.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
@@ -74,7 +74,7 @@ export class ShellCore implements ShellHooks {
   /** The element that contains the whole application. */
   readonly root: HTMLElement;
   readonly sync: AccountSync | undefined;
-  readonly #google = new Remembered<GoogleSync | undefined>(undefined);
+  readonly #google = new Signal<GoogleSync | undefined>(undefined);
   readonly options: ShellOptions;
 
   // The regions of the screen.
@@ -83,8 +83,8 @@ export class ShellCore implements ShellHooks {
   readonly sidebar = buildElement('nav', { class: 'sidebar', 'aria-label': 'Pages and lists' });
   readonly main = buildElement('main', { class: 'main', id: 'main', tabIndex: -1 });
 
-  readonly #current = new Remembered(home.page);
-  readonly #query = new Remembered(home.query);
+  readonly #current = new Signal(home.page);
+  readonly #query = new Signal(home.query);
   /** The last mode. It stays while a page without a mode is open. */
   lastMode: ModeId = 'do';
   /** The route for which the current screen was drawn. */

@@ -1,4 +1,4 @@
-import { RememberedSet, remembered } from '#foundation/reads.ts';
+import { reactive, SignalSet } from '#foundation/signals.ts';
 import { closeWithPage } from '#foundation/ui/windows.ts';
 
 /**
@@ -7,7 +7,7 @@ import { closeWithPage } from '#foundation/ui/windows.ts';
  */
 export interface ShellCells {
   /** The pages in the sidebar whose records are shown below them. */
-  openNav: RememberedSet<string>;
+  openNav: SignalSet<string>;
   namingNotebook: boolean;
   renamingBoardId: string | undefined;
   renamingFolderId: string | undefined;
@@ -25,8 +25,8 @@ export interface ShellCells {
 }
 
 /** The only instance. */
-export const cells: ShellCells = remembered<ShellCells>({
-  openNav: new RememberedSet(['pillars']),
+export const cells: ShellCells = reactive<ShellCells>({
+  openNav: new SignalSet(['pillars']),
   namingNotebook: false,
   renamingBoardId: undefined,
   renamingFolderId: undefined,

@@ -1,5 +1,5 @@
 import { phonePlugin } from '#foundation/phone-app.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { defaultThemeId, type Theme, themeById } from '#plan/settings/themes.ts';
 
 /** An icon of the application, for the browser tab and a phone's home screen. */
@@ -23,7 +23,7 @@ export const appIcons: readonly AppIcon[] = [
 // The start script reads this key, so that the first frame of the next start has the right theme.
 const shownThemeKey = 'orvane.theme';
 
-const applied = new Remembered(themeById(defaultThemeId));
+const applied = new Signal(themeById(defaultThemeId));
 let brandIconId = 'classic';
 let onThemeChange: ((id: string) => void) | undefined;
 

@@ -1,6 +1,6 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { isOutOfRoom } from '#foundation/device-storage.ts';
-import { isRecording, Remembered } from '#foundation/reads.ts';
+import { isRecording, Signal } from '#foundation/signals.ts';
 import { holdPlan, readablePlan } from '#plan/document/derived.ts';
 import { randomId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -110,8 +110,8 @@ export class SavedPlan {
   #recent: RecentList | undefined;
   #isRecentDue = false;
 
-  readonly #saveError = new Remembered<string | undefined>(undefined);
-  readonly #isOutdated = new Remembered(false);
+  readonly #saveError = new Signal<string | undefined>(undefined);
+  readonly #isOutdated = new Signal(false);
   readonly #listeners = new Set<() => void>();
   #saveTimer: ReturnType<typeof setTimeout> | undefined;
   #isStopped = false;

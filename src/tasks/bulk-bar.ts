@@ -1,8 +1,8 @@
 import { tellLostGoals } from '#shell/move-to-list.ts';
 import './bulk-bar.css';
 import { addDays, todayKey } from '#foundation/dates.ts';
-import { Remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
+import { Signal } from '#foundation/signals.ts';
 import { type MoveDirection, sortableMove } from '#foundation/ui/drop-targets.ts';
 import {
   buildElement,
@@ -14,7 +14,7 @@ import {
 } from '#foundation/ui/element.ts';
 import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
 import type { ControlIdentity } from '#foundation/ui/focus-after-redraw.ts';
-import { keepFilled } from '#foundation/ui/parts.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { isTouchScreen, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -98,7 +98,7 @@ function orderMove(ids: readonly string[], way: MoveDirection): (() => void) | u
  * The directions in which the selected task can be moved now, separated by spaces. They are read from the page after it
  * has been drawn.
  */
-const openWays = new Remembered('');
+const openWays = new Signal('');
 
 function bulkOrderButtons(ids: readonly string[]): Child {
   const ways = openWays.value.split(' ');
@@ -238,7 +238,7 @@ export function showBulkBar({ store }: Pick<ShellCore, 'store'>): void {
   document.body.append(bar);
   barHeight.observe(bar);
   leadToBar(bar);
-  keepFilled(bar, () => setChildren(bar, barContent(store, selectedTaskIds(store))));
+  effect(bar, () => setChildren(bar, barContent(store, selectedTaskIds(store))));
 }
 
 registerLayer(showBulkBar);

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { closeWindows } from '#foundation/ui/windows.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';
@@ -58,7 +58,7 @@ test('a date can be chosen by keyboard, and only a confirmed choice is reported'
 });
 
 test('a chosen day is there when the next press saves the window, but a rule for repeating takes that press', async () => {
-  const day = new Remembered(today);
+  const day = new Signal(today);
   const saved: string[] = [];
   const openRepeat = () => openRepeatPicker(anchor, { value: null, set: () => saved.push('rule') }, today);
   const anchor = anchorButton(openRepeat);

@@ -1,4 +1,4 @@
-import { remembered } from '#foundation/reads.ts';
+import { reactive } from '#foundation/signals.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -21,7 +21,7 @@ export interface TaskParts {
 }
 
 /** The registered parts. */
-export const taskParts = remembered<Partial<TaskParts>>({});
+export const taskParts = reactive<Partial<TaskParts>>({});
 
 export function registerTaskParts(parts: Partial<TaskParts>): void {
   Object.assign(taskParts, parts);

@@ -1,4 +1,4 @@
-import { keepFilled, placeChildren } from '#foundation/ui/parts.ts';
+import { effect, placeChildren } from '#foundation/ui/parts.ts';
 
 /**
  * Draws something as the shell draws a page, in parts that follow the plan. Returns a function that draws all of it
@@ -10,5 +10,5 @@ export function showInParts(root: HTMLElement, draw: () => HTMLElement): () => v
   const place = document.createElement('div');
   place.style.display = 'contents';
   root.replaceChildren(place);
-  return keepFilled(place, () => placeChildren(place, [draw()]));
+  return effect(place, () => placeChildren(place, [draw()]));
 }

@@ -1,6 +1,6 @@
 import { onTestFinished } from 'vitest';
 import { setChildren } from '#foundation/ui/element.ts';
-import { keepFilled } from '#foundation/ui/parts.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { renderFrame } from '#shell/frame.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { ShellCore } from '#shell/shell-core.ts';
@@ -25,7 +25,7 @@ export function openFrame(
     root.remove();
   });
   shell.go(page);
-  keepFilled(root, () => renderFrame(shell));
+  effect(root, () => renderFrame(shell));
   return { shell, store };
 }
 

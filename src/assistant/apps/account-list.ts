@@ -1,5 +1,5 @@
 import type { AccountSync } from '#cloud/engines.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 
 /** The last loaded state of a list, and the account to which it belongs. */
@@ -16,7 +16,7 @@ interface Known<Item> {
 export class AccountList<Item extends { readonly id: string }> {
   readonly #procedure: string;
   readonly #body: object;
-  readonly #known = new Remembered<Known<Item> | undefined>(undefined);
+  readonly #known = new Signal<Known<Item> | undefined>(undefined);
   /** Set while the list is being loaded, with the account for which it is. */
   #loading: Known<Item> | undefined;
   #isOld = false;

@@ -1,5 +1,5 @@
 import type { AccountSync } from '#cloud/engines.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { connectionRow } from '#foundation/ui/connection-row.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
@@ -10,7 +10,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { agentChanges, mostChanges } from './ai-app-lists.ts';
 
 /** The id of the change that is being undone. */
-const undoing = new Remembered<string | undefined>(undefined);
+const undoing = new Signal<string | undefined>(undefined);
 
 /** How often a shared record is written at most, if others keep changing it. */
 const mostTries = 3;

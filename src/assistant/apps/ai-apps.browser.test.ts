@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AccountSync } from '#cloud/engines.ts';
 import { setChildren } from '#foundation/ui/element.ts';
-import { keepFilled } from '#foundation/ui/parts.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { removeToasts } from '#foundation/ui/toasts.ts';
 import { makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, choose, field, press, toastText } from '#kit/screen.ts';
@@ -55,7 +55,7 @@ function open(apps: ConnectedAiApp[], changes: AiAppChange[] = []) {
   const account = sync as unknown as AccountSync;
   const place = document.createElement('main');
   document.body.append(place);
-  const draw = keepFilled(place, () => setChildren(place, renderAiApps(store, account)));
+  const draw = effect(place, () => setChildren(place, renderAiApps(store, account)));
   return { store, sync, account, answers, told, draw };
 }
 

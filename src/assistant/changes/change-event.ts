@@ -2,8 +2,8 @@ import { writeToCalendar } from '#assistant/proposals/calendar-write.ts';
 import { sendChanges, writeChanges } from '#calendar/events/write-changes.ts';
 import { type GoogleCalendarClient, googleClient } from '#cloud/google/calendar-client.ts';
 import type { EventChanges } from '#cloud/google/unsent-events.ts';
-import { RememberedSet } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
+import { SignalSet } from '#foundation/signals.ts';
 import type { ChangeProposal } from '#plan/assistant/proposals.ts';
 import { changeDone } from '#plan/assistant/read-change.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
@@ -18,7 +18,7 @@ const failure = 'Assistant event change not saved';
 type Patch = ChangeProposal['patch'];
 
 /** Accepted changes that the plan will show in a moment. */
-const aboutToShow = new RememberedSet<Patch>();
+const aboutToShow = new SignalSet<Patch>();
 
 /** Whether a change is already in the plan, or has just been accepted. */
 export function isChangeMade(store: PlanStore, change: ChangeProposal): boolean {

@@ -1,9 +1,9 @@
 import './chat-page.css';
 import './forget-on-sign-in.ts';
 import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import { buildElement } from '#foundation/ui/element.ts';
-import { kept, standingDiv } from '#foundation/ui/parts.ts';
+import { memo, standingDiv } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { assistantName } from '#shell/assistant-offered.ts';
 import type { PageContext } from '#shell/page-builders.ts';
@@ -16,7 +16,7 @@ import { typeOnIn } from './type-on.ts';
 /** The conversation on this page, as it was drawn last. */
 let shown: { readonly store: PlanStore; readonly thread: HTMLElement } | undefined;
 
-const composer = kept(
+const composer = memo(
   () => 'composer',
   () => renderComposer(),
 );
@@ -35,7 +35,7 @@ export function renderChatPage({ store }: Pick<PageContext, 'store'>): HTMLEleme
   const title = buildElement(
     'h1',
     { class: `page-title ${isPhoneWidth() ? 'is-dup-title' : ''}` },
-    answer(() => assistantName(store.data)),
+    computed(() => assistantName(store.data)),
   );
   return standingDiv('view chat-page', [title, thread, composer()], typeOnIn);
 }

@@ -1,6 +1,6 @@
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 
-const isUnread = new Remembered(false);
+const isUnread = new Signal(false);
 
 /** Whether there is an answer that the person hasn't seen yet. */
 export function dockUnread(): boolean {

@@ -2,7 +2,7 @@ import './dock.css';
 import './forget-on-sign-in.ts';
 import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { readStoredText, writeStoredText } from '#foundation/device-storage.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
@@ -31,9 +31,9 @@ interface Dock {
 }
 
 let dock: Dock | undefined;
-const isOpen = new Remembered(false);
+const isOpen = new Signal(false);
 /** Whether the panel is hidden, because the current page shows the conversation or the Assistant is turned off. */
-const isHidden = new Remembered(false);
+const isHidden = new Signal(false);
 let goTo = (_page: string): void => {};
 
 function startOfToday(): Date {

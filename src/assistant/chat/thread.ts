@@ -6,7 +6,7 @@ import { type AssistantMessage, lookedKinds } from '#cloud/assistant/chat-answer
 import { todayKey } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeGroup, makeSpan } from '#foundation/ui/element.ts';
-import { keepFilled, kept, placeChildren } from '#foundation/ui/parts.ts';
+import { effect, memo, placeChildren } from '#foundation/ui/parts.ts';
 import { type SplitAnswer, splitProposals } from '#plan/assistant/proposal-block.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { keepingSelection } from './kept-selection.ts';
@@ -39,7 +39,7 @@ function partsOf(message: AssistantMessage): SplitAnswer {
   return parts;
 }
 
-const renderBubble = kept(
+const renderBubble = memo(
   ({ id }: AssistantMessage, _isWriting: boolean) => id,
   (message: AssistantMessage, isWriting: boolean) => {
     const { text } = partsOf(message);
@@ -59,7 +59,7 @@ const renderBubble = kept(
 );
 
 // The proposals depend on the plan and on the current day.
-const renderOffers = kept(
+const renderOffers = memo(
   (_store: PlanStore, { id }: AssistantMessage, _today: string) => id,
   (store: PlanStore, message: AssistantMessage, _today: string) => {
     return renderOfferCards(store, readProposals(store, partsOf(message).raw), message);
@@ -151,7 +151,7 @@ export function beginAtEnd(thread: HTMLElement): void {
 /** Draws the conversation in an element, and keeps it up to date while the element is on the page. */
 export function keepThread(thread: HTMLElement, store: PlanStore, options: ThreadOptions = {}): void {
   const { isShown = () => true } = options;
-  keepFilled(thread, () => {
+  effect(thread, () => {
     if (!isShown()) return;
     const wasNearEnd = isNearEnd(thread);
     keepingSelection(thread, () => placeChildren(thread, renderParts(store, options)));

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { keepFilled } from '#foundation/ui/parts.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { makeGoal, makePillar } from '#kit/plans.ts';
 import { button, buttonsNamed, choose, field, press, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -13,7 +13,7 @@ import { renderRoutines } from './routines.ts';
 function open(store: PlanStore, draw: (store: PlanStore) => HTMLElement[]): void {
   const place = document.createElement('main');
   document.body.replaceChildren(place);
-  keepFilled(place, () => place.replaceChildren(...draw(store)));
+  effect(place, () => place.replaceChildren(...draw(store)));
 }
 
 const shown = () => document.querySelector('main')?.textContent ?? '';

@@ -2,8 +2,8 @@ import { checkInPrefs } from '#plan/assistant/check-in-prefs.ts';
 import '#assistant/settings/assistant-settings.css';
 import type { BoardKind, Weekday } from '#foundation/basic-types.ts';
 import { everyWeekday } from '#foundation/dates.ts';
-import { Remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
+import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { checkInDaysText, checkInSlots, checkInSlotText } from '#plan/assistant/check-in-words.ts';
@@ -22,7 +22,7 @@ interface OpenPart {
   readonly checkInId?: string;
 }
 
-const openPart = new Remembered<OpenPart | undefined>(undefined);
+const openPart = new Signal<OpenPart | undefined>(undefined);
 onLeavePage(() => {
   openPart.value = undefined;
 });

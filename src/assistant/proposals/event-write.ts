@@ -2,7 +2,7 @@ import { makeEvent } from '#calendar/events/make-event.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { noteUnsentEvent, sendNoted } from '#cloud/google/unsent-events.ts';
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { foldSpaces } from '#foundation/text.ts';
 import type { EventProposal } from '#plan/assistant/proposals.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
@@ -27,7 +27,7 @@ const eventsInPlan = derived(
 );
 
 /** The keys of accepted events that aren't in the plan yet, because Google Calendar takes a moment. */
-const underWay = new Remembered<ReadonlySet<string>>(new Set());
+const underWay = new Signal<ReadonlySet<string>>(new Set());
 
 /**
  * The ids with which events are sent to Google. A second attempt uses the same id, so that no event is created twice.

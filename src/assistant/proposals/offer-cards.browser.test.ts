@@ -1,8 +1,8 @@
 import fc from 'fast-check';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { surroundings } from '#foundation/reads.ts';
-import { keepFilled } from '#foundation/ui/parts.ts';
+import { surroundings } from '#foundation/signals.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { said } from '#kit/assistant.ts';
 import { setClock } from '#kit/clock.ts';
@@ -22,7 +22,7 @@ beforeEach(() => setClock('2026-03-04T10:00:00Z'));
 function show(store: PlanStore, raw: readonly unknown[], answer = said('out', JSON.stringify(raw))): void {
   const place = document.createElement('main');
   document.body.replaceChildren(place);
-  keepFilled(place, () => place.replaceChildren(renderOfferCards(store, readProposals(store, raw), answer)));
+  effect(place, () => place.replaceChildren(renderOfferCards(store, readProposals(store, raw), answer)));
 }
 
 const texts = (selector: string) =>

@@ -1,11 +1,11 @@
 import './offer-cards.css';
 import { takeChangeBack } from '#assistant/changes/change-event.ts';
 import type { AssistantMessage } from '#cloud/assistant/chat-answers.ts';
-import { RememberedSet } from '#foundation/reads.ts';
+import { SignalSet } from '#foundation/signals.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { ownState } from '#foundation/ui/parts.ts';
+import { ownSignal } from '#foundation/ui/parts.ts';
 import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
 import { describeProposal } from '#plan/assistant/describe-proposal.ts';
 import { addedStep, offerWords } from '#plan/assistant/offer-words.ts';
@@ -40,7 +40,7 @@ function recordsOf(group: readonly AssistantProposal[]): ReadonlyMap<AssistantPr
 /** What the person has done with the proposals of an answer, as long as they are shown. */
 class Answered {
   /** The names of the dismissed cards. */
-  readonly leftOut = new RememberedSet<string>();
+  readonly leftOut = new SignalSet<string>();
   readonly agreed = new Set<AssistantProposal>();
   /** The proposals as they were drawn last. The next drawing keeps their order. */
   standing: readonly AssistantProposal[] = [];
@@ -186,6 +186,6 @@ export function renderOfferCards(
   group: readonly AssistantProposal[],
   answer: Answer,
 ): HTMLElement {
-  const answered = ownState('answered', new Answered()).value;
+  const answered = ownSignal('answered', new Answered()).value;
   return new OfferCards(store, group, answer, answered).draw();
 }

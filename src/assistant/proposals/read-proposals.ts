@@ -1,5 +1,5 @@
 import { minutesNow, padClock } from '#foundation/dates.ts';
-import { Reads } from '#foundation/reads.ts';
+import { Reads } from '#foundation/signals.ts';
 import { isPrivateItem } from '#plan/assistant/assistant-access.ts';
 import { writableCalendarId } from '#plan/assistant/proposal-fields.ts';
 import { proposalAllowed, touchesPrivate } from '#plan/assistant/proposal-permission.ts';

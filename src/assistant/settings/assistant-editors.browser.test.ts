@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { keepFilled } from '#foundation/ui/parts.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { makeList, makePillar } from '#kit/plans.ts';
 import { button, buttonsNamed, choose, field, press, write } from '#kit/screen.ts';
@@ -18,7 +18,7 @@ function open(editor: Editor, coach?: CoachPrefs, records: Parameters<typeof mak
   const store = makeStore({ ...records, ...(coach && { settings: { coach } }) });
   const place = document.createElement('main');
   document.body.replaceChildren(place);
-  keepFilled(place, () => place.replaceChildren(...editor(store)));
+  effect(place, () => place.replaceChildren(...editor(store)));
   return store;
 }
 

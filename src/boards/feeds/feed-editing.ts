@@ -1,4 +1,4 @@
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import type { BlockActions } from '#pages/block-kinds.ts';
 import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
 import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
@@ -23,7 +23,7 @@ export function editFeed(
   { id, config }: Block,
   saveConfig?: BlockActions['saveConfig'],
 ): FeedEditing {
-  const latest = new Remembered(normalizeFeedSpec(config));
+  const latest = new Signal(normalizeFeedSpec(config));
   return {
     blockId: id,
     get spec() {

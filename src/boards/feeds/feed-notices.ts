@@ -1,8 +1,8 @@
-import { ChangeSignal, noteRead } from '#foundation/reads.ts';
+import { Trigger, track } from '#foundation/signals.ts';
 import { afterTwoFrames } from '#foundation/ui/after-paint.ts';
 
 const notices = new Map<string, string>();
-const added = new ChangeSignal();
+const added = new Trigger();
 
 /** Shows a message in a Feed Box once. The box is given by the id of its block. */
 export function sayInFeed(blockId: string, notice: string): void {
@@ -12,7 +12,7 @@ export function sayInFeed(blockId: string, notice: string): void {
 
 /** The message that a Feed Box should show now. After it has been on the screen, the next redraw leaves it out. */
 export function feedNotice(blockId: string): string | undefined {
-  noteRead(added);
+  track(added);
   const notice = notices.get(blockId);
   if (notice !== undefined) {
     afterTwoFrames(() => {

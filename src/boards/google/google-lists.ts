@@ -1,6 +1,6 @@
 import { googleSync } from '#cloud/google/sync-engine.ts';
 import { type GoogleTaskList, googleTasksClient } from '#cloud/google/tasks-client.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton } from '#foundation/ui/element.ts';
 import { googleErrorText } from '#plan/calendar/google-access.ts';
 
@@ -13,9 +13,9 @@ interface NamedLists {
   readonly lists: readonly GoogleTaskList[];
 }
 
-const named = new Remembered<NamedLists | undefined>(undefined);
-const isLoading = new Remembered(false);
-const loadError = new Remembered('');
+const named = new Signal<NamedLists | undefined>(undefined);
+const isLoading = new Signal(false);
+const loadError = new Signal('');
 
 const connection = () => googleSync()?.connection;
 

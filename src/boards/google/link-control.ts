@@ -2,7 +2,7 @@ import './link-control.css';
 import { googleSync } from '#cloud/google/sync-engine.ts';
 import type { BoardKind } from '#foundation/basic-types.ts';
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { cutText } from '#foundation/text.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -29,9 +29,9 @@ interface NewGoogleList {
   readonly isMaking?: boolean;
 }
 
-const creating = new Remembered<NewGoogleList | undefined>(undefined);
+const creating = new Signal<NewGoogleList | undefined>(undefined);
 /** The id of the board whose deleted Google list is being replaced by another one. */
-const replacing = new Remembered<string | undefined>(undefined);
+const replacing = new Signal<string | undefined>(undefined);
 
 /** The address of the connected Google account. */
 function googleAccountChip(store: PlanStore): HTMLElement | undefined {

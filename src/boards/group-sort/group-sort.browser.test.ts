@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { closeAnchoredPop, isAnchoredPopOpen } from '#boards/anchored-pop.ts';
 import { renderLaneStrip } from '#boards/strip/lane-strip.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { afterTwoFrames } from '#foundation/ui/after-paint.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
@@ -42,7 +42,7 @@ const headings = () => [...document.querySelectorAll('.group-sort-h')].map((each
 const box = () => document.querySelector('.group-sort')?.getBoundingClientRect() ?? new DOMRect();
 
 test('the editor opens beside its button, shows what the view supports, and closes by a press elsewhere', async () => {
-  const sort = new Remembered('manual');
+  const sort = new Signal('manual');
   const setSort = (id: string) => {
     sort.value = id;
   };

@@ -2,11 +2,11 @@ import './group-sort.css';
 import { closeAnchoredPop, openAnchoredPop, openPopSheet } from '#boards/anchored-pop.ts';
 import { drawAskedColumn } from '#boards/board-column.ts';
 import { optionButtons } from '#boards/option-buttons.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { buildSegments } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
-import { keepFilled } from '#foundation/ui/parts.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { renderColumnsSection } from './columns-section.ts';
 import type { GroupSortChoice, GroupSortModel } from './group-sort-model.ts';
@@ -97,8 +97,8 @@ const headOf = ({ id }: Section, { columns }: GroupSortModel): string =>
   id === groupBy && columns ? `${columns.word}s` : id;
 
 // The section that was open last, which is opened again the next time.
-const groupSortTab = new Remembered('Show as');
-const groupSortAddOpen = new Remembered<'custom' | 'smart' | undefined>(undefined);
+const groupSortTab = new Signal('Show as');
+const groupSortAddOpen = new Signal<'custom' | 'smart' | undefined>(undefined);
 
 function groupSortOptions(section: Section, model: GroupSortModel): HTMLElement {
   const { columns } = model;
@@ -210,7 +210,7 @@ export function openGroupSort(
   if (options.add) groupSortTab.value = groupBy;
   const box = makeDiv('group-sort');
   const asSheet = isPhoneWidth() || !anchor;
-  keepFilled(box, () => {
+  effect(box, () => {
     if (asSheet) renderGroupSortSheet(box, forPhone(getModel()));
     else renderGroupSortPopover(box, getModel());
   });

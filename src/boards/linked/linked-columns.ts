@@ -5,7 +5,7 @@ import { hueColor } from '#foundation/hue-colours.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { rowMark } from '#foundation/ui/held-rows.ts';
-import { kept } from '#foundation/ui/parts.ts';
+import { memo } from '#foundation/ui/parts.ts';
 import { keepRowsStill } from '#foundation/ui/row-moves.ts';
 import { calendarName, sourceById } from '#plan/calendar/calendar-sources.ts';
 import { startText } from '#plan/calendar/event-hours.ts';
@@ -125,7 +125,7 @@ function drawHabitLine(store: PlanStore, habit: Habit, day: DayKey): HTMLElement
 }
 
 /** The line of a habit. It shows its mark at once, even while the rows around it have to stay where they are. */
-const habitLine = kept((_store, habit) => habit.id, drawHabitLine);
+const habitLine = memo((_store, habit) => habit.id, drawHabitLine);
 
 function noteLine({ store }: Context, note: Note): HTMLElement {
   const firstLine = note.body.split('\n').find((line) => line.trim());

@@ -1,7 +1,7 @@
 import { hueTone } from '#foundation/hue-colours.ts';
 import './folder-page.css';
-import { Remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
+import { Signal } from '#foundation/signals.ts';
 import { plural } from '#foundation/text.ts';
 import { huePicker } from '#foundation/ui/colours.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
@@ -23,7 +23,7 @@ const mostTasks = 6;
 const mostNotes = 3;
 const plainHue = 215;
 
-const areHuesOpen = new Remembered(false);
+const areHuesOpen = new Signal(false);
 onLeavePage(() => {
   areHuesOpen.value = false;
 });

@@ -1,5 +1,5 @@
 import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
-import { Reads } from '#foundation/reads.ts';
+import { Reads } from '#foundation/signals.ts';
 import type { TaskDefaults } from '#plan/document/board-types.ts';
 import type { ListLinks } from '#plan/links/record-links.ts';
 import { onLeavePage } from '#shell/shell-state.ts';

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { surroundings } from '#foundation/reads.ts';
+import { surroundings } from '#foundation/signals.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { makeGoal, makeList, makePillar, makeProject } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';

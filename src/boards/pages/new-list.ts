@@ -4,7 +4,7 @@ import { iconFold } from '#boards/icon-fold.ts';
 import { listLinksEditor, saveListLinks } from '#boards/linked/list-links.ts';
 import { folderPaths } from '#boards/settings/board-folder-select.ts';
 import { taskDefaultsPicker } from '#boards/settings/task-defaults.ts';
-import { ChangeSignal, noteRead } from '#foundation/reads.ts';
+import { Trigger, track } from '#foundation/signals.ts';
 import {
   buildElement,
   type Child,
@@ -14,7 +14,7 @@ import {
   setChildren,
 } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
-import { keepFilled } from '#foundation/ui/parts.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { bandSlot, defaultLaneNames, mainSlot, notesSlot } from '#plan/boards/lanes.ts';
@@ -131,7 +131,7 @@ function fields(
 
 // Shared by all redraws of the page, because the window for choosing links can stay open while the page behind it is
 // redrawn.
-const choosing = new ChangeSignal();
+const choosing = new Trigger();
 
 /** The page for creating a list. */
 export function renderNewListPage({ store, go, toast }: PageContext): HTMLElement {
@@ -189,8 +189,8 @@ export function renderNewListPage({ store, go, toast }: PageContext): HTMLElemen
     keepNewListDraft();
     choosing.note();
   };
-  keepFilled(rows, () => {
-    noteRead(choosing);
+  effect(rows, () => {
+    track(choosing);
     setChildren(rows, fields(store, draft, change));
   });
   if (!draft.isOpened) {

@@ -1,6 +1,6 @@
 import { planTags } from '#store/operations/tasks/tags.ts';
 import './tags-page.css';
-import { remembered } from '#foundation/reads.ts';
+import { reactive } from '#foundation/signals.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
@@ -23,7 +23,7 @@ const kinds: readonly { id: GridObject; label: string }[] = [
 const itemsPerTag = 25;
 
 /** What the page remembers. Editing ends when the person leaves the page. */
-const memory = remembered<{ kind: GridObject; isEditing: boolean; renaming: string | undefined }>({
+const memory = reactive<{ kind: GridObject; isEditing: boolean; renaming: string | undefined }>({
   kind: 'task',
   isEditing: false,
   renaming: undefined,

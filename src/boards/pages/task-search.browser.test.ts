@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { remembered } from '#foundation/reads.ts';
+import { reactive } from '#foundation/signals.ts';
 import { setClock } from '#kit/clock.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeList, makePillar, makeTask } from '#kit/plans.ts';
@@ -19,7 +19,7 @@ afterEach(() => document.body.replaceChildren());
 
 /** Opens the page as the shell does, which redraws it when the address changes. */
 function open(store: PlanStore, query = ''): { query: string } {
-  const address = remembered({ query });
+  const address = reactive({ query });
   const main = document.createElement('main');
   document.body.append(main);
   showInParts(main, () =>

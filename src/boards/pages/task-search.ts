@@ -2,7 +2,7 @@ import './task-search.css';
 import { addDays, dateKeyOf, todayKey } from '#foundation/dates.ts';
 import { shortcutName } from '#foundation/key-names.ts';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
-import { ChangeSignal, noteRead, Remembered, remembered } from '#foundation/reads.ts';
+import { reactive, Signal, Trigger, track } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
 import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
@@ -28,7 +28,7 @@ const hintsOutlastFocusMs = 150;
 const daysUntilAgeIsTold = 7;
 
 /** What the page remembers until the application is reloaded. */
-const memory = remembered<{ showsDone: boolean; pickedFilter: string | undefined }>({
+const memory = reactive<{ showsDone: boolean; pickedFilter: string | undefined }>({
   showsDone: false,
   pickedFilter: undefined,
 });
@@ -244,17 +244,17 @@ export function renderAllTasksPage({
     value: query,
   });
   // The search field must stay while the person is typing, so only the parts around it are redrawn.
-  const typing = new ChangeSignal();
+  const typing = new Trigger();
   const sayInAddress = storingShown(setQuery);
   const lookUp = () => {
     typing.note();
     sayInAddress(box.value.trim());
   };
-  const isAsking = new Remembered(false);
+  const isAsking = new Signal(false);
   const page: SearchPage = {
     store,
     query() {
-      noteRead(typing);
+      track(typing);
       return box.value.trim();
     },
     search(text) {

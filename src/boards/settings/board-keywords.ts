@@ -4,7 +4,7 @@ import '#foundation/ui/links.css';
 import type { BoardRef } from '#foundation/basic-types.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { ownState } from '#foundation/ui/parts.ts';
+import { ownSignal } from '#foundation/ui/parts.ts';
 import { readSmartAddPrefs } from '#plan/typing/typed-line.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -23,7 +23,7 @@ export function boardKeywordsField(store: PlanStore, { kind, id }: BoardRef): HT
 
   const field = textInput('Add a word, then Enter');
   field.ariaLabel = 'Add a keyword';
-  const refusal = ownState(`keyword refused for ${id}`, '');
+  const refusal = ownSignal(`keyword refused for ${id}`, '');
   const refusals = makeDiv('keyword-taken', refusal.value);
   refusals.role = 'alert';
   field.addEventListener('keydown', (event) => {

@@ -5,8 +5,8 @@ import { confirmDeleteList } from '#boards/delete-list.ts';
 import { listShapeChoices } from '#boards/group-sort/board-group-sort.ts';
 import { iconFold } from '#boards/icon-fold.ts';
 import { linkedLookOf, listWidthOf } from '#boards/list-look.ts';
-import { Remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
+import { Signal } from '#foundation/signals.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
@@ -50,7 +50,7 @@ interface BoardSettings extends PageSettings {
 }
 
 /** The id of the board whose icon picker is open. */
-const iconsOpenFor = new Remembered<string | undefined>(undefined);
+const iconsOpenFor = new Signal<string | undefined>(undefined);
 onLeavePage(() => {
   iconsOpenFor.value = undefined;
 });

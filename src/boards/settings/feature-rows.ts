@@ -1,6 +1,6 @@
 import './feature-rows.css';
 import type { BoardKind, BoardRef } from '#foundation/basic-types.ts';
-import { RememberedMap } from '#foundation/reads.ts';
+import { SignalMap } from '#foundation/signals.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { smallCheckbox } from '#foundation/ui/fields.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
@@ -16,7 +16,7 @@ import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 // For each board, the feature whose removal the person has to confirm.
-const removalAsked = new RememberedMap<string, string>();
+const removalAsked = new SignalMap<string, string>();
 onLeavePage(() => removalAsked.clear());
 
 const assistantFeatures: ReadonlySet<string> = new Set(['coach', 'checkin']);

@@ -4,7 +4,7 @@ import { compareNames } from '#foundation/ordering.ts';
 import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { ownState } from '#foundation/ui/parts.ts';
+import { ownSignal } from '#foundation/ui/parts.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { selectControl, switchRow } from '#foundation/ui/setting-rows.ts';
 import type { SmartKeyword } from '#plan/document/settings-types.ts';
@@ -81,7 +81,7 @@ function keywordRow({ store }: Settings, keyword: SmartKeyword): HTMLElement {
 
 /** The form for a new keyword and its list. Its content is kept until it is added, even if other settings change. */
 function newKeywordRow({ store }: Settings): HTMLElement {
-  const begun = ownState('begun keyword', { word: '', place: '' }).value;
+  const begun = ownSignal('begun keyword', { word: '', place: '' }).value;
   const word = textInput('Word', begun.word);
   word.ariaLabel = 'Keyword';
   word.addEventListener('input', () => {
@@ -93,7 +93,7 @@ function newKeywordRow({ store }: Settings): HTMLElement {
   const place = selectControl('List', chosen?.id ?? '', choices, (id) => {
     begun.place = id;
   });
-  const refused = ownState('keyword refused', '');
+  const refused = ownSignal('keyword refused', '');
   const refusal = makeDiv('keyword-taken', refused.value);
   refusal.role = 'alert';
   const add = () => {

@@ -5,7 +5,7 @@ import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
-import { kept } from '#foundation/ui/parts.ts';
+import { memo } from '#foundation/ui/parts.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { calendarName } from '#plan/calendar/calendar-sources.ts';
@@ -49,7 +49,7 @@ function nameInput(placeholder: string, label: string, value = ''): HTMLInputEle
 }
 
 /** The form for a new space. Its text is kept while other spaces are changed. */
-const newSpaceRow = kept(
+const newSpaceRow = memo(
   () => 'new space',
   (store: PlanStore): HTMLElement => {
     const input = nameInput('Name', 'New space name');

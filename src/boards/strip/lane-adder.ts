@@ -1,7 +1,7 @@
 import { opensAddField, renderAddField } from '#boards/add-field.ts';
 import { boardDrafts, boardState } from '#boards/board-state.ts';
 import type { BoardKind } from '#foundation/basic-types.ts';
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { mainSlot } from '#plan/boards/lanes.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -20,7 +20,7 @@ export function renderLaneAdder(
     boardState.laneAdderOpen = open;
     boardDrafts.laneAddText = '';
   };
-  if (!answer(() => boardState.laneAdderOpen === key)) {
+  if (!computed(() => boardState.laneAdderOpen === key)) {
     const button = makeButton('lane-adder', () => show(key), `+ ${label}`);
     button.title = `Add a ${word.toLowerCase()} to this list`;
     return opensAddField(button, key);

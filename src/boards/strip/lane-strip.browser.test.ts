@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { afterTwoFrames } from '#foundation/ui/after-paint.ts';
 import { setClock } from '#kit/clock.ts';
 import { drag, dragOver } from '#kit/drag.ts';
@@ -47,7 +47,7 @@ function show(
     shape = 'kanban',
   }: { kind?: 'list' | 'goal'; id?: string; config?: BlockConfig; shape?: string } = {},
 ) {
-  const view = new Remembered(config);
+  const view = new Signal(config);
   showInParts(main, () =>
     renderLaneStrip({
       store,

@@ -2,8 +2,8 @@ import './event-editor.css';
 import { showCalendarProblem } from '#calendar/calendar-problem.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { currentTimeZone, localDateKey } from '#foundation/dates.ts';
-import { Remembered, remembered } from '#foundation/reads.ts';
 import { safeLink } from '#foundation/safe-link.ts';
+import { reactive, Signal } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { part } from '#foundation/ui/parts.ts';
@@ -85,14 +85,14 @@ class EventEditor {
    * The window is redrawn when a field of the draft is replaced, but not when text is typed, which changes `form` in
    * place.
    */
-  readonly #draft = new Remembered<EventDraft | undefined>(undefined);
+  readonly #draft = new Signal<EventDraft | undefined>(undefined);
   #opened: EventDraft | undefined;
-  readonly #isSaving = new Remembered(false);
+  readonly #isSaving = new Signal(false);
   /** Whether the draft will be saved even if the page is closed now. */
   #isNoted = false;
   /** Whether the draft is also stored on the device, which happens when the page is hidden. */
   #isKept = false;
-  readonly #message = new Remembered('');
+  readonly #message = new Signal('');
   /** The text of the draft that couldn't be saved. */
   #refused: string | undefined;
   #window: ItemWindow | undefined;
@@ -124,7 +124,7 @@ class EventEditor {
 
   /** Shows a draft. `opened` is its original state, to find out what has changed. */
   edit(draft: EventDraft, opened: EventDraft = structuredClone(draft)): void {
-    this.#draft.value = remembered({ ...draft });
+    this.#draft.value = reactive({ ...draft });
     this.#opened = opened;
     drawNow();
     const title = this.#window?.element.querySelector<HTMLInputElement>('.ev-title');
@@ -146,7 +146,7 @@ class EventEditor {
     const [draft, opened] = [this.#draft.value, this.#opened];
     if (from === to || !draft || !opened) return;
     this.#zone = to;
-    this.#draft.value = remembered(draftAfterZoneChange(draft, from, to));
+    this.#draft.value = reactive(draftAfterZoneChange(draft, from, to));
     this.#opened = draftAfterZoneChange(opened, from, to);
   }
 

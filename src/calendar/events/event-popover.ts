@@ -12,7 +12,7 @@ import {
 } from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { keepFilled } from '#foundation/ui/parts.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { openRowMenu, type RowMenuItem } from '#foundation/ui/row-menu.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { eventById, isBusyTimed, isEventPinned } from '#plan/calendar/calendar-events.ts';
@@ -160,7 +160,7 @@ export function openEventPopover(store: PlanStore, shown: CalendarEvent, options
   let isOpen = true;
   const view: EventView = { store, event, leave, isOpen: () => isOpen };
   const fetched = fetchedDetails(view);
-  keepFilled(popover, () => {
+  effect(popover, () => {
     const now = eventById(store.data, event.id);
     // On a wide screen the popover belongs to the event beside it, so it closes when that event disappears.
     if (!now && popover.isConnected && !isPhoneWidth()) {

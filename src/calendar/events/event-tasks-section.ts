@@ -3,7 +3,7 @@ import { searchForm } from '#foundation/text-match.ts';
 import { type Child, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { moveFocus } from '#foundation/ui/focus.ts';
-import { ownState } from '#foundation/ui/parts.ts';
+import { ownSignal } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { isTaskOfEvent } from '#plan/calendar/event-tasks.ts';
@@ -92,8 +92,8 @@ function findTasks({ store, event }: EventView, typed: string): Task[] {
 /** A field for finding a task to link, or for creating one from the typed text. */
 function taskSearch(view: EventView): HTMLElement {
   const { store, event } = view;
-  // Kept through redraws. It isn't a `Remembered`, because the field already shows the text.
-  const typed = ownState('typed', { text: '' }).value;
+  // Kept through redraws. It isn't a `Signal`, because the field already shows the text.
+  const typed = ownSignal('typed', { text: '' }).value;
   const field = textInput('Find a task to link', typed.text);
   field.ariaLabel = 'Find a task to link';
   const found = makeDiv('ep-found');
@@ -136,7 +136,7 @@ export function eventTasksSection(view: EventView): Child {
   const { store, event } = view;
   const tasks = store.tasksOfEvent(event.id);
   const isMarkedDone = !tasks.length && store.isEventDone(event.id);
-  const isSearching = ownState('search', false);
+  const isSearching = ownSignal('search', false);
   const showSearch = () => {
     isSearching.value = true;
     drawNow();

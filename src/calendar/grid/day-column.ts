@@ -1,7 +1,7 @@
 import { zoneBands } from '#calendar/zones/zone-band.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { longDateLabel, minutesNow, minutesOf, todayKey } from '#foundation/dates.ts';
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { isAboveHours } from '#plan/calendar/calendar-events.ts';
 import { followsEventTime } from '#plan/calendar/event-tasks.ts';
@@ -28,7 +28,7 @@ interface TimedItem extends TimeSpan {
 
 /** The tasks that have a time on a day. The day is only redrawn when this list changes, not for every changed task. */
 function timedTasks({ store: { data }, place }: TimeGridContext, day: DayKey): readonly Task[] {
-  return answer(() =>
+  return computed(() =>
     (tasksByDay(data).get(day) ?? []).filter(
       (task) => task.scheduledStart && task.status !== 'released' && !isOffCalendar(data, task, place),
     ),

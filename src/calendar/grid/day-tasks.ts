@@ -7,7 +7,7 @@ import { makeDraggable } from '#foundation/ui/drag.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { openFieldPopover } from '#foundation/ui/field-popover.ts';
 import { rowMark } from '#foundation/ui/held-rows.ts';
-import { followedDiv, kept } from '#foundation/ui/parts.ts';
+import { followedDiv, memo } from '#foundation/ui/parts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { openScreen } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
@@ -59,7 +59,7 @@ function drawDayTask(store: PlanStore, task: Task, actions: DayTaskActions): HTM
   return makeDraggable(row, task.id);
 }
 
-const dayTaskRow = kept((_store, task) => task.id, drawDayTask);
+const dayTaskRow = memo((_store, task) => task.id, drawDayTask);
 
 /** Opens the untimed tasks of a day, for completing, opening or dragging them. */
 export function openDayTasksPopup(store: PlanStore, anchor: HTMLElement, day: DayKey): void {

@@ -1,6 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { clockOf, clockText, minutesOf } from '#foundation/dates.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { calendarSources, isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
@@ -29,7 +29,7 @@ interface GridDraft {
   readonly title: string;
 }
 
-const draftMade = new Remembered<GridDraft | undefined>(undefined);
+const draftMade = new Signal<GridDraft | undefined>(undefined);
 
 /**
  * The period of a day that is selected by keyboard, in minutes. It survives redraws and moving to another day. After an

@@ -1,6 +1,6 @@
 import { explainFixedEvent } from '#calendar/events/can-change.ts';
 import { minutesOf } from '#foundation/dates.ts';
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import {
   calendarEventId,
@@ -23,7 +23,7 @@ import type { TimeGridContext } from './time-grid-context.ts';
 
 /** How many tasks of an event are done. The day is only redrawn when this changes. */
 function progressOf({ data }: PlanStore, { id }: CalendarEvent): ReturnType<typeof eventTaskProgress> {
-  return answer(() => eventTaskProgress(data, id));
+  return computed(() => eventTaskProgress(data, id));
 }
 
 /**
@@ -102,7 +102,7 @@ export function renderEventBox(
     open,
   });
   box.element.dataset.event = event.id;
-  const [task, ...others] = answer(() =>
+  const [task, ...others] = computed(() =>
     eventTasks(data, event.id).filter((each) => each.status === 'open' && followsEventTime(each)),
   );
   if (isMine) bindEventBoxDrag(context, box, event);

@@ -3,9 +3,9 @@ import './grid-scrolls.ts';
 import { zonesShown } from '#calendar/zones/zones-shown.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { clockTextOfHours, dayNameShort, dayNumber, todayKey } from '#foundation/dates.ts';
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import { buildElement, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
-import { kept, part } from '#foundation/ui/parts.ts';
+import { memo, part } from '#foundation/ui/parts.ts';
 import { textScale } from '#foundation/ui/text-scale.ts';
 import { calendarSources } from '#plan/calendar/calendar-sources.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -24,7 +24,7 @@ function dayHead(day: DayKey): HTMLElement {
 }
 
 /** The hour labels and lines, which run through all days. They stay when the days change. */
-const hourRows = kept(
+const hourRows = memo(
   () => 'hours',
   (heights: readonly number[], startHour: number, isNightLow: boolean): HTMLElement =>
     makeDiv(
@@ -55,7 +55,7 @@ export function renderTimeGrid(store: PlanStore, day: DayKey, options: TimeGridO
     writable: new Set(calendarSources(store.data).flatMap(({ id, writable }) => (writable ? id : []))),
     blocks: options.blocks ?? zonesShown(store),
   };
-  const context = allHours ? asked : { ...asked, ...answer(() => hoursWithAll(asked, days)) };
+  const context = allHours ? asked : { ...asked, ...computed(() => hoursWithAll(asked, days)) };
   const { startHour, endHour, rowAt } = context;
   const heights = Array.from({ length: endHour - startHour }, (_, index) => rowAt(startHour + index));
   const { heads = days.length > 1, foot = days.length === 1 } = options;

@@ -4,7 +4,7 @@ import { scrollToBeginning } from '#calendar/grid/grid-scrolls.ts';
 import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
 import { readShownDays } from '#calendar/read-shown-days.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
@@ -88,9 +88,9 @@ export function renderCalendarPage({
   followAddress(query);
   fitViewToWidth();
   // On a new device the account's plan comes first, because Google may already be connected there.
-  if (answer(() => !sync?.configured || sync.facts.lastSyncedAt !== null)) inviteToGoogle(store);
+  if (computed(() => !sync?.configured || sync.facts.lastSyncedAt !== null)) inviteToGoogle(store);
   // Moving to another period doesn't redraw the page itself.
-  const shape = answer(() => {
+  const shape = computed(() => {
     const { view, layout } = calendarState();
     return `is-${view} ${view !== 'month' && layout === 'agenda' ? 'is-agenda' : 'is-grid'}`;
   });
@@ -100,7 +100,7 @@ export function renderCalendarPage({
     makeDiv(
       'cal-main',
       part('body', () => renderBody(store)),
-      answer(() => store.data.settings.calendarTaskPanel !== false) &&
+      computed(() => store.data.settings.calendarTaskPanel !== false) &&
         part('tasks', () => renderTaskPanel(store)),
     ),
   );

@@ -9,7 +9,7 @@ import { clockText, dayNameShort, dayNumber, longDateLabel, monthName } from '#f
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { kept, part } from '#foundation/ui/parts.ts';
+import { memo, part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { AgendaItem } from '#plan/calendar/day-agenda.ts';
 import { type CreateKind, openScreen } from '#shell/openers.ts';
@@ -170,4 +170,4 @@ function drawDayCell(store: PlanStore, content: DayCell): HTMLElement {
  * A day as a cell with its items, which can be dragged to other cells. The cell is identified by its position, so it is
  * reused when the month changes.
  */
-export const renderDayCell = kept((_store, { place }) => String(place), drawDayCell);
+export const renderDayCell = memo((_store, { place }) => String(place), drawDayCell);

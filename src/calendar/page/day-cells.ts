@@ -2,7 +2,7 @@ import './day-cells.css';
 import { calendarCursorDay } from '#calendar/calendar-state.ts';
 import { moveCalendarItemToDay } from '#calendar/events/move-to-day.ts';
 import { dayNameShort, todayKey } from '#foundation/dates.ts';
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -32,8 +32,8 @@ export function renderDayCells(store: PlanStore, shape: 'month' | 'week'): HTMLE
   const days = shape === 'month' ? monthDaysShown(data, cursor) : weekDaysShown(data, cursor);
   const columns = weekendsShown(data) ? 7 : 5;
   const today = todayKey();
-  // With `answer`, the cells are only redrawn when their own content changes, not after every change of the plan.
-  const cells = answer(() => {
+  // With `computed`, the cells are only redrawn when their own content changes, not after every change of the plan.
+  const cells = computed(() => {
     const room = shape === 'month' ? monthCellRoom() : Number.POSITIVE_INFINITY;
     const allDay = days.flatMap((_, at) =>
       at % columns === 0 ? allDayOfRow(data, days.slice(at, at + columns)) : [],

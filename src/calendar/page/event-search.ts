@@ -5,7 +5,7 @@ import { googleClient } from '#cloud/google/calendar-client.ts';
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { clockText, longDateLabel, todayKey } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { part, standingDiv } from '#foundation/ui/parts.ts';
@@ -31,7 +31,7 @@ interface Hit {
 /** The text in the search field. */
 let query = '';
 /** The results, or a text about the state of the search. Undefined if no results are shown. */
-const found = new Remembered<readonly Hit[] | string | undefined>(undefined);
+const found = new Signal<readonly Hit[] | string | undefined>(undefined);
 
 /** Converts a found event, with the time at which the calendar shows it. */
 function hitOf({ status, start, summary }: GoogleEvent, calendar: string): Hit | undefined {

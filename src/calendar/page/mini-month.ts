@@ -12,10 +12,10 @@ import {
   weekdayInitials,
   weekStart,
 } from '#foundation/dates.ts';
-import { answer, ChangeSignal, noteRead } from '#foundation/reads.ts';
+import { computed, Trigger, track } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { bindGridKeys } from '#foundation/ui/focus.ts';
-import { kept, standingDiv } from '#foundation/ui/parts.ts';
+import { memo, standingDiv } from '#foundation/ui/parts.ts';
 import { eventsForView } from '#plan/calendar/calendar-events.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { isOffCalendar, tasksByDay } from '#plan/tasks/task-queries.ts';
@@ -26,7 +26,7 @@ const weeksShown = 6;
 // The month that the person has browsed to, and the day that was selected then. When another day is selected, its own
 // month is shown.
 let leafed: { to: DayKey; from: DayKey } | undefined;
-const leafings = new ChangeSignal();
+const leafings = new Trigger();
 
 /** Makes the mini month show the month of the selected day again. */
 export function endLeafing(): void {
@@ -56,7 +56,7 @@ interface WeekLook {
 }
 
 /** A week of the mini month. It isn't redrawn if another week's day is selected. */
-const weekOfDays = kept(
+const weekOfDays = memo(
   ({ days }: WeekLook) => days[0] ?? '',
   ({ days, month, now, selected, marked, stop }: WeekLook, open: (day: DayKey) => void): HTMLElement => {
     const dayButton = (day: DayKey) => {
@@ -84,7 +84,7 @@ const weekOfDays = kept(
   },
 );
 
-const dayNames = kept(
+const dayNames = memo(
   () => 'names',
   (initials: readonly string[]): HTMLElement => {
     const name = (initial: string) =>
@@ -97,7 +97,7 @@ const dayNames = kept(
  * A button to another month. It isn't redrawn, so it stays under the pointer and keeps the focus while the person
  * browses.
  */
-const leafButton = kept(
+const leafButton = memo(
   (label) => label,
   (label: string, mark: string, press: () => void): HTMLElement => {
     const button = makeButton('icon-btn', press, mark);
@@ -115,15 +115,15 @@ export interface MiniMonthOptions {
 
 /** A month for choosing a day. Days with items are marked. */
 export function renderMiniMonth({ data, selected, open }: MiniMonthOptions): HTMLElement {
-  noteRead(leafings);
+  track(leafings);
   const today = todayKey();
   if (leafed?.from !== selected) leafed = undefined;
   const shown = leafed?.to ?? selected;
   const first = weekStart(monthStart(shown));
   const days = Array.from({ length: weeksShown * 7 }, (_, index) => addDays(first, index));
   const weeks = Array.from({ length: weeksShown }, (_, index) => days.slice(index * 7, index * 7 + 7));
-  // With `answer`, the month is only redrawn when the marks change, not with every task or event.
-  const marked = answer(() => days.filter((day) => hasItems(data, day)));
+  // With `computed`, the month is only redrawn when the marks change, not with every task or event.
+  const marked = computed(() => days.filter((day) => hasItems(data, day)));
 
   const leaf = (months: 1 | -1) => () => {
     const to = addMonths(shown, months);

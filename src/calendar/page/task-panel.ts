@@ -3,7 +3,7 @@ import { calendarCursorDay, calendarState } from '#calendar/calendar-state.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { nearPart, part, standingDiv } from '#foundation/ui/parts.ts';
 import { actionToast } from '#foundation/ui/toasts.ts';
@@ -123,14 +123,14 @@ export function renderTaskPanel(store: PlanStore): HTMLElement {
   );
   const today = () => openOn(data, todayKey()).filter(isUntimed);
   const overdue = () => overdueTasks(data, todayKey());
-  const isSecondInSight = () => answer(() => today().length < rowsInSight);
-  const isRestInSight = () => answer(() => today().length + overdue().length < rowsInSight);
+  const isSecondInSight = () => computed(() => today().length < rowsInSight);
+  const isRestInSight = () => computed(() => today().length + overdue().length < rowsInSight);
   return buildElement(
     'aside',
     {
       class: 'cal-tasks',
       'aria-label': 'Tasks',
-      dataset: { eventDrop: answer(() => `list:${store.taskHome().id}`) },
+      dataset: { eventDrop: computed(() => `list:${store.taskHome().id}`) },
     },
     makeDiv(
       'cal-tasks-in',

@@ -7,10 +7,10 @@ import {
   setCalendarCursor,
   showOnCalendar,
 } from '#calendar/calendar-state.ts';
-import { answer, Remembered } from '#foundation/reads.ts';
+import { computed, Signal } from '#foundation/signals.ts';
 import { buildSegments } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { kept, part, standingDiv } from '#foundation/ui/parts.ts';
+import { memo, part, standingDiv } from '#foundation/ui/parts.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderEventSearch } from './event-search.ts';
@@ -32,7 +32,7 @@ type ViewChoice = (typeof views)[number]['id'];
 const steps = { day: 'day', '4day': '4 days', week: 'week', month: 'month' };
 
 /** Whether the search and the view menu are shown below the bar on a small screen. */
-const isUnfolded = new Remembered(false);
+const isUnfolded = new Signal(false);
 
 /**
  * The selected view in the menu. Undefined for a single day of the Schedule, so that both the Schedule and the hours
@@ -66,7 +66,7 @@ function noteHeight(bar: HTMLElement): void {
 }
 
 /** The buttons for moving through time. They are only redrawn when the view changes, so they keep the focus. */
-const renderSteps = kept(
+const renderSteps = memo(
   () => 'steps',
   (view: CalendarView): HTMLElement => {
     // Since the focus stays on the button, the new title has to be read out.
@@ -100,7 +100,7 @@ const renderSteps = kept(
 );
 
 /** The search field and the view menu. */
-const renderChoices = kept(
+const renderChoices = memo(
   () => 'choices',
   (store: PlanStore, shown: ViewChoice | undefined, isOpen: boolean): HTMLElement =>
     makeDiv(isOpen ? 'cal-choices is-open' : 'cal-choices', renderEventSearch(store), viewButtons(shown)),
@@ -108,8 +108,8 @@ const renderChoices = kept(
 
 /** The bar at the top of the calendar: its title, the buttons for moving through time, the search and the view menu. */
 export function renderTimeBar(store: PlanStore): HTMLElement {
-  // With `answer`, moving through time only redraws the title.
-  const view = answer(() => calendarState().view);
+  // With `computed`, moving through time only redraws the title.
+  const view = computed(() => calendarState().view);
   const isOpen = isUnfolded.value;
   const says = isOpen ? 'Hide calendar choices' : 'Calendar choices';
   const fold = makeButton(
@@ -128,7 +128,7 @@ export function renderTimeBar(store: PlanStore): HTMLElement {
       renderSteps(view),
       part('title', () => buildElement('h1', { class: 'cal-title' }, viewTitle(view, calendarCursorDay()))),
       fold,
-      renderChoices(store, answer(shownChoice), isOpen),
+      renderChoices(store, computed(shownChoice), isOpen),
       renderCalendarGear(store),
     ],
     noteHeight,

@@ -1,11 +1,11 @@
-import { ChangeSignal, noteRead } from '#foundation/reads.ts';
+import { Trigger, track } from '#foundation/signals.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 
 // The rows of the calendar are fitted to the height of the window. It is remembered from the last resize, because
 // reading it while drawing would force a layout.
 let height = typeof window === 'undefined' ? 0 : window.innerHeight;
 let letters = typeof window === 'undefined' ? 1 : letterSize();
-const changes = new ChangeSignal();
+const changes = new Trigger();
 
 /** The person's text size in relation to the normal one. */
 function letterSize(): number {
@@ -14,13 +14,13 @@ function letterSize(): number {
 
 /** Converts a height at normal text size to the person's text size, in pixels. */
 export function withLetters(pixels: number): number {
-  noteRead(changes);
+  track(changes);
   return pixels * letters;
 }
 
 /** The height of the window that is available to a page, in pixels. */
 export function pageHeight(): number {
-  noteRead(changes);
+  track(changes);
   return height;
 }
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { AccountSync } from '#cloud/engines.ts';
 import { feedsToEnd, noteFeedToEnd } from '#cloud/feed-links.ts';
-import { keepFilled } from '#foundation/ui/parts.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { removeToasts } from '#foundation/ui/toasts.ts';
 import { button, buttonsNamed, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -34,7 +34,7 @@ function open(calendarFeeds: Record<string, string> = {}) {
   const sync = { configured: true, userId: 'ann', rest } as unknown as AccountSync;
   const place = document.createElement('main');
   document.body.append(place);
-  keepFilled(place, () => place.replaceChildren(renderCalendarLinksSection(store, sync)));
+  effect(place, () => place.replaceChildren(renderCalendarLinksSection(store, sync)));
   return { store, sync, told, answers, links: () => store.data.settings.calendarFeeds };
 }
 

@@ -2,8 +2,8 @@ import './calendar-links.css';
 import type { AccountSync } from '#cloud/engines.ts';
 import { hasFeedLinks } from '#cloud/feed-links.ts';
 import { refreshIcsSources, testIcsAddress } from '#cloud/ics-sources.ts';
-import { Remembered } from '#foundation/reads.ts';
 import { hasServerPart } from '#foundation/server-address.ts';
+import { Signal } from '#foundation/signals.ts';
 import { connectionRow } from '#foundation/ui/connection-row.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
@@ -24,7 +24,7 @@ import { renderFeedLinkRow } from './feed-link-row.ts';
 /** The text in the fields for a new calendar. It is kept while the page is open. */
 const typed = { name: '', url: '' };
 /** Whether the address of a new calendar is being checked. */
-const icsAddBusy = new Remembered(false);
+const icsAddBusy = new Signal(false);
 
 const heading = (text: string) => buildElement('h3', { class: 'cal-links-head' }, text);
 

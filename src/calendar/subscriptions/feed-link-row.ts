@@ -1,6 +1,6 @@
 import type { AccountSync } from '#cloud/engines.ts';
 import { requestFeedLink, setCalendarFeed } from '#cloud/feed-links.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { connectionRow } from '#foundation/ui/connection-row.ts';
 import { type Child, makeButton } from '#foundation/ui/element.ts';
 import { showLightToast, showPlainToast } from '#foundation/ui/toasts.ts';
@@ -9,7 +9,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { holdTurnOff, turnOffFeedLink } from './ended-links.ts';
 
 /** The scope whose link is being created. */
-const feedLinkBusy = new Remembered<string | undefined>(undefined);
+const feedLinkBusy = new Signal<string | undefined>(undefined);
 
 /** Creates the private link of a scope. It replaces an existing one. */
 export async function makeFeedLink(

@@ -2,8 +2,8 @@ import './zone-editor.css';
 import type { DayKey, Weekday } from '#foundation/basic-types.ts';
 import { everyWeekday, todayKey, weekdayOf } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
-import { remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
+import { reactive } from '#foundation/signals.ts';
 import { huePicker } from '#foundation/ui/colours.ts';
 import {
   buildElement,
@@ -14,7 +14,7 @@ import {
   setChildren,
 } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { keepFilled } from '#foundation/ui/parts.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import {
@@ -93,7 +93,7 @@ export function openZoneEditor(
   store: PlanStore,
   { block: zone, seed = {} }: { block?: TimeBlock; seed?: ZoneSeed } = {},
 ): void {
-  const draft = remembered(draftOf(zone, seed));
+  const draft = reactive(draftOf(zone, seed));
   const isBuiltIn = zone?.dns === true;
   const body = makeDiv('zone-editor');
   const refusal = buildElement('p', { class: 'name-error', role: 'alert' });
@@ -158,7 +158,7 @@ export function openZoneEditor(
     save();
   });
 
-  keepFilled(body, fill);
+  effect(body, fill);
   const close = openSheet({
     kind: 'zone-editor-back',
     head: isBuiltIn

@@ -1,8 +1,8 @@
 import type { NewTotpFactor, TotpFactor } from '#cloud/backend-client.ts';
 import { SupabaseError } from '#cloud/backend-error.ts';
 import { failureMessage } from '#cloud/failure-words.ts';
-import { Remembered } from '#foundation/reads.ts';
 import { apiUrl, readServerAnswer } from '#foundation/server-address.ts';
+import { Signal } from '#foundation/signals.ts';
 import { AccountSession } from './account-session.ts';
 import { tokenAssuranceLevel } from './session.ts';
 
@@ -17,7 +17,7 @@ const withoutSpaces = (code: string): string => code.replace(/\s/g, '');
 /** The second step of signing in, and the operations on the person's own account. */
 export abstract class AccountOperations extends AccountSession {
   /** Whether the session has passed the second step. "needed" means that the person still has to enter a code. */
-  readonly #secondStep = new Remembered<'unknown' | 'needed' | 'ok'>('unknown');
+  readonly #secondStep = new Signal<'unknown' | 'needed' | 'ok'>('unknown');
   #secondStepFactor = '';
 
   /**

@@ -3,7 +3,7 @@ import { SupabaseError } from '#cloud/backend-error.ts';
 import { withLock } from '#cloud/named-locks.ts';
 import { readSyncMeta, writeSharedJson } from '#cloud/sync-meta.ts';
 import { removeStoredKey } from '#foundation/device-storage.ts';
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import { completeSession, isFresh, type Session, sessionKey, storedSession } from './session.ts';
 import { SignInWays } from './sign-in-ways.ts';
 
@@ -46,11 +46,11 @@ export abstract class AccountSession extends SignInWays {
   // Screens depend on who is signed in, but not on the tokens, which change every hour.
 
   get storedEmail(): string | undefined {
-    return answer(() => this.sessionNow?.email ?? undefined);
+    return computed(() => this.sessionNow?.email ?? undefined);
   }
 
   get storedUserId(): string | undefined {
-    return answer(() => this.sessionNow?.userId);
+    return computed(() => this.sessionNow?.userId);
   }
 
   /** The session, if it belongs to the account whose plan is on this device. */
@@ -60,15 +60,15 @@ export abstract class AccountSession extends SignInWays {
   }
 
   get hasSession(): boolean {
-    return answer(() => this.session !== undefined);
+    return computed(() => this.session !== undefined);
   }
 
   get email(): string | undefined {
-    return answer(() => this.session?.email ?? undefined);
+    return computed(() => this.session?.email ?? undefined);
   }
 
   get userId(): string | undefined {
-    return answer(() => this.session?.userId);
+    return computed(() => this.session?.userId);
   }
 
   /** Stores a session from the backend. `previous` is the session that it renews. */

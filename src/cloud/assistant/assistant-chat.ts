@@ -4,7 +4,7 @@ import { type BackendSettings, backendSettings } from '#cloud/backend-settings.t
 import { outOfReach, wordFailure } from '#cloud/failure-words.ts';
 import { isDemoHost } from '#foundation/build-settings.ts';
 import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
-import { ChangeSignal, remembered } from '#foundation/reads.ts';
+import { reactive, Trigger } from '#foundation/signals.ts';
 import { visibleStreamText } from '#plan/assistant/proposal-block.ts';
 import {
   type AssistantMessage,
@@ -149,13 +149,13 @@ const timesSaid = (messages: readonly AssistantMessage[], text: string): number 
  * follow its changes.
  */
 export class AssistantChat {
-  readonly #known = remembered<Known>({ ...nothing, state: 'idle' });
+  readonly #known = reactive<Known>({ ...nothing, state: 'idle' });
   /** Syncs recent changes of the plan to the account, where the Assistant reads it. */
   sendNews: (() => Promise<unknown>) | undefined;
 
   #draft = keptDraft();
   /** Signals changes of the draft that don't come from typing in its field. */
-  readonly #draftChanges = new ChangeSignal();
+  readonly #draftChanges = new Trigger();
   #inFlight: Promise<void> | undefined;
   /** The message that has failed last, and how often the same had been said before. It may have arrived nevertheless. */
   #failed: { body: string; timesBefore: number } | undefined;

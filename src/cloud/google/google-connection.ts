@@ -1,7 +1,7 @@
 import { buildConfig } from '#foundation/build-settings.ts';
 import { readStoredText, removeStoredKey, writeStoredText } from '#foundation/device-storage.ts';
 import { isNativeApp } from '#foundation/phone-app.ts';
-import { ChangeSignal, noteRead } from '#foundation/reads.ts';
+import { Trigger, track } from '#foundation/signals.ts';
 import { isScopeRefusal, NeedsConsentError, ScopeError } from '#plan/calendar/google-access.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { askGoogleInPage, revokeInPage } from './page-sign-in.ts';
@@ -44,7 +44,7 @@ export class GoogleConnection {
   #pending: Promise<void> | undefined;
   #everConnected = readStoredText(grantedKey) === '1';
   /** Signals when access was granted or has ended. */
-  readonly #changes = new ChangeSignal();
+  readonly #changes = new Trigger();
 
   constructor(clientId: string = buildConfig.googleClientId) {
     this.clientId = clientId;
@@ -65,7 +65,7 @@ export class GoogleConnection {
   }
 
   #lasts(ms: number): boolean {
-    noteRead(this.#changes);
+    track(this.#changes);
     const isOurs = this.#token !== undefined && this.#plan === this.#server?.plan;
     return isOurs && Date.now() < this.#expiresAt - ms;
   }
@@ -77,7 +77,7 @@ export class GoogleConnection {
 
   /** Whether access was granted on this device before, and not revoked. */
   hasEverConnected(): boolean {
-    noteRead(this.#changes);
+    track(this.#changes);
     return this.#everConnected;
   }
 

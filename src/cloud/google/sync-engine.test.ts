@@ -16,7 +16,7 @@ beforeEach(() => setClock(now));
 
 const day = { start: { date: '2026-03-05' }, end: { date: '2026-03-06' } };
 
-/** A simulated Google account with two calendars. `answer` can replace the answer to a request. */
+/** A simulated Google account with two calendars. `computed` can replace the answer to a request. */
 function connected(store: PlanStore, answer: (request: string) => unknown = () => undefined) {
   const ask = async <Answer>(request: string, given: Answer) => {
     await answer(request);

@@ -1,6 +1,6 @@
 import type { GoogleSync } from '#cloud/engines.ts';
 import { addDays, currentTimeZone, todayKey } from '#foundation/dates.ts';
-import { answer, Remembered } from '#foundation/reads.ts';
+import { computed, Signal } from '#foundation/signals.ts';
 import { googleSourceDefaults, googleSources } from '#plan/calendar/calendar-sources.ts';
 import {
   googleErrorText,
@@ -38,10 +38,10 @@ function daysNow(): DaySpan[] {
  * after an action of their own. Everything else works only as long as there is access.
  */
 export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
-  readonly #isReading = new Remembered(false);
+  readonly #isReading = new Signal(false);
   #reading: Promise<boolean> = Promise.resolve(true);
   #readingNext: Promise<boolean> | undefined;
-  readonly #isOffline = new Remembered(false);
+  readonly #isOffline = new Signal(false);
   #tick: ReturnType<typeof setInterval> | undefined;
   #soonAfterChange: ReturnType<typeof setTimeout> | undefined;
   #hasStarted = false;
@@ -83,7 +83,7 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
 
   /** The sync state of the calendars. */
   calendarFacts(now: Date): SyncFacts {
-    return answer(() => {
+    return computed(() => {
       const { lastSyncedAt, lastError } = this.store.data.calendar;
       return {
         ...emptySyncFacts,
@@ -259,7 +259,7 @@ function sourceOf(calendar: GoogleCalendarEntry, position: number): CalendarSour
   };
 }
 
-const current = new Remembered<GoogleSyncEngine | null>(null);
+const current = new Signal<GoogleSyncEngine | null>(null);
 
 /** Creates the engine of this page, if there is none yet. */
 export function makeGoogleSync(store: PlanStore): GoogleSyncEngine {

@@ -1,6 +1,6 @@
 import { withFreeLock } from '#cloud/named-locks.ts';
 import type { IsoTime } from '#foundation/basic-types.ts';
-import { answer, Remembered } from '#foundation/reads.ts';
+import { computed, Signal } from '#foundation/signals.ts';
 import {
   googleErrorText,
   isOfflineError,
@@ -63,14 +63,14 @@ export abstract class GoogleTasksSync {
   catchUp: (() => Promise<unknown>) | undefined;
 
   readonly #tasks: TasksAtGoogle;
-  readonly #isRunning = new Remembered(false);
-  readonly #isOffline = new Remembered(false);
-  readonly #error = new Remembered<string | null>(null);
+  readonly #isRunning = new Signal(false);
+  readonly #isOffline = new Signal(false);
+  readonly #error = new Signal<string | null>(null);
   /** The last result for each board. */
-  readonly #said = new Remembered<ReadonlyMap<string, string>>(new Map());
-  readonly #syncing = new Remembered<ReadonlySet<string>>(new Set());
+  readonly #said = new Signal<ReadonlyMap<string, string>>(new Map());
+  readonly #syncing = new Signal<ReadonlySet<string>>(new Set());
   /** The boards whose Google list no longer exists. */
-  readonly #missing = new Remembered<ReadonlySet<string>>(new Set());
+  readonly #missing = new Signal<ReadonlySet<string>>(new Set());
   readonly #wholeReads = new Map<string, number>();
   #budget = { left: otherDeletes };
   #disconnections = 0;
@@ -112,7 +112,7 @@ export abstract class GoogleTasksSync {
 
   /** The combined sync state of all linked lists. */
   tasksFacts(now: Date): SyncFacts {
-    return answer(() => {
+    return computed(() => {
       const boards = this.linked();
       if (!boards.length) return { ...emptySyncFacts };
       const waiting = boards.map(({ kind, id, syncedAt }) =>

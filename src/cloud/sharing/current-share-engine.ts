@@ -1,7 +1,7 @@
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import type { ShareEngine } from './share-engine.ts';
 
-const current = new Remembered<ShareEngine | undefined>(undefined);
+const current = new Signal<ShareEngine | undefined>(undefined);
 
 /** Sets the share engine of this page. */
 export function setShareEngine(engine: ShareEngine | undefined): void {

@@ -1,7 +1,7 @@
 import type { SyncState } from '#cloud/sync-status.ts';
 import type { BoardKind } from '#foundation/basic-types.ts';
-import { ChangeSignal, noteRead } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
+import { Trigger, track } from '#foundation/signals.ts';
 import type { ActorRef } from '#plan/document/history-types.ts';
 import { soundRecords } from '#plan/intake/share-fields.ts';
 import { effectivePermissions, type ShareRight, type ShareRole } from '#plan/sharing/rights.ts';
@@ -92,7 +92,7 @@ export class SharesOnDevice {
   #state: ShareState;
   /** Increased with every change of this data. */
   #turn = 0;
-  readonly #changes = new ChangeSignal();
+  readonly #changes = new Trigger();
   readonly #listeners = new Set<() => void>();
   #telling: ReturnType<typeof setTimeout> | undefined;
   #isKept = true;
@@ -106,7 +106,7 @@ export class SharesOnDevice {
   }
 
   get st(): ShareState {
-    noteRead(this.#changes);
+    track(this.#changes);
     return this.#state;
   }
 
@@ -364,7 +364,7 @@ export class SharesOnDevice {
 
   /** Whether the account doesn't support sharing. */
   get tablesMissing(): boolean {
-    noteRead(this.#changes);
+    track(this.#changes);
     return this.missing;
   }
 

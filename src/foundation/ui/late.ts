@@ -1,6 +1,6 @@
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { loadPatiently } from '#foundation/load-patiently.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { buildElement } from './element.ts';
 import { noteAttention } from './windows.ts';
 
@@ -15,7 +15,7 @@ interface LateOptions {
  * when it is first asked for.
  */
 export function late<Part>(load: () => Promise<Part>, { isRare }: LateOptions = {}): () => Part | undefined {
-  const loaded = new Remembered<Part | undefined>(undefined);
+  const loaded = new Signal<Part | undefined>(undefined);
   let isAskedFor = false;
   const take = async () => {
     loaded.value ??= await load();

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { makeDraggable } from './drag.ts';
 import { bindDropTarget } from './drop-targets.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from './element.ts';
@@ -250,8 +250,8 @@ test('a drag from outside a sheet keeps the focus in its field, and a press outs
 });
 
 test('a press redraws what it has changed, after the edited field was saved, and the focus stays', async () => {
-  const name = new Remembered('Home');
-  const isNew = new Remembered(false);
+  const name = new Signal('Home');
+  const isNew = new Signal(false);
   openSideWindow({
     key: 'a',
     draw: () => {

@@ -1,4 +1,4 @@
-import { noteRead, Reads, Remembered, surroundings } from '#foundation/reads.ts';
+import { Reads, Signal, surroundings, track } from '#foundation/signals.ts';
 import { isPlain, matchesTrace, type Trace, traceOf } from '#foundation/value-trace.ts';
 import { makeDiv } from './element.ts';
 import { redrawPart } from './focus.ts';
@@ -93,7 +93,7 @@ class Part {
     [this.#lastParts, this.#parts] = [this.#parts, new Map()];
     [this.#lastStanding, this.#standing] = [this.#standing, new Map()];
     const { result, reads } = Reads.of(() => {
-      noteRead(surroundings);
+      track(surroundings);
       return this.#within(draw);
     });
     this.#reads = [reads];
@@ -390,7 +390,7 @@ export class Screen {
  * element is on the page. Nested parts are redrawn separately. Returns a function that fills the element even if
  * nothing has changed.
  */
-export function keepFilled(place: HTMLElement, fill: () => void): () => void {
+export function effect(place: HTMLElement, fill: () => void): () => void {
   const drawScreen = () => {
     screen.draw(() => {
       fill();
@@ -414,7 +414,7 @@ export function keepFilled(place: HTMLElement, fill: () => void): () => void {
 /** A div with the drawn children. It follows changes for as long as it is on the page. */
 export function followedDiv(className: string, draw: () => readonly ChildNode[]): HTMLDivElement {
   const div = makeDiv(className);
-  keepFilled(div, () => placeChildren(div, draw()));
+  effect(div, () => placeChildren(div, draw()));
   return div;
 }
 
@@ -469,7 +469,7 @@ let keptKinds = 0;
  * `keyOf` returns a key that is unique within the surrounding part. If drawing fails, a message takes its place, and
  * the rest of the screen is still drawn.
  */
-export function kept<Draw extends (...given: never[]) => Drawn>(
+export function memo<Draw extends (...given: never[]) => Drawn>(
   keyOf: (...given: Parameters<Draw>) => string,
   draw: Draw,
 ): Draw {
@@ -511,8 +511,8 @@ export function standingDiv(
  * State that the part being drawn keeps between redraws, for example whether a section is expanded. It is dropped when
  * a drawing doesn't ask for it.
  */
-export function ownState<Value>(key: string, first: Value): Remembered<Value> {
-  const make = () => new Remembered(first);
+export function ownSignal<Value>(key: string, first: Value): Signal<Value> {
+  const make = () => new Signal(first);
   return drawing ? drawing.standing(`state ${key}`, make) : make();
 }
 

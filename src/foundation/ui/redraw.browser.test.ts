@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { Remembered, remembered } from '#foundation/reads.ts';
+import { reactive, Signal } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv } from './element.ts';
-import { followedDiv, keepFilled, kept, ownState, part, storingShown } from './parts.ts';
+import { effect, followedDiv, memo, ownSignal, part, storingShown } from './parts.ts';
 import { drawNow } from './redraw.ts';
 
-const word = new Remembered('milk');
+const word = new Signal('milk');
 const turn = () => new Promise((done) => setTimeout(done, 20));
 
 beforeEach(() => {
@@ -47,7 +47,7 @@ test("an error in one drawing doesn't keep the others from being drawn", async (
 test('a line that fails keeps its place in the list, and is shown again once it can be drawn', async () => {
   const told = vi.spyOn(globalThis, 'reportError').mockReturnValue();
   told.mockClear();
-  const line = kept(
+  const line = memo(
     (name: string) => name,
     (name: string) => {
       if (name === word.value) throw new Error('no');
@@ -72,7 +72,7 @@ test('a line that fails keeps its place in the list, and is shown again once it 
 function openForm(isApart: boolean): { field: () => HTMLInputElement; text: () => string | null } {
   const form = makeDiv('');
   document.body.append(form);
-  keepFilled(form, () => {
+  effect(form, () => {
     const shown = isApart ? part('word', () => makeDiv('', word.value)) : makeDiv('', word.value);
     const change = makeButton('', () => (word.value = 'pressed'), 'Change');
     form.replaceChildren(buildElement('input', { 'aria-label': 'Name' }), shown, change);
@@ -102,7 +102,7 @@ test('a value entered in a field is shown as soon as Tab leads to the next field
   const form = makeDiv('');
   document.body.append(form);
   const store = (event: Event) => (word.value = (event.target as HTMLInputElement).value);
-  keepFilled(form, () =>
+  effect(form, () =>
     form.replaceChildren(
       makeDiv('', word.value),
       buildElement('input', { 'aria-label': 'Word', onChange: store }),
@@ -175,7 +175,7 @@ test('a change from elsewhere during a press is drawn after the press', async ()
 
 test("state of a part survives its redraws, and storing what a part shows already doesn't redraw it", async () => {
   const draw = vi.fn(() => {
-    const isOpen = ownState('open', false);
+    const isOpen = ownSignal('open', false);
     const say = storingShown((text: string) => {
       word.value = text;
     });
@@ -196,7 +196,7 @@ test("state of a part survives its redraws, and storing what a part shows alread
 });
 
 test('the fields of a remembered object are followed separately', async () => {
-  const form = remembered({ name: 'Ann', age: 7 });
+  const form = reactive({ name: 'Ann', age: 7 });
   const draw = vi.fn(() => [new Text(form.name)]);
   const shown = followedDiv('', draw);
   document.body.append(shown);

@@ -1,4 +1,4 @@
-import { changesSoFar, onEveryChange } from '#foundation/reads.ts';
+import { changesSoFar, onEveryChange } from '#foundation/signals.ts';
 import { letRowsMove } from './held-rows.ts';
 import { afterPointerUp, isLeavingField } from './pointer-press.ts';
 

@@ -1,5 +1,5 @@
 import type { ScreenKind } from '#foundation/basic-types.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 
 /** The media query for windows that get the phone layout. Paper is about as narrow, but can't be scrolled or pressed. */
 export const phoneWidthQuery = 'screen and (max-width: 53.75em)';
@@ -34,7 +34,7 @@ export function isWideWindow(): boolean {
   return isWindow('(min-width: 100em)');
 }
 
-const narrowPage = new Remembered(false);
+const narrowPage = new Signal(false);
 
 /**
  * Whether the page has less room than two columns need, on a phone or beside the sidebar. Style sheets ask the same with

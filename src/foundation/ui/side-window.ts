@@ -1,7 +1,7 @@
 import './side-window.css';
-import { Remembered, RememberedMap } from '#foundation/reads.ts';
+import { Signal, SignalMap } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan, setChildren } from './element.ts';
-import { keepFilled } from './parts.ts';
+import { effect } from './parts.ts';
 import { openWindow, removeWindows } from './windows.ts';
 
 /** A pane of a side window. It is only shown if it has content. */
@@ -37,11 +37,11 @@ export interface SideWindowOptions {
 }
 
 /** The key of the open side window. There is never more than one. */
-const openKey = new Remembered<string | undefined>(undefined);
+const openKey = new Signal<string | undefined>(undefined);
 const kind = 'side-window';
 
 /** The pane that was last shown in each window, by the window's key. */
-export const sidePaneMemory = new RememberedMap<string, string>();
+export const sidePaneMemory = new SignalMap<string, string>();
 
 /** Whether a side window is open. With a key, whether it is that one. */
 export function isSideWindowOpen(key?: string): boolean {
@@ -77,7 +77,7 @@ export function openSideWindow({ key, pane, draw }: SideWindowOptions): void {
   });
   openKey.value = key;
   document.body.classList.add('sw-open');
-  keepFilled(box, () => {
+  effect(box, () => {
     if (!opened.isOpen) return;
     const layout = draw(opened.close);
     if (layout) renderSideWindow(box, key, layout, opened.close);

@@ -8,7 +8,7 @@ import {
   weekStart,
   yearIfFar,
 } from '#foundation/dates.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
 import { part } from '#foundation/ui/parts.ts';
@@ -26,8 +26,8 @@ import { openLogTimeSheet } from './log-time.ts';
 import { renderPillarAudit } from './pillar-audit.ts';
 
 /** Which week the page shows: 0 for this week, 1 for last week, and so on. */
-const weeksBack = new Remembered(0);
-const shownKind = new Remembered<ActivityKind | 'all'>('all');
+const weeksBack = new Signal(0);
+const shownKind = new Signal<ActivityKind | 'all'>('all');
 
 const mostWeeks = 8;
 

@@ -1,5 +1,5 @@
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { withUnit } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { onFieldLeft } from '#foundation/ui/fields.ts';
@@ -10,7 +10,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { noteProgress } from './reach-goal.ts';
 
 /** The id of the goal whose current value is being edited. */
-const loggingGoalId = new Remembered<string | undefined>(undefined);
+const loggingGoalId = new Signal<string | undefined>(undefined);
 
 /** A number of a measure, with its label. */
 export function measureFigure(name: string, value: string): HTMLElement {

@@ -2,7 +2,7 @@ import { withUnit } from '#foundation/text.ts';
 import './goal-card.css';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
-import { kept } from '#foundation/ui/parts.ts';
+import { memo } from '#foundation/ui/parts.ts';
 import { progressBar } from '#foundation/ui/progress-bar.ts';
 import type { CriteriaMeasure, Goal } from '#plan/document/goal-types.ts';
 import { measureFraction, withoutDust } from '#plan/goals/goal-measures.ts';
@@ -151,4 +151,4 @@ function drawGoalCard(store: PlanStore, goal: Goal): HTMLElement {
 }
 
 /** A card with the progress of a goal and the controls to update it. */
-export const renderGoalCard = kept((_store, goal) => goal.id, drawGoalCard);
+export const renderGoalCard = memo((_store, goal) => goal.id, drawGoalCard);

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import { keepFilled } from '#foundation/ui/parts.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { makeGoal } from '#kit/plans.ts';
 import { buttonsNamed, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -33,7 +33,7 @@ function show(draw: Draw, fields: Partial<Goal>) {
   const goal = () => recordById(store.data.goals, 'g-goal') as Goal;
   const place = document.createElement('main');
   document.body.append(place);
-  keepFilled(place, () => place.replaceChildren(draw(store, goal())));
+  effect(place, () => place.replaceChildren(draw(store, goal())));
   return { store, goal, text: () => place.textContent };
 }
 

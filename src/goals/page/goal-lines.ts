@@ -1,8 +1,8 @@
 import { dateKeyOf, monthDayOrYear, todayKey } from '#foundation/dates.ts';
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { kept } from '#foundation/ui/parts.ts';
+import { memo } from '#foundation/ui/parts.ts';
 import { progressBar } from '#foundation/ui/progress-bar.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
@@ -36,7 +36,7 @@ function goalLine(
   { mark, under, beside }: { mark?: Child; under?: Child; beside?: Child },
 ): HTMLElement {
   const { id, title } = goal;
-  const isSelected = answer(() => selectedGoalId.value === id);
+  const isSelected = computed(() => selectedGoalId.value === id);
   const open = () => {
     if (isSelected && kind === 'active') clearSelection();
     else showGoalDetails(store, id);
@@ -76,7 +76,7 @@ function progress(store: PlanStore, goal: Goal): Child {
 }
 
 /** The row of an active goal, with its progress. */
-export const renderActiveLine = kept(
+export const renderActiveLine = memo(
   (_store, goal) => goal.id,
   (store: PlanStore, goal: Goal) => {
     const summary = measureSummary(goal);
@@ -92,7 +92,7 @@ export const renderActiveLine = kept(
 );
 
 /** The row of an achieved goal, with the day on which it was achieved. */
-export const renderAchievedLine = kept(
+export const renderAchievedLine = memo(
   (_store, goal) => goal.id,
   (store: PlanStore, goal: Goal) => {
     const reached = goal.achievedAt ?? goal.updatedAt;
@@ -104,7 +104,7 @@ export const renderAchievedLine = kept(
 );
 
 /** The row of a someday goal, with a button that makes it active. */
-export const renderSomedayLine = kept(
+export const renderSomedayLine = memo(
   (_store, goal) => goal.id,
   (store: PlanStore, goal: Goal) => {
     const horizon = horizonLabel(goal.horizon);

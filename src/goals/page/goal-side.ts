@@ -12,7 +12,7 @@ import {
   setChildren,
 } from '#foundation/ui/element.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
-import { keepFilled } from '#foundation/ui/parts.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { isNarrowPage } from '#foundation/ui/screen-mode.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { renderGoalMeasure } from '#goals/controls/goal-measure.ts';
@@ -168,7 +168,7 @@ function openGoalSheet(store: PlanStore, id: string): void {
   const body = makeDiv('goal-side');
   const go = (page: string, query?: string) => moveToHash(routeText(page, query));
   let close = () => {};
-  keepFilled(body, () => {
+  effect(body, () => {
     const goal = recordById(store.data.goals, id);
     if (!goal) {
       close();

@@ -1,6 +1,6 @@
 import './goals-page.css';
-import { answer } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
+import { computed } from '#foundation/signals.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { part, standingDiv } from '#foundation/ui/parts.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
@@ -70,7 +70,7 @@ export function renderGoalsPage({ store, go }: PageContext): HTMLElement {
   const someday = box(
     'Someday goals',
     part('someday head', () => {
-      const hasGoals = answer(() => goalsInSpace(store.data, 'dream').length > 0);
+      const hasGoals = computed(() => goalsInSpace(store.data, 'dream').length > 0);
       return renderSomedayHead(store, hasGoals);
     }),
     part('someday goals', () => {

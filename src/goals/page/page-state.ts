@@ -1,8 +1,8 @@
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 
 /** The id of the goal whose details are shown beside the list. */
-export const selectedGoalId = new Remembered<string | undefined>(undefined);
+export const selectedGoalId = new Signal<string | undefined>(undefined);
 
 /** An open field for the name of a new goal or column. */
 export interface OpenAdder {
@@ -13,7 +13,7 @@ export interface OpenAdder {
 }
 
 /** The open field. There is at most one on the page. */
-export const openAdder = new Remembered<OpenAdder | undefined>(undefined);
+export const openAdder = new Signal<OpenAdder | undefined>(undefined);
 
 /** Closes the details, and returns the focus to the row of their goal. */
 export function clearSelection(): void {

@@ -1,9 +1,9 @@
 import './all-pillars.css';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
 import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
-import { kept } from '#foundation/ui/parts.ts';
+import { memo } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { type SelectChoice, selectControl } from '#foundation/ui/setting-rows.ts';
 import { nameTaken, nameTakenMessage } from '#plan/document/names.ts';
@@ -15,7 +15,7 @@ import { addNewPillar } from '#tasks/capture/add-new-item.ts';
 import { renderPillarColumns } from './pillar-columns.ts';
 
 /** Whether the form for a new pillar is open. */
-const isComposing = new Remembered(false);
+const isComposing = new Signal(false);
 
 const layouts: readonly SelectChoice<PillarsLayout>[] = [
   { id: 'stacked', label: 'Stacked' },
@@ -49,7 +49,7 @@ function viewControls(store: PlanStore): HTMLElement {
 }
 
 /** The form for a new pillar. Its element is kept through redraws, so the typed text stays too. */
-const renderComposer = kept(
+const renderComposer = memo(
   () => 'new pillar',
   (store: PlanStore): HTMLElement => {
     const close = () => {

@@ -4,7 +4,7 @@ import { type MoveDirection, sortMoveIndex } from '#foundation/ui/drop-targets.t
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
-import { ownState } from '#foundation/ui/parts.ts';
+import { ownSignal } from '#foundation/ui/parts.ts';
 import { recordRow } from '#foundation/ui/setting-rows.ts';
 import { closeSideWindow, openSideWindow, type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
@@ -99,7 +99,7 @@ export function openPillarSettings(store: PlanStore, id: string, onDeleted: () =
     draw() {
       const pillar = pillarById(store.data, id);
       if (!pillar) return undefined;
-      const isIconOpen = ownState('icon', false);
+      const isIconOpen = ownSignal('icon', false);
       const icon = iconFold({
         ...pillarLook(store, pillar),
         label: 'Pick an icon and color',

@@ -4,7 +4,7 @@ import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/e
 import { openFloating } from '#foundation/ui/floating.ts';
 import { leaveFieldFor } from '#foundation/ui/focus.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
-import { keepFilled } from '#foundation/ui/parts.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
@@ -79,7 +79,7 @@ export function openGoalPopover(store: PlanStore, goalId: string, anchor?: HTMLE
   const focused = activeElement instanceof HTMLElement ? activeElement : body;
   const place = isSheet ? () => {} : anchor?.isConnected ? undefined : () => placeInMiddle(popover);
 
-  keepFilled(popover, () => {
+  effect(popover, () => {
     const goal = current();
     if (!goal) {
       close();

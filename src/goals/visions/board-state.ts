@@ -1,4 +1,4 @@
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 
 /** An open field for the name of a new goal or column. */
 export interface BoardField {
@@ -9,4 +9,4 @@ export interface BoardField {
 }
 
 /** The open field. There is at most one on the Vision board. */
-export const boardField = new Remembered<BoardField | undefined>(undefined);
+export const boardField = new Signal<BoardField | undefined>(undefined);

@@ -1,7 +1,7 @@
 import './vision-card.css';
 import type { Photo } from '#foundation/basic-types.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { kept } from '#foundation/ui/parts.ts';
+import { memo } from '#foundation/ui/parts.ts';
 import type { PillarVision } from '#plan/document/goal-types.ts';
 import { pillarColor } from '#plan/goals/pillar-colours.ts';
 import { pillarById } from '#plan/goals/pillars.ts';
@@ -66,4 +66,4 @@ function drawVisionCard(store: PlanStore, vision: PillarVision): HTMLElement {
 }
 
 /** A card for a vision, which opens it and can be dragged. The page decides where it can be dropped. */
-export const renderVisionCard = kept((_store, vision) => vision.id, drawVisionCard);
+export const renderVisionCard = memo((_store, vision) => vision.id, drawVisionCard);

@@ -2,7 +2,7 @@ import './vision-cells.css';
 import { renderGoalVisionCard } from '#boards/feeds/vision-card.ts';
 import { makeButton, makeDiv, makeSpan, slimAddButton } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { kept } from '#foundation/ui/parts.ts';
+import { memo } from '#foundation/ui/parts.ts';
 
 /** The cards of a cell, with the button that adds one. */
 export function cardList(cards: readonly HTMLElement[], add: HTMLElement | undefined): HTMLElement {
@@ -19,4 +19,4 @@ export function emptyFrame(label: string, add: () => void): HTMLElement {
 }
 
 /** The card of a goal. It is redrawn only when the goal has changed. */
-export const renderBoardGoal = kept((_store, goal) => goal.id, renderGoalVisionCard);
+export const renderBoardGoal = memo((_store, goal) => goal.id, renderGoalVisionCard);

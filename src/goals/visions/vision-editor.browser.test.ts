@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { recordById } from '#foundation/records.ts';
 import { makeButton } from '#foundation/ui/element.ts';
-import { keepFilled } from '#foundation/ui/parts.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { makePillar, makeVision } from '#kit/plans.ts';
 import { holdPointer } from '#kit/pointer.ts';
 import { button, choose, field, press, pressKey, toastText, write } from '#kit/screen.ts';
@@ -159,7 +159,7 @@ test('discarding a new vision returns the focus to the button that created it', 
   const store = makeStore({ pillars: [makePillar('Home')] });
   const main = document.createElement('main');
   document.body.append(main);
-  keepFilled(main, () => {
+  effect(main, () => {
     const { length } = store.data.pillarVisions;
     main.replaceChildren(
       makeButton('', () => addVisionAndEdit(store, 'p-home'), '+ Vision'),

@@ -1,7 +1,7 @@
 import './vision-editor.css';
 import { releaseImage } from '#cloud/image-store.ts';
-import { Remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
+import { Signal } from '#foundation/signals.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { storeAsWritten } from '#foundation/ui/fields.ts';
@@ -137,7 +137,7 @@ export function openVisionEditor(
   const view: VisionView = {
     store,
     current,
-    shownPhoto: new Remembered(0),
+    shownPhoto: new Signal(0),
     change(changes: Changes<PillarVision>) {
       flush();
       store.updatePillarVision(visionId, changes);

@@ -1,7 +1,7 @@
 import './vision-photos.css';
 import { releaseImage, saveImage } from '#cloud/image-store.ts';
 import type { Photo } from '#foundation/basic-types.ts';
-import type { Remembered } from '#foundation/reads.ts';
+import type { Signal } from '#foundation/signals.ts';
 import { type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { openGlyphPicker } from '#foundation/ui/glyph-picker.ts';
 import { openPictureSheet } from '#notes/pictures/picture-sheet.ts';
@@ -19,7 +19,7 @@ export interface VisionView {
   /** Returns the current state of the vision, or undefined if it was deleted. */
   current: () => PillarVision | undefined;
   /** The index of the photo that is shown large. It may be too high after a photo was removed. */
-  shownPhoto: Remembered<number>;
+  shownPhoto: Signal<number>;
   /** Saves typed text, and then the given changes. */
   change: (changes: Changes<PillarVision>) => void;
 }

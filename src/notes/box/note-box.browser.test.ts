@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
 import { makeNote } from '#kit/plans.ts';
 import { choose, field, press } from '#kit/screen.ts';
@@ -16,7 +16,7 @@ let boxes = 0;
 
 /** Shows a note box that stores its settings like a block on a page. */
 function openBox(store: PlanStore, first: BlockConfig = {}): Pick<Block, 'config'> {
-  const config = new Remembered(first);
+  const config = new Signal(first);
   const id = `box-${++boxes}`;
   const saveConfig = (changes: BlockConfig) => {
     config.value = { ...config.value, ...changes };

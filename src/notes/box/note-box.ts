@@ -1,6 +1,6 @@
 import './note-box.css';
-import { RememberedMap } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
+import { SignalMap } from '#foundation/signals.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { bindAttachmentDrop, renderAttachmentStrip } from '#notes/attachments/item-attachments.ts';
 import { flushRichSave } from '#notes/editor/drafts.ts';
@@ -28,7 +28,7 @@ export interface NoteBoxPlace {
 
 // The notes that were created from the first words in a box, by block id. Needed because a page that can't be changed
 // doesn't store the note's id.
-const boxNotes = new RememberedMap<string, string>();
+const boxNotes = new SignalMap<string, string>();
 
 const editorKey = ({ id }: Block): string => `box:${id}:note`;
 

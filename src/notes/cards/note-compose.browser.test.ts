@@ -1,6 +1,6 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { surroundings } from '#foundation/reads.ts';
+import { surroundings } from '#foundation/signals.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
 import { removeToasts } from '#foundation/ui/toasts.ts';
 import { drawLine } from '#kit/pointer.ts';

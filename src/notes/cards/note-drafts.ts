@@ -1,5 +1,5 @@
 import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
-import { answer, ChangeSignal, noteRead } from '#foundation/reads.ts';
+import { computed, Trigger, track } from '#foundation/signals.ts';
 import { draftOwner } from '#tasks/capture/drafts.ts';
 
 /** Text in a field for new notes that hasn't been added yet. */
@@ -14,7 +14,7 @@ const key = 'orvane.notes.begun';
 let owner: string | undefined;
 let begun: Record<string, BegunNote> | undefined;
 
-const changes = new ChangeSignal();
+const changes = new Trigger();
 
 /** To be called when such text was changed other than by typing, so that the fields are redrawn. */
 export function noteBegunNotes(): void {
@@ -27,8 +27,8 @@ export const isBlankNote = ({ title, body }: BegunNote): boolean => !title.trim(
 
 /** The unfinished text in a place. It survives redraws, and also a tab that is closed unexpectedly. */
 export function begunNote(place: string): BegunNote {
-  noteRead(changes);
-  const ownerNow = answer(draftOwner);
+  track(changes);
+  const ownerNow = computed(draftOwner);
   if (!begun || owner !== ownerNow) {
     owner = ownerNow;
     const stored = Object.entries({ ...readStoredJson<Record<string, Partial<BegunNote>>>(key) });

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { closeSideWindow, openSideWindow } from '#foundation/ui/side-window.ts';
@@ -79,7 +79,7 @@ describe('typing', () => {
 });
 
 describe('while others write in the same text', () => {
-  const stored = new Remembered({ html: '' });
+  const stored = new Signal({ html: '' });
   const save = (html: string) => {
     stored.value = { html };
   };

@@ -1,4 +1,4 @@
-import { remembered } from '#foundation/reads.ts';
+import { reactive } from '#foundation/signals.ts';
 import type { Notebook } from '#plan/document/note-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -11,7 +11,7 @@ export interface NotebookPieces {
 }
 
 /** The registered parts. */
-export const notebookPieces = remembered({} as NotebookPieces);
+export const notebookPieces = reactive({} as NotebookPieces);
 
 export function registerNotebookPieces(added: Partial<NotebookPieces>): void {
   Object.assign(notebookPieces, added);

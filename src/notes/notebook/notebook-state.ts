@@ -1,25 +1,25 @@
-import { Remembered, RememberedMap, RememberedSet } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
+import { Signal, SignalMap, SignalSet } from '#foundation/signals.ts';
 import type { Note, Notebook, NotebookSection } from '#plan/document/note-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 // State of the notebook screens. It is kept for as long as the application runs.
 
 /** The section and page that were last open in each notebook. */
-const openPages = new RememberedMap<string, { sectionId: string; pageId: string | undefined }>();
+const openPages = new SignalMap<string, { sectionId: string; pageId: string | undefined }>();
 
 /** Sections whose pages are listed although they aren't open. */
-export const unfoldedSections = new RememberedSet<string>();
+export const unfoldedSections = new SignalSet<string>();
 
 /** The section that is being renamed, identified by `renamingKey`. */
-export const renamedSection = new Remembered<string | undefined>(undefined);
+export const renamedSection = new Signal<string | undefined>(undefined);
 
 /** The page whose colour picker is open. */
-export const colouredPage = new Remembered<string | undefined>(undefined);
+export const colouredPage = new Signal<string | undefined>(undefined);
 
 /**
  * The page that was just added and whose title is written next. The first drawing of the page resets it, so it isn't a
- * `Remembered`.
+ * `Signal`.
  */
 export const begunPage: { id: string | undefined } = { id: undefined };
 

@@ -1,10 +1,10 @@
 import type { ScreenKind } from '#foundation/basic-types.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 
 /** What the editor of a page remembers between redraws. */
 export const arrangeState = {
   /** The kind of screen that the page is being arranged for. */
-  arrangeScreen: new Remembered<ScreenKind>('desktop'),
+  arrangeScreen: new Signal<ScreenKind>('desktop'),
   /** The text in the search field of the block palette. */
   paletteQuery: '',
 };

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { currentScreen } from '#foundation/ui/screen-mode.ts';
@@ -174,7 +174,7 @@ test('a finger drags a block by its grip', () => {
 });
 
 test('the editor also shows content that a block gets only later', () => {
-  const weather = new Remembered('Just a moment…');
+  const weather = new Signal('Just a moment…');
   registerBlockKinds({
     weather: {
       draw: () => makeDiv('', weather.value),
@@ -237,7 +237,7 @@ test('arranging for the phone sets which blocks it shows, and under which names'
 });
 
 test('when a block changes meanwhile, the preview of the phone shows it as a phone does', () => {
-  const weather = new Remembered('Rain');
+  const weather = new Signal('Rain');
   registerBlockKinds({
     probe: {
       draw: () => makeDiv('', `${weather.value} on a ${currentScreen()}${isArranging() ? ', arranged' : ''}`),

@@ -2,7 +2,7 @@ import './edit-panel.css';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
-import { keepFilled } from '#foundation/ui/parts.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { isArranging } from '#pages/page-state.ts';
 import type { Block, Dashboard, DashboardColumn, DashboardRow } from '#plan/document/layout-types.ts';
@@ -165,7 +165,7 @@ export function flipEditPanel(
   panel.ariaLabel = anchor.ariaLabel;
   panel.tabIndex = -1;
   let close = () => {};
-  keepFilled(panel, () => {
+  effect(panel, () => {
     const layout = recordById(page.store.data.dashboards, page.layout.id) ?? page.layout;
     const content = isArranging() && panelContent({ ...page, layout }, id, () => close());
     if (content) setChildren(panel, content);

@@ -1,9 +1,9 @@
 import './countdown.css';
 import { localDateOfKey } from '#foundation/dates.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { kept, standingDiv } from '#foundation/ui/parts.ts';
+import { memo, standingDiv } from '#foundation/ui/parts.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { whileShown } from '#foundation/ui/while-shown.ts';
 import type { BlockContext, ConfigWriter, LateBlockKind } from '#pages/block-kinds.ts';
@@ -30,7 +30,7 @@ function labelField(label = ''): HTMLInputElement {
 }
 
 /** Asks for the event and its date. The form and its values are kept through redraws of the page. */
-const countdownForm = kept(
+const countdownForm = memo(
   (blockId) => blockId,
   (_blockId: string, saveConfig: ConfigWriter): HTMLElement => {
     const fill = (form: HTMLElement) => {
@@ -57,7 +57,7 @@ function renderCountdown(context: BlockContext): HTMLElement {
   const { block, saveConfig } = context;
   const { date, label } = block.config;
   // Makes the block redraw when the day changes on the device.
-  const left = new Remembered(daysUntil(date));
+  const left = new Signal(daysUntil(date));
   const days = left.value;
   if (days === undefined) {
     return saveConfig ? countdownForm(block.id, saveConfig) : quietText('No date yet');

@@ -1,7 +1,7 @@
 import '#foundation/theme.css';
 import { expect, test, vi } from 'vitest';
 import { saveImage } from '#cloud/image-store.ts';
-import { surroundings } from '#foundation/reads.ts';
+import { surroundings } from '#foundation/signals.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';

@@ -2,7 +2,7 @@ import './picture.css';
 import { releaseImage, saveImage } from '#cloud/image-store.ts';
 import { makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { kept, standingDiv } from '#foundation/ui/parts.ts';
+import { memo, standingDiv } from '#foundation/ui/parts.ts';
 import { selectRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { acceptPicture, bindImageFileDrop, pickImageFile } from '#notes/pictures/picture-files.ts';
@@ -88,7 +88,7 @@ function pictureTakers(saveConfig: ConfigWriter, former?: { imageId: string; url
  * Asks for a picture: a web address, or a file that is chosen, dropped or pasted. The form and its text are kept
  * through redraws of the page.
  */
-const pictureForm = kept(
+const pictureForm = memo(
   (blockId) => blockId,
   (_blockId: string, saveConfig: ConfigWriter): HTMLElement => {
     const fill = (form: HTMLElement) => {

@@ -1,7 +1,7 @@
 import './quotes.css';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { kept, ownState, standingDiv } from '#foundation/ui/parts.ts';
+import { memo, ownSignal, standingDiv } from '#foundation/ui/parts.ts';
 import { selectRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { whileShown } from '#foundation/ui/while-shown.ts';
@@ -27,7 +27,7 @@ function linesField(lines: unknown, rows: number, placeholder: string): HTMLText
 }
 
 // The form and its text are kept through redraws of the page.
-const quotesForm = kept(
+const quotesForm = memo(
   (blockId) => blockId,
   (_blockId: string, saveConfig: ConfigWriter): HTMLElement => {
     const fill = (form: HTMLElement) => {
@@ -55,9 +55,9 @@ function renderQuotes(context: BlockContext): HTMLElement {
     return saveConfig ? quotesForm(block.id, saveConfig) : quietText('No quotes yet');
   }
   const indexNow = () => quoteIndex(quotes.length, Number(changeOf(every)));
-  const due = new Remembered(indexNow());
+  const due = new Signal(indexNow());
   // How many quotes the person has skipped since the current one was due.
-  const skipped = ownState(`skipped ${block.id}`, { due: due.value, count: 0 });
+  const skipped = ownSignal(`skipped ${block.id}`, { due: due.value, count: 0 });
   const count = skipped.value.due === due.value ? skipped.value.count : 0;
   const text = quotes[(due.value + count) % quotes.length];
   const skip = () => {

@@ -1,5 +1,5 @@
 import { makeDiv } from '#foundation/ui/element.ts';
-import { ownState } from '#foundation/ui/parts.ts';
+import { ownSignal } from '#foundation/ui/parts.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
@@ -72,7 +72,7 @@ export function renderEditableText(
   writer: WordsWriter,
   read: (block: Block, write: () => void) => HTMLElement,
 ): HTMLElement {
-  const isWriting = ownState(`writing ${block.id}`, false);
+  const isWriting = ownSignal(`writing ${block.id}`, false);
   const element = makeDiv('dash-writable');
   element.dataset.words = block.id;
   if (isWriting.value) {

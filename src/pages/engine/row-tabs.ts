@@ -1,5 +1,5 @@
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { type BlockPart, blockKind } from '#pages/block-kinds.ts';
@@ -15,10 +15,10 @@ const picksKey = 'orvane.rowPick';
 
 // The tab that was last chosen in each row, by "<layout>:<row>". It is read from storage only once, because the person
 // may choose other tabs in another browser tab.
-let picks: Remembered<Readonly<Record<string, string>>> | undefined;
+let picks: Signal<Readonly<Record<string, string>>> | undefined;
 
-function rowPicks(): Remembered<Readonly<Record<string, string>>> {
-  picks ??= new Remembered({ ...readStoredJson<Record<string, string>>(picksKey) });
+function rowPicks(): Signal<Readonly<Record<string, string>>> {
+  picks ??= new Signal({ ...readStoredJson<Record<string, string>>(picksKey) });
   return picks;
 }
 
@@ -26,7 +26,7 @@ function rowPicks(): Remembered<Readonly<Record<string, string>>> {
  * The block that had the focus when the device was turned and columns became tabs. Its tab is open, until the person
  * chooses another one or leaves the page: somebody who writes there wants to go on.
  */
-const focusedWhenTurned = new Remembered<string | undefined>(undefined);
+const focusedWhenTurned = new Signal<string | undefined>(undefined);
 
 // The window tells of its new size before the page is drawn again for it.
 addEventListener('resize', () => {

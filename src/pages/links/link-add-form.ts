@@ -1,6 +1,6 @@
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
-import { kept, ownState } from '#foundation/ui/parts.ts';
+import { memo, ownSignal } from '#foundation/ui/parts.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
 import { normalizeWebAddress } from '#foundation/web-addresses.ts';
 import { sortedNotebooks } from '#notes/window/filing.ts';
@@ -64,7 +64,7 @@ interface LinkTaker {
  * Asks where a new link should lead: to something in the plan or to a website. The form and its text are kept through
  * redraws of the page.
  */
-export const renderLinkAddForm = kept(
+export const renderLinkAddForm = memo(
   (_store, { blockId }) => blockId,
   (store: PlanStore, { add, close }: LinkTaker): HTMLElement => {
     const groups = choicesOf(store);
@@ -91,7 +91,7 @@ export const renderLinkAddForm = kept(
     });
 
     // The form is drawn again when the lists and notes to choose from change, so the typed text is remembered.
-    const typed = ownState('typed', { website: '', name: '' }).value;
+    const typed = ownSignal('typed', { website: '', name: '' }).value;
     const website = textInput('Or a website — example.com', typed.website);
     website.ariaLabel = 'Website';
     website.inputMode = 'url';

@@ -1,5 +1,5 @@
 import './links.css';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { selectRow } from '#foundation/ui/setting-rows.ts';
@@ -15,8 +15,8 @@ import { linkTileInfo } from './link-tile-info.ts';
 import { pinsSettingsRows, renderPinsBlock } from './pins.ts';
 
 // The id of the block whose form for new links is open, and the id of the link that is being edited.
-const linkAddOpenFor = new Remembered<string | undefined>(undefined);
-const linkEditOpenId = new Remembered<string | undefined>(undefined);
+const linkAddOpenFor = new Signal<string | undefined>(undefined);
+const linkEditOpenId = new Signal<string | undefined>(undefined);
 
 onLeavePage(() => {
   linkAddOpenFor.value = undefined;

@@ -1,4 +1,4 @@
-import { ChangeSignal, noteRead, type Source } from '#foundation/reads.ts';
+import { type Source, Trigger, track } from '#foundation/signals.ts';
 
 /** What is known so far of data from another service. */
 export interface Fetched<Data> {
@@ -13,7 +13,7 @@ class Entry<Data> implements Fetched<Data>, Source {
   data: Data | undefined;
   error: string | undefined;
   isPending = false;
-  readonly #changes = new ChangeSignal();
+  readonly #changes = new Trigger();
   #settledAt = Number.NEGATIVE_INFINITY;
   #maxAgeMs = 0;
 
@@ -21,7 +21,7 @@ class Entry<Data> implements Fetched<Data>, Source {
   use(maxAgeMs: number, fetcher: () => Promise<Data>): void {
     this.#maxAgeMs = maxAgeMs;
     if (this.#isOld) void this.#ask(fetcher);
-    noteRead(this);
+    track(this);
   }
 
   /**

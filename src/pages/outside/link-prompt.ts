@@ -1,6 +1,6 @@
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
-import { kept, standingDiv } from '#foundation/ui/parts.ts';
+import { memo, standingDiv } from '#foundation/ui/parts.ts';
 import type { BlockContext, ConfigWriter } from '#pages/block-kinds.ts';
 import { quietText } from '#pages/blocks/empty-block-text.ts';
 import { embedAddress } from '#plan/media/embed-addresses.ts';
@@ -19,7 +19,7 @@ export function storedAddress(typed: string): string {
 }
 
 // The form and its text are kept through redraws of the page.
-const linkForm = kept(
+const linkForm = memo(
   (blockId) => blockId,
   (_blockId: string, asked: AskedLink, saveConfig: ConfigWriter): HTMLElement => {
     const fill = (form: HTMLElement) => {

@@ -1,8 +1,8 @@
 import { buildConfig } from '#foundation/build-settings.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { followedDiv, ownState } from '#foundation/ui/parts.ts';
+import { followedDiv, ownSignal } from '#foundation/ui/parts.ts';
 import { foundPlaces, type WeatherPlace } from '#plan/media/weather.ts';
 import { askForJson } from './ask-outside.ts';
 
@@ -12,10 +12,10 @@ interface Search {
   /** The text of the last search. */
   asked: string;
   /** The places that were found, or a message if there are none. */
-  readonly found: Remembered<readonly WeatherPlace[] | string>;
+  readonly found: Signal<readonly WeatherPlace[] | string>;
 }
 
-const newSearch = (): Search => ({ typed: '', asked: '', found: new Remembered('') });
+const newSearch = (): Search => ({ typed: '', asked: '', found: new Signal('') });
 
 async function findPlaces(asked: string): Promise<readonly WeatherPlace[] | string> {
   const address = `${buildConfig.services.geocoding}/v1/search?count=5&language=en&name=${encodeURIComponent(asked)}`;
@@ -26,7 +26,7 @@ async function findPlaces(asked: string): Promise<readonly WeatherPlace[] | stri
 
 /** The field for searching a place, and the places that were found. */
 export function renderPlaceSearch(blockId: string, pick: (place: WeatherPlace) => void): HTMLElement {
-  const latest = ownState(`place ${blockId}`, newSearch());
+  const latest = ownSignal(`place ${blockId}`, newSearch());
   const search = latest.value;
   const field = textInput('City or town', search.typed);
   field.ariaLabel = 'City or town';

@@ -2,7 +2,7 @@ import './play-settings.css';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { huePicker } from '#foundation/ui/colours.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { ownState } from '#foundation/ui/parts.ts';
+import { ownSignal } from '#foundation/ui/parts.ts';
 import { selectRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
@@ -72,7 +72,7 @@ function groupRow(
     onChange: () =>
       change({ ...(ownHue !== undefined && { hue: ownHue }), ...(!box.checked && { off: true }) }),
   });
-  const isPicking = ownState(`colour ${id}`, false);
+  const isPicking = ownSignal(`colour ${id}`, false);
   const picker = () =>
     makeDiv(
       'play-group-pick',

@@ -1,6 +1,6 @@
 import './pop-out.css';
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
-import { keepFilled } from '#foundation/ui/parts.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { closeWindows, openWindow } from '#foundation/ui/windows.ts';
 import { blockDisplayName } from '#pages/engine/block-title.ts';
 import type { Block } from '#plan/document/layout-types.ts';
@@ -36,7 +36,7 @@ export function openPlayPopOut(store: PlanStore, block: Block): void {
     kind,
     onClose: () => playStates.delete(stateKey),
   });
-  keepFilled(dialog, () => {
+  effect(dialog, () => {
     const scene = render(store, block, { stateKey, popped: true });
     const bar = scene.querySelector('.play-bar');
     const actions = bar?.querySelector('.play-acts') ?? makeDiv('play-acts');

@@ -1,5 +1,5 @@
 import './rules-editor.css';
-import { ChangeSignal, noteRead } from '#foundation/reads.ts';
+import { Trigger, track } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { followedDiv, part } from '#foundation/ui/parts.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -238,7 +238,7 @@ function renderRuleGroupEditor(
 export function renderNestedRulesEditor(options: NestedRulesOptions): HTMLElement {
   const { data: plan, kinds, maxDepth = maxRuleDepth, onChange } = options;
   const rules = structuredClone(options.rules);
-  const changes = new ChangeSignal();
+  const changes = new Trigger();
   const editing: Editing = {
     plan,
     fields: visibleFieldOptions(plan, ruleFieldsFor(kinds.length ? kinds : ['task'])),
@@ -251,12 +251,12 @@ export function renderNestedRulesEditor(options: NestedRulesOptions): HTMLElemen
   // Two parts that are redrawn separately. The description is updated even while a field of the rules has the focus.
   return followedDiv('rules-editor', () => [
     part('words', () => {
-      noteRead(changes);
+      track(changes);
       const says = isEmptyRule(rules) ? 'no rules yet' : describeRule(plan, rules);
       return buildElement('p', { class: 'rules-say' }, says);
     }),
     part('rules', () => {
-      noteRead(changes);
+      track(changes);
       return makeDiv('rules-tree', renderRuleGroupEditor(editing, rules, 1));
     }),
   ]);

@@ -3,7 +3,7 @@ import './schedule.css';
 import { shownView } from '#calendar/grid/grid-events.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { dateRangeLabel, longDateLabel, monthName, todayKey } from '#foundation/dates.ts';
-import { RememberedMap } from '#foundation/reads.ts';
+import { SignalMap } from '#foundation/signals.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import type { BlockContext, LateBlockKind } from '#pages/block-kinds.ts';
 import {
@@ -22,7 +22,7 @@ import { renderScheduleMonth } from './schedule-month.ts';
 import { scheduleSettingsRows } from './schedule-settings.ts';
 
 // The day to which the person has moved each schedule, by the id of its block.
-const scheduleAnchors = new RememberedMap<string, DayKey>();
+const scheduleAnchors = new SignalMap<string, DayKey>();
 
 onLeavePage(() => scheduleAnchors.clear());
 

@@ -1,6 +1,6 @@
 import { scrollingGrid } from '#calendar/grid/grid-scrolls.ts';
 import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
-import { RememberedMap } from '#foundation/reads.ts';
+import { SignalMap } from '#foundation/signals.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { textScale } from '#foundation/ui/text-scale.ts';
@@ -12,7 +12,7 @@ const phoneRow = 46;
 const tallestRow = 96;
 
 // The height of an hour in each schedule, by the id of its block. It is chosen so that the hours fill the block.
-const scheduleRowHeights = new RememberedMap<string, number>();
+const scheduleRowHeights = new SignalMap<string, number>();
 
 /** The height of an hour with which a grid fills its box, in steps of half a pixel. */
 function fittingRow(box: HTMLElement, grid: HTMLElement): number {

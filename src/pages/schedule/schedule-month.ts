@@ -1,9 +1,9 @@
 import { openAgendaItem } from '#calendar/page/open-item.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameShort, dayNumber, todayKey } from '#foundation/dates.ts';
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
-import { kept } from '#foundation/ui/parts.ts';
+import { memo } from '#foundation/ui/parts.ts';
 import { type ScheduleItem, scheduleDayItems } from '#plan/calendar/schedule.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { DrawnSchedule } from './drawn-schedule.ts';
@@ -37,7 +37,7 @@ function monthChip(store: PlanStore, item: ScheduleItem): HTMLElement {
   return chip;
 }
 
-const renderCell = kept(
+const renderCell = memo(
   (_store, { day }) => day,
   (store: PlanStore, cell: MonthCell): HTMLElement => {
     const { day, isToday, isOutside, chips, more } = cell;
@@ -57,7 +57,7 @@ export function renderScheduleMonth(schedule: DrawnSchedule): HTMLElement {
   const { store, settings, anchor, days, place, view } = schedule;
   const columns = settings.weekends ? 7 : 5;
   const today = todayKey();
-  const cells = answer(() =>
+  const cells = computed(() =>
     days.map((day): MonthCell => {
       const items = scheduleDayItems(store.data, settings, day, { place, view });
       return {

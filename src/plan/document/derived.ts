@@ -1,4 +1,4 @@
-import { ChangeSignal, noteRead, Reads } from '#foundation/reads.ts';
+import { Reads, Trigger, track } from '#foundation/signals.ts';
 import type { PlanDocument } from './plan-document.ts';
 import { RecordGroups } from './record-groups.ts';
 import {
@@ -24,7 +24,7 @@ interface Kept {
 interface HeldPlan {
   /** The same plan behind a proxy that notes which of its collections are read. */
   readonly view: PlanDocument;
-  readonly changes: Map<PropertyKey, ChangeSignal>;
+  readonly changes: Map<PropertyKey, Trigger>;
   /** The cached values. */
   readonly kept: Made;
   /** Values computed after an operation has changed the plan, while no commit has examined the change yet. */
@@ -77,15 +77,15 @@ const heldPlans = new WeakMap<PlanDocument, HeldPlan>();
 
 /** Lets values derived from a plan be cached from now on, because a store reports its changes. */
 export function holdPlan(plan: PlanDocument): void {
-  const changes = new Map<PropertyKey, ChangeSignal>();
+  const changes = new Map<PropertyKey, Trigger>();
   const view = new Proxy(plan, {
     get(target, key) {
       let ofKey = changes.get(key);
       if (!ofKey) {
-        ofKey = new ChangeSignal();
+        ofKey = new Trigger();
         changes.set(key, ofKey);
       }
-      noteRead(ofKey);
+      track(ofKey);
       return Reflect.get(target, key);
     },
   });

@@ -221,7 +221,7 @@ export interface TaskTemplate {
 
 /**
  * A Google task that no longer mirrors a task here, or whose task has another Google task. No task is created for it
- * again. Unless it is `sent` or `kept`, it still has to be deleted at Google.
+ * again. Unless it is `sent` or `memo`, it still has to be deleted at Google.
  */
 export interface GtaskGoneEntry {
   id: string;
@@ -247,7 +247,7 @@ export interface GtaskGoneEntry {
   sent?: true;
   /** It stays at Google. */
   kept?: true;
-  /** The person has yet to decide whether this copy is deleted. Until then it is `kept`. */
+  /** The person has yet to decide whether this copy is deleted. Until then it is `memo`. */
   ask?: true;
   /** What the person decided: `keepCopy` keeps the copy at Google, and `chosen` has it deleted. */
   keepCopy?: true;

@@ -1,12 +1,12 @@
-import { ChangeSignal, noteRead } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
+import { Trigger, track } from '#foundation/signals.ts';
 import type { Space } from '#plan/document/board-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { experimentalOn } from '#plan/settings/test-features.ts';
 
 // It belongs to the device, not to the plan.
 let current = 'all';
-const changes = new ChangeSignal();
+const changes = new Trigger();
 
 function lookAt(space: string): void {
   if (space !== current) changes.note();
@@ -15,7 +15,7 @@ function lookAt(space: string): void {
 
 /** The space that the person is looking at: "all", "personal" or the id of a space. */
 export function currentSpace(): string {
-  noteRead(changes);
+  track(changes);
   return current;
 }
 

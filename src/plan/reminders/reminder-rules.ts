@@ -9,8 +9,8 @@ import {
   stampBefore,
   stampOf,
 } from '#foundation/dates.ts';
-import { noteRead, surroundings } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
+import { surroundings, track } from '#foundation/signals.ts';
 import { planEvents } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
@@ -100,7 +100,7 @@ function eventReminderStamps({ date, start, reminders }: CalendarEvent): Map<num
  */
 const eventReminderTimes = derived((plan) => {
   // In another time zone, the clock changes on other days.
-  noteRead(surroundings);
+  track(surroundings);
   const days = new Map<
     DayKey,
     {

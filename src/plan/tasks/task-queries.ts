@@ -1,8 +1,8 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, dateKeyOf, daysBetween, todayKey, weekDates } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
-import { answer } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
+import { computed } from '#foundation/signals.ts';
 import { derived, derivedGroups } from '#plan/document/derived.ts';
 import { defaultStages } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -104,9 +104,9 @@ export function shownInPlaces(plan: PlanDocument, ...places: readonly string[]):
     const home = `${task.listId} ${task.goalId}`;
     let isShown = known.get(home);
     if (isShown === undefined) {
-      // Copied, because `answer` may ask again after the task was filed elsewhere.
+      // Copied, because `computed` may ask again after the task was filed elsewhere.
       const { listId, goalId } = task;
-      isShown = answer(() => !places.some((place) => isHiddenForPlace(plan, { listId, goalId }, place)));
+      isShown = computed(() => !places.some((place) => isHiddenForPlace(plan, { listId, goalId }, place)));
       known.set(home, isShown);
     }
     return isShown;

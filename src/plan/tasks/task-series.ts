@@ -1,7 +1,7 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { addDays, daysBetween, todayKey } from '#foundation/dates.ts';
-import { answer } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
+import { computed } from '#foundation/signals.ts';
 import { derivedGroups } from '#plan/document/derived.ts';
 import { stableId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -111,7 +111,7 @@ export function broughtTo(task: Task, day: DayKey): ReturnType<typeof occurrence
 export function taskAsOf(plan: PlanDocument, task: Task, day: DayKey = todayKey()): Task {
   const { status, repeat, scheduledFor } = task;
   if (!repeat || !scheduledFor || status !== 'open' || scheduledFor >= day) return task;
-  if (!answer(() => laterDayOf(plan, task, day) === day)) return task;
+  if (!computed(() => laterDayOf(plan, task, day) === day)) return task;
   const { seriesDay: _day, seriesStart: _start, ...others } = task;
   return { ...others, ...broughtTo(task, day) };
 }

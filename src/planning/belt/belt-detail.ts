@@ -1,6 +1,6 @@
 import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, setChildren } from '#foundation/ui/element.ts';
-import { keepFilled } from '#foundation/ui/parts.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { glideTo } from '#foundation/ui/reduced-motion.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { BeltBasis } from '#plan/planning/belt/belt-settings.ts';
@@ -88,7 +88,7 @@ export function renderBeltDetail(store: PlanStore, basis: BeltBasis): HTMLElemen
     if (first) return [taskPeekCard(store, first), quiet('Click the block to edit it here.')];
     return selected ? editor(store, selected) : help(basis);
   };
-  shown = { card, fill: keepFilled(card, () => setChildren(card, content())) };
+  shown = { card, fill: effect(card, () => setChildren(card, content())) };
   return card;
 }
 

@@ -1,7 +1,7 @@
 import './belt-page.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { daysBetween, todayKey } from '#foundation/dates.ts';
-import { answer, noteRead } from '#foundation/reads.ts';
+import { computed, track } from '#foundation/signals.ts';
 import { buildSegments } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
@@ -41,7 +41,7 @@ const mostRunDays = 30;
  * must not cause a redraw.
  */
 function chosenSettings(store: PlanStore): BeltSettings {
-  return answer(() => ({ ...beltSettingsOf(store.data), seen: undefined }));
+  return computed(() => ({ ...beltSettingsOf(store.data), seen: undefined }));
 }
 
 function changeSettings(store: PlanStore, changes: StoredBeltPrefs): void {
@@ -109,7 +109,7 @@ function renderHead(store: PlanStore, run: () => void): HTMLElement {
 function renderStage(store: PlanStore, today: DayKey, select: (id: string) => void): HTMLElement {
   const plan = store.data;
   const settings = chosenSettings(store);
-  noteRead(beltRuns);
+  track(beltRuns);
   const belts = layoutBelts(plan, settings, today);
   const { stage: before, runDays } = beltState;
   beltState.stage = undefined;

@@ -1,19 +1,19 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { ChangeSignal, Remembered } from '#foundation/reads.ts';
+import { Signal, Trigger } from '#foundation/signals.ts';
 import type { BeltStage } from './belt-stage.ts';
 
 // What the belt remembers until the application is reloaded.
 
 /** Whether the list of each crate is open. */
 export const openDrawers = {
-  someday: new Remembered(false),
-  done: new Remembered(false),
+  someday: new Signal(false),
+  done: new Signal(false),
 };
 
 export type DrawerKind = keyof typeof openDrawers;
 
 /** Signalled to let the belt run, which redraws the scene. */
-export const beltRuns = new ChangeSignal();
+export const beltRuns = new Trigger();
 
 /** State that causes no redraw. Whoever changes it also updates what is on the screen. */
 export const beltState: {

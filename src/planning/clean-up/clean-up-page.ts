@@ -1,5 +1,5 @@
 import './clean-up-page.css';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { progressBar } from '#foundation/ui/progress-bar.ts';
@@ -24,7 +24,7 @@ import { renderSomedayReview } from './someday-review.ts';
 
 type Hooks = Pick<ShellHooks, 'go'>;
 
-const isSomedayShown = new Remembered(false);
+const isSomedayShown = new Signal(false);
 
 const choices: readonly { id: CleanupFilter | 'someday'; label: string }[] = [
   { id: 'all', label: 'All' },

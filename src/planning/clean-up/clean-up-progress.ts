@@ -1,5 +1,5 @@
 import { todayKey } from '#foundation/dates.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { type CleanupCandidate, type CleanupKind, isOldCandidate } from '#plan/planning/clean-up.ts';
 import type { UndoStep } from '#store/undo-steps.ts';
 
@@ -25,9 +25,9 @@ export interface CleanupWalk {
   readonly answer?: { readonly step: UndoStep; readonly card: string } | undefined;
 }
 
-export const cleanupFilter = new Remembered<CleanupFilter>('all');
+export const cleanupFilter = new Signal<CleanupFilter>('all');
 
-const walk = new Remembered<CleanupWalk | undefined>(undefined);
+const walk = new Signal<CleanupWalk | undefined>(undefined);
 
 const kindsOf: Readonly<Record<CleanupFilter, readonly CleanupKind[]>> = {
   all: ['overdue', 'expired', 'stale', 'undated'],

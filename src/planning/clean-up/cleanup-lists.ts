@@ -1,5 +1,5 @@
-import { Remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
+import { Signal } from '#foundation/signals.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
@@ -8,7 +8,7 @@ import { quietButton } from '#planning/decisions/decision-chips.ts';
 import { decisionRow } from '#planning/decisions/decision-row.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-const areListsShown = new Remembered(false);
+const areListsShown = new Signal(false);
 
 const states = [
   { id: 'active', label: 'Active' },

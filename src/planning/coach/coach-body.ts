@@ -1,5 +1,5 @@
 import './coach-body.css';
-import { answer, Remembered } from '#foundation/reads.ts';
+import { computed, Signal } from '#foundation/signals.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { type CoachCard, coachMenuPicks } from '#plan/planning/coach-cards.ts';
@@ -10,7 +10,7 @@ import { renderCoachTip } from './coach-tip.ts';
 import { coachContextNow, currentCoachCards } from './current-cards.ts';
 
 /** The index of the suggestion that the person has turned to, and the id of the first suggestion at that time. */
-const shownCard = new Remembered({ index: 0, first: '' });
+const shownCard = new Signal({ index: 0, first: '' });
 
 /** The index of the suggestion to show. It starts again at the first one when that has changed. */
 function shownIndex(cards: readonly CoachCard[]): number {
@@ -43,13 +43,13 @@ function pager(index: number, cards: readonly CoachCard[]): HTMLElement {
 /** The coach's content: what to focus on, one suggestion at a time, and shortcuts to planning. */
 export function renderCoachBody(context: PlanningContext): HTMLElement {
   const { store } = context;
-  // `answer` avoids a redraw when a change of the plan doesn't change the suggestions.
-  const cards = answer(() => currentCoachCards(store));
+  // `computed` avoids a redraw when a change of the plan doesn't change the suggestions.
+  const cards = computed(() => currentCoachCards(store));
   const index = shownIndex(cards);
   const card = cards[index];
   const focusRow = renderFocusRow(context);
   const focusShown = focusRow !== undefined;
-  const picks = answer(() => coachMenuPicks(store.data, coachContextNow(store), { card, focusShown }));
+  const picks = computed(() => coachMenuPicks(store.data, coachContextNow(store), { card, focusShown }));
   return makeDiv(
     'cb',
     focusRow,

@@ -1,7 +1,7 @@
 import './day-so-far.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { tasksOfDay } from '#plan/tasks/task-queries.ts';
@@ -13,7 +13,7 @@ import type { PlanningContext } from '#planning/planning-context.ts';
 // A look back at the day in the evening: which tasks are done, and a decision about each of the others.
 
 /** The day that is looked back on while the window is open. It stays the same after midnight. */
-const dayShown = new Remembered<DayKey | undefined>(undefined);
+const dayShown = new Signal<DayKey | undefined>(undefined);
 
 function openRow({ store }: PlanningContext, { id, title }: Task, isOver: boolean): HTMLElement {
   const act = (label: string, decision: QuickDecision) => {

@@ -1,7 +1,7 @@
 import './day-habits.css';
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { clockText } from '#foundation/dates.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
 import { openPicker } from '#foundation/ui/fields.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
@@ -21,7 +21,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { keptField } from '#tasks/settled-field.ts';
 
 /** The row whose time is being edited, as "<habit id>:<day>". */
-const timeEditorFor = new Remembered<string | undefined>(undefined);
+const timeEditorFor = new Signal<string | undefined>(undefined);
 
 /**
  * The habits of a day, and those that could be added to it. If the planner uses only some pillars, only their habits

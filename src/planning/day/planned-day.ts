@@ -1,8 +1,8 @@
 import './planned-day.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { isToday } from '#foundation/dates.ts';
-import { Remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
+import { Signal } from '#foundation/signals.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { nearPart } from '#foundation/ui/parts.ts';
@@ -30,7 +30,7 @@ const usualTaskPx = 56;
 const usualHabitsPx = 200;
 
 /** Whether the menu with more actions for the day's tasks is open. */
-const isMenuOpen = new Remembered(false);
+const isMenuOpen = new Signal(false);
 
 const section = (title: string, count: number | undefined, ...content: Child[]) =>
   buildElement(

@@ -1,12 +1,12 @@
 import './planned-task.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { clockRange } from '#foundation/dates.ts';
-import { answer, Remembered } from '#foundation/reads.ts';
+import { computed, Signal } from '#foundation/signals.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeGroup, makeSpan } from '#foundation/ui/element.ts';
 import { foldByEscape } from '#foundation/ui/floating.ts';
 import { rowMark } from '#foundation/ui/held-rows.ts';
-import { kept } from '#foundation/ui/parts.ts';
+import { memo } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import { addMinutesToClock } from '#plan/calendar/event-form.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -21,7 +21,7 @@ import { priorityPinButton } from '#tasks/row/priority-pin.ts';
 const leastShownMinutes = 15;
 
 /** The id of the planned task whose menu with other days is open. */
-const moveMenuFor = new Remembered<string | undefined>(undefined);
+const moveMenuFor = new Signal<string | undefined>(undefined);
 
 function timeText(task: Task): string {
   const { scheduledStart: start } = task;
@@ -32,7 +32,7 @@ function timeText(task: Task): string {
 function drawPlannedTask(store: PlanStore, task: Task, day: DayKey): HTMLElement {
   const { id, title, scheduledStart, starred } = task;
   const open = () => openScreen('openTaskWindow', store, id);
-  const isMoving = answer(() => moveMenuFor.value === id);
+  const isMoving = computed(() => moveMenuFor.value === id);
   const place = taskPlaceLabel(store, task);
   const flipMoveMenu = () => {
     moveMenuFor.value = isMoving ? undefined : id;
@@ -87,10 +87,10 @@ function drawPlannedTask(store: PlanStore, task: Task, day: DayKey): HTMLElement
 }
 
 /** An open task of the planned day. */
-export const renderPlannedTask = kept((_store, task) => task.id, drawPlannedTask);
+export const renderPlannedTask = memo((_store, task) => task.id, drawPlannedTask);
 
 /** A done task of the planned day. */
-export const renderDoneTask = kept(
+export const renderDoneTask = memo(
   (_store, task) => `done ${task.id}`,
   (store: PlanStore, task: Task): HTMLElement => {
     const open = () => openScreen('openTaskWindow', store, task.id);

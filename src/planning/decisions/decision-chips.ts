@@ -1,8 +1,8 @@
 import './decision-chips.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameShort, isToday, shortDayLabel, todayKey } from '#foundation/dates.ts';
-import { answer } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
+import { computed } from '#foundation/signals.ts';
 import { type Child, makeButton, makeDiv, makeSign } from '#foundation/ui/element.ts';
 import { openPicker } from '#foundation/ui/fields.ts';
 import { foldByEscape } from '#foundation/ui/floating.ts';
@@ -135,7 +135,7 @@ export function renderDecisionChips(
       },
       { after, undone },
     );
-  const isLaterOpen = answer(() => laterDecision.value === id);
+  const isLaterOpen = computed(() => laterDecision.value === id);
   const later = makeButton(
     isLaterOpen ? 'mini-btn on' : 'mini-btn',
     () => {

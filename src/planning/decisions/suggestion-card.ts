@@ -1,12 +1,12 @@
 import './suggestion-card.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { makeButton, makeDiv, makeGroup, makeSign, makeSpan } from '#foundation/ui/element.ts';
 import { foldByEscape } from '#foundation/ui/floating.ts';
 import { rowMark } from '#foundation/ui/held-rows.ts';
-import { kept } from '#foundation/ui/parts.ts';
+import { memo } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { pickerDayText } from '#plan/tasks/repeat-choices.ts';
@@ -66,7 +66,7 @@ function drawSuggestionCard(
     move?.label ?? `Move to ${shortDayWord(day)}`,
   );
 
-  const isLaterOpen = answer(() => laterSuggestion.value === id);
+  const isLaterOpen = computed(() => laterSuggestion.value === id);
   const later = makeButton(
     isLaterOpen ? 'mini-btn suggestion-later on' : 'mini-btn suggestion-later',
     () => {
@@ -117,4 +117,4 @@ function drawSuggestionCard(
 }
 
 /** A task that could be planned for the day, with the reason. */
-export const renderSuggestionCard = kept((_store, task) => task.id, drawSuggestionCard);
+export const renderSuggestionCard = memo((_store, task) => task.id, drawSuggestionCard);

@@ -2,7 +2,7 @@ import './day-strip.css';
 import { itemTick } from '#calendar/grid/item-tick.ts';
 import { clockText, minutesOf, todayKey } from '#foundation/dates.ts';
 import { readStoredText, writeStoredText } from '#foundation/device-storage.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { isSheetWidth } from '#foundation/ui/screen-mode.ts';
 import { eventsOnDate, isEventVisible } from '#plan/calendar/calendar-events.ts';
@@ -18,7 +18,7 @@ import { clockNow } from './session-changes.ts';
 
 const shownKey = 'orvane.focusDay';
 
-const isChosen = new Remembered<boolean | undefined>(undefined);
+const isChosen = new Signal<boolean | undefined>(undefined);
 
 /** Whether the hours are shown. This is as chosen on this device. At first, they are shown only on wide screens. */
 function isDayShown(): boolean {

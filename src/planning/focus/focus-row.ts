@@ -1,6 +1,6 @@
 import './focus-row.css';
 import { minutesNow, todayKey } from '#foundation/dates.ts';
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import type { SavedFocusSession } from '#plan/document/settings-types.ts';
 import { isPutOff } from '#plan/planning/coach-cards.ts';
@@ -63,7 +63,7 @@ function runningRow(context: PlanningContext, session: SavedFocusSession, title:
 /** The row with the running focus session or the next task to focus on. Undefined if there is neither. */
 export function renderFocusRow(context: PlanningContext): HTMLElement | undefined {
   const { store } = context;
-  const facts = answer(() => focusFacts(store));
+  const facts = computed(() => focusFacts(store));
   if (!facts) return undefined;
   const { session, taskId, title, place } = facts;
   if (session) return runningRow(context, session, title);

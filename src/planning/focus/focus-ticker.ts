@@ -1,15 +1,15 @@
 import { minutesNow, todayKey } from '#foundation/dates.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import type { SavedFocusSession } from '#plan/document/settings-types.ts';
 import { focusSession, focusStatusText } from '#plan/planning/focus-session.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { clockNow, dropEndedSession, takeOverMidnight } from './session-changes.ts';
 
 /** The current minute of the day. What shows it is redrawn when it changes. */
-export const shownMinute = new Remembered(0);
+export const shownMinute = new Signal(0);
 
 /** Whether the session has run over its time. */
-export const isShownOver = new Remembered(false);
+export const isShownOver = new Signal(false);
 
 /** The attribute of texts that show the state of the session. They are updated every second without a redraw. */
 export const statusMark = 'data-focus-status';

@@ -1,7 +1,7 @@
 import './planning-steps.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameShort, dayNumber } from '#foundation/dates.ts';
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
@@ -136,7 +136,7 @@ export function renderPlanningSteps(
 ): HTMLElement {
   const { go } = hooks;
   const { day, config, finish } = options;
-  const step = answer(() => planningSteps.value.step);
+  const step = computed(() => planningSteps.value.step);
   if (step === 'done') {
     return makeDiv(
       'steps',

@@ -1,10 +1,10 @@
 import './step-task.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { clockText, shortDayOrYear } from '#foundation/dates.ts';
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { rowMark } from '#foundation/ui/held-rows.ts';
-import { kept } from '#foundation/ui/parts.ts';
+import { memo } from '#foundation/ui/parts.ts';
 import { actionToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { shortDayWord } from '#planning/day-words.ts';
@@ -58,7 +58,7 @@ function taskRow(
   { className = '', why, acts }: TaskRowOptions,
 ): HTMLElement {
   const { id, title } = task;
-  const isMenuOpen = answer(() => planningSteps.value.whenFor === id);
+  const isMenuOpen = computed(() => planningSteps.value.whenFor === id);
   const facts = [taskPlaceLabel(store, task), timeOn(day, task)].filter(Boolean);
   const more = buildElement(
     'button',
@@ -94,7 +94,7 @@ function taskRow(
 }
 
 /** A task that could be planned for the day. With `mayWait`, it can be put aside for now. */
-export const renderSourceRow = kept(
+export const renderSourceRow = memo(
   (_store, { id }) => id,
   (
     store: PlanStore,
@@ -126,7 +126,7 @@ export const renderSourceRow = kept(
 );
 
 /** A task that is planned for the day. */
-export const renderPlannedRow = kept(
+export const renderPlannedRow = memo(
   (_store, { id }) => `planned ${id}`,
   (store: PlanStore, task: Task, day: DayKey): HTMLElement => {
     const { id, starred = false } = task;

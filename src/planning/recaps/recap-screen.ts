@@ -1,5 +1,5 @@
 import { todayKey } from '#foundation/dates.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
@@ -15,7 +15,7 @@ import type { PlanningContext } from '#planning/planning-context.ts';
 import { renderReviewRow } from './review-rows.ts';
 
 /** The step that the person has chosen. Otherwise, the first step with something to review is shown. */
-const chosenStep = new Remembered<{ readonly runId: string; readonly stepId: string } | undefined>(undefined);
+const chosenStep = new Signal<{ readonly runId: string; readonly stepId: string } | undefined>(undefined);
 const atEnd = 'end';
 
 /** A step of the recap, with the ids of the records that still have to be reviewed. */

@@ -1,7 +1,7 @@
 import './recaps-page.css';
 import { dateKeyOf, monthDayOrYear, relativeDay } from '#foundation/dates.ts';
-import { Remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
+import { Signal } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
 import { part } from '#foundation/ui/parts.ts';
@@ -43,7 +43,7 @@ function recapRow(context: PlanningContext, recap: Recap, isNext: boolean): HTML
 
 /** The number of notes that are shown at first, and that each press on "more" adds. */
 const notesAtOnce = 10;
-const notesShown = new Remembered(notesAtOnce);
+const notesShown = new Signal(notesAtOnce);
 
 /** The notes from the end of earlier recaps, newest first. */
 function renderNotes({ store }: PlanningContext): HTMLElement | undefined {

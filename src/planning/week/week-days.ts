@@ -3,8 +3,8 @@ import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
 import { bindCellKeys } from '#calendar/page/cell-keys.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameShort, dayNumber, longDateLabel, shortDayLabel, todayKey } from '#foundation/dates.ts';
-import { answer, Remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
+import { computed, Signal } from '#foundation/signals.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv, makeGroup, makeSpan } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
@@ -79,7 +79,7 @@ const firstOfFullDay = 10;
 const usualChipPx = 32;
 
 /** The full day whose items are all shown. */
-const unfoldedDay = new Remembered<DayKey | undefined>(undefined);
+const unfoldedDay = new Signal<DayKey | undefined>(undefined);
 
 const chipsOf =
   (store: PlanStore) =>
@@ -90,7 +90,7 @@ const chipsOf =
 function renderItems(store: PlanStore, day: DayKey, items: readonly DayItem[]): HTMLElement[] {
   const chips = chipsOf(store);
   if (items.length <= mostOfDay) return chips(items);
-  if (answer(() => unfoldedDay.value === day)) return drawStretches('by time', items, chips, usualChipPx);
+  if (computed(() => unfoldedDay.value === day)) return drawStretches('by time', items, chips, usualChipPx);
   const unfold = () => {
     unfoldedDay.value = day;
   };

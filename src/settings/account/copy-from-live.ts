@@ -1,13 +1,13 @@
 import { copyFromLive } from '#cloud/developer-copy.ts';
 import { buildConfig, isDevBuild } from '#foundation/build-settings.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, type Child } from '#foundation/ui/element.ts';
 import { explainedRow, looseOnCard, settingsCard } from '#settings/settings-card.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** The progress or result of the last copy. */
-const report = new Remembered('');
+const report = new Signal('');
 
 /** The card that copies the live data of a developer to the development version. It exists only there. */
 export function copyFromLiveCard(store: PlanStore): Child {

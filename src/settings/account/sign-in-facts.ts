@@ -1,6 +1,6 @@
 import type { SignInMethods } from '#cloud/account/account-operations.ts';
 import type { AccountSync } from '#cloud/engines.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 
 /** How the person signs in. A missing value is still being requested, and null means that the request has failed. */
@@ -16,7 +16,7 @@ export interface SignInFacts {
 
 const nothing: SignInFacts = {};
 /** The answers of the backend during this visit to the page. */
-const known = new Remembered(nothing);
+const known = new Signal(nothing);
 /** Identifies the latest request. Answers to older ones are ignored. */
 let asked: object | undefined;
 

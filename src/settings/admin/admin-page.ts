@@ -4,7 +4,7 @@ import type { AccountSync } from '#cloud/engines.ts';
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { isDevBuild } from '#foundation/build-settings.ts';
 import { currentTimeZone } from '#foundation/dates.ts';
-import { remembered } from '#foundation/reads.ts';
+import { reactive } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { glideTo } from '#foundation/ui/reduced-motion.ts';
@@ -35,7 +35,7 @@ interface AdminTab {
   draw(context: TabContext): Child;
 }
 
-const shown = remembered({
+const shown = reactive({
   tab: 'numbers' as TabId,
   /** The account whose events are shown; empty for all. */
   eventsOf: '',

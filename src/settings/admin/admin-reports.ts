@@ -1,7 +1,7 @@
 import type { AccountSync } from '#cloud/engines.ts';
 import { failureMessage } from '#cloud/failure-words.ts';
 import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
-import { ChangeSignal, noteRead } from '#foundation/reads.ts';
+import { Trigger, track } from '#foundation/signals.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 
 /** How many there are of something on a day. */
@@ -212,7 +212,7 @@ interface Known<Reply> {
 export class Report<Reply> {
   readonly #procedure: string;
   readonly #words: ReportWords;
-  readonly #changes = new ChangeSignal();
+  readonly #changes = new Trigger();
   #known: Known<Reply> = {};
   /** The request whose answer is awaited. */
   #asked: object | undefined;
@@ -225,12 +225,12 @@ export class Report<Reply> {
   }
 
   get isLoading(): boolean {
-    noteRead(this.#changes);
+    track(this.#changes);
     return this.#asked !== undefined;
   }
 
   #look(): Known<Reply> {
-    noteRead(this.#changes);
+    track(this.#changes);
     return this.#known;
   }
 

@@ -2,7 +2,7 @@ import { backendSettings } from '#cloud/backend-settings.ts';
 import type { AccountSync } from '#cloud/engines.ts';
 import { buildConfig, isDevBuild } from '#foundation/build-settings.ts';
 import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
-import { ChangeSignal, RememberedSet } from '#foundation/reads.ts';
+import { SignalSet, Trigger } from '#foundation/signals.ts';
 import { announcementsNotSetUp, failureText, Report } from './admin-reports.ts';
 import {
   type Announcement,
@@ -43,13 +43,13 @@ export const desk = {
   note: undefined as { text: string; isProblem: boolean } | undefined,
   isBusy: false,
   /** Those that are being taken back. */
-  cancelling: new RememberedSet<string>(),
+  cancelling: new SignalSet<string>(),
 };
 
 /** Another announcement is being written. */
-export const draftChanges = new ChangeSignal();
+export const draftChanges = new Trigger();
 /** Anything else has changed but what is typed. */
-export const deskChanges = new ChangeSignal();
+export const deskChanges = new Trigger();
 
 const problemText = (failure: unknown, otherwise: string) =>
   failureText(failure, { notSetUp: announcementsNotSetUp, otherwise });

@@ -1,6 +1,6 @@
 import './announcements.css';
 import { deviceTimeZone } from '#foundation/dates.ts';
-import { noteRead } from '#foundation/reads.ts';
+import { track } from '#foundation/signals.ts';
 import { buildSegments } from '#foundation/ui/choices.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { smallCheckbox, textInput } from '#foundation/ui/fields.ts';
@@ -69,7 +69,7 @@ function labelled(label: string, control: HTMLElement): HTMLElement {
 
 /** The fields of the draft. Nothing is drawn anew while somebody writes in them. */
 function composeCard(): HTMLElement {
-  noteRead(draftChanges);
+  track(draftChanges);
   const { draft } = desk;
   const title = textInput('New: widget themes', draft.title);
   title.maxLength = announceTitleMax;
@@ -121,7 +121,7 @@ function reach(): Child {
 }
 
 function audienceCard(sync: DeskAccount): HTMLElement {
-  noteRead(deskChanges);
+  track(deskChanges);
   reachReport.need(sync, { aud: sentAudience() });
   const { audience } = desk;
   const choose = (change: Partial<typeof audience>) => chooseAudience({ ...audience, ...change });
@@ -230,7 +230,7 @@ function timeFields(changed: () => void): HTMLElement {
 }
 
 function sendCard(sync: DeskAccount): HTMLElement {
-  noteRead(deskChanges);
+  track(deskChanges);
   const { draft, note, isBusy } = desk;
   const changed = () => deskChanges.note();
   const stopEditing = () => {
@@ -295,7 +295,7 @@ function sentRow(sync: DeskAccount, announcement: Announcement): Child[] {
 }
 
 function sentCard(sync: DeskAccount): HTMLElement {
-  noteRead(deskChanges);
+  track(deskChanges);
   sentReport.need(sync);
   const { reply, error } = sentReport;
   const heads = ['Title', 'Who', 'As', 'When', ''].map((head) => ({ head }));

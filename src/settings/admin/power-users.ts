@@ -1,5 +1,5 @@
 import { shortDateLabel } from '#foundation/dates.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { plural } from '#foundation/text.ts';
 import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import type { AccountNumbers } from './admin-reports.ts';
@@ -33,7 +33,7 @@ interface Order {
   readonly isDescending: boolean;
 }
 
-const order = new Remembered<Order>({ by: 'days_30', isDescending: true });
+const order = new Signal<Order>({ by: 'days_30', isDescending: true });
 
 /** The accounts in the order of a column; those without a value there come last either way. */
 export function sortAccounts(

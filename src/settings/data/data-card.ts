@@ -1,6 +1,6 @@
 import './data-card.css';
 import { loadImageBlob, restoreImages } from '#cloud/image-store.ts';
-import { remembered } from '#foundation/reads.ts';
+import { reactive } from '#foundation/signals.ts';
 import { plural } from '#foundation/text.ts';
 import { downloadFile, downloadJson } from '#foundation/ui/download.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
@@ -40,7 +40,7 @@ interface Status {
 
 const nothingSaid: Status = { text: '', isWarning: false };
 
-const card = remembered({
+const card = reactive({
   /** The message about the last action on this card. */
   status: nothingSaid,
   chosen: undefined as ChosenBackup | undefined,

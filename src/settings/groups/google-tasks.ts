@@ -1,7 +1,7 @@
 import './google-tasks.css';
 import { gtasksLinkControl } from '#boards/google/link-control.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
@@ -11,7 +11,7 @@ import { cardBlurb, explainedRow, looseOnCard, settingsCard } from '#settings/se
 import type { SettingsContext, SettingsGroup } from '#settings/settings-groups.ts';
 
 /** The id of the list that the person has picked, but not linked yet. */
-const picked = new Remembered<string | undefined>(undefined);
+const picked = new Signal<string | undefined>(undefined);
 
 function linkedList({ store }: SettingsContext, id: string): HTMLElement {
   return looseOnCard(

@@ -8,7 +8,7 @@ import {
 import { turnRemindersOn } from '#device/turn-reminders-on.ts';
 import { clockTextOfHours } from '#foundation/dates.ts';
 import { isNativeApp } from '#foundation/phone-app.ts';
-import { noteRead } from '#foundation/reads.ts';
+import { track } from '#foundation/signals.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
@@ -44,7 +44,7 @@ function changeReminders({ store }: SettingsContext, changes: Partial<ReminderPr
 /** The reason why this device shows no reminders, if there is one. */
 function obstacle(context: SettingsContext, on: boolean): HTMLElement | undefined {
   if (isNativeApp()) {
-    noteRead(permissionAnswers);
+    track(permissionAnswers);
     const place = makeDiv('gs-test');
     if (on) void onPhone().then(({ showPhoneObstacle }) => showPhoneObstacle(place, context));
     return place;

@@ -6,7 +6,7 @@ import {
   webPushState,
   webPushStateLabels,
 } from '#device/web-push.ts';
-import { ChangeSignal, noteRead } from '#foundation/reads.ts';
+import { Trigger, track } from '#foundation/signals.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { explainedRow } from '#settings/settings-card.ts';
@@ -23,12 +23,12 @@ interface Shown {
   readonly isBusy?: boolean;
 }
 
-const changes = new ChangeSignal();
+const changes = new Trigger();
 let shown: Shown | undefined;
 
 /** The switch for messages of the Assistant that arrive in this browser while the application is closed. */
 export function pushRow({ sync }: SettingsContext): HTMLElement | undefined {
-  noteRead(changes);
+  track(changes);
   if (!sync) return undefined;
   const { userId } = sync;
   const show = (next: Omit<Shown, 'userId'>) => {

@@ -2,7 +2,7 @@ import { sortedTemplates } from '#plan/tasks/task-queries.ts';
 import './templates.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { relativeDay, todayKey } from '#foundation/dates.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { plural } from '#foundation/text.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -30,7 +30,7 @@ interface Run {
  * The template whose preview is open, with the first day and the list for its tasks. An empty list stands for the
  * default one.
  */
-const run = new Remembered<Run | undefined>(undefined);
+const run = new Signal<Run | undefined>(undefined);
 
 function preview(template: TaskTemplate, firstDay: DayKey): HTMLElement {
   const tasks = templateTasks(template, firstDay);

@@ -2,7 +2,7 @@ import './workflow.css';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel, textInput } from '#foundation/ui/fields.ts';
-import { kept } from '#foundation/ui/parts.ts';
+import { memo } from '#foundation/ui/parts.ts';
 import type { Stage } from '#plan/document/task-types.ts';
 import { stagesOn } from '#plan/settings/test-features.ts';
 import { taskStages } from '#plan/tasks/task-queries.ts';
@@ -48,7 +48,7 @@ function stageRow(
 }
 
 // The element is kept through redraws, so the typed text stays when another status changes.
-const newStageRow = kept(
+const newStageRow = memo(
   () => 'new',
   (store: PlanStore): HTMLElement => {
     const field = textInput('New status, like Blocked');

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { surroundings } from '#foundation/reads.ts';
+import { surroundings } from '#foundation/signals.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { removeWindows } from '#foundation/ui/windows.ts';

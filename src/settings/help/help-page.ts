@@ -1,7 +1,7 @@
 import './help-page.css';
 import { buildConfig } from '#foundation/build-settings.ts';
-import { Reads, Remembered } from '#foundation/reads.ts';
 import { hasServerPart } from '#foundation/server-address.ts';
+import { Reads, Signal } from '#foundation/signals.ts';
 import { buildSegments } from '#foundation/ui/choices.ts';
 import {
   buildElement,
@@ -21,7 +21,7 @@ import { type HelpArticle, renderHelpText } from './help-text.ts';
 type Column = 'start' | 'contact';
 
 /** The column that a phone shows. */
-const shownColumn = new Remembered<Column>('start');
+const shownColumn = new Signal<Column>('start');
 
 const columnLabels: Readonly<Record<Column, string>> = { start: 'Getting started', contact: 'Contact' };
 

@@ -1,5 +1,5 @@
 import { listWidgets, type PlacedWidget, saveWidgetConfig } from '#device/widgets/exchange.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import type { Child } from '#foundation/ui/element.ts';
 import { type WidgetConfig, widgetKindNames, widgetKinds } from '#plan/widgets/widget-config.ts';
 import { foldButton } from '#settings/fold-button.ts';
@@ -10,7 +10,7 @@ import { renderWidgetEditor } from './widget-editor.ts';
 import { widgetSummary } from './widget-kinds.ts';
 
 /** The widgets on this phone, as they were last read or changed. Undefined until the phone has answered. */
-const placed = new Remembered<readonly PlacedWidget[] | undefined>(undefined);
+const placed = new Signal<readonly PlacedWidget[] | undefined>(undefined);
 
 /** Resolves when all changes are stored on the phone. */
 let stored: Promise<void> = Promise.resolve();

@@ -1,9 +1,9 @@
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { isEmailAddress } from '#foundation/text.ts';
 import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { keepFilled, standingDiv } from '#foundation/ui/parts.ts';
+import { effect, standingDiv } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
@@ -77,8 +77,8 @@ function fillForm(form: HTMLElement, target: InviteTarget): void {
   /**
    * The rejected address, and any other error. The message for the address is worked out again when the members change.
    */
-  const refused = new Remembered('');
-  const failure = new Remembered('');
+  const refused = new Signal('');
+  const failure = new Signal('');
   const textNow = () => failure.value || (refused.value && problemWith(refused.value, target));
   const say = (address: string, text = '') => {
     refused.value = address;
@@ -117,7 +117,7 @@ function fillForm(form: HTMLElement, target: InviteTarget): void {
     button.click();
   });
   form.append(email, role, button, problem);
-  keepFilled(problem, () => {
+  effect(problem, () => {
     problem.textContent = textNow();
     problem.hidden = !problem.textContent;
   });

@@ -1,13 +1,13 @@
 import { reasonOf } from '#cloud/sharing/refusal-words.ts';
-import { ChangeSignal, noteRead } from '#foundation/reads.ts';
+import { Trigger, track } from '#foundation/signals.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 
 // A select menu shows the new choice at once. If the server refuses the change, the data stays the same and nothing
 // would redraw the menu. This signal does.
-const refusals = new ChangeSignal();
+const refusals = new Trigger();
 
 /** Called while drawing a control that must be redrawn after a refusal. */
-export const noteRefusals = (): void => noteRead(refusals);
+export const noteRefusals = (): void => track(refusals);
 
 /** Redraws these controls, so that they show the stored state again. */
 export const showWhatHolds = (): void => refusals.note();

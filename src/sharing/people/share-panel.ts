@@ -1,7 +1,7 @@
 import './share-panel.css';
 import { getShareEngine, isSharingAvailable } from '#cloud/sharing/current-share-engine.ts';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
-import { answer, RememberedMap } from '#foundation/reads.ts';
+import { computed, SignalMap } from '#foundation/signals.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
@@ -40,7 +40,7 @@ interface PanelOptions extends InviteTarget {
 
 /** The list of all people on a share. */
 function peoplePart({ engine, findShare, makeShare, noun, first }: PanelOptions): HTMLElement {
-  const { share, members, former } = answer(() => {
+  const { share, members, former } = computed(() => {
     const share = findShare();
     return {
       share,
@@ -88,7 +88,7 @@ function notifyRow(engine: ShareEngine, { id, notify_completed: on }: Share): HT
 }
 
 /** The ids of shares that are about to end. Until then, what others have written last is taken in. */
-const ending = new RememberedMap<string, true>();
+const ending = new SignalMap<string, true>();
 
 function stopButton(engine: ShareEngine, { id }: Share, noun: string): HTMLElement {
   if (ending.has(id)) return configNote('Stopping…');
@@ -158,7 +158,7 @@ export function sharePeoplePanel(engine: ShareEngine, shareId: string, noun: str
 /** The sharing settings of an item, or a message that says why sharing isn't available. */
 export function shareSettingsPane(item: ShareableItem): HTMLElement {
   const engine = getShareEngine();
-  if (engine && answer(isSharingAvailable)) return sharePanel(engine, item);
+  if (engine && computed(isSharingAvailable)) return sharePanel(engine, item);
   return configNote(
     engine
       ? 'Sharing is not reachable right now. It comes back once sync reaches your account.'

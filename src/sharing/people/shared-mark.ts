@@ -1,13 +1,13 @@
 import './shared-mark.css';
 import { getShareEngine } from '#cloud/sharing/current-share-engine.ts';
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import type { SharedKind } from '#plan/sharing/share-state.ts';
 
 /** The number of other people who are members of one of the person's items, or invited to it. */
 export function sharedWith(kind: SharedKind, id: string): number {
-  return answer(() => {
+  return computed(() => {
     const engine = getShareEngine();
     const share = engine?.shareOf(kind, id);
     return share ? (engine?.membersOf(share.id).length ?? 0) : 0;

@@ -1,7 +1,7 @@
 import './share-settings.css';
 import { outOfReach, wordFailure } from '#cloud/failure-words.ts';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -122,7 +122,7 @@ export function openSharedSettings(engine: ShareEngine, shareId: string, options
     );
   };
   const body = followedDiv('shared-settings', () => {
-    const member = answer(() => engine.myMembership(shareId));
+    const member = computed(() => engine.myMembership(shareId));
     const isCoowner = member?.role === 'coowner' && member.status === 'active';
     const shown: (HTMLElement | false | undefined)[] = [
       configSectionHead('Sharing'),

@@ -1,5 +1,5 @@
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { storeAsWritten } from '#foundation/ui/fields.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
@@ -43,7 +43,7 @@ function assigneeControl(
   shareId: string,
   { data, readOnly = false, set }: DetailOptions,
 ): HTMLElement {
-  const assignee = new Remembered(data.assignee);
+  const assignee = new Signal(data.assignee);
   return followedDiv('shared-assignee', () => [
     sharedTaskAssigneeField(engine, shareId, {
       ref: assignee.value,

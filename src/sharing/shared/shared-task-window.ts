@@ -1,10 +1,10 @@
 import './shared-task.css';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
 import { smallCheckbox } from '#foundation/ui/fields.ts';
-import { followedDiv, keepFilled } from '#foundation/ui/parts.ts';
+import { effect, followedDiv } from '#foundation/ui/parts.ts';
 import { configNote } from '#foundation/ui/setting-rows.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import type { SharedTask } from '#plan/sharing/share-state.ts';
@@ -42,7 +42,7 @@ function nameField(
 ): HTMLTextAreaElement {
   const field = buildElement('textarea', { class: 'cmp-input', rows: 1, 'aria-label': 'Name' });
   let known = '';
-  keepFilled(field, () => {
+  effect(field, () => {
     field.value = known = titleNow();
   });
   field.addEventListener('blur', () => {
@@ -84,7 +84,7 @@ export function openSharedTaskWindow(
   let last = task.data;
   const dataNow = () => {
     noteRefusals();
-    last = answer(() => find()?.data) ?? last;
+    last = computed(() => find()?.data) ?? last;
     return last;
   };
 
@@ -101,7 +101,7 @@ export function openSharedTaskWindow(
     else last = { ...last, ...texts };
   };
   const done = smallCheckbox(false, 'Done');
-  keepFilled(done, () => {
+  effect(done, () => {
     done.checked = dataNow().status === 'done';
   });
   done.disabled = !canDone;

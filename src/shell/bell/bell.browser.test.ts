@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import '#foundation/theme.css';
 import type { AccountSync } from '#cloud/engines.ts';
 import { localNotices, setServerNotices, setShareInvites } from '#device/notices.ts';
-import { ChangeSignal, noteRead } from '#foundation/reads.ts';
+import { Trigger, track } from '#foundation/signals.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
@@ -22,14 +22,14 @@ beforeEach(() => page.viewport(1200, 800));
 
 /** Starts the application for a signed-in person. Returns the functions that change its sync state. */
 function start() {
-  const changes = new ChangeSignal();
+  const changes = new Trigger();
   let facts: SyncFacts = { ...emptySyncFacts, configured: true, connected: true };
   const run = vi.fn(async () => {});
   const sync = {
     run,
     status: { detail: '' },
     get facts() {
-      noteRead(changes);
+      track(changes);
       return facts;
     },
   } as unknown as AccountSync;

@@ -1,6 +1,6 @@
 import { localNotices, reconcileSyncNotices, unreadNoticeCount } from '#device/notices.ts';
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
-import { Reads } from '#foundation/reads.ts';
+import { Reads } from '#foundation/signals.ts';
 import { registerLayer, whenShellStarts } from '#shell/layers.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 

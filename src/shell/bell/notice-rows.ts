@@ -7,7 +7,7 @@ import {
   noticeKindIcons,
   type OpenInvite,
 } from '#device/notices.ts';
-import { RememberedSet } from '#foundation/reads.ts';
+import { SignalSet } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
 import { shortAge, warningNoticeTypes } from '#plan/sync/sync-notices.ts';
@@ -36,7 +36,7 @@ function buildRow({ id, icon, isUnread, isWarning, text, actions, end }: Row): H
 }
 
 // The ids of actions in progress. They are remembered here because the rows may be redrawn meanwhile.
-const busy = new RememberedSet<string>();
+const busy = new SignalSet<string>();
 
 /** A button that is disabled while its action is running. */
 function busyButton(id: string, label: string, run: () => unknown): HTMLButtonElement {

@@ -11,7 +11,7 @@ import {
 } from '#foundation/ui/element.ts';
 import { isUndoKey } from '#foundation/ui/fields.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { keepFilled } from '#foundation/ui/parts.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { type OpenWindow, openWindow } from '#foundation/ui/windows.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -116,7 +116,7 @@ class FindPalette {
       this.#hint,
     );
     this.overlay = makeDiv('overlay', this.box);
-    this.#refresh = keepFilled(this.#results, () => this.#look());
+    this.#refresh = effect(this.#results, () => this.#look());
     if (!framePieces.findSettings) void this.#awaitSettings();
   }
 

@@ -3,9 +3,9 @@ import { page, userEvent } from 'vitest/browser';
 import { SupabaseError } from '#cloud/backend-error.ts';
 import type { AccountSync } from '#cloud/engines.ts';
 import { buildConfig } from '#foundation/build-settings.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { makeDiv, setChildren } from '#foundation/ui/element.ts';
-import { keepFilled } from '#foundation/ui/parts.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { removeWindows } from '#foundation/ui/windows.ts';
 import { makeTask } from '#kit/plans.ts';
 import { toastText } from '#kit/screen.ts';
@@ -66,7 +66,7 @@ function openApp(given: Partial<AccountSync> = {}, options: ShellOptions = {}) {
   };
   const gates = new Gates(host);
   document.body.append(root);
-  const render = keepFilled(root, () => {
+  const render = effect(root, () => {
     if (!gates.draw(clear)) setChildren(root, 'The plan');
   });
   return { ...host, render, clear, sync };
@@ -79,7 +79,7 @@ const plan = () => page.getByText('The plan', { exact: true });
 test('a new device shows no plan until that of the account has arrived', async () => {
   signIn();
   agreed({ userId: 'ann', version: current });
-  const answer = new Remembered<'awaited' | 'late' | 'known'>('awaited');
+  const answer = new Signal<'awaited' | 'late' | 'known'>('awaited');
   openApp({
     get isFetchingPlan() {
       return answer.value === 'awaited';
@@ -244,7 +244,7 @@ test('signing out after a sync waits until changes to shares have arrived', asyn
 test('the second step accepts six digits, and reports a wrong code', async () => {
   signIn();
   agreed({ userId: 'ann', version: current });
-  const needsSecondStep = new Remembered(true);
+  const needsSecondStep = new Signal(true);
   const verifySecondStep = vi.fn(async () => {
     needsSecondStep.value = false;
   });

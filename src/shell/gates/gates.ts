@@ -1,7 +1,7 @@
 import { signOutChecked } from '#cloud/account/sign-out.ts';
 import { SupabaseError } from '#cloud/backend-error.ts';
 import type { AccountSync } from '#cloud/engines.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
@@ -45,11 +45,11 @@ export class Gates {
   readonly #host: GateHost;
   /** The current card. It is kept through redraws, with everything typed and selected in it. */
   #card: { readonly key: string; readonly element: HTMLElement } | undefined;
-  readonly #terms = new Remembered<TermsCheck | undefined>(undefined);
+  readonly #terms = new Signal<TermsCheck | undefined>(undefined);
   /** Set if the terms couldn't be checked without a network. The person isn't stopped again until the next start. */
-  readonly #termsDeferred = new Remembered(false);
+  readonly #termsDeferred = new Signal(false);
   #isTermsRetrying = false;
-  readonly #previewAgreed = new Remembered(false);
+  readonly #previewAgreed = new Signal(false);
   #isLatePlanTold = false;
 
   constructor(host: GateHost) {

@@ -40,7 +40,7 @@ export function termsChecking(): HTMLElement {
   );
 }
 
-/** The chips that ask where the person has heard of the product. `answer` returns the current choice. */
+/** The chips that ask where the person has heard of the product. `computed` returns the current choice. */
 function sourceChips(): { element: HTMLElement; answer: () => SourceAnswer } {
   let chosen: string | null = null;
   const other = textInput('Where?');

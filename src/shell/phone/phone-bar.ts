@@ -1,5 +1,5 @@
 import './phone.css';
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import { type Child, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { late } from '#foundation/ui/late.ts';
@@ -100,11 +100,11 @@ function buildPhoneTopBar(shell: ShellCore): HTMLElement {
   };
   const find = makeButton('pbar-btn', openFind, buildIcon(iconPaths.search, 20));
   find.ariaLabel = 'Find anything';
-  const hasDot = answer(() => phoneMenu(shell).some(({ dot }) => dot));
+  const hasDot = computed(() => phoneMenu(shell).some(({ dot }) => dot));
   return makeDiv(
     'pbar',
     title,
-    answer(() => hasPageSheet(shell)) && sheetButton('page', 'pbar-btn', sheetNames.page, '⋯'),
+    computed(() => hasPageSheet(shell)) && sheetButton('page', 'pbar-btn', sheetNames.page, '⋯'),
     find,
     sheetButton(
       'me',

@@ -1,11 +1,11 @@
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { type OpenWindow, openWindow } from '#foundation/ui/windows.ts';
 
 /** The sheets of a phone's top bar: the pages, the current page, and the account. */
 export type PhoneSheet = 'nav' | 'page' | 'me';
 
-const shown = new Remembered<PhoneSheet | undefined>(undefined);
+const shown = new Signal<PhoneSheet | undefined>(undefined);
 let opened: OpenWindow | undefined;
 
 /** Returns the open sheet. */

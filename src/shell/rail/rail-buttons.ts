@@ -1,6 +1,6 @@
 import { buildElement, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
-import { ownState, part } from '#foundation/ui/parts.ts';
+import { ownSignal, part } from '#foundation/ui/parts.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { assistantName } from '#shell/assistant-offered.ts';
 import { bellState, toggleBell } from '#shell/bell/bell.ts';
@@ -109,7 +109,7 @@ function trashTool(shell: ShellCore): HTMLElement | undefined {
 function syncTool(shell: ShellCore): HTMLElement | undefined {
   if (!shell.sync && !shell.google) return undefined;
   return part('sync', () => {
-    const isBusy = ownState('busy', false);
+    const isBusy = ownSignal('busy', false);
     const sync = async () => {
       if (isBusy.value) return;
       isBusy.value = true;

@@ -1,5 +1,5 @@
 import './links.css';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
 import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
@@ -111,7 +111,7 @@ function renderAddLinkPanel(
   return panel;
 }
 
-const isAdding = new Remembered(false);
+const isAdding = new Signal(false);
 /** The open panel. Its element is kept through redraws, with everything typed in it. */
 let shown: HTMLElement | undefined;
 /** The element from which the panel was opened. It gets the focus back. */

@@ -1,4 +1,4 @@
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import type { BoardFolder } from '#plan/document/board-types.ts';
 import { boardFolderChildren } from '#plan/lists/folders.ts';
@@ -74,7 +74,7 @@ export function renderBoardFolder(
       cells.folderTintFor = cells.folderTintFor === id ? undefined : id;
     },
   );
-  const { isHere, isRenaming, isTinting } = answer(() => ({
+  const { isHere, isRenaming, isTinting } = computed(() => ({
     isHere: shell.current === 'folder' && shell.query === id,
     isRenaming: cells.renamingFolderId === id,
     isTinting: cells.folderTintFor === id,

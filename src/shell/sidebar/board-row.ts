@@ -1,5 +1,5 @@
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openGlyphPicker } from '#foundation/ui/glyph-picker.ts';
@@ -71,7 +71,7 @@ export function renderBoardRow(shell: ShellCore, board: BoardEntry): HTMLElement
   const { store, go } = shell;
   const { id, name, kind, route } = board;
   const icon = iconButton(shell, board);
-  const { isHere, isRenaming } = answer(() => ({
+  const { isHere, isRenaming } = computed(() => ({
     isHere: shell.current === route && shell.query === id,
     isRenaming: cells.renamingBoardId === id,
   }));

@@ -1,4 +1,4 @@
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSign } from '#foundation/ui/element.ts';
 import { nearPart, part } from '#foundation/ui/parts.ts';
 import { boardFolderChildren } from '#plan/lists/folders.ts';
@@ -46,7 +46,7 @@ function renderSidebarLevel(shell: ShellCore, folderId: string | undefined, dept
   const plan = shell.store.data;
   const isShown = (item: ReturnType<typeof boardFolderChildren>[number]) =>
     item.kind === 'board' ? isBoardInSidebar(plan, item.board) : isFolderInSidebar(plan, item.folder.id);
-  const items = boardFolderChildren(plan, folderId).filter((item) => answer(() => isShown(item)));
+  const items = boardFolderChildren(plan, folderId).filter((item) => computed(() => isShown(item)));
 
   const drawRow = (item: (typeof items)[number]): HTMLElement => {
     if (item.kind === 'board') {

@@ -1,4 +1,4 @@
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { part } from '#foundation/ui/parts.ts';
@@ -51,7 +51,7 @@ function renderNavChildren(shell: ShellCore, page: string): HTMLElement | undefi
           className: 'nav-kid',
           label,
           title: label,
-          on: answer(() => shell.current === route && shell.query === id),
+          on: computed(() => shell.current === route && shell.query === id),
           onClick: () => shell.go(route, id),
         }),
       ),
@@ -73,8 +73,8 @@ function drawPageRow(shell: ShellCore, page: string, name?: string): HTMLElement
     navRow({
       mark: entry && buildIcon(iconPaths[entry.icon], 16),
       label: name ?? shell.store.viewName(page, entry?.label ?? page),
-      count: page === 'tasks' ? answer(() => allTasksBadgeCount(shell.store.data)) : undefined,
-      on: answer(() => shell.current === page || pageOfRecord[shell.current] === page),
+      count: page === 'tasks' ? computed(() => allTasksBadgeCount(shell.store.data)) : undefined,
+      on: computed(() => shell.current === page || pageOfRecord[shell.current] === page),
       onClick: () => shell.go(page),
     }),
     // Under another name, the row has no records below it.

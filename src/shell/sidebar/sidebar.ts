@@ -1,5 +1,5 @@
 import './sidebar.css';
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import { type Child, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { part } from '#foundation/ui/parts.ts';
@@ -186,7 +186,7 @@ const directories = ['start', 'settings'] as const;
 
 /** The sections of a mode. Each is redrawn separately. */
 function sectionsOf(shell: ShellCore, mode: 'do' | 'orvane'): (HTMLElement | undefined)[] {
-  const entries = answer(() => shell.navEntries(mode));
+  const entries = computed(() => shell.navEntries(mode));
   if (mode === 'orvane') {
     return planGroups.map((group) => part(group.id, () => renderOrvaneSection(shell, entries, group)));
   }
@@ -195,7 +195,7 @@ function sectionsOf(shell: ShellCore, mode: 'do' | 'orvane'): (HTMLElement | und
 }
 
 function sidebarContent(shell: ShellCore): Child {
-  const { page, mode } = answer(() => ({
+  const { page, mode } = computed(() => ({
     page: directories.find((id) => id === shell.current),
     mode: shell.mode,
   }));

@@ -1,4 +1,4 @@
-import { answer } from '#foundation/reads.ts';
+import { computed } from '#foundation/signals.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { bindSortableDrop } from '#foundation/ui/drop-targets.ts';
 import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
@@ -62,7 +62,7 @@ function renderOwnViewRow(shell: ShellCore, view: Dashboard): HTMLElement {
     mark: viewMark(),
     label: name,
     title: `${name} — your view. Drag to reorder or into a folder, double-click to rename.`,
-    on: answer(isShown),
+    on: computed(isShown),
     onClick: () => go('views', id),
     onRename: () => {
       cells.renamingViewId = id;

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { minutesNow, thisHour, todayKey } from '#foundation/dates.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
-import { keepFilled } from '#foundation/ui/parts.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
 import { redrawOnReturn } from './resume.ts';
@@ -36,7 +36,7 @@ beforeEach(() => {
   isDrawn = true;
   const place = makeDiv('');
   document.body.replaceChildren(place);
-  keepFilled(place, draw);
+  effect(place, draw);
   awayFor(11);
   vi.clearAllMocks();
 });
@@ -67,7 +67,7 @@ test('a new day is caught up with after a change has already redrawn the page', 
 test('what was drawn from the hour changes with it, not with the minute', () => {
   const place = makeDiv('');
   document.body.append(place);
-  keepFilled(place, () => {
+  effect(place, () => {
     place.textContent += ` ${minutesNow(thisHour()) / 60}`;
   });
   for (const time of ['12:40', '12:59', '13:02']) {

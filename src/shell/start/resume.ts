@@ -1,5 +1,5 @@
 import { thisHour, todayKey } from '#foundation/dates.ts';
-import { surroundings } from '#foundation/reads.ts';
+import { surroundings } from '#foundation/signals.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 

@@ -3,7 +3,7 @@ import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import { offerWordsBack, onFieldLeft } from '#foundation/ui/fields.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { ownState } from '#foundation/ui/parts.ts';
+import { ownSignal } from '#foundation/ui/parts.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
 import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import { readTypePrefix } from '#plan/typing/type-letters.ts';
@@ -40,7 +40,7 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
   const { board, key, toast, after, quiet } = options;
   const listId = board && listIdOfBoard(store.data, board);
   // The words for days in a line that was left for the night mean those of the evening.
-  const lastTyped = ownState('last typed', { at: Date.now() }).value;
+  const lastTyped = ownSignal('last typed', { at: Date.now() }).value;
 
   const field = buildElement('input', {
     class: 'compose-field',

@@ -1,7 +1,7 @@
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
-import { keepFilled } from '#foundation/ui/parts.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { notAddedToast } from '#foundation/ui/toasts.ts';
 import { isWindowOpen } from '#foundation/ui/windows.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
@@ -62,7 +62,7 @@ class CreateSheet implements SavingSheet {
   readonly #frame: CreateFrame;
   readonly #line: ShownLine;
   /** The text of the button while adding takes some time. */
-  readonly #busyWord = new Remembered<string | null>(null);
+  readonly #busyWord = new Signal<string | null>(null);
   #pause: ReturnType<typeof setTimeout> | undefined;
   #isSaving = false;
   #hasAdded = false;
@@ -114,12 +114,12 @@ class CreateSheet implements SavingSheet {
     // The pillar is asked for before the person types on, or the next words would become part of the goal.
     if (options.title !== undefined && this.item.kind === 'goal' && !newGoalPillarId(store, this.item.goal))
       this.addPillarFirst();
-    keepFilled(this.#kind, () => this.#drawKind());
-    keepFilled(this.#pin, () => this.#drawPin());
-    keepFilled(this.#chips, () => this.#drawChips());
-    keepFilled(draftBar.element, () => draftBar.draw());
-    keepFilled(this.#fields, () => this.#drawFields());
-    keepFilled(this.#add, () => this.#drawAdd());
+    effect(this.#kind, () => this.#drawKind());
+    effect(this.#pin, () => this.#drawPin());
+    effect(this.#chips, () => this.#drawChips());
+    effect(draftBar.element, () => draftBar.draw());
+    effect(this.#fields, () => this.#drawFields());
+    effect(this.#add, () => this.#drawAdd());
     // The title of a note was not typed in this line, so it can't have a prefix.
     if (!options.fromNote) this.#readPrefix();
     if (options.anchor) anchorSheetNear(this.#frame.sheet, options.anchor);

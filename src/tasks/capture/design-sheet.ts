@@ -1,6 +1,6 @@
-import { remembered } from '#foundation/reads.ts';
+import { reactive } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
-import { keepFilled } from '#foundation/ui/parts.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { goalKindLabels } from '#plan/goals/goal-categories.ts';
 import { userPillars } from '#plan/goals/pillars.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
@@ -19,7 +19,7 @@ export type DesignKind = 'pillar' | 'vision' | 'goal';
 export function openNewDesign(store: PlanStore, kind: DesignKind, hooks: Pick<ShellHooks, 'toast'>): void {
   const isPillar = kind === 'pillar';
   const [firstPillar] = userPillars(store.data);
-  const goal = remembered<NewGoal>({ pillarId: firstPillar?.id, stage: 'goal' });
+  const goal = reactive<NewGoal>({ pillarId: firstPillar?.id, stage: 'goal' });
   const title = buildElement('input', {
     class: 'newitem-title',
     type: 'text',
@@ -58,8 +58,8 @@ export function openNewDesign(store: PlanStore, kind: DesignKind, hooks: Pick<Sh
   });
   frame.sheet.ariaLabel = isPillar ? NEW_LABEL.pillar : NEW_LABEL.goal;
   frame.sheet.classList.add('is-short');
-  keepFilled(add, () => {
+  effect(add, () => {
     add.textContent = `Add ${isPillar ? 'pillar' : goalKindLabels[goal.stage].toLowerCase()}`;
   });
-  if (kind === 'vision') keepFilled(rows, () => setChildren(rows, goalRows(store, goal)));
+  if (kind === 'vision') effect(rows, () => setChildren(rows, goalRows(store, goal)));
 }

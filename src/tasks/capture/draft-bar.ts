@@ -1,4 +1,4 @@
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { foldSpaces } from '#foundation/text.ts';
 import { makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { captureParts } from './capture-parts.ts';
@@ -36,7 +36,7 @@ export class DraftBar {
   /** The draft that the sheet has opened with, until the person types. */
   #offered: CaptureDraft | undefined;
   /** Either the sheet shows a draft, or there is one that can be brought back. */
-  readonly #left = new Remembered<'shown' | CaptureDraft | null>(null);
+  readonly #left = new Signal<'shown' | CaptureDraft | null>(null);
 
   constructor(item: NewItem, title: HTMLTextAreaElement, keeper: DraftKeeper) {
     this.#item = item;

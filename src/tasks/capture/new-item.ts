@@ -1,7 +1,7 @@
 import type { ClockTime, DayKey, Impact, ItemLink, MinuteStamp } from '#foundation/basic-types.ts';
 import { everyWeekday, minutesOf, nowStamp, shiftStamp } from '#foundation/dates.ts';
-import { remembered } from '#foundation/reads.ts';
 import { recordById } from '#foundation/records.ts';
+import { reactive } from '#foundation/signals.ts';
 import type { HabitRecurrence } from '#plan/document/habit-types.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
 import type { ReminderRule, RepeatRule } from '#plan/document/task-types.ts';
@@ -175,7 +175,7 @@ export function newItem(store: PlanStore, options: NewItemOptions, calendarId: s
   const pillarIds = pillarId ? [pillarId] : [];
   const notebookId = options.notebookId ?? (pillarId && pillarNotebookId(store.data, pillarId));
   const body = recordById(store.data.notes, options.fromNote)?.body ?? '';
-  return remembered<NewItem>({
+  return reactive<NewItem>({
     store,
     options,
     kind: options.kind,
@@ -189,14 +189,14 @@ export function newItem(store: PlanStore, options: NewItemOptions, calendarId: s
     keptWords: [],
     isPinned: false,
     noteKey: `newitem-note-${Date.now()}`,
-    task: remembered(newTask(store, options)),
-    event: remembered<NewEvent>({
+    task: reactive(newTask(store, options)),
+    event: reactive<NewEvent>({
       calendarId,
       place: placeOf(options),
       ...(pillarId && { pillarIds }),
     }),
-    habit: remembered<NewHabit>({ pillarIds, links: [] }),
-    note: remembered<NewNote>({
+    habit: reactive<NewHabit>({ pillarIds, links: [] }),
+    note: reactive<NewNote>({
       notebookId: notebookId || (board || goalId ? null : (homeNotebookId(store.data) ?? null)),
       sketch: undefined,
       showsSketch: false,
@@ -204,7 +204,7 @@ export function newItem(store: PlanStore, options: NewItemOptions, calendarId: s
       links: [],
       files: [],
     }),
-    goal: remembered<NewGoal>({ pillarId, stage: 'goal' }),
+    goal: reactive<NewGoal>({ pillarId, stage: 'goal' }),
   });
 }
 

@@ -2,7 +2,7 @@ import './quick-add-dialog.css';
 import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
 import { cutText } from '#foundation/text.ts';
 import { buildElement, type Child, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
-import { keepFilled } from '#foundation/ui/parts.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
@@ -140,8 +140,8 @@ class QuickAddDialog {
     // A draft gives way to the first letter.
     this.#title.select();
     if (this.#kind === 'note') return;
-    keepFilled(this.#chips, () => this.#drawChips());
-    keepFilled(this.#rows, () => {
+    effect(this.#chips, () => this.#drawChips());
+    effect(this.#rows, () => {
       const rows = this.#kind === 'task' ? taskRows(this.#item, this.#line.read()) : habitRow(this.#item);
       setChildren(this.#rows, rows);
     });

@@ -1,4 +1,4 @@
-import { ChangeSignal, noteRead } from '#foundation/reads.ts';
+import { Trigger, track } from '#foundation/signals.ts';
 import { describeHabitRule } from '#plan/habits/habit-rules.ts';
 import type { UnderstoodPiece } from '#plan/typing/phrase-passes.ts';
 import type { SmartAddResult } from '#plan/typing/typed-line.ts';
@@ -21,7 +21,7 @@ function shownOf(item: NewItem, line: SmartAddResult): string {
  */
 export class ShownLine {
   readonly #item: NewItem;
-  readonly #changes = new ChangeSignal();
+  readonly #changes = new Trigger();
   #shown = '';
 
   constructor(item: NewItem) {
@@ -30,7 +30,7 @@ export class ShownLine {
 
   /** Interprets the title for a part that is being drawn. */
   read(): SmartAddResult {
-    noteRead(this.#changes);
+    track(this.#changes);
     const line = readTitle(this.#item);
     this.#shown = shownOf(this.#item, line);
     return line;

@@ -3,7 +3,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, type Child, makeButton, makeGroup, makeSpan } from '#foundation/ui/element.ts';
 import { impactChip } from '#foundation/ui/impact-cube.ts';
-import { kept } from '#foundation/ui/parts.ts';
+import { memo } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import { habitEntryCount, habitEntryState } from '#plan/habits/habit-marks.ts';
@@ -122,4 +122,4 @@ function drawHabitCard(store: PlanStore, habit: Habit, day: DayKey): HTMLDivElem
 }
 
 /** A card for one day of a habit. One press marks the day. */
-export const renderHabitCard = kept((_store, habit) => habit.id, drawHabitCard);
+export const renderHabitCard = memo((_store, habit) => habit.id, drawHabitCard);

@@ -1,6 +1,6 @@
 import { clockText, everyWeekday, minutesOf, padClock, shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { ownState } from '#foundation/ui/parts.ts';
+import { ownSignal } from '#foundation/ui/parts.ts';
 import { zoneOfHabit } from '#plan/calendar/zones.ts';
 import type { TimeBlock } from '#plan/document/calendar-types.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
@@ -66,7 +66,7 @@ export function habitHelpPanel(store: PlanStore, habit: Habit): HTMLElement | un
 
   const easier = easierHabitRule(habit);
   const clock = clockText(habitTime(habit));
-  const picked = ownState('picked time', { at: usualTime }).value;
+  const picked = ownSignal('picked time', { at: usualTime }).value;
   const timeField = buildElement('input', {
     class: 'cmp-input',
     type: 'time',

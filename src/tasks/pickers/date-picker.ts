@@ -12,10 +12,10 @@ import {
   weekdayInitials,
   weekStart,
 } from '#foundation/dates.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { fieldPopoverFoot, openFieldPopover } from '#foundation/ui/field-popover.ts';
-import { keepFilled } from '#foundation/ui/parts.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 
 /** What a date picker offers in addition to the days. */
@@ -48,16 +48,16 @@ function daysAround(month: DayKey): DayKey[] {
 /** A month in which one day can be selected, by pointer or by the arrow keys. */
 class MonthGrid {
   readonly element: HTMLElement;
-  readonly #selected: Remembered<DayKey>;
-  readonly #shown: Remembered<DayKey>;
+  readonly #selected: Signal<DayKey>;
+  readonly #shown: Signal<DayKey>;
   readonly #onSelect: () => void;
   readonly #title = makeDiv('date-title');
   readonly #days = makeDiv('date-grid');
 
   /** `onEnter` is called when Enter has selected a day, after `onSelect`. */
   constructor(selected: DayKey, onSelect: () => void, onEnter: () => void) {
-    this.#selected = new Remembered(selected);
-    this.#shown = new Remembered(monthStart(selected));
+    this.#selected = new Signal(selected);
+    this.#shown = new Signal(monthStart(selected));
     this.#onSelect = onSelect;
     this.#title.ariaLive = 'polite';
     this.#days.addEventListener('keydown', (event) => {
@@ -78,10 +78,10 @@ class MonthGrid {
       ),
       this.#days,
     );
-    keepFilled(this.#title, () => {
+    effect(this.#title, () => {
       this.#title.textContent = `${monthName(this.#shown.value)} ${this.#shown.value.slice(0, 4)}`;
     });
-    keepFilled(this.#days, () => this.#drawDays());
+    effect(this.#days, () => this.#drawDays());
   }
 
   get selected(): DayKey {

@@ -3,7 +3,7 @@ import { clockText, dayNameShort, relativeDay, todayKey, weekdayOf } from '#foun
 import { recordById } from '#foundation/records.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { ownState } from '#foundation/ui/parts.ts';
+import { ownSignal } from '#foundation/ui/parts.ts';
 import { findFreeTime } from '#plan/calendar/free-time.ts';
 import type { SchedulableItem } from '#plan/calendar/scheduling-preferences.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
@@ -47,7 +47,7 @@ export function findTimeFor(store: PlanStore, item: SchedulableItem): string {
 export function buildFindTimePanel(store: PlanStore, habit: Habit): HTMLElement {
   // The result only shows while the habit is unchanged.
   const factsOf = () => JSON.stringify(recordById(store.data.habits, habit.id));
-  const found = ownState<{ says: string; facts: string } | undefined>('found time', undefined);
+  const found = ownSignal<{ says: string; facts: string } | undefined>('found time', undefined);
   const find = makeButton(
     'mini-btn',
     () => {

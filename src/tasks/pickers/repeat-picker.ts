@@ -1,7 +1,7 @@
 import './repeat-picker.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey, weekdayOf } from '#foundation/dates.ts';
-import { Remembered } from '#foundation/reads.ts';
+import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { fieldPopoverFoot, openFieldPopover } from '#foundation/ui/field-popover.ts';
 import { textInput } from '#foundation/ui/fields.ts';
@@ -91,7 +91,7 @@ function dayWarning(
 /** Opens the editor for a repeat rule beside a control. */
 export function openRepeatPicker(anchor: HTMLElement, binding: RepeatBinding, taskDay: DayKey | null): void {
   const day = taskDay ?? todayKey();
-  const rule = new Remembered<RepeatRule>(
+  const rule = new Signal<RepeatRule>(
     binding.value ? anchorForPicker(binding.value, day) : { ...defaultRepeatRule, days: [weekdayOf(day)] },
   );
   const change = (changes: Partial<RepeatRule>) => {

@@ -5,7 +5,7 @@ import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { kept } from '#foundation/ui/parts.ts';
+import { memo } from '#foundation/ui/parts.ts';
 import { keepRowsStill, leaveRow, moveRows } from '#foundation/ui/row-moves.ts';
 import { canPoint } from '#foundation/ui/screen-mode.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
@@ -202,4 +202,4 @@ function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {})
 }
 
 /** A task as a row: its tick, its title, its details and its Priority Pin. */
-export const renderTaskRow = kept((_store, task) => task.id, drawTaskRow);
+export const renderTaskRow = memo((_store, task) => task.id, drawTaskRow);

@@ -1,4 +1,4 @@
-import { answer, ChangeSignal, noteRead } from '#foundation/reads.ts';
+import { computed, Trigger, track } from '#foundation/signals.ts';
 import { currentDragItem } from '#foundation/ui/drag.ts';
 import { drawWaiting } from '#foundation/ui/parts.ts';
 import { swipeLockPx } from '#foundation/ui/swipe.ts';
@@ -12,7 +12,7 @@ const longPressMs = 500;
 export const taskRowSelector = 'main [data-task]';
 
 const picked = new Set<string>();
-const changes = new ChangeSignal();
+const changes = new Trigger();
 let anchor: string | null = null;
 
 // Not stored per row, because a redraw can replace the pressed row before the finger leaves.
@@ -20,7 +20,7 @@ let isAfterLongPress = false;
 
 /** The ids of the selected tasks in the order of the plan. Deleted tasks are removed from the selection. */
 export function selectedTaskIds(store: Pick<PlanStore, 'data'>): string[] {
-  noteRead(changes);
+  track(changes);
   if (picked.size === 0) return [];
   const ids = store.data.tasks.flatMap(({ id }) => (picked.has(id) ? id : []));
   picked.clear();
@@ -29,12 +29,12 @@ export function selectedTaskIds(store: Pick<PlanStore, 'data'>): string[] {
 }
 
 export function isTaskPicked(id: string): boolean {
-  noteRead(changes);
+  track(changes);
   return picked.has(id);
 }
 
 export function pickedTaskCount(): number {
-  noteRead(changes);
+  track(changes);
   return picked.size;
 }
 
@@ -157,7 +157,7 @@ export function bindTaskSelection(row: HTMLElement, taskId: string): void {
   row.dataset.task = taskId;
   row.classList.toggle(
     'picked',
-    answer(() => isTaskPicked(taskId)),
+    computed(() => isTaskPicked(taskId)),
   );
 
   row.addEventListener(

@@ -1,5 +1,5 @@
 import './item-tabs.css';
-import { Remembered, RememberedMap } from '#foundation/reads.ts';
+import { Signal, SignalMap } from '#foundation/signals.ts';
 import { cutText } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { followedDiv, standingDiv } from '#foundation/ui/parts.ts';
@@ -26,7 +26,7 @@ export interface ThreadTabsOptions {
 type ThreadSource = () => ItemThread;
 
 // The tab that was chosen last, on which the next window opens.
-const lastThreadTab = new Remembered<ThreadTab>('details');
+const lastThreadTab = new Signal<ThreadTab>('details');
 
 /** Makes the next window open on its details, whatever was looked at last. */
 export function openOnDetails(): void {
@@ -34,7 +34,7 @@ export function openOnDetails(): void {
 }
 
 /** Comments that are being edited, by id, with their current text. */
-const beingChanged = new RememberedMap<string, { text: string }>();
+const beingChanged = new SignalMap<string, { text: string }>();
 
 function editBox({ edit }: ItemThread, id: string, typed: { text: string }): HTMLDivElement {
   const field = buildElement('textarea', {

@@ -2,7 +2,7 @@ import './item-window.css';
 import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { storeAsWritten } from '#foundation/ui/fields.ts';
 import { giveFocusBack } from '#foundation/ui/focus.ts';
-import { keepFilled } from '#foundation/ui/parts.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
@@ -133,7 +133,7 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
   window.addEventListener('visibilitychange', onHide, early);
 
   document.body.classList.add('tw-open');
-  keepFilled(dialog, fill);
+  effect(dialog, fill);
   requestAnimationFrame(() => scrim.classList.add('in'));
   return { element: dialog, close };
 }

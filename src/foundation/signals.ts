@@ -29,12 +29,12 @@ export function isRecording(): boolean {
 }
 
 /** Records that the running computation has read a source. */
-export function noteRead(source: Source): void {
+export function track(source: Source): void {
   reading?.add(source);
 }
 
-/** Notes when something has changed. Whoever reads that thing calls `noteRead`, and whoever changes it calls `note`. */
-export class ChangeSignal implements Source {
+/** Notes when something has changed. Whoever reads that thing calls `track`, and whoever changes it calls `note`. */
+export class Trigger implements Source {
   #last = 0;
 
   note(): void {
@@ -57,14 +57,14 @@ export class ChangeSignal implements Source {
  * What everything on the screen depends on without reading it explicitly: the time format, the available colours, the
  * width of the window. Whoever changes one of these calls `note`.
  */
-export const surroundings = new ChangeSignal();
+export const surroundings = new Trigger();
 
 /**
  * A value that screens remember for as long as the application runs. When it changes, the parts that have read it are
  * redrawn.
  */
-export class Remembered<Value> {
-  readonly #changes = new ChangeSignal();
+export class Signal<Value> {
+  readonly #changes = new Trigger();
   #value: Value;
 
   constructor(first: Value) {
@@ -72,7 +72,7 @@ export class Remembered<Value> {
   }
 
   get value(): Value {
-    noteRead(this.#changes);
+    track(this.#changes);
     return this.#value;
   }
 
@@ -87,16 +87,16 @@ export class Remembered<Value> {
  * An object whose fields screens remember, each field separately. Changes inside the value of a field aren't noticed:
  * assign a new value instead.
  */
-export function remembered<Fields extends object>(first: Fields): Fields {
-  const changes = new Map<PropertyKey, ChangeSignal>();
+export function reactive<Fields extends object>(first: Fields): Fields {
+  const changes = new Map<PropertyKey, Trigger>();
   const changesOf = (key: PropertyKey) => {
-    const known = changes.get(key) ?? new ChangeSignal();
+    const known = changes.get(key) ?? new Trigger();
     changes.set(key, known);
     return known;
   };
   return new Proxy(first, {
     get(fields, key) {
-      noteRead(changesOf(key));
+      track(changesOf(key));
       return Reflect.get(fields, key);
     },
     set(fields, key, next) {
@@ -109,8 +109,8 @@ export function remembered<Fields extends object>(first: Fields): Fields {
 }
 
 /** A set that screens remember. */
-export class RememberedSet<Value> {
-  readonly #changes = new ChangeSignal();
+export class SignalSet<Value> {
+  readonly #changes = new Trigger();
   readonly #values: Set<Value>;
 
   constructor(first: Iterable<Value> = []) {
@@ -119,7 +119,7 @@ export class RememberedSet<Value> {
 
   /** The whole set, as it is now. */
   get values(): ReadonlySet<Value> {
-    noteRead(this.#changes);
+    track(this.#changes);
     return this.#values;
   }
 
@@ -156,17 +156,17 @@ export class RememberedSet<Value> {
 }
 
 /** A map that screens remember. */
-export class RememberedMap<Key, Value> {
-  readonly #changes = new ChangeSignal();
+export class SignalMap<Key, Value> {
+  readonly #changes = new Trigger();
   readonly #values = new Map<Key, Value>();
 
   get(key: Key): Value | undefined {
-    noteRead(this.#changes);
+    track(this.#changes);
     return this.#values.get(key);
   }
 
   has(key: Key): boolean {
-    noteRead(this.#changes);
+    track(this.#changes);
     return this.#values.has(key);
   }
 
@@ -229,7 +229,7 @@ export class Reads {
 
   /** Treats everything as read just now, so that earlier changes no longer count. */
   renew(): void {
-    // An `answer` is only recomputed when it is asked whether it has changed, so ask all of them now.
+    // A computed value is only recomputed when it is asked whether it has changed, so ask all of them now.
     for (const source of this.#sources) source.changedSince(this.#since);
     this.#since = moment;
     this.#checked = moment;
@@ -242,7 +242,7 @@ export class Reads {
   }
 }
 
-class Answer<Value> implements Source {
+class Computed<Value> implements Source {
   value: Value;
   readonly #ask: () => Value;
   #reads: Reads;
@@ -276,9 +276,9 @@ class Answer<Value> implements Source {
  * Computes a value that must be plain data, and makes the caller depend only on this result: what `ask` reads may
  * change without a redraw, as long as the result stays the same.
  */
-export function answer<Value>(ask: () => Value): Value {
+export function computed<Value>(ask: () => Value): Value {
   if (!reading) return ask();
-  const source = new Answer(ask);
+  const source = new Computed(ask);
   reading.add(source);
   return source.value;
 }

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import { answer, ChangeSignal, noteRead, Reads } from './reads.ts';
+import { computed, Reads, Trigger, track } from './signals.ts';
 
 function cell(value: number) {
-  const changes = new ChangeSignal();
+  const changes = new Trigger();
   return {
     read: () => {
-      noteRead(changes);
+      track(changes);
       return value;
     },
     write: (next: number) => {
@@ -29,7 +29,7 @@ test('a result is valid until something changes that it has read', () => {
 
 test('a computation that uses an answer only depends on the result, not on what the answer has read', () => {
   const amount = cell(2);
-  const { result, reads } = Reads.of(() => answer(() => ({ isEven: amount.read() % 2 === 0 })));
+  const { result, reads } = Reads.of(() => computed(() => ({ isEven: amount.read() % 2 === 0 })));
   expect(result).toEqual({ isEven: true });
   amount.write(4);
   expect(reads.hold).toBe(true);
