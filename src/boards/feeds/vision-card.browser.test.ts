@@ -38,16 +38,15 @@ test('a photo appears once it has loaded, and a placeholder says if it is missin
   await expect.poll(() => away.textContent).toContain('Photo is on another device');
 });
 
-test('a card without any details still opens its goal, on the goal’s page if there is no popover', () => {
+test('a card without any details still opens its goal, by a press and by Enter', () => {
   const card = draw(
     {},
     { photo: true, title: false, outcome: false, date: false, pillar: false, stage: false },
   );
-  card.click();
-  expect(location.hash).toBe('#goal?q=g-sail');
   const openGoalPopover = vi.fn();
   registerOpeners({ openGoalPopover });
+  card.click();
   card.focus();
   pressKey('Enter');
-  expect(openGoalPopover.mock.lastCall?.[1]).toBe('g-sail');
+  expect(openGoalPopover.mock.calls.map(([, id]) => id)).toEqual(['g-sail', 'g-sail']);
 });
