@@ -75,6 +75,8 @@ export interface Grouping {
    * they are sorted by their headings.
    */
   columns?: (plan: PlanDocument) => readonly ColumnHeading[];
+  /** Grids and lists of tasks keep the order of `columns`. Absent: they order them by their ids. */
+  keepsOrder?: true;
   /**
    * The heading for a value, or undefined if the record that it stands for was deleted. Absent: `columns` has the
    * headings.
@@ -323,6 +325,7 @@ export const groupings = {
     label: 'Workflow',
     feed: { hint: 'Your own columns — Inbox, Active, In review.', kinds: ['task'] },
     columns: taskStages,
+    keepsOrder: true,
     none: 'No status',
     valuesOf: ofTasks((task, { plan }) => taskStage(plan, task)?.id),
     drop: (stageId, { plan }) => ({

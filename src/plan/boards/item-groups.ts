@@ -4,7 +4,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { type FeedItem, taskItem } from '#plan/feeds/feed-item.ts';
 import { uniqueIds } from '#plan/links/record-links.ts';
-import { columnNamer, type Grouping, groupingOn, groupings, type PlanToday } from './column-groupings.ts';
+import { columnNamer, type Grouping, groupingOn, type PlanToday } from './column-groupings.ts';
 import { type GroupingPage, storedGroupOrders } from './stored-names.ts';
 
 /** Items under one heading: a column of a board, Feed Box or grid, or a section of one. */
@@ -50,7 +50,7 @@ const manners: Readonly<Record<GroupingPage, Manner>> = {
   },
   tasks: {
     showsAll: () => false,
-    orderOf: (by) => (by === groupings.stage ? by.columns : undefined),
+    orderOf: ({ keepsOrder, columns }) => (keepsOrder ? columns : undefined),
     othersById: true,
     leavesOutGone: true,
   },

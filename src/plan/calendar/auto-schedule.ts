@@ -8,7 +8,8 @@ import { resolveTaskPillar } from '#plan/goals/pillars.ts';
 import { listBoards, rootOfTask } from '#plan/lists/board-reads.ts';
 import { busyIntervals } from '#plan/planning/day-capacity.ts';
 import { impactLevels, impactRank, storedImpact } from '#plan/tasks/impact.ts';
-import { isPutAway, openTasks, taskMinutes, tasksByDay } from '#plan/tasks/task-queries.ts';
+import { taskMinutes } from '#plan/tasks/task-length.ts';
+import { isPutAway, openTasks, tasksByDay } from '#plan/tasks/task-queries.ts';
 import { findFreeTime, heldMinutes, type Interval } from './free-time.ts';
 import { windowEndMinutes, type ZoneOccurrence, zoneAcceptsTask } from './zones.ts';
 

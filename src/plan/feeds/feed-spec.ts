@@ -61,6 +61,7 @@ export interface FeedGroupOption {
   kinds?: readonly FeedKind[];
 }
 
+/** Groupings by the names that they have in stored Feed Boxes. */
 function offered(...ids: string[]): FeedGroupOption[] {
   return ids.flatMap((id) => {
     const { label, feed } = groupingOn('feed', id) ?? {};
@@ -68,7 +69,7 @@ function offered(...ids: string[]): FeedGroupOption[] {
   });
 }
 
-/** How a Feed Box can be grouped, and its columns split. */
+/** How a Feed Box can be grouped, and its columns split. `feedMenuGroups` are those in the menu. */
 export const feedGroupOptions: readonly FeedGroupOption[] = [
   ...offered('visionStage'),
   {

@@ -6,7 +6,7 @@ import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { uniqueIds } from '#plan/links/record-links.ts';
-import { taskMinutes } from '#plan/tasks/task-queries.ts';
+import { taskMinutes } from '#plan/tasks/task-length.ts';
 import { advancesGoal } from './goal-queries.ts';
 import { isOffBalanceTask, isSourceOffBalance, pillarById, pillarsOfTask } from './pillars.ts';
 

@@ -4,7 +4,8 @@ import { eventsOnDate, isEventVisible } from '#plan/calendar/calendar-events.ts'
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { taskMinutes, tasksOfDay } from '#plan/tasks/task-queries.ts';
+import { taskMinutes } from '#plan/tasks/task-length.ts';
+import { tasksOfDay } from '#plan/tasks/task-queries.ts';
 import { planViewConfig } from './planner-prefs.ts';
 import { dayPlanOf } from './suggestions.ts';
 

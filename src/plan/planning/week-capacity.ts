@@ -7,7 +7,8 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { eventMinutesByPillar } from '#plan/goals/pillar-time.ts';
 import { isOffBalanceTask, pillarWeeklyTarget, resolveTaskPillar } from '#plan/goals/pillars.ts';
-import { actionMinutes, isActionTask, isWaiting, taskServes, tasksOfWeek } from '#plan/tasks/task-queries.ts';
+import { actionMinutes, isActionTask } from '#plan/tasks/task-length.ts';
+import { isWaiting, taskServes, tasksOfWeek } from '#plan/tasks/task-queries.ts';
 import { weekNominalHours, weekRealHours } from './day-capacity.ts';
 
 /** The target hours of a pillar in a week, and the hours that it gets. */

@@ -6,13 +6,10 @@ import { habitsUnder, pillarOfHabit } from '#plan/habits/habit-owners.ts';
 import { planViewConfig } from '#plan/planning/planner-prefs.ts';
 import { impactOf, impactRank, storedImpact } from './impact.ts';
 import {
-  actionMinutes,
-  defaultEstimate,
   ghostingTasks,
   openTasks,
   overdueCount,
   staleTasks,
-  taskMinutes,
   taskServes,
   taskStages,
   tasksOfDay,
@@ -20,17 +17,6 @@ import {
 } from './task-queries.ts';
 
 const titles = (tasks: readonly { title: string }[]) => tasks.map(({ title }) => title);
-
-test("tasks that wait for somebody or were released don't count as planned time", () => {
-  const minutes = actionMinutes([
-    makeTask('Do', { estimateMin: 10 }),
-    makeTask('Decide', { kind: 'decision', estimateMin: 20 }),
-    makeTask('Done', { status: 'done', estimateMin: 40 }),
-    makeTask('Let go', { status: 'released', estimateMin: 80 }),
-    makeTask('Wait', { kind: 'waiting', estimateMin: 160 }),
-  ]);
-  expect(minutes).toBe(70);
-});
 
 test('a place shows no tasks of archived lists, Someday lists or lists that are kept out of it', () => {
   const plan = makePlan({
@@ -141,11 +127,7 @@ test('impact is read from its older name when the newer one is missing', () => {
   ]);
 });
 
-test('the settings shape estimates, statuses and planners', () => {
-  const estimate = (defaultEstimateMin: number) =>
-    defaultEstimate(makePlan({ settings: { defaultEstimateMin } }));
-  expect([0, 2000, 12.6, Number.NaN].map(estimate)).toEqual([5, 1440, 13, 30]);
-
+test('the settings shape statuses and planners', () => {
   const stages = [
     { id: 'b', label: 'B', hue: 0, order: 1 },
     { id: 'a', label: 'A', hue: 0, order: 0 },
@@ -156,8 +138,4 @@ test('the settings shape estimates, statuses and planners', () => {
   const plan = makePlan({ settings: { planViews: { week: { overdue: false } } } });
   expect(planViewConfig(plan, 'week')).toMatchObject({ span: 'week', overdue: false, noDate: true });
   expect(planViewConfig(plan, 'today')).toMatchObject({ span: 'day', overdue: true });
-});
-
-test('a task without a length takes half an hour', () => {
-  expect([0, 45].map((estimateMin) => taskMinutes({ estimateMin }))).toEqual([30, 45]);
 });

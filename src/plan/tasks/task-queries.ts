@@ -1,5 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, dateKeyOf, daysBetween, todayKey, weekDates } from '#foundation/dates.ts';
+import { dateKeyOf, daysBetween, todayKey, weekDates } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import { computed } from '#foundation/signals.ts';
@@ -19,16 +19,6 @@ export function taskKind(task: Pick<Task, 'kind'>): 'waiting' | 'action' {
 /** Whether a task still waits on somebody. */
 export function isWaiting(task: Pick<Task, 'kind' | 'status'>): boolean {
   return taskKind(task) === 'waiting' && task.status === 'open';
-}
-
-/** Whether the minutes of a task count as planned time. Those of waiting and released tasks do not. */
-export function isActionTask(task: Pick<Task, 'kind' | 'status'>): boolean {
-  return taskKind(task) === 'action' && task.status !== 'released';
-}
-
-/** The planned time of some tasks, in minutes. */
-export function actionMinutes(tasks: readonly Task[]): number {
-  return tasks.filter(isActionTask).reduce((sum, task) => sum + task.estimateMin, 0);
 }
 
 /** Whether the person waited for has been quiet for too long. */
@@ -168,24 +158,4 @@ export function overdueCount(plan: PlanDocument, day: DayKey = todayKey()): numb
     const { reviewOff, scheduledFor } = taskAsOf(plan, task);
     return !reviewOff && !!scheduledFor && scheduledFor < day;
   }).length;
-}
-
-/** The estimate that new tasks start with, in minutes. */
-export function defaultEstimate(plan: PlanDocument): number {
-  const minutes = plan.settings.defaultEstimateMin;
-  if (typeof minutes !== 'number' || !Number.isFinite(minutes)) return 30;
-  return Math.min(24 * 60, Math.max(5, Math.round(minutes)));
-}
-
-/** The day that "out a couple of days" means. */
-export function soonDay(day: DayKey = todayKey()): DayKey {
-  return addDays(day, 2);
-}
-
-/** How many minutes a task without an estimate is assumed to take. */
-export const defaultTaskMinutes = 30;
-
-/** How many minutes a task is assumed to take. */
-export function taskMinutes(task: Pick<Task, 'estimateMin'>): number {
-  return task.estimateMin > 0 ? task.estimateMin : defaultTaskMinutes;
 }

@@ -3,7 +3,7 @@ import { dayNameShort, dayNumber, minutesOf } from '#foundation/dates.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { habitMinutes, habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
-import { taskMinutes } from '#plan/tasks/task-queries.ts';
+import { taskMinutes } from '#plan/tasks/task-length.ts';
 import type { WidgetGrid, WidgetGridBlock, WidgetGridItem } from './content-types.ts';
 import { dayUrl, taskColor } from './day-cells.ts';
 import { widgetDayTasks, widgetEventColor, widgetEvents, widgetEventTitle } from './day-rows.ts';

@@ -10,7 +10,7 @@ import { memo } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import { addMinutesToClock } from '#plan/calendar/event-form.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { taskMinutes } from '#plan/tasks/task-queries.ts';
+import { taskMinutes } from '#plan/tasks/task-length.ts';
 import { renderDecisionChips, taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
 import { laterDecision } from '#planning/decisions/decision-state.ts';
 import { doneTick, reopenTick } from '#planning/decisions/done-tick.ts';

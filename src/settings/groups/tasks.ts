@@ -9,7 +9,7 @@ import { captureList } from '#plan/lists/inbox.ts';
 import { pageLabel } from '#plan/pages/page-labels.ts';
 import { completedKeepChoices, completedSettings, completedSummary } from '#plan/tasks/completed-display.ts';
 import { defaultImpactLevel, impactEnabled, impactLevels } from '#plan/tasks/impact.ts';
-import { defaultEstimate } from '#plan/tasks/task-queries.ts';
+import { defaultEstimate } from '#plan/tasks/task-length.ts';
 import { numberChoices, settingsCard } from '#settings/settings-card.ts';
 import { changeSettings, type SettingsGroup } from '#settings/settings-groups.ts';
 import type { PlanStore } from '#store/plan-store.ts';

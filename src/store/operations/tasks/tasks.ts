@@ -11,7 +11,7 @@ import { hasNamesake } from '#plan/tasks/duplicate-tasks.ts';
 import { defaultImpactLevel, storedImpact } from '#plan/tasks/impact.ts';
 import { noteReschedule } from '#plan/tasks/reschedules.ts';
 import { movedReminder } from '#plan/tasks/start-notifications.ts';
-import { defaultEstimate } from '#plan/tasks/task-queries.ts';
+import { defaultEstimate } from '#plan/tasks/task-length.ts';
 import { laterDayOf, seriesOf } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
