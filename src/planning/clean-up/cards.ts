@@ -73,7 +73,8 @@ export function renderTaskCard(
       stale: isStale,
       after: (step) => stepOn(walk, step),
       undone: () => returnTo(id),
-      extra: [backButton(store, walk), quietButton('Skip', skip)],
+      // Skip comes first, so that it is at the same place on every card.
+      extra: [quietButton('Skip', skip), backButton(store, walk)],
     }),
   );
 }

@@ -35,7 +35,10 @@ test('the clean-up goes from card to card, and back to the last one, which undoe
   const page = openRoomPage(store, 'reviewnow');
   expect(shown()).toEqual(['First', '1 of 4']);
   expect(buttonsNamed('Back')).toEqual([]);
+  const placeOfSkip = () => button('Skip').offsetLeft;
+  const firstPlace = placeOfSkip();
   press('Tomorrow');
+  expect(placeOfSkip()).toBe(firstPlace);
   expect([...shown(), toastText()]).toEqual(['Second', '2 of 4', 'Moved to tomorrow']);
 
   // Going back undoes the answer, but nothing that was done after it.

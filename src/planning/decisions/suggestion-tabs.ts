@@ -5,6 +5,7 @@ import { dayNameLong, dayNameShort, todayKey } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { part, standingDiv } from '#foundation/ui/parts.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { renderActiveGoalsList } from '#goals/active-goals.ts';
 import { tabStrip } from '#pages/tab-strip.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -152,6 +153,26 @@ function moreButton({ count, shown }: SuggestionTab): HTMLElement | false {
   return makeButton('mini-btn', showMore, `See ${count - shown.rows} more`);
 }
 
+/**
+ * Keeps the suggestions where they are on the screen when a press on one of them changes the height of what is above
+ * them. Otherwise the next press at the same place would hit something else.
+ */
+function stayAtPress(element: HTMLElement): void {
+  const top = () => element.getBoundingClientRect().top;
+  let topBefore = 0;
+  element.addEventListener(
+    'click',
+    () => {
+      topBefore = top();
+    },
+    true,
+  );
+  element.addEventListener('click', () => {
+    drawNow();
+    if (element.isConnected) element.closest('main')?.scrollBy(0, top() - topBefore);
+  });
+}
+
 function drawSuggestionTabs(
   store: PlanStore,
   { go }: Pick<ShellHooks, 'go'>,
@@ -190,7 +211,7 @@ function drawSuggestionTabs(
       },
     })),
   );
-  return standingDiv('planner-card suggestions', [strip, panel]);
+  return standingDiv('planner-card suggestions', [strip, panel], stayAtPress);
 }
 
 /** Suggestions for the day that is being planned, in tabs. Undefined if the person has hidden all tabs. */

@@ -97,6 +97,24 @@ test('a task planned for the week is suggested only in other planners', () => {
   expect(buttonsNamed('Suggested 1')).toHaveLength(1);
 });
 
+test('several suggestions can be moved by pressing at the same place, although the week above grows', () => {
+  const tasks = Array.from({ length: 20 }, (_, at) =>
+    makeTask(`Call ${at}`, { scheduledFor: at < 5 ? today : null }),
+  );
+  show(makeStore({ tasks }), renderWeekPlanner);
+  press('Suggested 15');
+  const page = document.querySelector('main') as HTMLElement;
+  // As narrow as this, the suggestions are below the week.
+  page.style.cssText = 'container: page / inline-size; height: 300px; overflow: auto; width: 800px;';
+  const first = () => buttonsNamed('Move to this week')[0] as HTMLElement;
+  first().scrollIntoView({ block: 'center' });
+  const top = () => first().getBoundingClientRect().top;
+  const [before, height] = [top(), boxOf('.plan-day', '4').offsetHeight];
+  for (let moved = 0; moved < 3; moved++) first().click();
+  expect(boxOf('.plan-day', '4').offsetHeight).toBeGreaterThan(height);
+  expect(Math.abs(top() - before)).toBeLessThan(2);
+});
+
 test('a full day keeps the rest of the week in sight, and shows everything on request', () => {
   const tasks = Array.from({ length: 18 }, (_, at) => makeTask(`Call ${at}`, { scheduledFor: today }));
   show(makeStore({ tasks }), renderWeekPlanner);
