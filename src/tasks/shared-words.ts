@@ -1,7 +1,7 @@
 import { isRedoKey, isUndoKey } from '#foundation/ui/fields.ts';
 import { followChanges } from '#foundation/ui/redraw.ts';
 import { kindOfInput, TextHistory, type TextMoment } from '#foundation/ui/text-history.ts';
-import { mergePlainTexts, movedPlaces } from '#plan/sync/merge-texts.ts';
+import { mergePlainTexts, mergeWritten, movedPlaces } from '#plan/sync/merge-texts.ts';
 
 /** A text with the line breaks that fields have. */
 const asInFields = (text: string) => text.replace(/\r\n?/g, '\n');
@@ -14,6 +14,7 @@ const asInFields = (text: string) => text.replace(/\r\n?/g, '\n');
 export function showOthersWords(field: HTMLTextAreaElement, latest: () => string | undefined): void {
   const history = new TextHistory(mergePlainTexts);
   let isComposing = false;
+  let isDeleted = latest() === undefined;
   const moment = (): TextMoment => ({
     html: field.value,
     start: field.selectionStart,
@@ -29,14 +30,21 @@ export function showOthersWords(field: HTMLTextAreaElement, latest: () => string
     field.scrollTop = scrollTop;
   };
   const takeIn = () => {
-    const [stored, before, base] = [latest(), field.value, asInFields(field.defaultValue)];
-    if (isComposing || stored === undefined || asInFields(stored) === base) return;
-    const merged = mergePlainTexts(base, before, asInFields(stored));
+    const [text, before, base] = [latest(), field.value, asInFields(field.defaultValue)];
+    if (text === undefined) isDeleted = true;
+    if (isComposing || text === undefined || (asInFields(text) === base && !isDeleted)) return;
+    const stored = asInFields(text);
+    // A restored text may lack the last words that were saved here.
+    const merged = isDeleted
+      ? (mergeWritten('note', undefined, before, stored) ?? stored)
+      : mergePlainTexts(base, before, stored);
     if (merged !== before) {
       show({ html: merged, start: -1, end: -1 });
       history.noteOthers(before, merged);
     }
-    field.defaultValue = stored;
+    field.defaultValue = text;
+    if (isDeleted) field.dispatchEvent(new Event('input', { bubbles: true }));
+    isDeleted = false;
   };
   followChanges(field, takeIn);
 

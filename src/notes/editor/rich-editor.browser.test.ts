@@ -7,7 +7,7 @@ import { closeSideWindow, openSideWindow } from '#foundation/ui/side-window.ts';
 import '#foundation/theme.css';
 import { button, press } from '#kit/screen.ts';
 import { flushAllRichSaves, flushRichSave } from './drafts.ts';
-import type { RichEditorOptions } from './editor-options.ts';
+import type { RichEditorOptions, StoredText } from './editor-options.ts';
 import { createRichEditor } from './rich-editor.ts';
 
 const keys = (typed: string) => userEvent.keyboard(typed);
@@ -79,13 +79,13 @@ describe('typing', () => {
 });
 
 describe('while others write in the same text', () => {
-  const stored = new Signal({ html: '' });
+  const stored = new Signal<StoredText | undefined>(undefined);
   const save = (html: string) => {
     stored.value = { html };
   };
   /** What others make of the stored text. */
   const others = (change: (html: string) => string) => {
-    stored.value = { html: change(stored.value.html) };
+    stored.value = { html: change(stored.value?.html ?? '') };
     drawNow();
   };
   const open = (html: string) => {
@@ -104,7 +104,26 @@ describe('while others write in the same text', () => {
     others(() => html.replace('!lk', 'Milk').replace('!', ''));
     await keys('!');
     flushAllRichSaves();
-    expect(stored.value.html).toBe(html);
+    expect(stored.value?.html).toBe(html);
+  });
+
+  test('words written in a text that somebody deletes are in it again when it is restored', async () => {
+    let isTaken = true;
+    write('<p>Cake</p>', { latest: () => stored.value, save: (html) => isTaken && save(html) });
+    save('<p>Cake</p>');
+    drawNow();
+    await keys(' and tea');
+    flushAllRichSaves();
+    // The account had deleted it before the last words arrived.
+    isTaken = false;
+    stored.value = undefined;
+    drawNow();
+    await keys(' with sugar');
+    flushAllRichSaves();
+    isTaken = true;
+    others(() => '<p>Cake</p>');
+    flushAllRichSaves();
+    expect(stored.value).toEqual({ html: '<p>Cake and tea with sugar</p>' });
   });
 
   test('undoing and redoing changes only what the person wrote', async () => {

@@ -12,7 +12,7 @@ import {
   type TextMoment,
 } from '#foundation/ui/text-history.ts';
 import { htmlToPlainText, noteHtml, sanitizeRichHtml } from '#plan/notes/markup.ts';
-import { mergeMarkup, movedPlaces } from '#plan/sync/merge-texts.ts';
+import { mergeMarkup, mergeWritten, movedPlaces } from '#plan/sync/merge-texts.ts';
 import { noteOwnUndo } from '#shell/undo.ts';
 import { richAutoformat } from './autoformat.ts';
 import {
@@ -81,7 +81,7 @@ export function onEditorLeft(editor: HTMLElement, action: () => void): void {
   });
 }
 
-const wordsIn = ({ html, body }: StoredText = {}): string => html || body || '';
+const wordsIn = (text: StoredText | undefined): string | undefined => text && (text.html || text.body || '');
 
 /**
  * Gives a text other elements. Those at both ends that are the same stay, and so does a selection in them. Returns false
@@ -118,8 +118,8 @@ export class WrittenText implements DraftText {
   readonly #options: RichEditorOptions;
   readonly #colours = new Set<string>();
   saved: string;
-  /** The stored text from which this one has gone on. */
-  #known = '';
+  /** The stored text from which this one has gone on. Undefined once that was deleted. */
+  #known: string | undefined;
   #isComposing = false;
   #selected: Selected | undefined;
   #isChanging = false;
@@ -276,6 +276,7 @@ export class WrittenText implements DraftText {
   /** What others have written since this editor last had the stored text. */
   #news(): StoredText | undefined {
     const latest = this.#options.latest?.();
+    if (!latest) this.#known = undefined;
     return latest && wordsIn(latest) !== this.#known ? latest : undefined;
   }
 
@@ -285,12 +286,21 @@ export class WrittenText implements DraftText {
     const news = isInTools ? undefined : this.#news();
     if (!news) return;
     const before = this.markup();
+    const written = cleanText(before);
     const stored = cleanText(this.#elementsOf(noteHtml(news)).innerHTML);
+    // A restored text may lack the last words that were saved here.
+    const isRestored = this.#known === undefined;
+    const merged = isRestored
+      ? (mergeWritten('html', undefined, written, stored) ?? stored)
+      : mergeMarkup(this.saved, written, stored);
     const composed = this.#isComposing ? selectedPlaces(this.body)?.[0][0] : undefined;
-    if (!this.#show(mergeMarkup(this.saved, cleanText(before), stored), composed)) return;
+    if (!this.#show(merged, composed)) return;
     this.saved = stored;
     this.#known = wordsIn(news);
     this.history.noteOthers(before, this.markup());
+    if (!isRestored) return;
+    this.#record();
+    saveSoon(this.#options.key, this.#save);
   }
 
   #markBlank(): void {

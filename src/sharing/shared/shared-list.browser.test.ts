@@ -204,15 +204,21 @@ test('a window whose task was moved to another list in the meantime closes and s
 });
 
 test('who writes in a task that somebody deletes can finish there, and gets back every word', async () => {
-  const { engine } = await openList({ perms: { edit: true } }, [makeRecord('s', 'Tent', { laneId: 'buy' })]);
+  const { engine, rest, find } = await openList({ perms: { edit: true } }, [
+    makeRecord('s', 'Tent', { laneId: 'buy' }),
+  ]);
   const returned = vi.fn();
   engine.onRefused = ({ change }, reason) => returned(change.data, reason);
   press('Tent');
   await userEvent.click(field('Notes'));
   await userEvent.keyboard('Two');
-  const deletedAt = '2026-03-04T10:00:00Z';
-  engine.takeRows('s', [{ ...makeRecord('s', 'Tent'), rev: 99, deleted_at: deletedAt, writes: [] }]);
-  engine.emit();
+  const others = async (deletedAt: string | null) => {
+    const change = { deleted_at: deletedAt, updated_by: ben, writes: [] };
+    const rows = await rest('PATCH', 'shared_records?record_id=eq.r-Tent', change);
+    engine.takeRows('s', rows as SharedRecord[]);
+    engine.emit();
+  };
+  await others('2026-03-04T10:00:00Z');
   const reason = 'ben has deleted “Tent”.';
   await expect.poll(() => document.querySelector('[role="dialog"]')?.textContent).toContain(reason);
   await userEvent.keyboard(' seats');
@@ -220,6 +226,14 @@ test('who writes in a task that somebody deletes can finish there, and gets back
   field('Notes').blur();
   await settled();
   expect(field('Notes').value).toBe('Two seats');
+
+  // If it is restored while they are writing, their words are in it again.
+  await userEvent.click(field('Notes'));
+  await userEvent.keyboard(' left');
+  await vi.waitFor(() => expect(returned).toHaveBeenLastCalledWith({ note: 'Two seats left' }, reason));
+  await others(null);
+  await expect.poll(() => find('Tent')).toMatchObject({ note: 'Two seats left' });
+  expect(field('Notes').value).toBe('Two seats left');
 });
 
 test('a task is moved by keys, and skips columns for which the person lacks the right', async () => {

@@ -95,9 +95,9 @@ export function openSharedTaskWindow(
     else close();
   };
   /** Stores what was typed. If the task was deleted, the window stays, so that the person can finish writing. */
-  const write = (texts: Partial<SharedTaskData>, seen?: Partial<SharedTaskData>) => {
-    const change = engine.editTask(shareId, recordId, texts, seen);
-    if (find()) void follow(change);
+  const write = async (texts: Partial<SharedTaskData>, seen?: Partial<SharedTaskData>) => {
+    if (await engine.editTask(shareId, recordId, texts, seen)) return;
+    if (find()) showWhatHolds();
     else last = { ...last, ...texts };
   };
   const done = smallCheckbox(false, 'Done');
@@ -108,7 +108,7 @@ export function openSharedTaskWindow(
   done.addEventListener('change', () => void follow(engine.setDone(shareId, recordId, done.checked)));
   const name = nameField(
     () => dataNow().title,
-    (title, before) => write({ title }, { title: before }),
+    (title, before) => void write({ title }, { title: before }),
   );
   name.disabled = !canEdit;
 
@@ -119,7 +119,7 @@ export function openSharedTaskWindow(
       showsAssignee: true,
       noteNow: () => find()?.data.note,
       set: (changes, seen) => {
-        if (changes.note !== undefined) write(changes, seen);
+        if (changes.note !== undefined) void write(changes, seen);
         else void follow(engine.editTask(shareId, recordId, changes, seen));
       },
     }),
