@@ -54,6 +54,8 @@ export function recordPath(shareId: string, recordId: string): string {
 export abstract class RecordOperations extends SharesOnDevice {
   /** Called with a change that was reverted, and with the reason, which is empty if there is none to tell. */
   onRefused: ((unsent: UnsentChange, reason: string) => void) | undefined;
+  /** Called with a change that the account has accepted. */
+  onWritten: ((unsent: UnsentChange) => void) | undefined;
   readonly #unsent = new UnsentChanges(new RecentDatabase());
   protected readonly steps = new SharedSteps();
 
@@ -186,6 +188,7 @@ export abstract class RecordOperations extends SharesOnDevice {
     // If the session has expired, the change is kept and sent with the next one.
     this.#unsent.end(id, isMine());
     if (isMine()) noteWritten(this, unsent, isWritten);
+    if (isMine() && isWritten) this.onWritten?.(unsent);
     if (isMine() && !isWritten) this.#giveBack(unsent, failure);
     this.emit();
     return isWritten;

@@ -6,7 +6,7 @@ import { toastLifetime } from '#foundation/ui/timings.ts';
 import { afterToasts, showPlainToast } from '#foundation/ui/toasts.ts';
 import { setPersonNameResolver } from '#plan/changes/history.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { offerLostWords, offerRefusedWords, showRefusedWords } from './unsaved-text.ts';
+import { offerLostWords, offerRefusedWords, showRefusedWords, takeBackOffer } from './unsaved-text.ts';
 
 /** Shows a message once the person looks at the page. They may learn of something that happened while they were away. */
 function sayInSight(text: string): void {
@@ -28,6 +28,7 @@ export async function openSharing(store: PlanStore, sync: SyncEngine): Promise<S
   const known = getShareEngine();
   if (known) return known;
   engine.onRefused = offerRefusedWords;
+  engine.onWritten = takeBackOffer;
   engine.returnWords = offerLostWords;
   engine.say = sayInSight;
   afterToasts(showRefusedWords);

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { showLightToast } from '#foundation/ui/toasts.ts';
-import { offerRefusedWords, offerUnsavedText } from './unsaved-text.ts';
+import { offerRefusedWords, offerUnsavedText, takeBackOffer } from './unsaved-text.ts';
 
 const shown = () => document.querySelector('.toast .toast-text')?.textContent ?? '';
 const press = (label: string) =>
@@ -42,4 +42,23 @@ test('a text that the person goes on writing is offered once, as it is in the en
   await vi.waitFor(() => expect(shown()).toBe('Not saved: “The”\nYou can only view this now.'));
   expect(write.mock.calls).toEqual([[`${begun} And the new address.`]]);
   press('Drop');
+});
+
+test('a text is no longer offered once all of it was saved in its place', async () => {
+  const changeTo = (note: string) => ({
+    userId: 'u',
+    shareId: 's',
+    recordId: 't-snacks',
+    change: { data: { note } },
+    over: {},
+  });
+  offerRefusedWords(changeTo('Cake and tea'), '');
+  offerUnsavedText('Two seats');
+  takeBackOffer(changeTo('Cake'));
+  await vi.waitFor(() => expect(shown()).toContain('Cake and tea'));
+  takeBackOffer(changeTo('Cake and tea with sugar'));
+  await vi.waitFor(() => expect(shown()).toBe('Not saved: “Two seats”'));
+  press('Drop');
+  await new Promise((done) => setTimeout(done, 50));
+  expect(shown()).toBe('');
 });

@@ -40,6 +40,9 @@ async function copy(words: string): Promise<void> {
 
 let isShown = false;
 
+/** Removes the offer that is on the screen, if it is for this text. */
+let hideOffer: (words: string) => void = () => {};
+
 /** Shows the first text that couldn't be saved. After the person has copied or discarded it, the next one follows. */
 export function showRefusedWords(): void {
   const [words, ...others] = keptWords();
@@ -51,7 +54,7 @@ export function showRefusedWords(): void {
   };
   const more = others.length > 0 ? ` and ${others.length} more` : '';
   const beginning = words.length > shownLength ? `${cutText(words, shownLength).trimEnd()}…` : words;
-  choicesToast(
+  const hide = choicesToast(
     [`Not saved: “${beginning}”${more}`, reasons.get(words)].filter(Boolean).join('\n'),
     [
       { label: 'Copy', run: () => void copy(newest(words)).then(goOn) },
@@ -66,6 +69,11 @@ export function showRefusedWords(): void {
     Number.POSITIVE_INFINITY,
     goOn,
   );
+  hideOffer = (saved) => {
+    if (!isShown || newest(words) !== saved) return;
+    hide();
+    goOn();
+  };
 }
 
 /**
@@ -107,4 +115,15 @@ export function offerLostWords({ shareId, recordId, texts, reason }: LostWords):
  */
 export function offerRefusedWords(unsent: UnsentChange, reason: string): void {
   offerLostWords({ ...unsent, texts: typedTexts(unsent), reason });
+}
+
+/** Ends the offer of a text that was saved in its place after all, because somebody has restored that. */
+export function takeBackOffer(unsent: UnsentChange): void {
+  const place = `${unsent.shareId} ${unsent.recordId}`;
+  const last = lastOffered.get(place);
+  const saved = typedTexts(unsent);
+  if (!last || !Object.entries(last.texts).every(([field, text]) => saved[field]?.includes(text))) return;
+  hideOffer(last.words);
+  drop(last.words);
+  lastOffered.delete(place);
 }
