@@ -123,6 +123,8 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
     settling = setTimeout(settle, settleAfterMs);
   });
   let seenSince = nowStamp();
+  // What still goes on when the loop is stopped must not touch the cards of the next one, which may be for another plan.
+  let isStopped = false;
   // When the page is closed, reloaded or hidden, what is unanswered waits under the bell. The system may close a hidden
   // page, and the person may go on in another tab.
   const leave = () => moveToBell(store, openCards());
@@ -153,11 +155,13 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
     }
     const hasRung = isNativeApp() ? await askWhatHasRung() : neverRung;
     await check(hasRung);
+    if (isStopped) return;
     const isWanted: ReminderTest = (reminder) =>
       !hasRung(reminder) && reminderAllowedOn(store.data, reminder.kind, thisDevice());
     keepMissed(store, isWanted);
     // Some are over with their day, without any change to the plan.
     await takeBackSettled(store);
+    if (isStopped) return;
     const isOver = ({ dataset }: HTMLElement) =>
       !openReminder(store.data, dataset.key ?? '', new Date(), true);
     moveToBell(store, openCards().filter(isOver));
@@ -176,6 +180,7 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
   // The demo has no account. It shows another plan.
   const stopTelling = handlers.account && tellWhileInSight();
   const stop = () => {
+    isStopped = true;
     stopTelling?.();
     clearInterval(timer);
     clearTimeout(settling);
