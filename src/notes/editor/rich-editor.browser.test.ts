@@ -373,6 +373,7 @@ describe('pasting', () => {
     expect(stored()).toBe(
       '<ul class="chk"><li class="done">aone</li><li>twob<ul class="chk"><li>in</li></ul></li></ul>',
     );
+    document.body.replaceChildren();
     write('<ol><li><h2>ab</h2><ul><li>in</li></ul></li></ol>', { key: 'note:2' });
     getSelection()?.collapse(document.querySelector('h2')?.firstChild ?? null, 1);
     await userEvent.paste();
