@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { buildElement } from '#foundation/ui/element.ts';
+import { openFloating } from '#foundation/ui/floating.ts';
 import { startShell } from '#kit/started-shell.ts';
 import { makeStore } from '#kit/stores.ts';
 import { offerNextLine, wordPaceMs } from './next-line.ts';
@@ -107,4 +108,16 @@ test('words that follow a finished text change no page and press no button', asy
   await userEvent.keyboard('n');
   pause();
   expect(shell.current).toBe('notes');
+});
+
+test('words that follow a press beside a window, which has only closed it, change no page', async () => {
+  const shell = startShell('week', makeStore());
+  document.body.append(line, button);
+  const element = buildElement('section', { role: 'dialog' }, 'Details');
+  openFloating({ element, anchor: button });
+  await userEvent.click(document.body, { position: { x: 1, y: 1 }, force: true });
+  expect(element.isConnected).toBe(false);
+  await userEvent.keyboard('nap');
+  pause();
+  expect(shell.current).toBe('week');
 });

@@ -1,11 +1,12 @@
 import { toastLifetime } from '#foundation/ui/timings.ts';
+import { isWindowOpen } from '#foundation/ui/windows.ts';
 import { onLeavePage } from './shell-state.ts';
 import { isField } from './typing.ts';
 
 /*
  * People often go on typing after a text was finished, although its field is gone. Their letters could also be shortcuts.
- * So for as long as a message says what was added, a letter is a shortcut only if it stays alone. Otherwise it begins the
- * next line, or does nothing where there is none. Two kinds of shortcuts don't have to wait: the letter that opened the
+ * So for as long as a message says what was added, and as long after a press that closed a window, a letter is a shortcut
+ * only if it stays alone. Otherwise it begins the next line, or does nothing where there is none. Two kinds of shortcuts don't have to wait: the letter that opened the
  * sheet last time, and where there is no next line, one that opens a field for what follows.
  */
 
@@ -111,12 +112,15 @@ function onKeyFirst(event: KeyboardEvent): void {
   }
 }
 
-/** A press on the main button finishes the text that is being written. */
+/**
+ * A press on the main button finishes the text that is being written. One beside a window may only close it, and the
+ * person types what they meant to add there.
+ */
 function onPressFirst({ target }: Event): void {
   typedAt = Number.NEGATIVE_INFINITY;
   stopGoingOn();
   const isMain = target instanceof Element && target.closest('.is-main');
-  if (isMain && isField(document.activeElement)) offerNextLine();
+  if (isWindowOpen() || (isMain && isField(document.activeElement))) offerNextLine();
 }
 
 // The line stays behind.

@@ -95,7 +95,15 @@ export function draftOnDay(context: TimeGridContext, day: DayKey, isAllDay: bool
       : makeDiv('tg-chip', title);
   };
   // A part of its own, so that the rest of the day isn't redrawn while the person types a title.
-  return part(`draft ${day}`, () => makeDiv('tg-draft', drawn(draftMade.value)));
+  return part(`draft ${day}`, () => {
+    const draft = makeDiv('tg-draft', drawn(draftMade.value));
+    // Once the new item has a title, a press on another time begins the next one there.
+    if (draftMade.value?.title && !isAllDay) {
+      draft.dataset.adds = '';
+      draft.addEventListener('click', (press) => createAtPointer(context, draft, day, press));
+    }
+    return draft;
+  });
 }
 
 /**
@@ -142,10 +150,21 @@ export function openGridCreate(
   gridGesture.draftAnchor = undefined;
 }
 
+const minuteAt = (context: TimeGridContext, column: HTMLElement, clientY: number) =>
+  floorToSlot(context, clientY - column.getBoundingClientRect().top);
+
+function createAtPointer(
+  context: TimeGridContext,
+  column: HTMLElement,
+  day: DayKey,
+  { clientX: x, clientY: y }: MouseEvent,
+): void {
+  gridGesture.draftAnchor = { x, y };
+  openGridCreate(context, column, day, clampSlotStart(context, minuteAt(context, column, y)));
+}
+
 /** Lets the person create an item by pressing an empty time of a day, or by drawing from its start to its end. */
 export function bindDrawToCreate(context: TimeGridContext, column: HTMLElement, day: DayKey): void {
-  const minuteAt = (clientY: number) => floorToSlot(context, clientY - column.getBoundingClientRect().top);
-
   // A zone band is behind the boxes, and a press on it counts as a press on free time.
   const isFree = ({ target }: Event) =>
     target === column || (target instanceof Element && target.matches('.zone-band'));
@@ -161,7 +180,7 @@ export function bindDrawToCreate(context: TimeGridContext, column: HTMLElement, 
 
   column.addEventListener('pointerdown', (press) => {
     if (press.button !== 0 || !isFree(press)) return;
-    const anchor = minuteAt(press.clientY);
+    const anchor = minuteAt(context, column, press.clientY);
     let ghost: HTMLElement | undefined;
     let [from, to] = [anchor, anchor];
     let last: { clientX: number; clientY: number } = press;
@@ -180,7 +199,7 @@ export function bindDrawToCreate(context: TimeGridContext, column: HTMLElement, 
       },
       onMove: (at) => {
         last = at;
-        const minute = minuteAt(at.clientY);
+        const minute = minuteAt(context, column, at.clientY);
         from = clampSlotStart(context, Math.min(anchor, minute));
         to = Math.max(from + slotMinutes, clampToGrid(context, Math.max(anchor, minute) + slotMinutes));
         show();
@@ -196,9 +215,7 @@ export function bindDrawToCreate(context: TimeGridContext, column: HTMLElement, 
     });
   });
   column.addEventListener('click', (press) => {
-    if (!isFree(press) || !isBegunFree || gridGesture.justDragged) return;
-    const { clientX: x, clientY: y } = press;
-    gridGesture.draftAnchor = { x, y };
-    openGridCreate(context, column, day, clampSlotStart(context, minuteAt(y)));
+    if (isFree(press) && isBegunFree && !gridGesture.justDragged)
+      createAtPointer(context, column, day, press);
   });
 }

@@ -1,6 +1,6 @@
 import './time-grid.css';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
 import { recordById } from '#foundation/records.ts';
@@ -19,6 +19,7 @@ import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { CalendarSource } from '#plan/document/calendar-types.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { openNew as openCreateSheet } from '#tasks/capture/create-sheet.ts';
 import { placeGridScrolls, saveGridScrolls } from './grid-scrolls.ts';
 import { renderTimeGrid } from './time-grid.ts';
 import type { TimeGridOptions } from './time-grid-context.ts';
@@ -245,6 +246,22 @@ describe('creating an item at an empty time', () => {
     openNew.mock.lastCall?.[1].onClose(false);
     drawNow();
     expect(draftText()).toBe('');
+  });
+
+  test('a press on another time begins the next event there if the open one has a title, and else closes it', async () => {
+    registerOpeners({ openNew: openCreateSheet });
+    show(makeWeek({}));
+    const pressAndType = async (day: string, hour: number, title: string) => {
+      // The sheet opens to the right of the pointer.
+      await userEvent.click(column(day), { position: { x: 5, y: hourY(hour) + 5 }, force: true });
+      await userEvent.keyboard(title || '{Shift}');
+      drawNow();
+      return draftText();
+    };
+    expect(await pressAndType(wednesday, 9, 'Swim')).toBe('Swim9 AM – 10 AM');
+    expect(await pressAndType(wednesday, 14, 'Read')).toBe('Read2 PM – 3 PM');
+    expect(await pressAndType(tuesday, 12, '')).toBe('(No title)12 PM – 1 PM');
+    expect(await pressAndType(tuesday, 16, '')).toBe('');
   });
 
   test('dragging an event that can’t be moved creates nothing', () => {

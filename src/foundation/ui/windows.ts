@@ -135,14 +135,14 @@ function leave(entry: Entry, way: WayOut): void {
   if (entry.isOpen && document.activeElement === document.body) focusAgain(entry);
 }
 
-/** A press on a button behind the window that adds something, marked by `dataset: { adds: '' }`, also presses that. */
+/** A press on what adds something behind the window, marked by `dataset: { adds: '' }`, also presses that. */
 function leaveByPress(entry: Entry, { clientX, clientY }: MouseEvent): void {
   const { anchorNow } = entry;
   leave(entry, 'beside');
   const adder = document.elementFromPoint(clientX, clientY)?.closest<HTMLElement>('[data-adds]');
   if (!adder || adder === anchorNow || isBehindWindow(adder)) return;
   adder.focus();
-  adder.click();
+  adder.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, clientX, clientY }));
 }
 
 function focusAgain({ focused, options }: Entry): void {
