@@ -4,10 +4,11 @@ import { onLeavePage } from './shell-state.ts';
 import { isField } from './typing.ts';
 
 /*
- * People often go on typing after a text was finished, although its field is gone. Their letters could also be shortcuts.
- * So for as long as a message says what was added, and as long after a press that closed a window, a letter is a shortcut
- * only if it stays alone. Otherwise it begins the next line, or does nothing where there is none. Two kinds of shortcuts don't have to wait: the letter that opened the
- * sheet last time, and where there is no next line, one that opens a field for what follows.
+ * People often go on typing after a text was finished, although its field is gone. Their letters could also be
+ * shortcuts. So for as long as a message says what was added, and as long after a press that closed a window, a letter
+ * is a shortcut only if it stays alone. Otherwise it begins the next line, or does nothing where there is none. Two
+ * kinds of shortcuts don't have to wait: the letter that opened the sheet last time, and where there is no next line,
+ * one that opens a field for what follows.
  */
 
 /** Letters that follow each other faster than this are words that somebody types, and not shortcuts. */
