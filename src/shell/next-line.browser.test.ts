@@ -28,12 +28,15 @@ const pause = (length = wordPaceMs) => {
 test('after something was added, words begin the next line, while a single letter is still a shortcut', async () => {
   const shell = startShell('week', makeStore());
   document.body.append(line, button);
+  // There is a pause at each bar.
   const typeNext = async (keys: string, letter?: string) => {
     line.value = '';
     button.focus();
     offerNextLine(() => line.focus(), letter);
-    await userEvent.keyboard(keys);
-    pause();
+    for (const part of keys.split('|')) {
+      await userEvent.keyboard(part);
+      pause();
+    }
     return [line.value, shell.current];
   };
   expect(await typeNext('xylophone')).toEqual(['xylophone', 'week']);
@@ -47,6 +50,10 @@ test('after something was added, words begin the next line, while a single lette
   // The last line was opened by this letter.
   expect(await typeNext('dad', 'd')).toEqual(['', 'today']);
   expect(await typeNext('note to Ann', 'd')).toEqual(['note to Ann', 'today']);
+  // The second letter comes so late that the first one was taken for a shortcut. With Caps Lock, it never is.
+  expect(await typeNext('n|uts')).toEqual(['nuts', 'notes']);
+  expect(await typeNext('d|ates')).toEqual(['dates', 'today']);
+  expect(await typeNext('N|uts')).toEqual(['Nuts', 'today']);
 });
 
 test('the shortcut of a new item needs only a short pause, and a next line that begins with it is none', async () => {

@@ -13,6 +13,8 @@ import { isField } from './typing.ts';
 
 /** Letters that follow each other faster than this are words that somebody types, and not shortcuts. */
 export const wordPaceMs = 300;
+/** A letter that follows a shortcut within this time shows that both are words, typed slowly. */
+const slowWordMs = 1_000;
 /** How long the person has lately taken from one letter of a word to the next. */
 let letterGap = 0;
 
@@ -23,8 +25,10 @@ let letterGap = 0;
 const timeAlone = (opensField: boolean): number =>
   opensField ? Math.min(Math.max(150, letterGap * 1.5), wordPaceMs) : wordPaceMs;
 
-/** What the person can go on with. */
-let goingOn: { openLine?: (() => void) | undefined; letter?: string | undefined; until: number } | undefined;
+/** What the person can go on with. `begun` is a letter that was taken for a shortcut, but may have begun the line. */
+let goingOn:
+  | { openLine?: (() => void) | undefined; letter?: string | undefined; begun?: string; until: number }
+  | undefined;
 /** A letter that could still be a shortcut. */
 let held: { letter: string; shortcut: () => void; timer: ReturnType<typeof setTimeout> } | undefined;
 let typedAt = Number.NEGATIVE_INFINITY;
@@ -51,10 +55,11 @@ function stopGoingOn(): void {
 
 /** Opens the next line, if there is one. The browser types the letter that was just pressed into it. */
 function beginNextLine(before = ''): void {
-  const openLine = goingOn?.openLine;
+  const { openLine, begun = '' } = goingOn ?? {};
   if (openLine) stopGoingOn();
   openLine?.();
-  if (before && isField(document.activeElement)) document.execCommand('insertText', false, before);
+  const letters = begun + before;
+  if (letters && isField(document.activeElement)) document.execCommand('insertText', false, letters);
 }
 
 /**
@@ -78,14 +83,18 @@ export function takeLetter(event: KeyboardEvent, shortcut?: () => void, opensFie
     return true;
   }
   if (!next || key === ' ') return false;
-  if (!shortcut) {
+  // A line often begins with a capital, and a shortcut hardly ever does.
+  const isWord = next.begun || key !== key.toLowerCase();
+  if (!shortcut || (next.openLine && isWord)) {
     beginNextLine();
     return true;
   }
   if (next.openLine ? key === next.letter : opensField) return false;
+  const { openLine } = next;
   const timer = setTimeout(() => {
     stopGoingOn();
     shortcut();
+    if (openLine) goingOn = { openLine, begun: key, until: Date.now() + slowWordMs };
   }, timeAlone(opensField));
   held = { letter: key, shortcut, timer };
   return true;
