@@ -3,6 +3,7 @@ import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
 import { bindHold } from '#foundation/ui/press-and-hold.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
+import { isTyping } from './next-line.ts';
 
 /** The choices of the arc. `coach` opens the Assistant. */
 export type ArcPick = ArcItem | 'coach';
@@ -88,6 +89,7 @@ function openArc(
     focus: null,
     onClose: () => {
       window.removeEventListener('resize', onResize);
+      window.removeEventListener('keydown', onKey);
       onClose();
     },
   });
@@ -105,6 +107,11 @@ function openArc(
     if (window.innerWidth !== widthThen) close();
   };
   window.addEventListener('resize', onResize);
+  // Whoever types right away only meant to press the button. The browser types the letter into the new task.
+  const onKey = (event: KeyboardEvent) => {
+    if (isTyping(event) && event.key !== ' ') onPick('task');
+  };
+  window.addEventListener('keydown', onKey);
   return { element: arc, items, close };
 }
 
