@@ -108,9 +108,12 @@ export function broughtTo(task: Task, day: DayKey): ReturnType<typeof occurrence
  * A task as it stands on a day, which is today by default. If nobody has ticked off a repeating task before, it comes
  * back on every day of its series. On other days it is overdue.
  */
-export function taskAsOf(plan: PlanDocument, task: Task, day: DayKey = todayKey()): Task {
+export function taskAsOf(plan: PlanDocument, task: Task, on?: DayKey): Task {
   const { status, repeat, scheduledFor } = task;
-  if (!repeat || !scheduledFor || status !== 'open' || scheduledFor >= day) return task;
+  // Most tasks don't repeat, and all are asked, so the day is only found out for those that do.
+  if (!repeat || !scheduledFor || status !== 'open') return task;
+  const day = on ?? todayKey();
+  if (scheduledFor >= day) return task;
   if (!computed(() => laterDayOf(plan, task, day) === day)) return task;
   const { seriesDay: _day, seriesStart: _start, ...others } = task;
   return { ...others, ...broughtTo(task, day) };
