@@ -82,7 +82,9 @@ export function authRoutes(database: Database, sessions: Sessions): Routes {
     'POST /auth/v1/token': async (call) => {
       const grant = call.query.get('grant_type');
       if (grant === 'refresh_token') {
-        return json(await database.asHost((sql) => sessions.renew(sql, readText(call, 'refresh_token'))));
+        const renewed = await database.asHost((sql) => sessions.renew(sql, readText(call, 'refresh_token')));
+        if (renewed) return json(renewed);
+        throw refusal(400, 'refresh_token_not_found', 'This refresh token was used before or is not known.');
       }
       if (grant !== 'password') throw refusal(400, 'validation_failed', 'Grant type is not known');
       const email = readEmail(call);

@@ -91,7 +91,7 @@ create or replace function storage.foldername(name text) returns text[] language
 as $$ select (string_to_array(name, '/'))[:cardinality(string_to_array(name, '/')) - 1] $$;
 grant execute on function storage.foldername(text) to public;
 
--- One row for each sign-in that can still be renewed. Using a token deletes its row.
+-- The tokens with which sessions are renewed. Used ones are kept, to notice when one is used by somebody else, too.
 create table if not exists stand_in.refresh_tokens (
   digest text primary key,
   user_id uuid not null references auth.users (id) on delete cascade,
@@ -101,9 +101,10 @@ create table if not exists stand_in.refresh_tokens (
 );
 -- The same for all tokens that come from one sign-in.
 alter table stand_in.refresh_tokens add column if not exists session_id uuid;
--- Older data have no rows for their sessions yet.
-insert into auth.sessions select distinct session_id, user_id from stand_in.refresh_tokens where session_id is not null
-on conflict do nothing;
+alter table stand_in.refresh_tokens add column if not exists is_used boolean not null default false;
+-- Older data have no sessions yet.
+update stand_in.refresh_tokens set session_id = gen_random_uuid() where session_id is null;
+insert into auth.sessions select distinct session_id, user_id from stand_in.refresh_tokens on conflict do nothing;
 
 -- The code last e-mailed to an account for each purpose.
 create table if not exists stand_in.codes (

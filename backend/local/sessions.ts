@@ -1,4 +1,4 @@
-import { createHash, randomBytes, randomUUID } from 'node:crypto';
+import { createHash, createHmac, randomBytes, randomUUID } from 'node:crypto';
 import { errors, jwtVerify, SignJWT } from 'jose';
 import type { Claims, Database, Sql } from './database.ts';
 import { type Call, Refusal } from './exchange.ts';
@@ -48,16 +48,21 @@ export class Sessions {
   }
 
   /** Starts a session, or continues the one with a known id. */
-  async start(sql: Sql, account: Account, signIn: SignIn, known?: string): Promise<SessionAnswer> {
+  async start(
+    sql: Sql,
+    account: Account,
+    signIn: SignIn,
+    known?: string,
+    refreshToken = randomBytes(24).toString('base64url'),
+  ): Promise<SessionAnswer> {
     const sessionId = known ?? randomUUID();
     if (!known) {
       await sql('update auth.users set last_sign_in_at = now() where id = $1', [account.id]);
       await sql('insert into auth.sessions (id, user_id) values ($1, $2)', [sessionId, account.id]);
     }
-    const refreshToken = randomBytes(24).toString('base64url');
     await sql(
       `insert into stand_in.refresh_tokens (digest, user_id, aal, method, signed_in_at, session_id)
-       values ($1, $2, $3, $4, to_timestamp($5::float8), $6)`,
+       values ($1, $2, $3, $4, to_timestamp($5::float8), $6) on conflict do nothing`,
       [digestOf(refreshToken), account.id, signIn.aal, signIn.method, signIn.signedInAt, sessionId],
     );
     const expiresAt = Math.floor(Date.now() / 1000) + lifetime;
@@ -78,27 +83,37 @@ export class Sessions {
     };
   }
 
-  /** Renews a session. A refresh token works only once, because its row is deleted. */
-  async renew(sql: Sql, refreshToken: string): Promise<SessionAnswer> {
-    const [known] = await sql<Account & SignIn & { sessionId: string | null }>(
-      `delete from stand_in.refresh_tokens t using auth.users u
+  /**
+   * Renews a session; undefined if it can't be renewed.
+   *
+   * The answer to a refresh token can be lost. So until the next token is used, the same one is given again. If an even
+   * older token comes, two devices are using the session, of which one must have stolen it, and the session ends.
+   */
+  async renew(sql: Sql, refreshToken: string): Promise<SessionAnswer | undefined> {
+    const [known] = await sql<Account & SignIn & { sessionId: string }>(
+      `update stand_in.refresh_tokens t set is_used = true from auth.users u
        where t.digest = $1 and u.id = t.user_id
        returning u.id, u.email, t.session_id as "sessionId", t.aal, t.method,
          extract(epoch from t.signed_in_at)::float8 as "signedInAt"`,
       [digestOf(refreshToken)],
     );
-    if (!known) {
-      throw new Refusal(400, {
-        error_code: 'refresh_token_not_found',
-        msg: 'This refresh token was used before or is not known.',
-      });
-    }
+    if (!known) return undefined;
     const { id, email, sessionId, ...signIn } = known;
-    return this.start(sql, { id, email }, signIn, sessionId ?? undefined);
+    const next = createHmac('sha256', this.key).update(refreshToken).digest('base64url');
+    const [isStolen] = await sql('select from stand_in.refresh_tokens where digest = $1 and is_used', [
+      digestOf(next),
+    ]);
+    if (!isStolen) return this.start(sql, { id, email }, signIn, sessionId, next);
+    await this.end(sql, { sub: id, session_id: sessionId }, 'this');
+    return undefined;
   }
 
   /** Ends the session that is asking, or all other sessions of its account. They can't be renewed any more. */
-  async end(sql: Sql, { sub, session_id }: Claims, which: 'this' | 'others'): Promise<void> {
+  async end(
+    sql: Sql,
+    { sub, session_id }: Pick<Claims, 'sub' | 'session_id'>,
+    which: 'this' | 'others',
+  ): Promise<void> {
     await sql('delete from auth.sessions where user_id = $1 and (id = $2) = $3', [
       sub,
       session_id,
@@ -106,7 +121,7 @@ export class Sessions {
     ]);
     await sql(
       `delete from stand_in.refresh_tokens
-       where user_id = $1 and (session_id is not distinct from $2::uuid) = $3`,
+       where user_id = $1 and (session_id = $2) = $3`,
       [sub, session_id, which === 'this'],
     );
   }

@@ -64,7 +64,7 @@ test('a password chosen before the address was confirmed no longer works once th
   expect((await owner.call('my_sign_in_methods')).body).toEqual({ password: false, google: false });
 });
 
-test('codes and sessions work for an hour, and a refresh token works once', async () => {
+test('codes and sessions work for an hour; a renewal can be repeated, but an older token ends the session', async () => {
   const dan = new Visitor(standIn, 'dan@example.com');
   await dan.ask('POST', '/auth/v1/otp', { email: dan.email, create_user: true });
   letHoursPass(1.1);
@@ -74,14 +74,19 @@ test('codes and sessions work for an hour, and a refresh token works once', asyn
 
   letHoursPass(1.1);
   expect(await dan.ask('GET', '/auth/v1/user')).toMatchObject({ status: 401, body: { msg: 'JWT expired' } });
-  const old = { refresh_token: dan.refreshToken };
-  const renewals = await Promise.all(
-    [1, 2].map(() => dan.ask('POST', '/auth/v1/token?grant_type=refresh_token', old)),
-  );
-  expect(renewals.map(({ status }) => status).sort()).toEqual([200, 400]);
-  expect(renewals.find(({ status }) => status === 400)?.body.msg).toMatch(/refresh token/i);
-  dan.take(renewals.find(({ status }) => status === 200) ?? expect.fail());
+  const renew = (refresh_token: string) =>
+    dan.ask('POST', '/auth/v1/token?grant_type=refresh_token', { refresh_token });
+  const first = dan.refreshToken;
+  const answers = await Promise.all([renew(first), renew(first)]);
+  const [second, same] = answers.map(({ body }) => body.refresh_token);
+  expect(same).toBe(second);
+  dan.take(await renew(second));
   expect((await dan.ask('GET', '/auth/v1/user')).status).toBe(200);
+
+  const stolen = await renew(first);
+  expect(stolen).toMatchObject({ status: 400, body: { msg: expect.stringMatching(/refresh token/i) } });
+  expect((await renew(dan.refreshToken)).status).toBe(400);
+  expect((await dan.ask('GET', '/auth/v1/user')).status).toBe(401);
 });
 
 test('a sign-out ends its own session, and a new password ends all other sessions of the account', async () => {

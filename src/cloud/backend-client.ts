@@ -250,9 +250,10 @@ export class BackendClient {
   }
 
   async refresh(refreshToken: string): Promise<Session> {
-    return sessionFromAuth(
-      await this.#auth('token?grant_type=refresh_token', { refresh_token: refreshToken }),
-    );
+    const answer = await this.#auth('token?grant_type=refresh_token', { refresh_token: refreshToken });
+    // Not every answer comes from the backend: a wifi that wants a sign-in first can answer with anything.
+    if (!answer.access_token) throw new SupabaseError('network unreachable', 0);
+    return sessionFromAuth(answer);
   }
 
   /** Ends a session, so that its tokens can't be used any more. */

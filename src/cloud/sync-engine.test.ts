@@ -17,6 +17,7 @@ import { startStandIn } from '../../backend/local/start.ts';
 import { codeOf, password, Visitor } from '../../backend/local/test-visitor.ts';
 import { sessionKey, tookFreshOauthStart } from './account/session.ts';
 import { BackendClient } from './backend-client.ts';
+import { SupabaseError } from './backend-error.ts';
 import { syncMetaKey } from './sync-meta.ts';
 
 beforeEach(() => openBrowsers(20));
@@ -594,7 +595,6 @@ test('when the backend ends a session, the plan stays on the device and is synce
   changeSession(laptop, { expiresAt: soon() });
   const refreshToken = () => laptop.do((_, sync) => sync.sessionNow?.refreshToken);
   const before = refreshToken();
-  // A refresh token can only be used once, so both calls must share the same request.
   await Promise.all([1, 2].map(() => laptop.do((_, sync) => sync.accessToken())));
   expect(refreshToken()).not.toBe(before);
   expect(laptop.do((_, sync) => sync.hasSession)).toBe(true);
@@ -612,6 +612,45 @@ test('when the backend ends a session, the plan stays on the device and is synce
   expect(await laptop.do((_, sync) => sync.emailEnabled())).toBe(true);
   await laptop.signIn(ann.email, password);
   expect(titlesIn((await rowOf(ann)).doc)).toContain('Milk');
+});
+
+test('nobody is signed out because a renewal was lost, something else answered it, or a clock was wrong', async () => {
+  const ann = await somebody();
+  const laptop = await deviceOf(ann);
+  const renewal = 'refresh_token';
+  const strange = [
+    { fault: 'lost-answer' },
+    { fault: 403 },
+    { fault: 409, body: { msg: 'Too many renewals of this session' } },
+    { fault: 200, body: {} },
+  ] as const;
+  for (const fault of strange) {
+    changeSession(laptop, { expiresAt: 1 });
+    standIn.faults.add({ ...fault, at: renewal, times: 1 });
+    await run(laptop);
+    expect([fault, stateOf(laptop)]).not.toEqual([fault, 'synced']);
+    await run(laptop);
+    expect([fault, stateOf(laptop)]).toEqual([fault, 'synced']);
+  }
+
+  // Another tab has renewed it, but this one hasn't heard of that yet.
+  changeSession(laptop, { expiresAt: 1 });
+  const { refreshToken } = laptop.do((_, sync) => sync.sessionNow) ?? expect.fail();
+  changeSession(laptop, { refreshToken: 'used' });
+  vi.spyOn(BackendClient.prototype, 'refresh').mockImplementationOnce(async () => {
+    changeSession(laptop, { refreshToken });
+    throw new SupabaseError('Invalid Refresh Token: Already Used', 400);
+  });
+  await run(laptop);
+  expect(stateOf(laptop)).toBe('synced');
+
+  // The clock was set back, so that the token seems to be valid although it has expired.
+  const outdated = { accessToken: 'expired' };
+  changeSession(laptop, outdated);
+  await run(laptop);
+  expect(stateOf(laptop)).toBe('synced');
+  changeSession(laptop, outdated);
+  expect(await laptop.do((_, sync) => sync.rest('GET', 'shares?select=id'))).toEqual([]);
 });
 
 test('an account with a second step syncs after its code was entered, and the second step can be turned off', async () => {

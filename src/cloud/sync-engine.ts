@@ -389,11 +389,14 @@ export class SyncEngine extends AccountOperations {
     try {
       await this.ensureFresh();
       if (!this.session) return;
-      cycle = new SyncCycle(this.plan, this.client, this.session, keepalive);
-      cycle.onNewAccount = () => {
-        this.#answer.value = 'known';
-      };
-      const end = await cycle.run();
+      const end = await this.withSession((client, session) => {
+        cycle = new SyncCycle(this.plan, client, session, keepalive);
+        cycle.onNewAccount = () => {
+          this.#answer.value = 'known';
+        };
+        return cycle.run();
+      });
+      if (!cycle || !end) return;
       if (cycle.copyKey !== undefined) {
         this.#keptCopyKey = cycle.copyKey ?? undefined;
         this.#copyNotKept = cycle.copyKey === null;

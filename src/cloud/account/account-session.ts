@@ -15,10 +15,13 @@ export const wereSignedOut = `You were signed out. ${signInAgain}`;
 /** The error for a session that has ended. */
 const sessionOver = () => new SupabaseError(`Signed out. ${signInAgain}`, 401);
 
-/** Whether an error means that the backend has ended the session, and not just that it couldn't renew it now. */
+/**
+ * Whether an error means that the backend has ended the session. A firewall, a wifi that wants a sign-in or a busy
+ * backend can also refuse to renew it, and then it goes on later.
+ */
 function isOver(error: unknown): boolean {
-  if (!(error instanceof SupabaseError) || error.offline) return false;
-  return [400, 401, 403].includes(error.status) || /refresh token|session|grant|jwt/i.test(error.message);
+  if (!(error instanceof SupabaseError) || ![400, 401, 403, 404].includes(error.status)) return false;
+  return /refresh token|session|user|grant/i.test(error.message);
 }
 
 /**
@@ -109,8 +112,7 @@ export abstract class AccountSession extends SignInWays {
       const renewed = await this.client.refresh(session.refreshToken);
       if (current()?.refreshToken === session.refreshToken) this.adopt(renewed, session);
     } catch (error) {
-      const latest = current();
-      if (!latest || isFresh(latest)) return;
+      if (current()?.refreshToken !== session.refreshToken) return this.#renew(userId);
       if (!isOver(error)) throw error;
       const over = sessionOver();
       this.expired(over.message);
@@ -133,8 +135,13 @@ export abstract class AccountSession extends SignInWays {
     return this.session?.accessToken;
   }
 
-  /** Runs a request with the session, after renewing its token if necessary. Undefined if nobody is signed in. */
-  async #withSession<Result>(
+  /**
+   * Runs a request with the session, after renewing its token if necessary. Undefined if nobody is signed in.
+   *
+   * The backend can refuse a token that seems to be valid here: the clock was set back, or another device has ended the
+   * session. Renewing it finds that out, and the request is sent again.
+   */
+  protected async withSession<Result>(
     request: (client: BackendClient, session: Session) => Promise<Result>,
   ): Promise<Result | undefined> {
     await this.ensureFresh().catch(() => {});
@@ -143,13 +150,14 @@ export abstract class AccountSession extends SignInWays {
     try {
       return await request(this.client, session);
     } catch (error) {
-      const isRefused = error instanceof SupabaseError && error.status === 401;
-      // Another device may have ended the session. Renewing it finds that out.
-      if (isRefused && this.session?.accessToken === session.accessToken) {
+      if (!(error instanceof SupabaseError && error.status === 401)) throw error;
+      if (this.session?.accessToken === session.accessToken) {
         writeSharedJson(sessionKey, { ...session, expiresAt: 0 });
         await this.ensureFresh().catch(() => {});
       }
-      throw error;
+      const renewed = this.session;
+      if (renewed?.userId !== session.userId || renewed.accessToken === session.accessToken) throw error;
+      return request(this.client, renewed);
     }
   }
 
@@ -159,13 +167,13 @@ export abstract class AccountSession extends SignInWays {
    */
   async rest(method: string, path: string, body?: unknown, prefer?: string): Promise<unknown> {
     const ask = (client: BackendClient, session: Session) => client.rest(session, method, path, body, prefer);
-    return (await this.#withSession(ask)) ?? null;
+    return (await this.withSession(ask)) ?? null;
   }
 
   /** The latest version of the terms that this account has accepted. Null if there is none. */
   async latestTerms(): Promise<string | null> {
     if (!this.client) return null;
-    const version = await this.#withSession((client, session) => client.latestTerms(session));
+    const version = await this.withSession((client, session) => client.latestTerms(session));
     if (version === undefined) throw new Error('No session yet');
     return version;
   }
@@ -173,6 +181,6 @@ export abstract class AccountSession extends SignInWays {
   async acceptTerms(version: string): Promise<void> {
     if (!this.client) return;
     if (!this.sessionNow) throw new Error('Not signed in');
-    await this.#withSession((client, session) => client.acceptTerms(session, version));
+    await this.withSession((client, session) => client.acceptTerms(session, version));
   }
 }
