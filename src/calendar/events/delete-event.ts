@@ -96,8 +96,9 @@ function tellFailure(error: unknown): void {
 
 /** Deletes events from the plan's own calendar, as one step to undo. */
 async function deleteOwn(deletion: Deletion): Promise<void> {
-  const { store, event, withTasks } = deletion;
+  const { store, event, scope, withTasks } = deletion;
   const says = 'Deleted the event';
+  if (scope === 'this') store.keepLocalCopy(event.id);
   await store.batchInTurn(says, async () => {
     store.deletion(says);
     // Tasks can also be linked to events that aren't stored because they follow from the rule of their series.

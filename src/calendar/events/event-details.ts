@@ -6,7 +6,7 @@ import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#found
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
-import { calendarEventId, eventTypeKey, eventTypeWhy } from '#plan/calendar/calendar-events.ts';
+import { calendarEventId, eventTypeWhy, wholeEventId } from '#plan/calendar/calendar-events.ts';
 import { calendarName, isLocalCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
 import { plainDescriptionText } from '#plan/calendar/event-form.ts';
 import { noticeText } from '#plan/calendar/event-notifications.ts';
@@ -84,7 +84,7 @@ function guestList({ attendees = [] }: CalendarEvent): Child {
 /** A menu for the type of an event, such as work. The choice applies to the whole series. */
 function typeChoice({ store, event, leave }: EventView): HTMLElement {
   const { data } = store;
-  const key = eventTypeKey(event);
+  const key = wholeEventId(event);
   const { [key]: chosen, ...others } = data.settings.eventTypes ?? {};
   const { type: _, ...plain } = event;
   const byItself = eventTypeWhy({ ...data, settings: { ...data.settings, eventTypes: others } }, plain);

@@ -87,6 +87,7 @@ export function renderEventBox(
       'tg-event',
       !isBusyTimed(data, event) && 'is-free',
       isMine && 'is-mine',
+      isRest(event) && !event.lateEnd && 'is-rest',
       isEventHidden(data, event) && 'is-hidden-ev',
       isPinned && 'is-starred',
       total > 0 && 'has-tasks',

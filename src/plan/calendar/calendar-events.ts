@@ -166,10 +166,8 @@ export function hasGuestsToTell({ organizer, attendees }: CalendarEvent): boolea
   return (!organizer || organizer.self === true) && Boolean(attendees?.some((guest) => !guest.self));
 }
 
-/**
- * The key under which the type that the person chose for an event is stored. All days and copies of an event share it.
- */
-export function eventTypeKey(event: Pick<CalendarEvent, 'id' | 'seriesId'>): string {
+/** The id that all days and copies of an event share. The type that the person chose for it is stored under this id. */
+export function wholeEventId(event: Pick<CalendarEvent, 'id' | 'seriesId'>): string {
   return event.seriesId || calendarEventId(event);
 }
 
@@ -199,7 +197,7 @@ export function eventTypeWhy(
   plan: PlanDocument,
   event: CalendarEvent,
 ): { type: EventType; why: 'yours' | 'guess' | 'calendar'; reason?: string } {
-  const chosen = plan.settings.eventTypes?.[eventTypeKey(event)] ?? event.type;
+  const chosen = plan.settings.eventTypes?.[wholeEventId(event)] ?? event.type;
   if (chosen) return { type: chosen, why: 'yours' };
   const guess = guessEventType(event);
   if (guess) return { ...guess, why: 'guess' };

@@ -1,4 +1,7 @@
+import { shortDayOrYear } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
+import { wholeEventId } from '#plan/calendar/calendar-events.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { ChangeEntry, TrashEntry } from '#plan/document/change-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { identityOf, isPlainObject } from './change-lists.ts';
@@ -22,10 +25,14 @@ const trashKinds: readonly (readonly [collection: keyof PlanDocument, kind: stri
   ['events', 'event', 'Event'],
 ];
 
-/** The contents of a trash entry in a word: Task, or 3 tasks. */
-export function trashKindText({ kind, count }: Pick<TrashEntry, 'kind' | 'count'>): string {
+/** The contents of a trash entry in a few words: Task, 3 tasks, or Event on Fri Jan 1. */
+export function trashKindText({ kind, count, changes }: TrashEntry): string {
   const label = trashKinds.find(([, known]) => known === kind)?.[2] ?? 'Item';
-  return count > 1 ? plural(count, label.toLowerCase()) : label;
+  if (count > 1) return plural(count, label.toLowerCase());
+  if (kind !== 'event') return label;
+  const events = changes.filter((change) => isRemoval(change) && change.key === 'events') as Removal[];
+  const [first, next] = events.map(({ before }) => (before as CalendarEvent).date).sort();
+  return first ? `${label} ${next ? 'from' : 'on'} ${shortDayOrYear(first)}` : label;
 }
 
 /** A change that removed a record. */
@@ -53,11 +60,17 @@ export function removalsIn(plan: PlanDocument, changes: readonly ChangeEntry[]):
 }
 
 /**
- * Whether a record can be restored by itself. A single day of a repeating event can't, because the rule of the series
- * leaves it out and it would be removed again.
+ * Whether restoring a record brings it back for good. A single day of a repeating event only stays if its series was
+ * changed in the same step, and can thus be changed back.
  */
-const standsAlone = ({ key, before }: Removal) =>
-  key !== 'events' || !('seriesId' in before && before.seriesId);
+function canReturn({ key, before }: Removal, changes: readonly ChangeEntry[]): boolean {
+  if (key !== 'events') return true;
+  const { seriesId } = before as CalendarEvent;
+  return (
+    !seriesId ||
+    changes.some((change) => change.k === 'item' && change.key === 'localSeries' && change.id === seriesId)
+  );
+}
 
 /** The trash entry for a deletion, or undefined when nothing was removed that the trash takes. */
 export function trashEntryOf(
@@ -65,16 +78,21 @@ export function trashEntryOf(
   changes: readonly ChangeEntry[],
   id: string,
 ): TrashEntry | undefined {
-  const removed = removalsIn(plan, changes).filter(standsAlone);
+  const removed = removalsIn(plan, changes).filter((removal) => canReturn(removal, changes));
   for (const [collection, kind] of trashKinds) {
-    const [main, ...others] = removed.filter(({ key }) => key === collection);
+    const gone = removed.filter(({ key }) => key === collection);
+    const [main] = gone;
     if (!main) continue;
+    // An event has a record for each of its days.
+    const things = new Set(
+      gone.map(({ key, id, before }) => (key === 'events' ? wholeEventId(before as CalendarEvent) : id)),
+    );
     const { title, name, label } = main.before as Record<string, unknown>;
     return {
       id,
       kind,
       title: String(title || name || label || '').trim() || 'Untitled',
-      count: others.length + 1,
+      count: things.size,
       deletedAt: new Date().toISOString(),
       // Copied, because undoing the step puts the same records back into the plan.
       changes: structuredClone([...changes]),

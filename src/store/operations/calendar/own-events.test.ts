@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
-import { currentTrash } from '#plan/changes/trash.ts';
+import { currentTrash, trashKindText } from '#plan/changes/trash.ts';
 
 beforeEach(() => setClock('2026-03-04T10:00:00.000Z'));
 
@@ -33,7 +33,7 @@ test('an event of the own calendar is changed with its history, and events of ot
   expect(store.data.tombs).toHaveProperty(event.id);
 });
 
-test('the trash gives back a single event and a repeating one, but takes in no single day of a repeating one', async () => {
+test('the trash gives back a single event, a repeating one, and some of its days', async () => {
   const store = makeStore();
   const call = store.addLocalEvent({ title: 'Call', date: '2026-03-05' });
   const swim = store.addLocalSeries({ title: 'Swim', date: '2026-03-02', recurrence: ['RRULE:FREQ=WEEKLY'] });
@@ -54,6 +54,26 @@ test('the trash gives back a single event and a repeating one, but takes in no s
   for (const { id } of currentTrash(store.data)) store.restoreFromTrash(id);
   store.fillLocalSeries();
   expect(store.data.events.map(({ id }) => id).sort()).toEqual(before);
-  await remove(() => store.skipLocalCopy(`${swim.id}_20260309`));
-  expect(currentTrash(store.data)).toEqual([]);
+
+  const skip = (day: string) => remove(() => store.skipLocalCopy(`${swim.id}_${day}`));
+  await skip('20260309');
+  await skip('20260316');
+  await remove(() =>
+    store.updateLocalSeries(swim.id, { recurrence: ['RRULE:FREQ=WEEKLY;UNTIL=20260405T215959Z'] }),
+  );
+  const [end, third, second] = currentTrash(store.data);
+  expect(currentTrash(store.data).map(trashKindText)).toEqual([
+    'Event from Mon Apr 6',
+    'Event on Mon Mar 16',
+    'Event on Mon Mar 9',
+  ]);
+  store.restoreFromTrash(second?.id ?? '');
+  store.restoreFromTrash(end?.id ?? '');
+  store.fillLocalSeries();
+  expect(store.data.events.map(({ id }) => id).sort()).toEqual(
+    before.filter((id) => id !== `${swim.id}_20260316`),
+  );
+  await remove(() => store.deleteLocalSeries(swim.id));
+  store.restoreFromTrash(third?.id ?? '');
+  expect(store.data.events).toMatchObject([{ title: 'Call' }, { date: '2026-03-16', seriesId: null }]);
 });

@@ -1,7 +1,9 @@
+import type { DayKey } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { applyChanges, isPlainObject, sameJson } from '#plan/changes/change-lists.ts';
 import { currentTrash, isRemoval, type Removal, removalsIn, trashEntryOf } from '#plan/changes/trash.ts';
 import type { PlanList } from '#plan/document/board-types.ts';
+import type { LocalSeries } from '#plan/document/calendar-types.ts';
 import type { ChangeEntry, TrashEntry } from '#plan/document/change-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { makeSound } from '#plan/intake/plan-fields.ts';
@@ -14,6 +16,25 @@ const tieFields = [
   ...['attachedToType', 'attachedToId', 'notebookId', 'sectionId', 'pageOrder'],
 ];
 
+/** A repeating event with the days that a deletion took from it. What was deleted at other times stays away. */
+function withDeletedDays(now: LocalSeries, before: LocalSeries, after: LocalSeries): LocalSeries {
+  const { skip = [] } = before;
+  const isBack = (day: DayKey) => after.skip?.includes(day) && !skip.includes(day);
+  return {
+    ...now,
+    ...(now.skip && { skip: now.skip.filter((day) => !isBack(day)) }),
+    ...(sameJson(now.recurrence, after.recurrence) && { recurrence: before.recurrence }),
+  };
+}
+
+/** Lets days of repeating events that were restored after their series was deleted stand alone. */
+function releaseLostDays(plan: PlanDocument, removals: readonly Removal[]): void {
+  for (const { key, id } of removals) {
+    const event = key === 'events' ? recordById(plan.events, id) : undefined;
+    if (event?.seriesId && !recordById(plan.localSeries, event.seriesId)) event.seriesId = null;
+  }
+}
+
 /**
  * Gives a record that outlived a deletion the ties back that the deletion removed, unless somebody has tied it anew
  * since, and a notebook the sections that it lost.
@@ -23,6 +44,10 @@ function changesThatRetie(plan: PlanDocument, change: ChangeEntry): ChangeEntry[
   const { key, id, before, after } = change;
   const records = plan[key as keyof PlanDocument] as { id: string }[] | undefined;
   const now = recordById(records, id) as Record<string, unknown> | undefined;
+  if (now && key === 'localSeries') {
+    const [series, was, became] = [now, before, after] as unknown as [LocalSeries, LocalSeries, LocalSeries];
+    return [{ ...change, before: withDeletedDays(series, was, became), after: now }];
+  }
   // Sections that were added or renamed since stay as they are.
   if (now && key === 'notepads') return [{ ...change, before: { ...after, sections: before.sections } }];
   const taken = tieFields.filter((field) => !sameJson(before[field], after[field]));
@@ -115,6 +140,7 @@ export const trashOperations = {
     const restored = new Set(changes);
     const removals = removalsIn(this.data, changes);
     applyChanges(this.data, changesThatRestore(this.data, structuredClone(changes)));
+    releaseLostDays(this.data, removals);
     makeSound(this.data);
     findHomes(this.data);
     // Without what was restored: if that is deleted again, it must not come back from here as it was before.
