@@ -9,6 +9,7 @@ import {
   thisWeekendDay,
   weekdayOf,
   weekStart,
+  writesMonthFirst,
   yearIfFar,
 } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -59,6 +60,11 @@ export function readMonthDay(text: string, { today }: DayContext): DayKey | null
   return date && date >= today ? date : null;
 }
 
+/** Whether a day that was typed without its year is likely to be meant for its next time. */
+export function isInComingMonths(day: DayKey, today: DayKey): boolean {
+  return day >= today && day < addDays(today, 270);
+}
+
 // "5/3", "5/3/27", "24/12", "24.12.2026", "2026-12-24"
 const numericDate: DayReader = (text, { today }) => {
   // Around the clock
@@ -71,12 +77,14 @@ const numericDate: DayReader = (text, { today }) => {
   if (isoYear) return monthDayDate(Number(isoMonth), Number(isoDay), today, Number(isoYear));
   if (!first) return null;
   const fullYear = typedYear ? Number(typedYear) + (typedYear.length === 2 ? 2000 : 0) : undefined;
-  const isDayFirst = text.includes('.') || Number(first) > 12;
   const monthFirst = monthDayDate(Number(first), Number(second), today, fullYear);
   const dayFirst = monthDayDate(Number(second), Number(first), today, fullYear);
-  // Nobody plans for "4/11/2026" in October and means April.
-  const isOver = monthFirst !== null && monthFirst < today && dayFirst !== null && dayFirst >= today;
-  return isDayFirst || isOver ? dayFirst : monthFirst;
+  if (text.includes('.')) return dayFirst;
+  const dates = (writesMonthFirst() ? [monthFirst, dayFirst] : [dayFirst, monthFirst]).filter(
+    (date) => date !== null,
+  );
+  // Nobody plans for "4/11/2026" in October and means April, nor for "9/11" and means next September.
+  return dates.find((date) => (fullYear ? date >= today : isInComingMonths(date, today))) ?? dates[0] ?? null;
 };
 
 // "the 1st", "by 5th", "the 15th of next month"
@@ -165,9 +173,9 @@ const relativeDay: DayReader = (text, context) => {
   // "Friday week", "2 weeks on friday", "a week today"
   const inFull = text
     .replace(/^(\S+) (week|fortnight)$/, (_, day, unit) => `${unit === 'week' ? 1 : 2} weeks from ${day}`)
-    .replace(/^((?:an?|\d\d?) weeks?) (?:on )?(\S+)$/, '$1 from $2');
+    .replace(/^((?:an?|\d) weeks?) (?:on )?(\S+)$/, '$1 from $2');
   const [, amount = '', unit = '', side, rest = ''] =
-    /^(?:(the|an?|\d{1,3}) )?(day|week)s? (after|from|before) (.+)$/.exec(inFull) ?? [];
+    /^(?!days|weeks)(?:(the|an?|\d{1,3}) )?(day|week)s? (after|from|before) (.+)$/.exec(inFull) ?? [];
   // "Spain 2 weeks from 1 aug" begins on that day.
   const base = rest && !(side === 'from' && /\d/.test(rest)) && readDay(rest, context)?.date;
   if (!base) return null;
@@ -224,7 +232,8 @@ const mostRangeDays = 92;
 
 /** The same date with another number: the month of "20-22 oct" stands only once. Empty if there is no number. */
 function withNumber(date: string, day: string): string {
-  return /^\d{1,2}(?:st|nd|rd|th)?$/.test(day) ? date.replace(/\d{1,2}(?:st|nd|rd|th)?/, day) : '';
+  const number = /^(\d{1,2})(?:st|nd|rd|th|\.)?$/.exec(day)?.[1];
+  return number && /\d/.test(date) ? date.replace(/\d+/, number) : '';
 }
 
 /** The first and the last day of a text such as "20-22 oct", "from friday to sunday" or "sat and sun". */

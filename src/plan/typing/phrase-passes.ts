@@ -136,9 +136,12 @@ export function endsInDay(words: readonly string[], reading: PhraseReading): boo
   );
 }
 
-/** Whether a phrase of `n` words follows a day or a repetition. */
+const afterDay = /^(?:at|by|around|about|before|after|from)$/;
+
+/** Whether a phrase of `n` words follows a day or a repetition, as in "friday 7", "by 7" or "friday evening at 7". */
 function followsDay(words: readonly string[], n: number, reading: PhraseReading): boolean {
   const before = words.slice(0, -n);
+  while (afterDay.test(before.at(-1) ?? '') || partsOfDay.has(before.at(-1) ?? '')) before.pop();
   return endsInDay(before, reading) || readRepeatPhrase(before, reading.today) !== null;
 }
 
@@ -301,7 +304,7 @@ export function isWeekRange({ often }: PhraseReading): boolean {
 // "Read pages 3-5 tonight", "week 3"
 const numberedThings =
   '(?:ch|p|pp|q|qq|no|number|page|chapter|part|section|verse|question|exercise|step|item|unit|lesson|exam|paper|stage|level|' +
-  'grade|class|group|year|yr|week|day|room|flat|floor|bay|bed|ward|table|tap|pump|platform|gate|round|game|match|episode|size|set|module|court|x)s?\\.?';
+  'grade|class|group|year|yr|week|day|(?:bed)?room|flat|floor|bay|bed|ward|table|tap|pump|platform|gate|round|game|match|episode|size|set|module|court|x)s?\\.?';
 const countedNoun = new RegExp(`^${numberedThings}$`);
 
 // "2-4pm", "from 10 pm to 2 am"
@@ -346,7 +349,7 @@ const clockTime: PhrasePass = ({ words, typed }, reading) => {
   if (canBeOther && !followsDay(words, 1, reading)) return null;
   // "Tomorrow 5", "tomorrow after 5", "by 5 tomorrow"
   const isNumber = /^(?:\d{1,2}(?:\.\d\d)?|0\d{3})$/.test(last);
-  const isOpened = /^(?:by|around|about|before|after|from)$/.test(words.at(-2) ?? '');
+  const isOpened = afterDay.test(words.at(-2) ?? '');
   // "Train 0745 friday". "Cinema 8 friday" is a time, too, but "pay Jo 8 friday" isn't.
   // So is "gym 6 tomorrow morning".
   const canBeHour = reading.part !== null || (reading.kind === 'event' && /^(?:[6-9]|1[0-2])$/.test(last));
@@ -363,7 +366,7 @@ const clockTime: PhrasePass = ({ words, typed }, reading) => {
     (isBeforeDay ||
       ((isOpened || last.includes('.')) && reading.title !== undefined) ||
       (reading.kind === 'event' && last.includes('.')) ||
-      followsDay(words, isOpened ? 2 : 1, reading));
+      followsDay(words, 1, reading));
   const found = readClockPhrase(words, isLoose);
   // "Catch the 8:52", "dinner 7 for 7.30"
   if (!found || /(?:^| )(?:the|\d\d? for)$/.test(words.slice(-found.n - 2, -found.n).join(' '))) return null;
@@ -413,6 +416,8 @@ const day: PhrasePass = ({ words }, reading) => {
   if ((text === 'weekend' && /day$/.test(before)) || (before === 'for' && /[a-z] (?:day|eve)$/.test(text)))
     return null;
   if (takesDay.test(words.slice(0, -n).join(' '))) return null;
+  // "Zoe's 18th 8pm"
+  if (/^\d+[a-z]+$/.test(text) && /['’]s$/.test(before)) return null;
   // "Next friday" is more specific than a day after it, and replaces that.
   const isSpecific = /^(?:this|next) /;
   if (reading.day && (!isSpecific.test(text) || isSpecific.test(reading.dayText))) return null;

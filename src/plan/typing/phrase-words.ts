@@ -79,6 +79,9 @@ const spellings: ReadonlyMap<string, string> = new Map([
   ['tonite', 'tonight'],
   ['2nite', 'tonight'],
   ['2moro', 'tomorrow'],
+  ['tomoz', 'tomorrow'],
+  ['a.m', 'am'],
+  ['p.m', 'pm'],
   ['wensday', 'wednesday'],
 ]);
 
@@ -93,10 +96,10 @@ function isSlipOf(word: string, meant: string): boolean {
   return isSwapped || [right, right.slice(1)].includes(typed.slice(1)) || typed === right.slice(1);
 }
 
-/** The day that a mistyped word means: "tmorow", "satruday". */
+/** The day that a mistyped word means: "tmorow", "satruday", "thursdy". */
 function mistypedDay(word: string): string | undefined {
   if (/^to?m+o?r+[ow]{1,3}$/.test(word)) return 'tomorrow';
-  return word.length > 5 && word.endsWith('ay') && !weekdayWords.has(word)
+  return word.length > 5 && /[ad]y$/.test(word) && !weekdayWords.has(word)
     ? fullWeekdays.find((day) => isSlipOf(word, day))
     : undefined;
 }

@@ -98,11 +98,9 @@ export function readRepeatPhrase(
     if (!rule || (rule.dayOfMonth && !/\d(?:st|nd|rd|th)/.test(text))) continue;
     const { from, ...repeat } = rule;
     const { days = [] } = repeat;
-    // "Fri-sun" and "sat/sun" are once, "mon-fri" and "tue/thu" always.
-    const [first = 0, second = 0] = days;
-    const isPair = days.length === 2 && [1, 6].includes(second - first);
-    const isOnce = isPair || /[-–]| to /.test(text);
-    const isList = days.length > 1 && (!isOnce || days.join() === workWeek.join());
+    // "Fri-sun", "sat/sun" and "mon tue wed" are once, "mon-fri" and "tue/thu" always.
+    const isRun = days.filter((day) => !days.some((next) => next === (day + 1) % 7)).length === 1;
+    const isList = days.length > 1 && (!isRun || days.join() === workWeek.join());
     const isClear = isList || (forHabit && days.length > 0);
     if (!isClear && !saysRepeat.test(text)) return null;
     if (words.at(-n - 1)?.toLowerCase() === 'every') return null;

@@ -2,6 +2,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, clockRange, clockText, padClock, weekdayOf } from '#foundation/dates.ts';
 import { withoutTail } from '#foundation/text.ts';
 import { firstRepeatDayFrom, isRepeatDay } from '#plan/tasks/repeat-rules.ts';
+import { isInComingMonths } from './day-phrases.ts';
 import {
   canEndPhrase,
   endsInDay,
@@ -58,7 +59,7 @@ const longestWord = 30;
 function withoutStop(word: string): string {
   // What is longer was pasted, and is no word of a phrase.
   if (word.length > longestWord) return '';
-  const date = /^(\d\d?\.\d\d?\.)[.,;:!?]*$/.exec(word)?.[1];
+  const date = /^((?:\S+[-–])?\d\d?\.\d\d?\.)[.,;:!?]*$/.exec(word)?.[1];
   return date ?? withoutTail(word, '.,;:!?').replace(/^\((.+)\)$/, '$1');
 }
 
@@ -247,7 +248,9 @@ function readEnd(
     }
     const from = left.slice(-found.n).join(' ');
     // "Watch Friday" alone can be either.
-    if (namesWork && left.length > 2 && isCapitalised(from) && isCapitalised(left.at(-found.n - 1))) break;
+    const isTitle =
+      /^\D* \p{Lu}\D*$/u.test(from) || (left.length > 2 && isCapitalised(left.at(-found.n - 1)));
+    if (namesWork && isCapitalised(from) && isTitle) break;
     left.splice(-found.n);
     const opener = dropOpener(left, found.openers);
     const last = left.at(-1) ?? '';
@@ -303,6 +306,8 @@ function findEarlyPhrase(
     if (context.kept.has(words.join(' ').toLowerCase())) return null;
     const reading = readEnd([line[from - 1] ?? 'it', ...words], context);
     if (reading?.left.length !== 1) return null;
+    // "Print tickets sunday 24 hours before the flight"
+    if (reading.estimateMin && /^(?:before|after)$/.test(plainWord(line[to] ?? ''))) return null;
     // In "gig sat 2 tickets", the number belongs to what follows it.
     const number = words.at(-1) ?? '';
     const next = line[to] ?? '';
@@ -313,7 +318,7 @@ function findEarlyPhrase(
     // "Friday menu" can be the name of a task, "friday 3pm" and "friday: menu" can't.
     const isSetOff = /:$/.test(words.at(-1) ?? '') || /^[-–—]$/.test(line[to] ?? '');
     // "Jan 3 photos" in February are those of last month.
-    const isAhead = reading.day && reading.day >= context.today && reading.day < addDays(context.today, 270);
+    const isAhead = reading.day && isInComingMonths(reading.day, context.today);
     const isDated = isAhead && clearDate.test(reading.dayText);
     const canOpen = start || isEvent || opensClearly || isSetOff || isDated;
     // "Meeting thursday 8am room 7"
@@ -360,7 +365,7 @@ function namesOtherDay(title: readonly string[], reading: PhraseReading): boolea
       (weekdayOfWord(word) === weekdayOf(day) ||
         yearlyDayWords.has(words[at - 1] ?? '') ||
         (isCapitalised(title[at]) && isCapitalised(title[at + 1])) ||
-        /^weekend$|\//.test(word))
+        /^weekend$|^\d\/\d$/.test(word))
     );
   });
   return others.some((word, at) => canEndPhrase(word) && endsInDay(others.slice(0, at + 1), reading));
@@ -373,9 +378,9 @@ const clockInTitle = /(?<!\bthe )\b(?:\d\d?(?:[:.]?\d\d)?[ap]m|(?:[01]?\d|2[0-3]
 const unreadTime =
   /24\/7|\b(?:this|next) (?:week|month)\b|\b\d\d? (?:(?:un)?till?|for) (?:late|\d)|\b(?:yesterday|last night)$/;
 const clockAfterAt = /\b[Aa]t (?:half|quarter|(?:1?\d|2[0-3])(?:[:.h][0-5]\d|h|[ap]m)?)(?= [^\p{Lu}]|$)/u;
-// The days of most of them change each year.
+// The days of most of them change each year. "Mum's 70th" is a feast, too.
 const feasts =
-  /\b(?:easter|halloween|eid|diwali|hanukkah|thanksgiving|bank holiday|(?:mother|father)['’]?s['’]? day)\b/;
+  /\b(?:easter|halloween|eid|diwali|hanukkah|thanksgiving|bank holiday|(?:mother|father)['’]?s['’]? day|['’]s \d+(?:st|nd|rd|th))\b/;
 
 // "Put the oven on at 6", but not "put the bins out on"
 const endsInSwitch =
@@ -383,14 +388,14 @@ const endsInSwitch =
 
 /** Whether a title still says when, so that what was read is only a part of it. */
 function isHalfRead(reading: ReadLine): boolean {
-  const { left, kept, kind, day, start } = reading;
+  const { left, kept, kind, day, start, part } = reading;
   if (kept.size || !reading.pieces.length) return false;
   const words = left.slice(0, 2 * mostWords);
   const title = words.map(readAs).join(' ');
   const isDangling = danglingEnd.test(left.slice(-2).join(' ')) && !endsInSwitch.test(title);
   if (unreadTime.test(title) || isDangling) return true;
   // "Call at 9 my time tomorrow", but not "meet at 12 May Street friday"
-  if (day && !start && clockAfterAt.test(words.join(' '))) return true;
+  if (day && (!start || start === part?.time) && clockAfterAt.test(words.join(' '))) return true;
   // In "take 8:15 bus tomorrow", the time belongs to the name of the task.
   if ((start || kind === 'event') && clockInTitle.test(title)) return true;
   // "Interview 2 thursday", "drop Mia at nursery 8 tomorrow", "call the bank 9-5 weekdays"
