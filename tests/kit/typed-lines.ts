@@ -145,6 +145,7 @@ export const typedReminders: readonly (readonly [line: string, name: string, at?
   ['Call bank tomorrow, remind me at 9', 'Call bank', '10-15T09:00'],
   ['Dentist friday 3pm, remind me an hour before', 'Dentist', '10-16T14:00'],
   ['Pay fees 29 oct remind me 2 days before', 'Pay fees', '10-27T09:00'],
+  ['Train friday 14:05, 1 hour before', 'Train', '10-16T13:05'],
   ['Methotrexate every monday 9am remind me', 'Methotrexate', '10-19T09:00'],
   ['Set a reminder to call the vet at 4', 'call the vet', '10-14T16:00'],
   ['Remind me tomorrow to confirm', 'confirm', '10-15T09:00'],

@@ -3,7 +3,7 @@ import { addDays, addMonths, clockText, daysBetween, minutesOf, padClock } from 
 import { withoutTail } from '#foundation/text.ts';
 import type { ReminderRule } from '#plan/document/task-types.ts';
 import { defaultReminderClock, reminderLabel } from '#plan/tasks/task-reminders.ts';
-import type { UnderstoodPiece } from './phrase-passes.ts';
+import { readLongest, type UnderstoodPiece } from './phrase-passes.ts';
 import { partsOfDay, plainWord, reminderPrefix, weekdayWords } from './phrase-words.ts';
 import { readClockPhrase, readLength } from './phrases.ts';
 import { type PhraseContext, type ReadLine, readPhrases } from './read-phrases.ts';
@@ -31,7 +31,7 @@ export interface RemindedLine {
 export function reminderPiece({ from, when }: TypedReminder, rule: ReminderRule | null): UnderstoodPiece {
   if (!rule) return { label: 'reminder', from };
   const words = reminderLabel({ remindAt: null, remindRule: rule }).toLowerCase();
-  return { label: `reminder ${words}`, from: `${from} ${when}` };
+  return { label: `reminder ${words}`, from: `${from} ${when}`.trim() };
 }
 
 const plainText = (text: string) => text.split(/\s+/).map(plainWord).join(' ');
@@ -104,19 +104,28 @@ function readStart(line: string, context: PhraseContext, readsDates: boolean): T
 const longestEnd = 80;
 const endPattern = /(?<=\W)((?:and |with |set |an? ){0,3}(?:remind me|remind|reminder))(?: (\S.*))?$/is;
 
-/** A reminder that is asked for at the end of a line: "dentist friday 3pm, remind me an hour before". */
+function endsInPhrase(name: string, context: PhraseContext): boolean {
+  const last = readPhrases(name.split(' '), context)?.pieces.at(-1)?.from;
+  return last !== undefined && name.endsWith(last);
+}
+
+/** A reminder at the end of a line: "dentist friday 3pm, remind me an hour before", also without "remind me". */
 function readEnd(typed: string, context: PhraseContext): TypedReminder | null {
-  const line = withoutTail(typed, ' .)');
-  const [found = '', from = '', when = ''] = endPattern.exec(line.slice(-longestEnd)) ?? [];
+  const line = withoutTail(typed.replace(/\s+/g, ' '), ' .)');
+  const end = line.slice(-longestEnd);
+  const before = / before$/i.test(end)
+    ? readLongest(end.split(/[ (]/), (text) => readBefore(text, context.today))?.text
+    : undefined;
+  const [found = '', from = '', when = ''] = endPattern.exec(end) ?? (before ? [before, '', before] : []);
   const name = found && withoutTail(line.slice(0, -found.length), ' ,.;:–-(');
   // "Ask Jo to remind me tomorrow"
   if (!name || / (?:to|will|can|should|must|please)$/i.test(name)) return null;
-  const isAsked = / me$/i.test(from);
-  // "Take pill at 9pm remind me"
-  const lastPhrase = isAsked && !when && readPhrases(name.split(/\s+/), context)?.pieces.at(-1)?.from;
+  const isAsked = !from || / me$/i.test(from);
+  // "Take pill at 9pm remind me", "train friday 14:05, an hour before"
   const isClear =
-    readBefore(when, context.today) ??
-    (when ? isAsked && readTime(when, context) : lastPhrase && name.endsWith(lastPhrase));
+    isAsked && (!from || !when)
+      ? endsInPhrase(name, context)
+      : (readBefore(when, context.today) ?? (isAsked && readTime(when, context)));
   return isClear ? { line: name, from, when, isFirst: false } : null;
 }
 
@@ -128,7 +137,8 @@ export function readReminder(
 ): TypedReminder | null {
   const found = readStart(line, context, readsDates) ?? (readsDates ? readEnd(line, context) : null);
   const isKept =
-    found && [found.from, `${found.from} ${found.when}`].some((text) => context.kept.has(text.toLowerCase()));
+    found &&
+    [found.from, `${found.from} ${found.when}`.trim()].some((text) => context.kept.has(text.toLowerCase()));
   return isKept ? null : found;
 }
 
