@@ -27,10 +27,11 @@ const onlyLane: Lane = { id: 'tasks', name: 'Tasks', order: 0, slot: mainSlot };
 /** A shared list is grouped without the plan of the person who views it. */
 const noPlan = emptyPlan();
 
+const dropOf = (group: string): Grouping['drop'] => groupingOn('board', group)?.drop;
+
 /** The changes to a task that is dropped on a column of a grouping. Undefined if no change could move it there. */
 function groupDropChanges(group: string, column: string): Parameters<ShareEngine['editTask']>[2] | undefined {
-  const grouping: Grouping | undefined = groupingOn('board', group);
-  const move = grouping?.drop?.(column, { plan: noPlan, today: todayKey() });
+  const move = dropOf(group)?.(column, { plan: noPlan, today: todayKey() });
   if (!move) return undefined;
   const { scheduledFor, deadline, startTime, impact } = move;
   return {
@@ -62,11 +63,18 @@ export function renderSharedBoard(
       .recordsOf(shareId)
       .flatMap((record) => (record.kind === 'task' ? [[record.record_id, record]] : [])),
   );
+  const tasks = [...records.values()].map(sharedRecordToBoardTask);
+  const groups = groupIntoColumns(noPlan, tasks, view, lanes.length > 0 ? lanes : [onlyLane]).filter(
+    ({ unassigned, items: held }) => !unassigned || held.length > 0,
+  );
+  const canRegroup = view.group === ownColumns ? canDone : canEdit && dropOf(view.group) !== undefined;
+  const canMove = canRegroup && groups.length > 1;
+
   const rowsOf = (column: BoardColumn, isDone: boolean) =>
     column.items
       .filter(({ status }) => (status === 'done') === isDone)
       .flatMap(({ id }) => records.get(id) ?? [])
-      .map((record) => renderSharedTaskRow(engine, shareId, record, flags));
+      .map((record) => renderSharedTaskRow(engine, shareId, record, flags, canMove));
 
   const contentOf = (column: BoardColumn, rule: string | null): HTMLElement[] => {
     const open = rowsOf(column, false);
@@ -122,14 +130,7 @@ export function renderSharedBoard(
     return element;
   };
 
-  const tasks = [...records.values()].map(sharedRecordToBoardTask);
-  const groups = groupIntoColumns(noPlan, tasks, view, lanes.length > 0 ? lanes : [onlyLane]);
-  const strip = sharedStrip(
-    shareId,
-    groups.filter(({ unassigned, items: held }) => !unassigned || held.length > 0).map(drawColumn),
-    shape,
-    width,
-  );
+  const strip = sharedStrip(shareId, groups.map(drawColumn), shape, width);
   if (shape === 'kanban') fitLaneStripToWindow(strip);
   return strip;
 }

@@ -27,13 +27,13 @@ const lanes = [
 ];
 
 /** Opens the page of a list that Ben shares with the person. */
-async function openList(member: Partial<ShareMember>, records: SharedRecord[] = []) {
+async function openList(member: Partial<ShareMember>, records: SharedRecord[] = [], columns = lanes) {
   const store = makeStore();
   const share = makeShare('s', 'l', {
     owner_id: ben,
     owner_email: 'ben@example.org',
     name: 'Trip',
-    meta: { lanes },
+    meta: { lanes: columns },
   });
   const sharing = await startSharing(
     store,
@@ -133,6 +133,15 @@ test('a participant completes, moves and adds tasks, and is told what needs more
   expect(find('Ferry')).toMatchObject({ laneId: 'buy', scheduledFor: todayKey(), scheduledStart: '09:30' });
   expect(Object.keys(find('Ferry') ?? {})).not.toContain('starred');
 });
+
+test.each([0, 1, 3])(
+  'with %i columns, a task has a grip only if there is another column for it',
+  async (count) => {
+    await openList({}, [makeRecord('s', 'Tent', { laneId: 'buy' })], lanes.slice(0, count));
+    const hasGrip = row('Tent').querySelector('.task-grip') !== null;
+    expect([hasGrip, row('Tent').draggable]).toEqual([count > 1, count > 1]);
+  },
+);
 
 test('a task that was deleted by mistake is restored by the toast, and a moved one by Ctrl+Z', async () => {
   const { store } = await openList({ perms: { delete: true } }, [makeRecord('s', 'Tent', { laneId: 'buy' })]);

@@ -63,6 +63,7 @@ function drawSharedTaskRow(
   shareId: string,
   record: SharedTask,
   flags: SharedBoardFlags,
+  canMove: boolean,
   assignee: AssigneeOption | undefined,
 ): HTMLElement {
   const { record_id: id, data } = record;
@@ -97,11 +98,15 @@ function drawSharedTaskRow(
   );
   remove.title = 'Delete';
   remove.ariaLabel = `Delete: ${title}`;
-  const grip = buildElement('span', { class: 'task-grip', 'aria-hidden': 'true' }, '⠿');
+  const grip = buildElement(
+    'span',
+    { class: 'task-grip', 'aria-hidden': 'true', title: 'Drag to another column' },
+    '⠿',
+  );
 
   const row = makeDiv(
     starred ? 'task is-starred' : 'task',
-    canDone && grip,
+    canMove && grip,
     tick,
     makeDiv('task-body', titleButton, note && makeDiv('task-note', note), sharedTaskFacts(record, assignee)),
     canDelete && makeDiv('task-actions', remove),
@@ -110,21 +115,26 @@ function drawSharedTaskRow(
   showState(data.status === 'done');
   row.toggleAttribute(rowMark, true);
   Object.assign(row.dataset, { sharedTask: id, record: `shared-task:${id}` });
-  if (canDone) titleButton.setAttribute('aria-keyshortcuts', columnKeys);
+  if (canMove) titleButton.setAttribute('aria-keyshortcuts', columnKeys);
   wholeCardOpener(row, open);
-  return canDone ? makeDraggable(row, id, sharedTaskDrag) : row;
+  return canMove ? makeDraggable(row, id, sharedTaskDrag) : row;
 }
 
-/** The row of a shared task on its board. It is redrawn only when the task has changed. */
+/**
+ * The row of a shared task on its board. It is redrawn only when the task has changed. `canMove` says whether there is
+ * another column for it.
+ */
 export function renderSharedTaskRow(
   engine: ShareEngine,
   shareId: string,
   record: SharedTask,
   flags: SharedBoardFlags,
+  canMove: boolean,
 ): HTMLElement {
   const { canDone, canEdit, canDelete } = flags;
   const assignee = flags.assignee(record.data.assignee);
-  return settledPart(`task ${record.record_id}`, [record.data, assignee, canDone, canEdit, canDelete], () =>
-    drawSharedTaskRow(engine, shareId, record, flags, assignee),
+  const shown = [record.data, assignee, canDone, canEdit, canDelete, canMove];
+  return settledPart(`task ${record.record_id}`, shown, () =>
+    drawSharedTaskRow(engine, shareId, record, flags, canMove, assignee),
   );
 }
