@@ -16,6 +16,7 @@ import {
   dayWordGuards,
   monthWords,
   partsOfDay,
+  timeOfPart,
   weekdayOfWord,
   weekdayWords,
   yearlyDayWords,
@@ -156,6 +157,19 @@ const repeating: PhrasePass = ({ words, typed }, reading) => {
   return { n, label, take, openers: dateOpeners };
 };
 
+// "every workday", on the person's own work days
+const onWorkDays: PhrasePass = ({ words }, reading) => {
+  const phrase = /(?:^| )((?:every|each) work(?:ing)? ?day|on work(?:ing)? ?days)$/.exec(
+    words.slice(-3).join(' '),
+  )?.[1];
+  const { workDays } = reading.plan.settings;
+  if (!phrase || reading.repeat || workDays.length === 0) return null;
+  const take = ({ from }: UnderstoodPiece) => {
+    Object.assign(reading, { repeat: { unit: 'week', n: 1, days: [...workDays] }, often: from });
+  };
+  return { n: phrase.split(' ').length, take };
+};
+
 // "every june 5"
 const yearly: PhrasePass = ({ words }, reading) => {
   if (reading.repeat || reading.day) return null;
@@ -276,7 +290,8 @@ const partOfDay: PhrasePass = ({ words }, reading) => {
   if (isDaily && reading.repeat) return null;
   // "Remind me in the morning" means the next one.
   const isNext = isAnyDay && reading.title !== undefined && !reading.day;
-  const isOver = reading.nowMin === null || reading.nowMin >= minutesOf(part.time);
+  const time = timeOfPart(part, reading.plan);
+  const isOver = reading.nowMin === null || reading.nowMin >= minutesOf(time);
   if (!isToday && !isDaily) {
     const isClear = isAnyDay && (reading.day !== null || readClockPhrase(words.slice(0, -n), true) !== null);
     if (reading.kept.has(before) || !(isNext || isClear || followsDay(words, n, reading))) return null;
@@ -288,7 +303,7 @@ const partOfDay: PhrasePass = ({ words }, reading) => {
     reading.half ??= part.half;
     const next = isOver ? 'tomorrow' : 'today';
     reading.part = {
-      time: part.time,
+      time,
       days: isToday ? 'today' : isDaily ? 'every' : isNext ? next : '',
       piece,
     };
@@ -450,6 +465,7 @@ const passes: readonly PhrasePass[] = [
   dayRange,
   limit,
   repeating,
+  onWorkDays,
   yearly,
   inSomeTime,
   partOfDay,
@@ -462,7 +478,7 @@ const passes: readonly PhrasePass[] = [
 
 // How the words begin that can end a phrase. Most lines end in others, and are read at every keystroke.
 const phraseEnds = new RegExp(
-  `\\d|^(?:${[...weekdayWords.keys(), ...monthWords.keys(), ...partsOfDay.keys()].join('|')}|to|tm|noon|mid|[ap]\\.?m|` +
+  `\\d|^(?:${[...weekdayWords.keys(), ...monthWords.keys(), ...partsOfDay.keys()].join('|')}|to|tm|noon|mid|workday|[ap]\\.?m|` +
     'o.?clock|now|all|eo|eve|da|week|biweek|fortnight|month|quarter|year|annual|h|min|time$|sharp$)',
 );
 

@@ -1,4 +1,6 @@
 import type { ClockTime, Weekday } from '#foundation/basic-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { DayTimeId } from '#plan/tasks/day-times.ts';
 
 // These are maps and sets, not plain objects, because people can type any word, even "constructor".
 
@@ -142,14 +144,28 @@ export const dayWordGuards: ReadonlySet<string> = new Set([
 /** How no name ends: the words after it were taken for a phrase of their own. */
 export const danglingEnd = /(?<=.) (?:at|on|by|for|from|until|till?|the|every)$/i;
 
-/** Parts of the day, with the time they stand for, and whether an hour next to them is am or pm. */
-export const partsOfDay: ReadonlyMap<string, { time: ClockTime; half: 'am' | 'pm' }> = new Map([
-  ['morning', { time: '09:00', half: 'am' }],
-  ['am', { time: '09:00', half: 'am' }],
+/** A part of the day, and whether an hour next to its name is am or pm. */
+interface PartOfDay {
+  /** The time it stands for, unless the person has set their own. */
+  time: ClockTime;
+  half: 'am' | 'pm';
+  /** The person's setting for it, if there is one. */
+  slot?: DayTimeId;
+}
+
+/** Parts of the day, by their names. */
+export const partsOfDay: ReadonlyMap<string, PartOfDay> = new Map<string, PartOfDay>([
+  ['morning', { time: '09:00', half: 'am', slot: 'morning' }],
+  ['am', { time: '09:00', half: 'am', slot: 'morning' }],
   ['lunchtime', { time: '12:30', half: 'pm' }],
-  ['afternoon', { time: '14:00', half: 'pm' }],
-  ['pm', { time: '14:00', half: 'pm' }],
-  ['evening', { time: '18:00', half: 'pm' }],
-  ['eve', { time: '18:00', half: 'pm' }],
+  ['afternoon', { time: '14:00', half: 'pm', slot: 'afternoon' }],
+  ['pm', { time: '14:00', half: 'pm', slot: 'afternoon' }],
+  ['evening', { time: '18:00', half: 'pm', slot: 'evening' }],
+  ['eve', { time: '18:00', half: 'pm', slot: 'evening' }],
   ['night', { time: '20:00', half: 'pm' }],
 ]);
+
+/** The time that a part of the day stands for. */
+export function timeOfPart({ time, slot }: PartOfDay, { settings }: PlanDocument): ClockTime {
+  return (slot && settings.dayTimes?.[slot]) ?? time;
+}

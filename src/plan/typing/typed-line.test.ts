@@ -289,6 +289,28 @@ describe('the person’s settings', () => {
     expect(read(line, { noDates: true })).toBe('call tomorrow at 7pm |  | high impact');
   });
 
+  test('parts of the day and work days are those that the person has set', () => {
+    const own = makeHousePlan({
+      dayTimes: { morning: '07:30', evening: '19:30' },
+      workDays: [0, 1, 2, 3, 4],
+    });
+    expect(read('call mum this evening', {}, own)).toBe('call mum | 2026-03-05 19:30 | today at 7:30 PM');
+    expect(read('call mum tomorrow afternoon', {}, own)).toBe(
+      'call mum | 2026-03-06 14:00 | tomorrow, at 2 PM',
+    );
+    expect(parseTypedLine(own, 'bins on sunday, remind me the evening before', thursday).remindRule).toEqual({
+      daysBefore: 1,
+      at: '19:30',
+    });
+    for (const line of ['stretch every workday', 'stretch on working days at 9']) {
+      expect(parseTypedLine(own, line, thursday)).toMatchObject({
+        title: 'stretch',
+        repeat: { unit: 'week', n: 1, days: [0, 1, 2, 3, 4] },
+      });
+    }
+    expect(read('count the working days', {}, own)).toBe('count the working days |  | ');
+  });
+
   test('a keyword files the task and stays in its title, unless the line says where to', () => {
     const smartKeywords = [{ word: 'sink', kind: 'list' as const, id: 'l-home-repairs' }];
     const filing = makeHousePlan({ smartKeywords });

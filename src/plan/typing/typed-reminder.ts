@@ -1,10 +1,11 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, addMonths, clockText, daysBetween, minutesOf, padClock } from '#foundation/dates.ts';
 import { withoutTail } from '#foundation/text.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { ReminderRule } from '#plan/document/task-types.ts';
 import { defaultReminderClock, reminderLabel } from '#plan/tasks/task-reminders.ts';
 import { readLongest, type UnderstoodPiece } from './phrase-passes.ts';
-import { partsOfDay, plainWord, reminderPrefix, weekdayWords } from './phrase-words.ts';
+import { partsOfDay, plainWord, reminderPrefix, timeOfPart, weekdayWords } from './phrase-words.ts';
 import { readClockPhrase, readLength } from './phrases.ts';
 import { type PhraseContext, type ReadLine, readPhrases } from './read-phrases.ts';
 import { namesTime } from './unread-times.ts';
@@ -37,7 +38,7 @@ export function reminderPiece({ from, when }: TypedReminder, rule: ReminderRule 
 const plainText = (text: string) => text.split(/\s+/).map(plainWord).join(' ');
 
 /** A reminder such as "10 min before", "an hour earlier" or "the day before at 6pm", for something on `day`. */
-function readBefore(text: string, day: DayKey | null): ReminderRule | null {
+function readBefore(text: string, day: DayKey | null, plan: PlanDocument): ReminderRule | null {
   const [, length = '', clock] =
     /^(.+?) (?:before|earlier|ahead|in advance)(?:hand)?(?: at (.+))?$/.exec(plainText(text)) ?? [];
   const minutesBefore = clock ? null : readLength(length);
@@ -50,7 +51,7 @@ function readBefore(text: string, day: DayKey | null): ReminderRule | null {
   const part = partsOfDay.get(unit);
   const typed = clock ? readClockPhrase(['at', ...clock.split(' ')]) : null;
   if (!unit || !days || days > 366 || (clock && typed?.n !== clock.split(' ').length)) return null;
-  if (!typed) return { daysBefore: days, at: part?.time ?? defaultReminderClock };
+  if (!typed) return { daysBefore: days, at: part ? timeOfPart(part, plan) : defaultReminderClock };
   const isLater = typed.ambiguous && (part !== undefined || typed.hh <= 6);
   return { daysBefore: days, at: padClock(typed.hh * 60 + typed.mm + (isLater ? 720 : 0)) };
 }
@@ -89,7 +90,7 @@ function readStart(line: string, context: PhraseContext, readsDates: boolean): T
   }
   // "An hour before dinner at 7pm"
   const [, when = '', name = ''] = /^(.{1,30}? before) (?:the )?(.+)$/i.exec(rest) ?? [];
-  if (readBefore(when, context.today) && !/^to\s/i.test(name) && !opensUnread.test(name)) {
+  if (readBefore(when, context.today, context.plan) && !/^to\s/i.test(name) && !opensUnread.test(name)) {
     return { ...found, line: name, when };
   }
   // "The first of every month to bill clients", but not "train to Leeds at 9"
@@ -114,7 +115,7 @@ function readEnd(typed: string, context: PhraseContext): TypedReminder | null {
   const line = withoutTail(typed.replace(/\s+/g, ' '), ' .)');
   const end = line.slice(-longestEnd);
   const before = / before$/i.test(end)
-    ? readLongest(end.split(/[ (]/), (text) => readBefore(text, context.today))?.text
+    ? readLongest(end.split(/[ (]/), (text) => readBefore(text, context.today, context.plan))?.text
     : undefined;
   const [found = '', from = '', when = ''] = endPattern.exec(end) ?? (before ? [before, '', before] : []);
   const name = found && withoutTail(line.slice(0, -found.length), ' ,.;:–-(');
@@ -125,7 +126,7 @@ function readEnd(typed: string, context: PhraseContext): TypedReminder | null {
   const isClear =
     isAsked && (!from || !when)
       ? endsInPhrase(name, context)
-      : (readBefore(when, context.today) ?? (isAsked && readTime(when, context)));
+      : (readBefore(when, context.today, context.plan) ?? (isAsked && readTime(when, context)));
   return isClear ? { line: name, from, when, isFirst: false } : null;
 }
 
@@ -188,7 +189,7 @@ export function readReminded(
     const isClear = own && (own.start ?? !namesTime(own.left));
     return isClear ? { phrases: settleTonight(own), rule: null } : null;
   }
-  const before = readBefore(when, own?.day ?? context.today);
+  const before = readBefore(when, own?.day ?? context.today, context.plan);
   if (before) {
     const base = before.at === 'start' ? own?.start : own?.day;
     return own && base ? { phrases: own, rule: before } : null;

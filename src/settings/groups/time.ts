@@ -18,7 +18,7 @@ import {
   storedQuickTimeOrder,
   toggleQuickTime,
 } from '#plan/tasks/day-times.ts';
-import { explainedRow, settingsCard, toggleButtons } from '#settings/settings-card.ts';
+import { cardBlurb, explainedRow, settingsCard, toggleButtons } from '#settings/settings-card.ts';
 import { changeSettings, type SettingsGroup } from '#settings/settings-groups.ts';
 import { ownWeekOrder } from '#tasks/pickers/weekday-buttons.ts';
 
@@ -96,6 +96,7 @@ export const dayTimesGroup: SettingsGroup = {
     const times = dayTimesOf(settings);
     const quick = quickTimeIds(settings);
     return settingsCard(
+      cardBlurb('Also the times of “tomorrow morning” and “this evening” when you type them.'),
       dayTimeSlots.map(({ id, label }) => {
         const choices = offeredTimes(times[id]).map((time) => ({ id: time, label: shortClock(time) }));
         const pick = (time: string) =>
@@ -138,8 +139,9 @@ export const workDaysGroup: SettingsGroup = {
       changeSettings(context, { workDays: days.sort((one, other) => one - other) });
     };
     return settingsCard(
-      settingsRow(
+      explainedRow(
         'Days',
+        'What “every workday” and “end of week” mean when you type them.',
         toggleButtons('Work days', weekdays(), (day) => workDays.includes(day), toggle),
       ),
     );
