@@ -18,9 +18,10 @@ test('comments that mention the person appear once under the bell, but not those
     text: '@ann look',
     mentions: ['ann@example.com'],
   });
+  const settings = { noticeMention: true };
   const look = (...minutes: string[]) => {
     const milk = makeTask('Milk', { comments: minutes.map(comment) });
-    tellOfMentions({ data: makePlan({ tasks: [milk] }), me });
+    tellOfMentions({ data: makePlan({ settings, tasks: [milk] }), me });
     return localNotices.list().map(({ id }) => id);
   };
   expect(look('09:59')).toEqual([]);
@@ -30,4 +31,9 @@ test('comments that mention the person appear once under the bell, but not those
   expect(localNotices.list()).toMatchObject([
     { text: 'ben mentioned you on “Milk”: @ann look', link: 'task:t-milk' },
   ]);
+
+  settings.noticeMention = false;
+  expect(look('10:03')).toEqual(['mention:cm-10:02']);
+  settings.noticeMention = true;
+  expect(look('10:03')).toEqual(['mention:cm-10:02']);
 });

@@ -8,12 +8,14 @@ const seenKey = 'orvane.mentionSeen';
 const lookAfterMs = 800;
 
 /**
- * Shows new comments that mention the person under the bell. Comments from before the first check don't count as new.
+ * Shows new comments that mention the person under the bell, if the person wants that. Comments from before the first
+ * check don't count as new.
  */
 export function tellOfMentions({ data, me }: Pick<PlanStore, 'data' | 'me'>): void {
   const seen = readStoredText(seenKey);
   const found = seen ? mentionsOf(data, me, seen) : [];
-  for (const { id, at, text, link = null } of found) {
+  const wanted = data.settings.noticeMention === false ? [] : found;
+  for (const { id, at, text, link = null } of wanted) {
     localNotices.add({ id, type: 'mention', text, link, createdAt: at });
   }
   const last = found.at(-1)?.at ?? seen ?? new Date().toISOString();

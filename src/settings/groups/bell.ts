@@ -12,7 +12,7 @@ const failureMs = 5_000;
 /** The switch for a kind of notice in the bell. It is on by default. */
 function noticeRow(
   context: SettingsContext,
-  key: 'noticeSyncProblems' | 'noticeShared' | 'noticeAssigned',
+  key: 'noticeSyncProblems' | 'noticeShared' | 'noticeAssigned' | 'noticeMention',
   label: string,
 ): HTMLElement {
   const on = context.store.data.settings[key] !== false;
@@ -27,7 +27,7 @@ function emailRows(): Child {
     change.catch((failure) => showLightToast(wordFailure(failure, [outOfReach]), failureMs));
   };
   const prefs = engine.emailPrefs();
-  const sharingRow = (key: 'email_shared' | 'email_assigned', label: string) =>
+  const sharingRow = (key: keyof typeof prefs, label: string) =>
     switchRow({ label, on: prefs[key], flip: () => set(engine.setEmailPref(key, !prefs[key])) });
 
   const wantsNews = engine.productEmails();
@@ -35,6 +35,7 @@ function emailRows(): Child {
   return [
     sharingRow('email_shared', 'Email me when something is shared with me'),
     sharingRow('email_assigned', 'Email me when a task is assigned to me'),
+    sharingRow('email_mention', 'Email me when a comment mentions me'),
     wantsNews !== null &&
       explainedRow(
         news,
@@ -57,8 +58,10 @@ export const bellGroup: SettingsGroup = {
     'Show sync problems': 'bell notices offline google error warning',
     'Something is shared with me': 'bell notices invitation list notebook',
     'A task is assigned to me': 'bell notices assignee',
+    'A comment mentions me': 'bell notices @ mention',
     'Email me when something is shared with me': 'mail invitation list notebook',
     'Email me when a task is assigned to me': 'mail assignee',
+    'Email me when a comment mentions me': 'mail @ mention',
     'Email me product updates': 'mail newsletter announcements news unsubscribe',
   },
   summary: ({ store }) =>
@@ -69,6 +72,7 @@ export const bellGroup: SettingsGroup = {
       isSharingAvailable() && [
         noticeRow(context, 'noticeShared', 'Something is shared with me'),
         noticeRow(context, 'noticeAssigned', 'A task is assigned to me'),
+        noticeRow(context, 'noticeMention', 'A comment mentions me'),
         emailRows(),
       ],
     ),
