@@ -59,7 +59,11 @@ test('the Assistant does not tell what the person keeps private, and offers noth
     ...task,
     scheduledFor: today,
   }));
-  const events = [makeEvent('Dentist', today, { sourceId: 'orvane-local' })];
+  const night = { sourceId: 'orvane-local', start: '22:00', end: '23:59', lateEnd: '30:00' };
+  const events = [
+    makeEvent('Dentist', today, { sourceId: 'orvane-local' }),
+    makeEvent('Night shift', '2026-03-05', night),
+  ];
   const ask = (message: string, coach: CoachPrefs) => {
     const { data } = makeStore({ tasks, events, settings: { coach } });
     const { text, propose = [] } = replyTo({ message, plan: data, today });
@@ -69,6 +73,8 @@ test('the Assistant does not tell what the person keeps private, and offers noth
   const refused = [expect.stringContaining('You don’t let me'), 0];
   const day = '1 event and 1 task today:\n• Dentist, 9 AM\n• Call Ben';
   expect(ask('What is on today?', isPrivate)).toEqual([day, 0]);
+  const friday = '1 event on Friday Mar 6th:\n• Night shift, until 6 AM';
+  expect(ask('Am I free on Friday?', isPrivate)).toEqual([friday, 0]);
   const onlyEvents: CoachPrefs = { general: 'custom', kinds: { tasks: 'none' } };
   expect(ask('What is on today?', onlyEvents)).toEqual(['1 event today:\n• Dentist, 9 AM', 0]);
   expect(ask('What is on today?', { general: 'none' })).toEqual(refused);

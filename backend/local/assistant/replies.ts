@@ -1,5 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, clockText, relativeDay, weekdayOf } from '#foundation/dates.ts';
+import { addDays, clockText, longDateLabel, relativeDay, weekdayOf } from '#foundation/dates.ts';
 import { plural, withoutTail } from '#foundation/text.ts';
 import { assistantMay } from '#plan/assistant/assistant-access.ts';
 import { proposalAllowed } from '#plan/assistant/proposal-permission.ts';
@@ -111,26 +111,38 @@ const notAllowed: Reply = {
   text: 'You don’t let me do that. What I may do is in Global Settings › Assistant.',
 };
 
-function lookAtToday({ plan, today }: Asked): Reply {
+function lookAtDay(asked: Asked): Reply {
+  const { message, plan, today } = asked;
   const { coach } = plan.settings;
+  const day = readLine(asked, message).day ?? today;
+  const isNear = day === today || day === addDays(today, 1);
+  const name = isNear ? relativeDay(day, today) : longDateLabel(day);
   const [seesTasks, seesEvents] = [
     assistantMay(coach, 'tasks', 'read'),
     assistantMay(coach, 'events', 'read'),
   ];
   if (!seesTasks && !seesEvents) return notAllowed;
-  const tasks = plan.tasks.filter(({ status, scheduledFor }) => status === 'open' && scheduledFor === today);
-  const events = eventItems(plan, today);
+  const tasks = plan.tasks.filter(({ status, scheduledFor }) => status === 'open' && scheduledFor === day);
+  const events = eventItems(plan, day);
   const lines = [...events, ...tasks.map((task) => agendaTask(plan, task))]
     .sort(inOrderOfDay)
-    .map(({ title, at }) => `• ${title}${at ? `, ${clockText(at)}` : ''}`);
+    .map(({ title, at, until }) => {
+      const time = until ? `until ${clockText(until)}` : clockText(at);
+      return `• ${title}${time && `, ${time}`}`;
+    });
   const counts = [
     events.length && plural(events.length, 'event'),
     tasks.length && plural(tasks.length, 'task'),
   ];
   const isFree =
-    seesTasks && seesEvents ? 'Today is free.' : 'I see nothing for today, but I don’t see everything.';
+    seesTasks && seesEvents
+      ? `${capital(name)} is free.`
+      : `I see nothing for ${name}, but I don’t see everything.`;
   return {
-    text: lines.length > 0 ? `${counts.filter(Boolean).join(' and ')} today:\n${lines.join('\n')}` : isFree,
+    text:
+      lines.length > 0
+        ? `${counts.filter(Boolean).join(' and ')} ${isNear ? name : `on ${name}`}:\n${lines.join('\n')}`
+        : isFree,
     looked: { tasks: plan.tasks.length, events: events.length },
   };
 }
@@ -190,7 +202,10 @@ const answers: readonly (readonly [asked: RegExp, answer: (asked: Asked) => Repl
   [/^let's work on my\b/i, talkGoalThrough],
   [/\b(delete|remove|let go of)\b/i, offerDelete],
   [/\b(rename|move|postpone)\b/i, offerChange],
-  [/\bwhat\b.*\b(today|plate|due)\b/i, lookAtToday],
+  [
+    /\b(what|am i|do i)\b.*\b(today|tomorrow|(mon|tues|wednes|thurs|fri|satur|sun)day|plate|due)\b/i,
+    lookAtDay,
+  ],
   [/\bgoal\b|\bi want to\b|\bhelp me\b/i, planGoal],
   [
     /\bhabit\b/i,
@@ -300,7 +315,7 @@ const answers: readonly (readonly [asked: RegExp, answer: (asked: Asked) => Repl
 ];
 
 const otherwise: Reply = {
-  text: 'I am the Assistant of this machine, and know a few plain requests: ask for a goal, a task, a habit, an event, a note, a list, a notebook, a zone, a vision or a pillar, have a task moved, renamed or deleted, or ask what is on today.',
+  text: 'I am the Assistant of this machine, and know a few plain requests: ask for a goal, a task, a habit, an event, a note, a list, a notebook, a zone, a vision or a pillar, have a task moved, renamed or deleted, or ask what is on today or another day.',
 };
 
 function answerTo(asked: Asked): Reply {
