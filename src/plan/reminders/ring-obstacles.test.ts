@@ -4,7 +4,13 @@ import { makePlan, makeTask } from '#kit/plans.ts';
 import { reminderDefaults } from '#plan/document/plan-constants.ts';
 import type { ReminderPrefs } from '#plan/document/settings-types.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
-import { type RingingDevice, ringObstacle, ringOfEvent, ringOfTask } from './ring-obstacles.ts';
+import {
+  type RingingDevice,
+  reminderForDeadline,
+  ringObstacle,
+  ringOfEvent,
+  ringOfTask,
+} from './ring-obstacles.ts';
 
 const today = '2026-04-16';
 const tomorrow = '2026-04-17';
@@ -19,7 +25,8 @@ const at9 = { scheduledFor: tomorrow, scheduledStart: '09:00' };
 const dayBefore = { daysBefore: 1, at: '18:00' };
 
 test.each<[situation: string, task: Partial<Task>, says: RegExp | undefined]>([
-  ['no time and no reminder', { scheduledFor: today }, undefined],
+  ['only a day', { scheduledFor: today }, /only with a reminder/],
+  ['only a day that is over', { scheduledFor: '2026-04-15' }, undefined],
   ['a time that is ahead', at9, undefined],
   ['a time that is over', { ...at9, scheduledFor: today }, /nothing is left/],
   ['a reminder that is over', { remindAt: `${today}T09:00` }, /nothing is left/],
@@ -120,4 +127,15 @@ test('a time that is over is told even if reminders are off, as another day may 
   const plan = planWith({ enabled: false });
   const ring = ringOfTask(plan, makeTask('Gym', { scheduledFor: today, scheduledStart: '06:00' }));
   expect(ring && ringObstacle(plan, ring, allowed)?.text).toContain('Its time has passed');
+});
+
+test.each<[deadline: string, task: Partial<Task>, at: string | undefined]>([
+  [tomorrow, {}, `${tomorrow}T09:00`],
+  [today, {}, `${today}T18:00`],
+  [today, { deadlineTime: '17:00' }, undefined],
+  // A reminder would take the place of the notification at its start.
+  [tomorrow, { scheduledFor: today, scheduledStart: '16:00' }, undefined],
+])('for a deadline on %s, a reminder is offered for that day', (deadline, fields, at) => {
+  setClock(`${today}T14:00:00Z`);
+  expect(reminderForDeadline(planWith(), makeTask('Pay invoice', { deadline, ...fields }))).toBe(at);
 });

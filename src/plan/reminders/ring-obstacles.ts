@@ -6,9 +6,11 @@ import {
   nowStamp,
   shiftStamp,
   stampOf,
+  todayKey,
 } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { dayTimesOf } from '#plan/tasks/day-times.ts';
 import { taskNotifies } from '#plan/tasks/start-notifications.ts';
 import { ringState } from './due-reminders.ts';
 import { announcedAt, taskReminderTime } from './reminded-tasks.ts';
@@ -38,7 +40,7 @@ export interface AskedRing {
   isQuiet?: boolean;
   /** Whether it comes back without ringing again. */
   isOnce?: boolean;
-  /** Whether the person has switched off that such things ring by themselves. */
+  /** Whether it doesn't ring by itself, because it has no time, or because the person has switched that off. */
   isSilent?: boolean;
   /** When it rings, in words, if what was chosen doesn't say so. */
   usual?: string | undefined;
@@ -93,7 +95,7 @@ function usualText(minute: number, before: number): string {
   return before > 0 ? `${text}, ${before} min before` : text;
 }
 
-/** What a task asks for by its time or its reminder, if it does. */
+/** What a task asks for by its day, its time or its reminder, if it does. */
 export function ringOfTask(
   plan: PlanDocument,
   task: Pick<
@@ -118,7 +120,7 @@ export function ringOfTask(
   const comesBack = repeat && repeat.from !== 'completed';
   if (!time) {
     if (remindRule) return { kind: 'task', at: comesBack ? undefined : null };
-    const isAhead = day && start && (comesBack || `${day}T${start}` > nowStamp());
+    const isAhead = day && (comesBack || (start ? `${day}T${start}` > nowStamp() : day >= todayKey()));
     return isAhead ? { kind: 'task', isSilent: true } : undefined;
   }
   const prefs = reminderSettings(plan);
@@ -132,6 +134,22 @@ export function ringOfTask(
     isQuiet: !time.exact && isQuietMinute(minute, prefs),
     isOnce: Boolean(repeat && !remindRule && !(start && notifies)),
   };
+}
+
+/**
+ * The first of the person's usual times on the day of a deadline that is ahead of now and before the deadline. There is
+ * none for a task with a time, because that would no longer ring.
+ */
+export function reminderForDeadline(
+  { settings }: PlanDocument,
+  { deadline, deadlineTime, scheduledStart }: Pick<Task, 'deadline' | 'deadlineTime' | 'scheduledStart'>,
+): MinuteStamp | undefined {
+  if (!deadline || scheduledStart) return undefined;
+  const now = nowStamp();
+  const last = `${deadline}T${deadlineTime ?? '24'}`;
+  return Object.values(dayTimesOf(settings))
+    .map((clock) => `${deadline}T${clock}`)
+    .find((at) => at > now && at < last);
 }
 
 /** When the last reminder of an all-day event rings, in words. */

@@ -28,19 +28,20 @@ let shown: readonly Added[] = [];
 
 /**
  * When a task is planned and how it repeats, if the line said so: "Thu Oct 15 at 3 PM, every Thursday". If that time is
- * over or at night, or the line names one that wasn't understood, it also says that it won't ring.
+ * over or at night, or the line names none or one that wasn't understood, it also says that it won't ring.
  */
 function whenText({ data }: PlanStore, task: Task, line: SmartAddResult): string {
   const unread = unreadTimeText(line, task);
   if (!line.scheduledFor && !line.repeat) return unread;
-  const { scheduledFor: day, scheduledStart: start, repeat } = task;
+  const { scheduledFor: day, scheduledStart: start, remindAt, repeat } = task;
   const ring = ringOfTask(data, task);
   const obstacle = ring && !ring.isSilent && ringObstacle(data, ring, ringingDevice());
   const time = day && shortDayOrYear(day) + (start ? ` at ${clockText(start)}` : '');
   const rule = repeat && describeRepeatRule(repeat, day).replace(/^E/, 'e');
   const when = [time, rule].filter(Boolean).join(', ');
   const silent = obstacle && !obstacle.canTurnOn ? obstacle.text : unread;
-  return silent ? `${when}. ${silent}` : when;
+  if (silent) return `${when}. ${silent}`;
+  return day && !start && !remindAt ? `${when}, without a reminder` : when;
 }
 
 function show(store: PlanStore, tasks: readonly Added[]): void {

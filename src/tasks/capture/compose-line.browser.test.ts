@@ -50,7 +50,7 @@ test('Tasks are added one after the other to the list of the page, each as one s
   const after = vi.fn((id: string) => store.setStarred('task', id, true));
   showLine(store, { board: { kind: 'list', id: 'l-home' }, after });
   await userEvent.keyboard('Sweep tomorrow{Enter}');
-  await vi.waitFor(() => expect(toastText()).toBe('Task added: Wed Mar 4'));
+  await vi.waitFor(() => expect(toastText()).toBe('Task added: Wed Mar 4, without a reminder'));
   expect(document.activeElement).toBe(line());
   await userEvent.keyboard('t Iron{Enter}');
   await vi.waitFor(() => expect(titles(store)).toEqual(['Iron', 'Sweep']));
@@ -66,7 +66,7 @@ test('A message says which days were understood, stays until it was read, and ca
   await userEvent.keyboard('Sweep{Enter}');
   await vi.waitFor(() => expect(toastText()).toBe('Task added'));
   await userEvent.keyboard('Pay rent on the last day of every month{Enter}Buy milk{Enter}');
-  const rent = 'Tue Mar 31, every month on the last day';
+  const rent = 'Tue Mar 31, every month on the last day, without a reminder';
   await vi.waitFor(() => expect(toastText()).toBe(`Tasks added\nPay rent: ${rent}\nBuy milk`));
   press('Undo');
   expect([titles(store), toastText()]).toEqual([['Pay rent', 'Sweep'], `Task added: ${rent}`]);

@@ -10,6 +10,7 @@ import type { SmartAddResult } from '#plan/typing/typed-line.ts';
 import type { NewItemOptions } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { repeatChip } from '#tasks/pickers/repeat-picker.ts';
+import { ringLine } from '#tasks/pickers/ring-line.ts';
 import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
 import { settledField } from '#tasks/settled-field.ts';
 import { addNewHabit, addNewTask } from './add-new-item.ts';
@@ -17,7 +18,8 @@ import { NEW_LABEL } from './create-kinds.ts';
 import { clearQuickAddDraft, draftOwner, readQuickAddDraft, saveQuickAddDraft } from './drafts.ts';
 import { bindEnterAction } from './enter-key.ts';
 import { fieldRow } from './field-row.ts';
-import { type NewItem, newItem, newRepeat, newTaskDay, newTaskListId } from './new-item.ts';
+import { type NewItem, newItem, newTaskListId } from './new-item.ts';
+import { plannedTask, ringOfNewTask } from './planned-task.ts';
 import { ShownLine } from './shown-line.ts';
 import { showUnderstood } from './understood-chips.ts';
 
@@ -41,7 +43,8 @@ const texts = {
 function taskRows(item: NewItem, line: SmartAddResult): Child[] {
   const { store, task } = item;
   const listId = newTaskListId(item, line) ?? store.taskHome().id;
-  const day = newTaskDay(item, line, listId);
+  const planned = plannedTask(item, line, listId);
+  const { scheduledFor: day, repeat: value } = planned;
   const date = settledField('date', day, 'Date', (picked) => {
     task.day = picked;
   });
@@ -50,7 +53,7 @@ function taskRows(item: NewItem, line: SmartAddResult): Child[] {
   });
   const repeat = repeatChip(
     {
-      value: newRepeat(task, line),
+      value,
       set: (rule) => {
         task.repeat = rule;
       },
@@ -63,7 +66,8 @@ function taskRows(item: NewItem, line: SmartAddResult): Child[] {
       task.listId = picked;
     },
   });
-  return [fieldRow('Date', date), fieldRow('Time', time, repeat), fieldRow('Where', where)];
+  const ring = ringLine(store, ringOfNewTask(store.data, planned));
+  return [fieldRow('Date', date), fieldRow('Time', time, repeat, ring), fieldRow('Where', where)];
 }
 
 function habitRow({ store, options, habit }: NewItem): HTMLElement {

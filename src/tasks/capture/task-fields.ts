@@ -1,16 +1,11 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { nowStamp, todayKey } from '#foundation/dates.ts';
+import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import type { PlanDocument } from '#plan/document/plan-document.ts';
-import type { Task } from '#plan/document/task-types.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
-import { ringOfTask } from '#plan/reminders/ring-obstacles.ts';
 import { defaultImpactLevel, impactEnabled } from '#plan/tasks/impact.ts';
 import { normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
-import { movedReminder } from '#plan/tasks/start-notifications.ts';
-import { defaultReminder, type RuledReminder, ruleOfReminder } from '#plan/tasks/task-reminders.ts';
-import { ringLine, ringNote } from '#tasks/pickers/ring-line.ts';
+import { deadlineRingLine, ringLine, ringNote } from '#tasks/pickers/ring-line.ts';
 import { dayTriButtons, reminderTriButtons, timeChoiceBar } from '#tasks/pickers/schedule-buttons.ts';
 import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
 import { settledField } from '#tasks/settled-field.ts';
@@ -19,21 +14,16 @@ import { attachControls } from './attach-field.ts';
 import { adder, type FieldsView, fieldRow, whereRow } from './field-row.ts';
 import { linkedToRow } from './linked-to.ts';
 import {
-  type NewReminder,
   newReminder,
-  newRepeat,
-  newTaskDay,
   newTaskLinks,
   newTaskListId,
   newTaskPillars,
   setTaskLink,
   setTaskPillars,
 } from './new-item.ts';
+import { type PlannedTask, plannedTask, ringOfNewTask } from './planned-task.ts';
 import { type NewRepeatField, newRepeatRow, repeatAdder } from './repeat-field.ts';
 import { unreadTimeText } from './typed-task.ts';
-
-/** The day and time of a new task as its fields show them. */
-type Planned = Pick<Task, 'scheduledFor' | 'scheduledStart'>;
 
 function listRow({ item, line }: FieldsView, listId: string): HTMLElement {
   const { store, task } = item;
@@ -56,24 +46,10 @@ function listRow({ item, line }: FieldsView, listId: string): HTMLElement {
   return whereRow('List', where);
 }
 
-/** The reminder of a new task as it would be saved now. */
-function plannedReminder(
-  plan: PlanDocument,
-  reminder: NewReminder,
-  planned: Planned & Pick<Task, 'listId' | 'goalId'>,
-): RuledReminder {
-  if (reminder.kind === 'first') return defaultReminder(planned, todayKey(), nowStamp());
-  if (reminder.kind === 'at') return { remindAt: reminder.at, remindRule: null };
-  const { rule: remindRule } = reminder;
-  const ruled = { ...planned, remindAt: null, remindRule };
-  return { remindAt: null, remindRule, ...movedReminder(plan, ruled) };
-}
-
-function reminderButtons({ item, line }: FieldsView, reminded: Planned & RuledReminder): HTMLElement {
-  const { store, task } = item;
+function reminderButtons({ item: { store, task } }: FieldsView, planned: PlannedTask): HTMLElement {
   return reminderTriButtons(
     store,
-    { ...reminded, repeats: newRepeat(task, line) !== null },
+    { ...planned, repeats: planned.repeat !== null },
     ({ remindAt, remindRule }) => {
       if (remindRule) task.reminder = { kind: 'rule', rule: remindRule };
       else task.reminder = remindAt ? { kind: 'at', at: remindAt } : null;
@@ -81,7 +57,7 @@ function reminderButtons({ item, line }: FieldsView, reminded: Planned & RuledRe
   );
 }
 
-function deadlineRow({ item: { task } }: FieldsView): HTMLElement | null {
+function deadlineRow({ item: { store, task } }: FieldsView, planned: PlannedTask): HTMLElement | null {
   if (!task.deadline) return null;
   const day = settledField('date', task.deadline, 'Deadline date', (picked) => {
     task.deadline = picked;
@@ -98,7 +74,14 @@ function deadlineRow({ item: { task } }: FieldsView): HTMLElement | null {
     '×',
   );
   clear.title = clear.ariaLabel = 'No deadline';
-  return fieldRow('Deadline', makeDiv('deadline-field', day, time, clear));
+  const { deadline, deadlineTime } = task;
+  return fieldRow(
+    'Deadline',
+    makeDiv('deadline-field', day, time, clear),
+    deadlineRingLine(store, { ...planned, deadline, deadlineTime }, (at) => {
+      task.reminder = { kind: 'at', at };
+    }),
+  );
 }
 
 function description({ item }: FieldsView): HTMLElement {
@@ -123,24 +106,11 @@ export function taskFields(view: FieldsView): Child[] {
   const { data } = store;
   const listId = newTaskListId(item, line) ?? store.taskHome().id;
   const list = recordById(data.lists, listId);
-  const day = newTaskDay(item, line, listId);
-  const typedTime = line.scheduledStart === task.clearedTime ? null : line.scheduledStart;
-  const time = day && (task.time ?? typedTime);
+  const planned = plannedTask(item, line, listId);
+  const { scheduledFor: day, scheduledStart: time, repeat } = planned;
   const showsTime = day !== null && (time !== null || task.showsTime);
-  const repeat = newRepeat(task, line);
   const reminder = newReminder(task, line);
-  const planned = {
-    scheduledFor: day,
-    scheduledStart: time,
-    ...(reminder
-      ? plannedReminder(data, reminder, { scheduledFor: day, scheduledStart: time, listId, goalId: null })
-      : { remindAt: null, remindRule: null }),
-  };
-  // A new task that repeats reminds each time, and begins today if it has no day.
-  const begins = { ...planned, scheduledFor: day ?? todayKey() };
-  const remindRule = planned.remindRule ?? (repeat && ruleOfReminder(begins));
-  const asked = { ...planned, remindRule, repeat, listId, goalId: null, createdAt: new Date().toISOString() };
-  const ring = ringLine(store, ringOfTask(data, asked));
+  const ring = ringLine(store, ringOfNewTask(data, planned));
   const unread = unreadTimeText(line, planned);
 
   const setDay = (picked: DayKey | null, pickedTime: ClockTime | null = time) => {
@@ -196,11 +166,11 @@ export function taskFields(view: FieldsView): Child[] {
       dayTriButtons(day, time, (picked, pickedTime) => {
         setDay(picked, pickedTime);
       }),
-      unread && ringNote(unread),
+      unread ? ringNote(unread) : !showsTime && !reminder && ring,
     ),
     showsTime && fieldRow('Time', timeChoiceBar(data.settings, time, setTime), !reminder && ring),
     reminder && fieldRow('Reminder', reminderButtons(view, planned), ring),
-    deadlineRow(view),
+    deadlineRow(view, planned),
     newRepeatRow(repeatField),
     adders.length > 0 && makeDiv('newitem-adders', adders),
     impactEnabled(data) &&

@@ -1,9 +1,12 @@
 import './ring-line.css';
 import { ringingDevice } from '#device/ringing-device.ts';
 import { turnRemindersOn } from '#device/turn-reminders-on.ts';
+import type { MinuteStamp } from '#foundation/basic-types.ts';
+import { clockText } from '#foundation/dates.ts';
 import { type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
-import { type AskedRing, ringObstacle } from '#plan/reminders/ring-obstacles.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { type AskedRing, reminderForDeadline, ringObstacle } from '#plan/reminders/ring-obstacles.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** A line that says when something rings, or why it doesn't. */
@@ -26,4 +29,16 @@ export function ringLine(store: PlanStore, ring: AskedRing | undefined): HTMLEle
     const turnOn = () => void turnRemindersOn(store);
     return ringNote(text, obstacle?.canTurnOn && makeButton('ring-on', turnOn, 'Turn on'));
   });
+}
+
+/** The line below a deadline of a task without a reminder. With one press, it gets one for that day. */
+export function deadlineRingLine(
+  { data }: PlanStore,
+  task: Parameters<typeof reminderForDeadline>[1] & Pick<Task, 'remindAt'>,
+  remind: (at: MinuteStamp) => void,
+): HTMLElement | undefined {
+  if (task.remindAt) return undefined;
+  const at = reminderForDeadline(data, task);
+  const label = at && `Remind me at ${clockText(at.slice(11))}`;
+  return ringNote('Deadlines don’t ring.', label && makeButton('ring-on', () => remind(at), label));
 }

@@ -18,9 +18,10 @@ import { isGhosting, taskServes, taskStage } from '#plan/tasks/task-queries.ts';
 import { dayInSeries, taskAsOf } from '#plan/tasks/task-series.ts';
 import { moveToListWithUndo } from '#shell/move-to-list.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { changeDeadline } from '#tasks/change-task.ts';
+import { changeDeadline, changeTask } from '#tasks/change-task.ts';
 import { applyDateChoice, currentDateChoice, dateChoices } from '#tasks/pickers/date-choices.ts';
 import { openListPicker } from '#tasks/pickers/list-picker.ts';
+import { deadlineRingLine, ringLine } from '#tasks/pickers/ring-line.ts';
 import { settledField } from '#tasks/settled-field.ts';
 import { taskParts } from '#tasks/task-parts.ts';
 
@@ -111,15 +112,18 @@ function dayChip({ store, task }: ChipView): HTMLElement | null {
       items: dateChoices
         .filter(({ id }) => id !== 'date')
         .map(({ id, label }) => ({ label, on: id === current, run: () => choose(id) })),
-      foot: buildElement(
-        'label',
-        { class: 'task-menu-date' },
-        'Pick a date',
-        settledField('date', day, 'Pick a date', (picked) => {
-          closeRowMenu();
-          choose('date', picked);
-        }),
-      ),
+      foot: [
+        buildElement(
+          'label',
+          { class: 'task-menu-date' },
+          'Pick a date',
+          settledField('date', day, 'Pick a date', (picked) => {
+            closeRowMenu();
+            choose('date', picked);
+          }),
+        ),
+        !task.scheduledStart && !task.remindAt && ringLine(store, { kind: 'task', isSilent: true }),
+      ],
     });
   };
   if (!day) return pressChip('m-when is-none', 'Give it a day', openMenu, '+ day');
@@ -156,10 +160,16 @@ function deadlineChip({ store, task }: ChipView, deadline: string): HTMLElement 
         anchor: chip,
         head: 'Deadline',
         items: [{ label: 'No deadline', hint: 'the day it is on is unaffected', run: () => set(null) }],
-        foot: settledField('date', deadline, 'Deadline date', (day) => {
-          closeRowMenu();
-          set(day);
-        }),
+        foot: [
+          settledField('date', deadline, 'Deadline date', (day) => {
+            closeRowMenu();
+            set(day);
+          }),
+          deadlineRingLine(store, task, (remindAt) => {
+            closeRowMenu();
+            changeTask(store, task.id, 'Changed the reminder', { remindAt });
+          }),
+        ],
       }),
     `due ${relativeDay(deadline)}`,
   );
