@@ -44,6 +44,11 @@ function whenText({ data }: PlanStore, task: Task, line: SmartAddResult): string
   return day && !start && !remindAt ? `${when}, without a reminder` : when;
 }
 
+/** Says that a task was added from a line, and what was understood of that: "Task added: Thu Oct 15 at 3 PM". */
+export function addedText(store: PlanStore, task: Task, line: SmartAddResult): string {
+  return [taskAddedText(store, task), whenText(store, task, line)].filter(Boolean).join(': ');
+}
+
 function show(store: PlanStore, tasks: readonly Added[]): void {
   const newest = tasks.at(-1);
   if (!newest) return;

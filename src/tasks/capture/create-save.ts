@@ -7,11 +7,11 @@ import { type CreateKind, openScreen } from '#shell/openers.ts';
 import { cells } from '#shell/shell-state.ts';
 import type { AttachmentTarget } from '#tasks/task-parts.ts';
 import { addNewGoal, addNewHabit, addNewNote, addNewPillar, addNewTask } from './add-new-item.ts';
+import { addedText } from './added-message.ts';
 import { captureParts } from './capture-parts.ts';
 import { isWherePressed, type NewItem, newGoalPillarId, readTitle } from './new-item.ts';
 import { saveEvent } from './save-event.ts';
 import { goTo, type SavingSheet } from './saving-sheet.ts';
-import { taskAddedText, unreadTimeText } from './typed-task.ts';
 
 type Save = (sheet: SavingSheet, thenOpen: boolean) => void | Promise<void>;
 
@@ -45,8 +45,7 @@ const saveTask: Save = (sheet, thenOpen) => {
   sheet.finish();
   const open = () => openScreen('openTaskWindow', store, id, { isNew: thenOpen });
   const isInSight = isWherePressed(item, scheduledFor, scheduledStart) && taskInSpace(store.data, added);
-  const says = [taskAddedText(store, added), unreadTimeText(line, added)].filter(Boolean).join('. ');
-  if (thenOpen || !isInSight) openOrTell(item, says, open, thenOpen);
+  if (thenOpen || !isInSight) openOrTell(item, addedText(store, added, line), open, thenOpen);
   // An untitled task is named "New task", so the title is opened for editing.
   if (thenOpen && !typed.title.trim()) document.querySelector<HTMLElement>('.tw .tw-title')?.click();
 };

@@ -58,7 +58,7 @@ describe('a line for a task', () => {
     open(store);
     write('Title', 'Pill at 8am and 8pm every day');
     press('Save');
-    await vi.waitFor(() => expect(toastText()).toBe(`Task added. ${warning}`));
+    await vi.waitFor(() => expect(toastText()).toBe(`Task added: ${warning}`));
   });
 
   test('for a habit says that a time in its name doesn’t ring', async () => {
@@ -80,7 +80,7 @@ describe('a line for a task', () => {
     await vi.waitFor(() => expect(isOpen()).toBe(false));
     const added = { title: 'Call Ann', scheduledFor: '2026-03-04', scheduledStart: '15:00' };
     expect(store.data.tasks).toEqual([expect.objectContaining(added)]);
-    expect(toastText()).toBe('Task added');
+    expect(toastText()).toBe('Task added: Wed Mar 4 at 3 PM');
     store.undo();
     expect(store.data.tasks).toEqual([]);
   });
