@@ -196,6 +196,7 @@ describe('a list', () => {
     const evening = { date: '2026-03-02', start: '19:00', end: '21:00' };
     store.addTimeBlock({ name: 'Evenings', boardIds: [work.id], ...evening });
     openSettings(store, 'list', home.id, 'Scheduling');
+    expect(document.body.textContent).not.toContain('Where its tasks go');
     press('Link a dedicated zone');
     press('EveningsZone');
     press('Close');

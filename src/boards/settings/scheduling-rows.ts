@@ -4,7 +4,7 @@ import { makeButton } from '#foundation/ui/element.ts';
 import { editableLinkChips } from '#foundation/ui/link-chips.ts';
 import { switchRow } from '#foundation/ui/setting-rows.ts';
 import { type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
-import { zonesOf } from '#plan/calendar/zones.ts';
+import { zoneAcceptsTask, zonesOf } from '#plan/calendar/zones.ts';
 import type { BoardFields } from '#plan/document/board-types.ts';
 import { defaultListOfGoal } from '#plan/links/record-links.ts';
 import type { BoardIdentity } from '#plan/lists/board-identity.ts';
@@ -63,5 +63,12 @@ export function schedulingRows(
   // Zones refer to lists, so for a goal this is the list with its tasks.
   const zoneKey = kind === 'list' ? id : defaultListOfGoal(store.data, id)?.id;
   if (zoneKey === undefined) return [];
-  return [zonesRow(store, board, zoneKey), outsideZonesRow(store, board, record.outsideZones !== false)];
+  const isAnytime = record.outsideZones !== false;
+  const task = { listId: zoneKey, goalId: kind === 'goal' ? id : null, pillarId: null };
+  const hasZones = zonesOf(store.data).some((zone) => zoneAcceptsTask(store.data, zone, task));
+  return [
+    zonesRow(store, board, zoneKey),
+    // Without zones, "Its zones only" would mean never.
+    (hasZones || !isAnytime) && outsideZonesRow(store, board, isAnytime),
+  ];
 }
