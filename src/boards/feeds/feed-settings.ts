@@ -52,12 +52,15 @@ function repairNote(spec: FeedSpec, stored: unknown): HTMLElement | undefined {
 function kindRows({ spec, change }: FeedEditing): HTMLElement[] {
   return (Object.keys(feedKindLabels) as FeedKind[]).map((kind) => {
     const isOn = spec.kinds.includes(kind);
-    const flip = () => {
-      const kinds = isOn ? spec.kinds.filter((other) => other !== kind) : [...spec.kinds, kind];
-      // At least one kind must stay on, or the box would show nothing.
-      change(kinds.length > 0 ? { kinds } : {});
-    };
-    return switchRow({ label: feedKindLabels[kind], on: isOn, flip });
+    const flip = () =>
+      change({ kinds: isOn ? spec.kinds.filter((other) => other !== kind) : [...spec.kinds, kind] });
+    // Without any kind, the box would show nothing.
+    return switchRow({
+      label: feedKindLabels[kind],
+      on: isOn,
+      flip,
+      disabled: isOn && spec.kinds.length === 1,
+    });
   });
 }
 
@@ -65,9 +68,8 @@ function sourceRows({ spec, change }: FeedEditing): HTMLElement[] {
   const isOn = (source: FeedSource) => pullsFrom(spec, source);
   const on = pullFromOptions.filter(({ id }) => isOn(id));
   return pullFromOptions.map(({ id, label, hint }) => {
-    const flip = () =>
-      change(isOn(id) && on.length === 1 ? {} : { pullFrom: { ...spec.pullFrom, [id]: !isOn(id) } });
-    return switchRow({ label, on: isOn(id), title: hint, flip });
+    const flip = () => change({ pullFrom: { ...spec.pullFrom, [id]: !isOn(id) } });
+    return switchRow({ label, on: isOn(id), title: hint, flip, disabled: isOn(id) && on.length === 1 });
   });
 }
 
@@ -87,7 +89,7 @@ function groupSortRow({ store, block, saveConfig }: BlockSettingsContext): HTMLE
 }
 
 function splitRow({ store }: BlockSettingsContext, { spec, change }: FeedEditing): HTMLElement | undefined {
-  if (spec.group === 'none') return undefined;
+  if (spec.group === 'none' || spec.shape === 'wall' || spec.shape === 'gallery') return undefined;
   const groups = visibleFieldOptions(store.data, feedGroupsFor(spec.kinds)).filter(
     ({ id }) => id !== 'none' && id !== 'columns' && id !== spec.group,
   );
@@ -139,8 +141,7 @@ export function feedSettingsRows(context: BlockSettingsContext): BlockSettingsRo
       splitRow(context, editing),
       selectRow('Shape', spec.shape, feedShapes, (shape) => change({ shape })),
       limitRow(editing),
-      configSectionHead('Done tasks'),
-      doneTasksFields(context),
+      spec.kinds.includes('task') && [configSectionHead('Done tasks'), doneTasksFields(context)],
       goalCardRows(editing),
     ],
     filters: [
