@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { todayKey } from '#foundation/dates.ts';
+import { addDays, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { effect } from '#foundation/ui/parts.ts';
 import { makeGoal } from '#kit/plans.ts';
@@ -77,7 +77,7 @@ test.each<[string, GoalMeasure, () => void]>([
 );
 
 test('the current value is logged in the panel once by Enter, and not at all by Escape', async () => {
-  const { goal, text } = show(panel, { measure: quantity() });
+  const { goal, text } = show(panel, { measure: quantity(), targetDate: addDays(todayKey(), 10) });
   const open = () => document.querySelector<HTMLElement>('.gm-now')?.click();
   open();
   await expect.poll(() => document.activeElement).toBe(field('Where you are now'));
@@ -88,7 +88,8 @@ test('the current value is logged in the panel once by Enter, and not at all by 
   write('Where you are now', '195.5');
   await userEvent.keyboard('{Enter}');
   expect(goal().measureLog?.map(({ value }) => value)).toEqual([200, 195.5]);
-  expect(text()).toContain('Moved -4.5 across 2 recordings.');
+  expect(text()).toContain('Moved −4.5 across 2 recordings.');
+  expect(text()).toContain('10 days left');
 });
 
 test('if all criteria are met but it does not feel so, the card points that out', () => {

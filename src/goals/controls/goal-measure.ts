@@ -8,6 +8,7 @@ import { measureMovement } from '#plan/goals/measure-log.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { areAllMet, criteriaTicks, feltAnswers } from './criteria-ticks.ts';
 import { measuredText, measureFigure, renderNowFigure } from './current-value.ts';
+import { renderGoalTime } from './goal-time.ts';
 import { noteProgress } from './reach-goal.ts';
 
 /**
@@ -37,7 +38,10 @@ function figures(store: PlanStore, goal: Goal) {
   ];
 }
 
-/** The start, the current value and the target of a goal, with the controls to update its progress. */
+/**
+ * The start, the current value and the target of a goal, and the time that is left, with the controls to update its
+ * progress.
+ */
 export function renderGoalMeasure(goal: Goal, { store }: { store: PlanStore }): HTMLElement {
   const { id, measure } = goal;
   const achieve = () =>
@@ -58,5 +62,6 @@ export function renderGoalMeasure(goal: Goal, { store }: { store: PlanStore }): 
       areAllMet(criteria) && feltAnswers(store, goal, measure),
     ],
     movement && makeDiv('gm-movement', movement),
+    renderGoalTime(goal),
   );
 }

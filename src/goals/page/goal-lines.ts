@@ -1,13 +1,14 @@
-import { dateKeyOf, monthDayOrYear, todayKey } from '#foundation/dates.ts';
+import { dateKeyOf, monthDayOrYear } from '#foundation/dates.ts';
 import { computed } from '#foundation/signals.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { memo } from '#foundation/ui/parts.ts';
 import { progressBar } from '#foundation/ui/progress-bar.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
+import { paceLabel } from '#goals/controls/goal-time.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import { hasNumberMeasure, measureSummary } from '#plan/goals/goal-measures.ts';
-import { goalPace, paceLabels } from '#plan/goals/goal-pace.ts';
+import { goalPace } from '#plan/goals/goal-pace.ts';
 import { horizonLabel } from '#plan/goals/horizons.ts';
 import { impactEnabled, impactOf } from '#plan/tasks/impact.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -67,11 +68,11 @@ function goalLine(
 
 function progress(store: PlanStore, goal: Goal): Child {
   if (!hasNumberMeasure(goal)) return undefined;
-  const { done, state } = goalPace(goal, todayKey());
+  const { done } = goalPace(goal);
   return [
     progressBar(done / 100, goalColour(store, goal)),
     makeSpan('goal-line-done', `${done}% done`),
-    state !== 'none' && makeSpan(`goal-pace is-${state}`, paceLabels[state]),
+    paceLabel(goal),
   ];
 }
 

@@ -1,5 +1,5 @@
 import './goal-side.css';
-import { addDays, daysBetween, monthDayOrYear, todayKey } from '#foundation/dates.ts';
+import { addDays, monthDayOrYear, todayKey } from '#foundation/dates.ts';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import {
@@ -20,8 +20,6 @@ import { renderMilestoneEditor } from '#goals/controls/milestone-editor.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import { goalCategory, goalCategoryLabels } from '#plan/goals/goal-categories.ts';
-import { hasNumberMeasure } from '#plan/goals/goal-measures.ts';
-import { goalPace, paceLabels, timeLeftText } from '#plan/goals/goal-pace.ts';
 import { goalOpenTasks, goalTrackingHabits } from '#plan/goals/goal-queries.ts';
 import { pillarColor } from '#plan/goals/pillar-colours.ts';
 import { pillarById, userPillarId } from '#plan/goals/pillars.ts';
@@ -54,20 +52,6 @@ function head(store: PlanStore, goal: Goal): HTMLElement {
     makeDiv('', makeSpan('goal-side-eyebrow', kindText(store, goal)), buildElement('h2', null, goal.title)),
     editButton(store, goal.id),
     cross,
-  );
-}
-
-/** The target date and whether the goal is on track. Undefined if neither is known, or if the goal is achieved. */
-function pace(goal: Goal): HTMLElement | undefined {
-  if (goalCategory(goal) === 'achieved') return undefined;
-  const { targetDate } = goal;
-  const { state } = goalPace(goal);
-  const label = hasNumberMeasure(goal) && state !== 'none' && paceLabels[state];
-  if (!targetDate && !label) return undefined;
-  return makeDiv(
-    'goal-side-pace',
-    targetDate && `${monthDayOrYear(targetDate)} · ${timeLeftText(daysBetween(todayKey(), targetDate))}`,
-    label && makeSpan(`goal-pace is-${state}`, label),
   );
 }
 
@@ -124,7 +108,6 @@ function details(store: PlanStore, goal: Goal, { go }: Pick<ShellHooks, 'go'>): 
   return [
     why && buildElement('p', { class: 'goal-side-why' }, `Why: ${why}`),
     renderGoalMeasure(goal, { store }),
-    pace(goal),
     section('Milestones', renderMilestoneEditor(store, id)),
     section(
       'Habits',
