@@ -218,8 +218,10 @@ const dayReaders: readonly DayReader[] = [
 
 /** The day that a text names, if it names one and says nothing else. */
 export function readDay(text: string, context: DayContext): LabelledDay | null {
+  // "Friday EOD"
+  const named = text.replace(/ eod$/, '');
   for (const read of dayReaders) {
-    const found = read(text, context);
+    const found = read(named, context);
     const { date, label } = typeof found === 'string' ? { date: found, label: undefined } : (found ?? {});
     if (date && possibleDay(date)) {
       return { date, label: label ?? shortDateLabel(date) + yearIfFar(date, context.today) };

@@ -101,7 +101,7 @@ export interface FoundPhrase {
 type PhrasePass = (end: LineEnd, reading: PhraseReading) => FoundPhrase | null;
 
 const dateOpener =
-  'on|by|due|for|before|at|no later than|(?:some|any) ?time|at some point|(?:by )?(?:eod|cob)|(?:for )?(?:w/c|week (?:commencing|beginning|of))';
+  'on|by|due|for|(?:on or )?before|at|no later than|(?:some|any) ?time|at some point|(?:by )?(?:eod|cob)|(?:for )?(?:w/c|week (?:commencing|beginning|of))';
 const dateOpeners = new RegExp(`(?:^| )(?:due )?(?:${dateOpener})$`);
 // "Call Tom early next week", but "leave early friday" says more than a day.
 const periodOpeners = new RegExp(`(?:^| )(?:due )?(?:early|later?|${dateOpener})$`);
@@ -319,7 +319,7 @@ export function isWeekRange({ often }: PhraseReading): boolean {
 // "Read pages 3-5 tonight", "week 3"
 const numberedThings =
   '(?:ch|p|pp|q|qq|no|number|page|chapter|part|section|verse|question|exercise|step|item|unit|lesson|exam|paper|stage|level|' +
-  'grade|class|group|year|yr|week|day|(?:bed)?room|flat|floor|bay|bed|ward|table|tap|pump|platform|gate|round|game|match|episode|size|set|module|court|x)s?\\.?';
+  'grade|class|group|year|yr|week|day|period|(?:bed)?room|flat|floor|bay|bed|ward|table|tap|pump|platform|gate|round|game|match|episode|size|set|module|court|x)s?\\.?';
 const countedNoun = new RegExp(`^${numberedThings}$`);
 
 // "2-4pm", "from 10 pm to 2 am"
@@ -356,7 +356,7 @@ const namesNumbers =
 const clockTime: PhrasePass = ({ words, typed }, reading) => {
   if (reading.start) return null;
   const last = words.at(-1) ?? '';
-  if (last === 'sharp') {
+  if (last === 'sharp' || last === 'onwards') {
     const found = clockTime({ words: words.slice(0, -1), typed: typed.slice(0, -1) }, reading);
     return found && { ...found, n: found.n + 1 };
   }
@@ -479,7 +479,7 @@ const passes: readonly PhrasePass[] = [
 // How the words begin that can end a phrase. Most lines end in others, and are read at every keystroke.
 const phraseEnds = new RegExp(
   `\\d|^(?:${[...weekdayWords.keys(), ...monthWords.keys(), ...partsOfDay.keys()].join('|')}|to|tm|noon|mid|workday|[ap]\\.?m|` +
-    'o.?clock|now|all|eo|eve|da|week|biweek|fortnight|month|quarter|year|annual|h|min|time$|sharp$)',
+    'o.?clock|now|all|eo|eve|da|week|biweek|fortnight|month|quarter|year|annual|h|min|time$|sharp$|onwards$)',
 );
 
 /** Whether a phrase can end in a word. */

@@ -292,6 +292,7 @@ const tomorrowWords: ReadonlySet<string> = new Set(['tomorrow', 'tmr', 'tmrw', '
 /** A day that is named by one word: "tonight", "tmr", "friday". */
 export function readDayWord(word: string, today: DayKey = todayKey()): LabelledDay | null {
   if (word === 'today' || word === 'tonight') return { date: today, label: word };
+  if (word === 'eod') return { date: today, label: 'today' };
   if (tomorrowWords.has(word)) return { date: addDays(today, 1), label: 'tomorrow' };
   const weekday = weekdayWords.get(word);
   return weekday === undefined ? null : { date: nextWeekday(weekday, today), label: word };

@@ -55,11 +55,11 @@ const isCapitalised = (text = '') => /^\p{Lu}.*\p{Ll}/u.test(text);
 
 const longestWord = 30;
 
-/** A word as it is read, without punctuation around it. In "23.10." the last period belongs to the date. */
+/** A word as it is read, without punctuation around it. In "23.10." the last period belongs to the date, in "8.30." not. */
 function withoutStop(word: string): string {
   // What is longer was pasted, and is no word of a phrase.
   if (word.length > longestWord) return '';
-  const date = /^((?:\S+[-–])?\d\d?\.\d\d?\.)[.,;:!?]*$/.exec(word)?.[1];
+  const date = /^((?:\S+[-–])?\d\d?\.(?:0?[1-9]|1[0-2])\.)[.,;:!?]*$/.exec(word)?.[1];
   return date ?? withoutTail(word, '.,;:!?').replace(/^\((.+)\)$/, '$1');
 }
 
@@ -285,7 +285,7 @@ const mostEarlyWords = 6;
 
 const opensLine = /^(?:every|each|on|at|by|in|today|tonight|tomorrow|tmrw?|tmw)$/;
 // "Prepare monday meeting" is not for Monday, but "lunch monday with Jo" is.
-const goesOn = /^(?:with|w\/?|about|for|from|at|@|in|after|before)$/;
+const goesOn = /^(?:with|w\/?|about|for|from|at|@|in|after|before)$/i;
 const clearTime = /^\d(?:[\d:.]*[ap]m|\d?[:.]\d\d)$/i;
 // "3:10 to Yuma", "May 4th be with you"
 const beginsNoTitle = /^(?:to|of|from|and|or|with|for|be|is|are|was)$/;
@@ -364,7 +364,7 @@ function namesOtherDay(title: readonly string[], reading: PhraseReading): boolea
       day &&
       (weekdayOfWord(word) === weekdayOf(day) ||
         yearlyDayWords.has(words[at - 1] ?? '') ||
-        (isCapitalised(title[at]) && isCapitalised(title[at + 1])) ||
+        (/^\p{Lu}\p{L}*day$/u.test(title[at] ?? '') && isCapitalised(title[at + 1])) ||
         /^weekend$|^\d\/\d$/.test(word))
     );
   });

@@ -112,7 +112,7 @@ function endsInPhrase(name: string, context: PhraseContext): boolean {
 
 /** A reminder at the end of a line: "dentist friday 3pm, remind me an hour before", also without "remind me". */
 function readEnd(typed: string, context: PhraseContext): TypedReminder | null {
-  const line = withoutTail(typed.replace(/\s+/g, ' '), ' .)');
+  const line = withoutTail(typed.replace(/\s+/g, ' '), ' .!)');
   const end = line.slice(-longestEnd);
   const before = / before$/i.test(end)
     ? readLongest(end.split(/[ (]/), (text) => readBefore(text, context.today, context.plan))?.text
