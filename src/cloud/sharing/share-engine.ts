@@ -8,6 +8,7 @@ import {
   defaultEmailPrefs,
   type EmailPrefs,
   emptyShareState,
+  type Share,
   type SharedRecord,
   type ShareState,
   shareNameLimit,
@@ -30,6 +31,8 @@ const nextPassMs = 500;
 const passEveryMs = 60_000;
 /** How often a visible page asks whether others have written something, while somebody may be looking at it. */
 const lookEveryMs = 4_000;
+/** How often it asks whether the person was invited, or a share was renamed or arranged. That happens more rarely. */
+const askAroundEveryMs = 12_000;
 /** If nothing happens on a visible page for this long, nobody is looking, and it only syncs every `passEveryMs`. */
 const lookingMs = 10 * 60_000;
 /** How many written records are read at a look. If there are more, the next one goes on from there. */
@@ -57,6 +60,8 @@ export class ShareEngine extends ShareOperations {
   #latest: string | undefined;
   /** Who was on which share in which role at the last look. */
   #people: string | undefined;
+  /** The last known invitations of the person. */
+  #offers: string | undefined;
   #livelyAt = Date.now();
 
   /** Creates the engine with what is stored on the device. */
@@ -91,9 +96,9 @@ export class ShareEngine extends ShareOperations {
     };
     const signsOfLife = ['pointerdown', 'keydown', 'wheel', 'focus', 'visibilitychange'];
     for (const sign of signsOfLife) addEventListener(sign, noteLife);
-    setInterval(() => {
-      if (isVisible() && Date.now() - this.#livelyAt < lookingMs) void this.#look();
-    }, lookEveryMs);
+    const isLookedAt = () => isVisible() && Date.now() - this.#livelyAt < lookingMs;
+    setInterval(() => isLookedAt() && void this.#look(), lookEveryMs);
+    setInterval(() => isLookedAt() && void this.#askAround(), askAroundEveryMs);
     this.resumeUnsent();
     run();
   }
@@ -106,8 +111,7 @@ export class ShareEngine extends ShareOperations {
     const { me } = this;
     const shares = [...this.incoming(), ...this.owned().filter(({ id }) => this.membersOf(id).length > 0)];
     if (!me || this.isRunning || !navigator.onLine || shares.length === 0) return;
-    this.#latest ??= Object.values(this.st.cursor).sort().at(-1);
-    if (!this.#latest) return;
+    this.#latest ??= Object.values(this.st.cursor).sort().at(-1) ?? new Date(0).toISOString();
     const ids = shares.map(({ id }) => encodeURIComponent(id)).join(',');
     const since = encodeURIComponent(this.#latest);
     const path = `shared_records?share_id=in.(${ids})&updated_at=gt.${since}&order=updated_at&limit=${lookLimit}`;
@@ -126,6 +130,22 @@ export class ShareEngine extends ShareOperations {
     if (isSame && rows.every((row) => this.#isKnown(row))) return;
     this.#livelyAt = Date.now();
     await this.run();
+  }
+
+  /** Syncs if the person was invited to something, or if a share was renamed, arranged or ended. */
+  async #askAround(): Promise<void> {
+    const { me } = this;
+    if (!me || this.isRunning || this.missing || !navigator.onLine) return;
+    const before = this.#offers;
+    const ask: Ask = (...request) => this.sync.rest(...request);
+    const [answer] = await Promise.all([
+      ask('GET', `shares?select=id,rev&order=id&limit=${lookLimit}`),
+      this.#readOffers(ask),
+    ]).catch(() => []);
+    if (me !== this.me) return;
+    const shares = (answer ?? []) as Pick<Share, 'id' | 'rev'>[];
+    const isSame = shares.every(({ id, rev }) => this.share(id)?.rev === rev);
+    if (!isSame || before !== this.#offers) await this.run();
   }
 
   /** Whether this page has written or read a state of a record. */
@@ -173,7 +193,6 @@ export class ShareEngine extends ShareOperations {
       this.st = emptyShareState(me);
       this.planReady = false;
     }
-    await ask('POST', 'rpc/claim_shares', {});
     await this.#readShares(ask);
     this.resumeUnsent();
     // From here on, errors that are skipped stay in `lastError`.
@@ -212,11 +231,13 @@ export class ShareEngine extends ShareOperations {
 
   /** The invitations of the person. The account returns only few fields of them, and separately from other shares. */
   async #readOffers(ask: Ask): Promise<{ share?: unknown; member?: unknown }[]> {
+    await ask('POST', 'rpc/claim_shares', {});
     const offers = await ask('POST', 'rpc/my_invitations', {}).catch((error) => {
       // Older backends return them together with the other shares.
       if (error instanceof SupabaseError && error.status === 404) return null;
       throw error;
     });
+    this.#offers = JSON.stringify(offers);
     return Array.isArray(offers) ? offers : [];
   }
 
