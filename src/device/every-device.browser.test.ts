@@ -27,7 +27,7 @@ interface Situation {
 const asked = ['Call Ann', 'Call Bob', 'Take drops', 'Stretch', 'Dentist', 'Send invoice'];
 
 /** What is over when the computer wakes up again. */
-const missed = ['Call Ann', 'Call Bob', 'Take drops', 'Stretch', 'Dentist'];
+const missed = ['Call Ann', 'Call Bob', 'Stretch', 'Dentist'];
 
 const situations: Readonly<Record<string, Situation>> = {
   'in front of the person': {},

@@ -24,8 +24,8 @@ beforeEach(() => {
 /** Opens the page at a certain time with something due at nine, and returns what was shown. */
 function openAt(clock: string, records: Parameters<typeof makeStore>[0] = {}) {
   setClock(`2026-04-16T${clock}:00Z`);
-  const milk = makeTask('Milk', { scheduledFor: '2026-04-16', remindAt: '2026-04-16T09:00' });
-  const store = makeStore({ tasks: [milk], ...records });
+  const atNine = { scheduledFor: '2026-04-16', scheduledStart: '09:00', remindAt: '2026-04-16T09:00' };
+  const store = makeStore({ tasks: [makeTask('Milk', atNine)], ...records });
   store.setReminders({ enabled: true });
   onTestFinished(startReminderLoop(store, handlers));
   return store;

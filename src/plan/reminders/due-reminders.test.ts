@@ -93,6 +93,7 @@ test.each<[situation: string, task: Partial<Task>, when: string, asItRings: stri
     'Fri Apr 17, 9 AM',
     'Tomorrow, 9 AM',
   ],
+  ['at no time of this day', { scheduledFor: '2026-04-16' }, '2 PM', 'Now, 2 PM'],
   ['at no time of the next day', { scheduledFor: '2026-04-17' }, 'Fri Apr 17', 'Tomorrow'],
   [
     'overdue, or its reminder was put off',
@@ -106,4 +107,31 @@ test.each<[situation: string, task: Partial<Task>, when: string, asItRings: stri
   setClock('2026-04-14T16:00:00Z');
   const [reminder] = remindersForDay(makePlan({ tasks }), '2026-04-16');
   expect([reminder && subjectTimeText(reminder), reminder?.body]).toEqual([when, asItRings]);
+});
+
+test('whoever comes back after some days sees what is still for today, and since when a repeating task is open', () => {
+  const on = (day: string, fields: Partial<Task>) => ({
+    scheduledFor: day,
+    remindAt: `${day}T09:00`,
+    ...fields,
+  });
+  const plan = makePlan({
+    tasks: [
+      makeTask(
+        'Take iron',
+        on('2026-04-17', { repeat: { unit: 'day', n: 1, from: 'scheduled' }, remindRule: { at: '09:00' } }),
+      ),
+      makeTask('Water the plants', on('2026-04-18', {})),
+      makeTask('Pay the rent', on('2026-04-20', {})),
+    ],
+    settings: { reminders: { ...reminderDefaults, enabled: true } },
+  });
+  setClock('2026-04-20T11:30:00Z');
+  const due = dueReminders(plan, 11 * 60 + 30, '2026-04-20', '2026-04-17');
+  expect(due.map(({ title, body }) => [title, body])).toEqual([
+    ['Pay the rent', 'Today, 9 AM'],
+    ['Take iron', 'Today, 9 AM, open since Fri Apr 17'],
+  ]);
+  const missed = missedReminders(plan, new Date('2026-04-17T16:00:00Z'), new Date());
+  expect(missed.map(({ title }) => title)).toEqual(['Water the plants']);
 });

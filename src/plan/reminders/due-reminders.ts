@@ -47,11 +47,11 @@ export function untoldState(
   reminder: ReminderOccurrence,
   now: MinuteStamp,
 ): 'due' | 'missed' | undefined {
-  const { date, fireAt, atMinutes, subjectAt, setAt, exact } = reminder;
+  const { date, fireAt, atMinutes, subjectAt, isForWholeDay, setAt, exact } = reminder;
   const at = stampOf(date, fireAt);
   if (at > now || wasTold(plan, reminder)) return undefined;
   if (!exact && isQuietMinute(fireAt, reminderSettings(plan))) return undefined;
-  const begins = subjectAt ?? stampOf(date, atMinutes);
+  const begins = subjectAt ?? (isForWholeDay ? date : stampOf(date, atMinutes));
   const state = ringState(at, begins, setAt ? nowStamp(new Date(setAt)) : '', now);
   return state === 'due' || state === 'missed' ? state : undefined;
 }

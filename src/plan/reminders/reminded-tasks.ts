@@ -95,6 +95,7 @@ function taskReminder(plan: PlanDocument, task: Task, date: DayKey): ReminderOcc
     atMinutes,
     fireAt,
     ...(subjectAt && { subjectAt }),
+    ...(task.scheduledFor === date && !task.scheduledStart && { isForWholeDay: true }),
     setAt: timeSetAt(task),
     exact,
     title: task.title,
@@ -130,7 +131,8 @@ function* laterReminders(
   for (let day = laterDayOf(plan, task, from); day; day = laterDayOf(plan, task, addDays(day, 1))) {
     const reminder = ownReminder(plan, { ...task, ...occurrenceOn(task, day) });
     if (!reminder) return;
-    yield { ...reminder, key: `task:${task.id}~${day}:${reminder.date}`, seriesDay: day };
+    const key = `task:${task.id}~${day}:${reminder.date}`;
+    yield { ...reminder, key, seriesDay: day, ...(task.scheduledFor && { openSince: task.scheduledFor }) };
   }
 }
 

@@ -37,7 +37,12 @@ interface RemindedTime {
   date: DayKey;
   atMinutes: number;
   subjectAt?: MinuteStamp | DayKey;
+  openSince?: DayKey;
 }
+
+/** Since when nobody has ticked off a task that has come back meanwhile. */
+const sinceText = ({ openSince }: RemindedTime) =>
+  openSince ? `, open since ${shortDayOrYear(openSince)}` : '';
 
 /** The day and time of what a reminder is about, which may be later than the reminder. Without a time, only the day. */
 function subjectOf({ date, atMinutes, subjectAt }: RemindedTime): { day: DayKey; minute: number | null } {
@@ -54,14 +59,14 @@ export function subjectText(reminder: RemindedTime, now: Date = new Date()): str
   const { day, minute } = subjectOf(reminder);
   if (minute !== null) {
     const lead = Math.ceil((Number(stampToLocalDate(stampOf(day, minute))) - Number(now)) / 60_000);
-    if (lead >= 0 && lead <= longestCount) return reminderLeadText(minute, lead);
+    if (lead >= 0 && lead <= longestCount) return reminderLeadText(minute, lead) + sinceText(reminder);
     if (lead < 0 && -lead <= longestCount) {
-      return `${clockTextOfHours(minute / 60)} — ${plural(-lead, 'minute')} ago`;
+      return `${clockTextOfHours(minute / 60)} — ${plural(-lead, 'minute')} ago${sinceText(reminder)}`;
     }
   }
   const words = [withCapital(relativeDay(day, localDateKey(now)))];
   if (minute !== null) words.push(clockTextOfHours(minute / 60));
-  return words.join(', ');
+  return words.join(', ') + sinceText(reminder);
 }
 
 /**
@@ -72,7 +77,7 @@ export function subjectTimeText(reminder: RemindedTime): string {
   const { day, minute } = subjectOf(reminder);
   const words = day !== reminder.date || minute === null ? [shortDayOrYear(day)] : [];
   if (minute !== null) words.push(clockTextOfHours(minute / 60));
-  return words.join(', ');
+  return words.join(', ') + sinceText(reminder);
 }
 
 const minutesPerDay = 1440;
