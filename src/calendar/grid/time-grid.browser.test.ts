@@ -208,14 +208,14 @@ test('a change on a day leaves the line at the current time', () => {
   expect(line()).toBe(`${hourY(15)}px`);
 });
 
-test('a page with hours starts at the current time, but on a phone at its top', () => {
+test('a page with hours starts at the current time', () => {
   setClock('2026-03-04T15:00:00Z');
   const screen = makeDiv('', renderTimeGrid(makeWeek({}), wednesday, { row: 100 }));
   main.replaceChildren(screen);
   const { documentElement: phone } = document;
   expect(phone.scrollHeight).toBeGreaterThan(phone.clientHeight + 100);
   placeGridScrolls(screen, phone, true);
-  expect(phone.scrollTop).toBe(0);
+  expect(phone.scrollTop).toBeGreaterThan(400);
   screen.style.cssText = 'height: 500px; overflow: auto';
   placeGridScrolls(screen, screen, true);
   expect(screen.scrollTop).toBeGreaterThan(500);

@@ -11,29 +11,11 @@ import { saveWarning } from '#shell/save-warning.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { phoneMenu } from './account-menu.ts';
 import { meSheet } from './account-sheet.ts';
+import { watchScrollForPhoneBar } from './bar-scroll.ts';
 import { hasPageSheet, pageSheet } from './page-settings-sheet.ts';
 import { closePhoneSheet, openPhoneSheet, type PhoneSheet, showPhoneSheet } from './phone-sheet.ts';
 import { phoneDate, phoneName } from './phone-title.ts';
 import { rowPressed } from './sheet-rows.ts';
-
-const smallestScroll = 8;
-const hidesFrom = 90;
-
-let isWatching = false;
-
-/** Hides the bar while the person scrolls down, and shows it again on the way up. */
-function watchScrollForPhoneBar(): void {
-  if (isWatching) return;
-  isWatching = true;
-  let last = window.scrollY;
-  const onScroll = () => {
-    const { scrollY } = window;
-    if (Math.abs(scrollY - last) < smallestScroll) return;
-    document.documentElement.classList.toggle('pbar-away', scrollY > last && scrollY > hidesFrom);
-    last = scrollY;
-  };
-  window.addEventListener('scroll', onScroll, { passive: true });
-}
 
 /** The date after the name of the page, with the first letters of the weekday. */
 function dateAfterName(date: string): HTMLElement {
