@@ -21,9 +21,6 @@ const atWork: readonly SampleEvent[] = [
   { title: 'Sprint planning', days: [0], times: ['10:00', '11:30'] },
   { title: 'One on one with Dana', days: [1], times: ['11:00', '11:30'] },
   { title: 'Design review', days: [2], times: ['13:30', '15:00'] },
-  { title: 'Call with the printers', days: [2], times: ['14:00', '14:45'], isOnce: true },
-  { title: 'Budget for next year', days: [3], times: ['10:30', '12:00'], isOnce: true },
-  { title: 'Interview', days: [3], times: ['11:00', '12:00'], isOnce: true },
   { title: 'Show and tell', days: [4], times: ['14:00', '15:00'] },
 ];
 
@@ -83,16 +80,13 @@ function addFetchedEvents(store: PlanStore, monday: DayKey, syncedAt: string): v
   };
   addWeeks('demo-work', atWork);
   addWeeks('demo-family', ofFamily);
-
-  // On every weekday, there is an event today and one soon.
-  const today = todayKey();
-  add('demo-family', 'Dinner at Grandma’s', today, ['18:00', '19:00']);
-  add('demo-family', 'Dentist with Leo', addDays(today, 2), ['10:30', '11:15']);
-  add('demo-family', 'School trip', addDays(today, 5));
-  add('demo-work', 'Team evening', addDays(today, 3), ['19:00', '20:00']);
+  add('demo-family', 'School trip', addDays(todayKey(), 5));
 }
 
-/** Adds events of the person's own calendar, which can be moved and changed. */
+/**
+ * Adds events of the person's own calendar. These can be moved and changed, so everything that a visitor might want to
+ * try that with is here.
+ */
 function addOwnEvents(store: PlanStore, monday: DayKey): void {
   const weekly = (title: string, day: number, [start, end]: Times, code: string) =>
     store.addLocalSeries({
@@ -104,8 +98,17 @@ function addOwnEvents(store: PlanStore, monday: DayKey): void {
     });
   weekly('Run with Sam', 3, ['07:00', '07:45'], 'TH');
   weekly('Cello lesson', 1, ['18:00', '18:45'], 'TU');
-  // This event continues after midnight.
-  store.addLocalEvent({ title: 'Film night', date: addDays(monday, 5), start: '21:30', end: '23:59' });
+  const once = (title: string, date: DayKey, [start, end]: Times) =>
+    store.addLocalEvent({ title, date, start, end });
+  once('Call with the printers', addDays(monday, 2), ['14:00', '14:45']);
+  once('Budget for next year', addDays(monday, 3), ['10:30', '12:00']);
+  once('Interview', addDays(monday, 3), ['11:00', '12:00']);
+  once('Film night', addDays(monday, 5), ['21:30', '00:30']);
+  // On every weekday, there is an event today and one soon.
+  const today = todayKey();
+  once('Dinner at Grandma’s', today, ['18:00', '19:00']);
+  once('Dentist with Leo', addDays(today, 2), ['10:30', '11:15']);
+  once('Team evening', addDays(today, 3), ['19:00', '20:00']);
 }
 
 /** Adds calendars with events around today, and the dedicated zones. */
