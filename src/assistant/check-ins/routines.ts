@@ -135,26 +135,11 @@ function routineBlock(store: PlanStore, routine: AssistantRoutine): HTMLElement 
   );
 }
 
-/** The routine check-ins of the Assistant, with their topics and the quiet hours. */
-export function renderRoutines(store: PlanStore): HTMLElement[] {
-  const { routinesOn, quietFrom = '21:00', quietTo = '07:00', paused } = store.data.settings.coach ?? {};
+/** The settings for when the Assistant stays silent. */
+function pausing(store: PlanStore): HTMLElement[] {
+  const { quietFrom = '21:00', quietTo = '07:00', paused } = store.data.settings.coach ?? {};
   const change = (changes: CoachPrefs) => store.updateCoach(changes);
-  const isOn = routinesOn === true;
   return [
-    switchRow({
-      label: 'Assistant checks in with me',
-      on: isOn,
-      flip: () => change({ routinesOn: !isOn }),
-    }),
-    ...routinesOf(store).map((routine) => routineBlock(store, routine)),
-    makeDiv(
-      'routine-new',
-      makeButton(
-        'mini-btn',
-        () => change({ routines: [...routinesOf(store), newRoutine()] }),
-        '+ Add a check-in',
-      ),
-    ),
     settingsRow(
       'Quiet hours',
       makeDiv(
@@ -170,5 +155,28 @@ export function renderRoutines(store: PlanStore): HTMLElement[] {
         change({ paused: picked === 'paused' }),
       ),
     ),
+  ];
+}
+
+/** The routine check-ins of the Assistant, with their topics and the quiet hours. */
+export function renderRoutines(store: PlanStore): HTMLElement[] {
+  const isOn = store.data.settings.coach?.routinesOn === true;
+  const change = (changes: CoachPrefs) => store.updateCoach(changes);
+  return [
+    switchRow({
+      label: 'Assistant checks in with me',
+      on: isOn,
+      flip: () => change({ routinesOn: !isOn }),
+    }),
+    ...routinesOf(store).map((routine) => routineBlock(store, routine)),
+    makeDiv(
+      'routine-new',
+      makeButton(
+        'mini-btn',
+        () => change({ routinesOn: true, routines: [...routinesOf(store), newRoutine()] }),
+        '+ Add a check-in',
+      ),
+    ),
+    ...(isOn && routinesOf(store).length > 0 ? pausing(store) : []),
   ];
 }
