@@ -27,6 +27,7 @@ test.each([
   ['a list', { source: 'tasks', listId: 'l-home' }, 0.5, '1 of 2 done'],
   ['a list without tasks', { listId: 'l-empty' }, 0, 'No tasks yet'],
   ['all tasks', {}, 2 / 3, '2 of 3 tasks done'],
+  ['all tasks without their number', { showNumbers: false }, 2 / 3, ''],
   ['what a lens picks, done tasks too', { lens: { lists: ['l-home'] } }, 0.5, '1 of 2 tasks done'],
   ['one task', { lens: { text: 'read' } }, 1, '1 of 1 task done'],
 ])('the progress of %s', (_what, config, fraction, caption) => {

@@ -74,13 +74,14 @@ export function progressOfBlock(
   config: BlockConfig,
   pageLens: TaskLens | undefined,
 ): Progress {
-  const { source, value, listId } = config;
+  const { source, value, listId, showNumbers } = config;
   if (source === 'manual') {
     return { fraction: Math.min(100, Math.max(0, Number(value) || 0)) / 100, caption: '' };
   }
   if (source === 'goal' || source === 'vision') return goalProgress(plan, config);
   if (listId) return listProgress(plan, config);
   const { total, done, fraction } = doneShare(countedTasks(plan, config, pageLens));
+  if (showNumbers === false) return { fraction, caption: '' };
   const noun = total === 1 ? 'task' : 'tasks';
   return { fraction, caption: total ? `${done} of ${total} ${noun} done` : 'No tasks yet' };
 }
