@@ -8,7 +8,8 @@ export function assistantOffered(plan: PlanDocument): boolean {
   return hasScreen('chat') && (experimentalOn(plan) || isOwnerAccount());
 }
 
-/** The name of the Assistant. It is longer if the person can also ask it questions. */
+/** The name of the Assistant. People who can also ask it questions can give it one of their own. */
 export function assistantName(plan: PlanDocument): string {
-  return assistantOffered(plan) ? 'AI Assistant' : 'Assistant';
+  if (!assistantOffered(plan)) return 'Assistant';
+  return plan.settings.coach?.name || 'AI Assistant';
 }
