@@ -4,7 +4,7 @@ import {
   dayNumber,
   longDayNames,
   ordinalText,
-  shortDayLabel,
+  shortDayOrYear,
   todayKey,
   weekdayOf,
 } from '#foundation/dates.ts';
@@ -93,13 +93,12 @@ export function ruleDayText({ unit, days, monthMode, weekOfMonth, weekday, dayOf
 }
 
 /**
- * A day within a sentence: "today", "tomorrow" or its date, with the year unless it is the current one. With `asDate`
+ * A day within a sentence: "today", "tomorrow" or its date, with the year if it is far off. With `asDate`
  * it is always the date.
  */
 export function pickerDayText(day: DayKey, asDate = false): string {
   const today = todayKey();
   if (!asDate && day === today) return 'today';
   if (!asDate && day === addDays(today, 1)) return 'tomorrow';
-  const year = day.slice(0, 4);
-  return shortDayLabel(day) + (year === today.slice(0, 4) ? '' : ` ${year}`);
+  return shortDayOrYear(day, today);
 }
