@@ -120,6 +120,16 @@ describe('a new event', () => {
     await closed();
   });
 
+  test('can begin at a time of one day and end at another a few days later', async () => {
+    const store = openNew({ title: 'Wedding', date: monday, start: '15:00', end: '16:00' });
+    press('+ Last day');
+    write('Last day', '2026-01-07').dispatchEvent(new Event('change'));
+    setTime('End', '11:00');
+    press('Save');
+    await closed();
+    expect(store.data.events).toMatchObject([{ start: '15:00', end: '23:59', lateEnd: '59:00' }]);
+  });
+
   test('can last several days unless it repeats', async () => {
     const store = openNew({ title: 'Trip', date: monday, start: null });
     const lastDay = write('Last day', '2026-01-07');

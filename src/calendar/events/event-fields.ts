@@ -1,7 +1,8 @@
 import type { ClockTime } from '#foundation/basic-types.ts';
+import { addDays } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { swatchRow } from '#foundation/ui/choices.ts';
-import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { calendarName, calendarSources, isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
@@ -48,13 +49,16 @@ function timesRow({ draft, change }: EventFieldsView): HTMLElement {
     return field;
   };
   showHint(form);
+  const later = () => change(lastingUntil(draft.form, addDays(startDate, 1)));
+  const laterButton = makeButton('tw-add', later, '+ Last day');
+  laterButton.title = 'For an event that ends on another day';
   return windowRow('Time', [
     makeDiv(
       'ev-times',
       clockField('Start', startTime, startingAt),
       makeSpan('', 'to'),
       clockField('End', endTime, endingAt),
-      endDate !== startDate && endDay(),
+      endDate === startDate ? laterButton : endDay(),
       whole,
     ),
     hint,
