@@ -7,7 +7,6 @@ import { taskActivity } from '#plan/changes/activity.ts';
 import { diffPlan } from '#plan/changes/change-lists.ts';
 import { addHistoryEntries, fieldChanges } from '#plan/changes/history.ts';
 import type { HistoryEntry } from '#plan/document/history-types.ts';
-import { randomId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { stampedCollections, untimedTaskFields } from '#plan/document/stamped-collections.ts';
 import type { GtaskGoneEntry, Task } from '#plan/document/task-types.ts';
@@ -90,7 +89,7 @@ function commitPlainly(last: PlanDocument, plan: PlanDocument, removed: Map<stri
         ? fieldChanges(kind, before, record, plan)
         : [{ what: '', how: 'created' as const, ...(list && { to: list.name }) }];
       if (changes.length > 0) {
-        record.history = addHistoryEntries(history, changes, { name: 'You' }, now, randomId);
+        record.history = addHistoryEntries(history, changes, { name: 'You' }, now);
       }
     }
   }

@@ -8,7 +8,6 @@ import {
   type HistoryKind,
 } from '#plan/changes/history.ts';
 import type { ActorRef, HistoryEntry } from '#plan/document/history-types.ts';
-import type { IdMaker } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { type StampedCollection, untimedTaskFields } from '#plan/document/stamped-collections.ts';
 import { stampAfter } from '#plan/document/stamps.ts';
@@ -121,14 +120,13 @@ export function writeHistory(
   { before, after }: RecordVersions,
   actor: ActorRef,
   now: IsoTime,
-  makeId: IdMaker,
 ): void {
   if (!after) return;
   const history = after.history as HistoryEntry[] | undefined;
   // A record that arrives with a history was made on another device.
   if (!before && history?.length) return;
   const changes = before ? fieldChanges(kind, before, after, plan) : [creation(plan, kind, after)];
-  if (changes.length > 0) after.history = addHistoryEntries(history, changes, actor, now, makeId);
+  if (changes.length > 0) after.history = addHistoryEntries(history, changes, actor, now);
 }
 
 function creation(plan: PlanDocument, kind: HistoryKind, record: Fields): HistoryChange {

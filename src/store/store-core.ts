@@ -370,7 +370,7 @@ export class StoreCore extends SavedPlan {
       }
     }
     this.#rememberRemoved([...changes.values()].flat(), at);
-    this.#writeHistories(changes, withoutHistory || this.#applyingOutside, at);
+    this.#writeHistories(changes, withoutHistory || this.#applyingOutside, this.#actedAt ?? at);
     // What the commit itself has written must not count as a change for the next one.
     for (const { picture } of [...changes.values(), restamped].flat()) if (picture) retakePicture(picture);
     this.picture = retakeValues(this.plan, now, writtenByCommits);
@@ -414,10 +414,10 @@ export class StoreCore extends SavedPlan {
       for (const versions of changes.get(key) ?? []) {
         const before = versions.before ?? this.#removedRecords.get(versions.id);
         if (!before) {
-          if (!silent) writeHistory(this.data, kind, versions, this.actor, at, this.id);
+          if (!silent) writeHistory(this.data, kind, versions, this.actor, at);
         } else if (versions.after) {
           this.#removedRecords.delete(versions.id);
-          if (!silent) writeHistory(this.data, kind, { ...versions, before }, this.actor, at, this.id);
+          if (!silent) writeHistory(this.data, kind, { ...versions, before }, this.actor, at);
         } else this.#removedRecords.set(versions.id, before);
       }
     }

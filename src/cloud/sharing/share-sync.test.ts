@@ -365,7 +365,8 @@ test.each(['after', 'before'])(
     await passes(ann, ann, bob);
     const note = 'For two\nWindow seats';
     expect([taskOf(ann, 't-tickets')?.note, seenBy(bob, made)['t-tickets']?.note]).toEqual([note, note]);
-    expect(taskOf(ann, 't-tickets')?.history?.at(-1)?.by.uid).toBe(bob.visitor.id);
+    const writers = taskOf(ann, 't-tickets')?.history?.map(({ by }) => by.uid);
+    expect(writers).toContain(bob.visitor.id);
   },
 );
 

@@ -507,6 +507,13 @@ function faultsOf({ lines, choices, seats, added, deleted, left }: Life): string
     if (field === 'status' ? now !== said : now === over)
       faults.push(`${field} undone: ${now} on ${id}, not “${said}” by ${by}`);
   }
+  // Nobody chooses the same twice here.
+  for (const { id, history = [] } of owner.store.data.tasks) {
+    const entries = history.flatMap(({ field, to, by }) => (to ? [`${field}: ${to} by ${by.name}`] : []));
+    for (const [at, entry] of entries.entries()) {
+      if (entries.indexOf(entry) < at) faults.push(`history twice: ${entry} in ${id}`);
+    }
+  }
   const told = seats.flatMap((seat) => (seat.isOwner ? seat.told : []));
   for (const [at, text] of told.entries()) if (told.indexOf(text) < at) faults.push(`told twice: ${text}`);
   const [first, ...others] = seats.map((seat) =>

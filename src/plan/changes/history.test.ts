@@ -20,18 +20,11 @@ const ann: ActorRef = { name: 'Ann', email: 'ann@example.com' };
 function historyOf(changes: Partial<Task>[], { apart = 1, actors = [ann] } = {}): HistoryEntry[] {
   let task = makeTask('Milk');
   let history: HistoryEntry[] = [];
-  let made = 0;
   changes.forEach((change, index) => {
     const next = { ...task, ...change };
     const at = new Date(Date.UTC(2026, 2, 4, 10, index * apart)).toISOString();
     const actor = actors[index % actors.length] ?? ann;
-    history = addHistoryEntries(
-      history,
-      fieldChanges('task', task, next, plan),
-      actor,
-      at,
-      () => `ch-${++made}`,
-    );
+    history = addHistoryEntries(history, fieldChanges('task', task, next, plan), actor, at);
     task = next;
   });
   return history;
@@ -73,7 +66,7 @@ test('quick changes of a field by one person are one entry, and none when they c
   const off = { scheduledFor: null };
   expect(historyOf([...days, off])).toEqual([]);
   expect(historyOf(days)).toMatchObject([
-    { id: 'ch-1', how: 'set', to: 'Fri Mar 6', at: '2026-03-04T10:01:00.000Z' },
+    { id: historyOf(days.slice(0, 1))[0]?.id, how: 'set', to: 'Fri Mar 6', at: '2026-03-04T10:01:00.000Z' },
   ]);
   expect(historyOf([...days, off], { apart: 10 })).toHaveLength(3);
   expect(historyOf(days, { actors: [ann, { name: 'Bob' }] })).toHaveLength(2);

@@ -3,7 +3,6 @@ import { shortDayOrYear } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { withCapital } from '#foundation/text.ts';
 import type { ActorRef, HistoryEntry } from '#plan/document/history-types.ts';
-import type { IdMaker } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { sameJson } from './change-lists.ts';
 
@@ -200,13 +199,17 @@ const isEmpty = (value: unknown) => isBlank(value) || (Array.isArray(value) && v
 
 const isDoneMark = ({ how }: HistoryChange) => how === 'Marked done' || how === 'Marked not done';
 
-/** A history with changes added. Quick changes of the same field by the same person become one entry. */
+/**
+ * A history with changes added. Quick changes of the same field by the same person become one entry.
+ *
+ * Several devices can each write what somebody has changed on a share. Entries are named for their change, so that it
+ * is there once when the plans of these devices are merged.
+ */
 export function addHistoryEntries(
   history: readonly HistoryEntry[] | undefined,
   changes: readonly HistoryChange[],
   actor: ActorRef,
   at: IsoTime,
-  makeId: IdMaker,
 ): HistoryEntry[] {
   const entries = [...(history ?? [])];
   for (const change of changes) {
@@ -218,7 +221,13 @@ export function addHistoryEntries(
       samePerson(last.by, actor) &&
       Date.parse(at) - Date.parse(last.at) < foldingMs;
     if (folds) entries.splice(position, 1, ...folded(last, change, at));
-    else entries.push({ id: makeId('ch'), at, by: actor, ...change });
+    else
+      entries.push({
+        id: `ch-${Date.parse(at).toString(36)}-${change.field ?? change.how}`,
+        at,
+        by: actor,
+        ...change,
+      });
   }
   return entries.slice(-historyLimit);
 }

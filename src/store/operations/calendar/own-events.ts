@@ -37,7 +37,7 @@ export const ownEventOperations = {
     const edits = fieldChanges('event', told(before), told(event), this.data);
     const thread = edits.length ? this.edit(this.threadOf('event', id, true)) : undefined;
     if (thread) {
-      thread.history = addHistoryEntries(thread.history, edits, this.actor, now, this.id);
+      thread.history = addHistoryEntries(thread.history, edits, this.actor, now);
       thread.updatedAt = now;
     }
     this.commit();
