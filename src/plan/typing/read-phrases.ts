@@ -389,7 +389,10 @@ const endsInSwitch =
 /** Whether a title still says when, so that what was read is only a part of it. */
 function isHalfRead(reading: ReadLine): boolean {
   const { left, kept, kind, day, start, part } = reading;
-  if (kept.size || !reading.pieces.length) return false;
+  if (kept.size) return false;
+  // "Late opening thurs until 8" is on a day that isn't known, though nothing was read.
+  if (kind === 'event' && !day && left.length > 1 && namesOtherDay(left, reading)) return true;
+  if (!reading.pieces.length) return false;
   const words = left.slice(0, 2 * mostWords);
   const title = words.map(readAs).join(' ');
   const isDangling = danglingEnd.test(left.slice(-2).join(' ')) && !endsInSwitch.test(title);

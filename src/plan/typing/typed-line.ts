@@ -167,6 +167,9 @@ function titleOf(words: readonly string[], aside: WordPass['aside']): string {
   return [...parts, ...words.slice(from)].join(' ');
 }
 
+/** Says of an event that it is today because its line says when in words that were only half understood. */
+const unreadDay: UnderstoodPiece = { label: 'today: no other day was understood', from: '' };
+
 /**
  * Reads a line that a person typed for a new task, such as "call the plumber tomorrow at 7pm !high #Home".
  *
@@ -217,7 +220,8 @@ export function parseTypedLine(
     if (!reminded) {
       const keep = [...kept, reminder.from];
       const whole = parseTypedLine(plan, text, today, { ...options, keep, noDates: true });
-      return { ...whole, soundsTimed: !options.forEvent };
+      if (!options.forEvent) return { ...whole, soundsTimed: true };
+      return { ...whole, understood: [...whole.understood, unreadDay] };
     }
     phrases = reminded.phrases;
     result.remindRule = reminded.rule;
@@ -244,6 +248,7 @@ export function parseTypedLine(
   const canRing = reminder !== null || phrases?.start || options.forEvent;
   result.soundsTimed = prefs.dates && !canRing && unread !== undefined && !isKept;
 
+  if (!phrases && readsDates && options.forEvent) result.understood.push(unreadDay);
   if (!phrases) return result;
   const { day, start, lastDay, allDay, estimateMin, repeat, saysDay } = phrases;
   // "At midnight" means the next one, whatever day the line is typed for.

@@ -67,7 +67,7 @@ function readTime(text: string, context: PhraseContext, title: readonly string[]
 
 // "Remind me later to stretch", "in march to call Jo", "when I'm home to feed the fish"
 const opensUnread =
-  /^(?:in|on|at|by|for|before|after|until|till|twice|as|when|while|once|if|every|each|next|later|soon|again|hourly|first thing|.{1,20} before)\s/i;
+  /^(?:in|on|at|by|for|before|after|until|till|twice|as|when|while|once|if|every|each|next|later|soon|again|hourly|first thing|.{1,20} before)(?:\s|$)/i;
 // "In 2 hours and 30 seconds" is not in 2 hours, and "in 2 or 3 days" in neither.
 const goesOn = /^(?:and|or|not|before|after|past|till?|until|except|if|unless|time|&|\d.*)$/i;
 

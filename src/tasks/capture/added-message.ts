@@ -27,20 +27,26 @@ interface Added {
 let shown: readonly Added[] = [];
 
 /**
- * When a task is planned and how it repeats, if the line said so: "Thu Oct 15 at 3 PM, every Thursday". If that time is
- * over or at night, or the line names none or one that wasn't understood, it also says that it won't ring.
+ * When a task is planned, how it repeats and when it reminds, if the line said so: "Thu Oct 15 at 3 PM, every Thursday".
+ * If that time is over or at night, or the line names none or one that wasn't understood, it also says that it won't ring.
  */
 function whenText({ data }: PlanStore, task: Task, line: SmartAddResult): string {
   const unread = unreadTimeText(line, task);
-  if (!line.scheduledFor && !line.repeat) return unread;
+  if (!line.scheduledFor && !line.repeat && !line.remind) return unread;
   const { scheduledFor: day, scheduledStart: start, remindAt, repeat } = task;
   const ring = ringOfTask(data, task);
   const obstacle = ring && !ring.isSilent && ringObstacle(data, ring, ringingDevice());
   const time = day && shortDayOrYear(day) + (start ? ` at ${clockText(start)}` : '');
   const rule = repeat && describeRepeatRule(repeat, day).replace(/^E/, 'e');
-  const when = [time, rule].filter(Boolean).join(', ');
+  const [ringDay = '', ringClock] = (line.remind && remindAt?.split('T')) || [];
+  const isAtStart = ringDay === day && ringClock === start;
+  const reminder =
+    ringClock &&
+    !isAtStart &&
+    `reminder ${ringDay === day ? '' : `${shortDayOrYear(ringDay)} `}at ${clockText(ringClock)}`;
+  const when = [time, rule, reminder].filter(Boolean).join(', ');
   const silent = obstacle && !obstacle.canTurnOn ? obstacle.text : unread;
-  if (silent) return `${when}. ${silent}`;
+  if (silent) return [when, silent].filter(Boolean).join('. ');
   return day && !start && !remindAt ? `${when}, without a reminder` : when;
 }
 

@@ -74,9 +74,16 @@ test('A message says which days were understood, stays until it was read, and ca
   expect([titles(store), toastText()]).toEqual([['Sweep'], undefined]);
 });
 
-test('A message says that a task won’t ring whose time could not be understood', async () => {
+test('A message says when a task rings, or that its time could not be understood', async () => {
+  setClock('2026-03-03T10:00:00Z');
   const store = makeStore();
   showLine(store);
+  await userEvent.keyboard('Remind me to buy milk{Enter}');
+  await vi.waitFor(() => expect(toastText()).toBe('Task added: reminder Tue Mar 3 at 1 PM'));
+  press('Undo');
+  await userEvent.keyboard('Call Ann tomorrow 3pm, 1 hour before{Enter}');
+  await vi.waitFor(() => expect(toastText()).toBe('Task added: Wed Mar 4 at 3 PM, reminder at 2 PM'));
+  press('Undo');
   await userEvent.keyboard('Take pill every 8 hours{Enter}');
   const says = 'Task added: No time was understood, so nothing will ring.';
   await vi.waitFor(() => expect(toastText()).toBe(says));

@@ -98,6 +98,16 @@ describe('a line for a task', () => {
     await vi.waitFor(() => expect(store.data.tasks.map((task) => task.title)).toContain('Tea towels'));
   });
 
+  test('for an event says that it is today because its day was not understood', async () => {
+    open(makeStore(), { kind: 'event' });
+    await type('Coffee with Jo');
+    expect(chips()).toEqual([]);
+    write('Title', 'Formal dinner 7 for 7.30 fri');
+    await vi.waitFor(() => expect(chips()).toEqual(['today: no other day was understood']));
+    press('Tomorrow');
+    await vi.waitFor(() => expect(chips()).toEqual([]));
+  });
+
   test('says where a task or note is if the current space has no place for it', async () => {
     const store = makeStore();
     const space = store.addSpace('Work');

@@ -39,13 +39,13 @@ export class ShownLine {
   /** What was understood of the title, for a part that shows it beside the fields. */
   readPieces(): readonly UnderstoodPiece[] {
     const { destination, understood } = this.read();
-    const { kind, options } = this.#item;
+    const { kind, options, event } = this.#item;
     if (kind === 'habit') {
       const habit = readHabit(this.#item);
       return habit ? [{ label: describeHabitRule(habit.rule), from: habit.from }] : [];
     }
     // The list already shows in the fields. A typed time only stands for today if no other day is given.
-    const hasDay = options.day !== undefined || options.slot !== undefined;
+    const hasDay = options.day !== undefined || options.slot !== undefined || event.day !== undefined;
     return understood.filter(({ label, from }) => label !== destination?.name && (from !== '' || !hasDay));
   }
 
