@@ -9,6 +9,8 @@ import {
   isValueKey,
 } from '#plan/boards/column-groupings.ts';
 import { columnDropPatch } from '#plan/boards/column-rules.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
+import type { Note } from '#plan/document/note-types.ts';
 import type { FeedKind } from '#plan/feeds/feed-item.ts';
 import { defaultFeedColumns, type FeedOwnColumn } from '#plan/feeds/feed-spec.ts';
 import { categoryStatus, goalCategoryOrder } from '#plan/goals/goal-categories.ts';
@@ -36,17 +38,13 @@ const fitIntoColumn: Drop = (store, id, key, own) => {
   if (starred) store.setStarred('task', id, true);
 };
 
-/**
- * Replaces the main pillar of an item and keeps its other pillars. On boards, unlike here, the old main pillar is kept
- * as well.
- */
+/** Replaces the main pillar of an item and keeps its other pillars. */
 const setMainPillar =
-  (kind: 'task' | 'note' | 'habit'): Drop =>
+  (kind: 'note' | 'habit'): Drop =>
   (store, id, key) => {
-    const { tasks, notes, habits } = store.data;
-    const records = { task: tasks, note: notes, habit: habits }[kind];
-    const others = pillarIdsOf(records.find((record) => record.id === id)).slice(1);
-    store.setPillars(kind, id, [key, ...others]);
+    const { notes, habits } = store.data;
+    const record = recordById<Note | Habit>(kind === 'note' ? notes : habits, id);
+    store.setPillars(kind, id, [key, ...pillarIdsOf(record).slice(1)]);
   };
 
 const toBoard: Drops = {
@@ -72,7 +70,6 @@ const dropsOfGroup: Readonly<Record<string, Drops>> = {
   board: toBoard,
   boardOnly: toBoard,
   pillar: {
-    task: setMainPillar('task'),
     note: setMainPillar('note'),
     habit: setMainPillar('habit'),
     vision: (store, id, key) => store.updateGoal(id, { pillarId: key }),

@@ -23,9 +23,17 @@ import { visibleFieldOptions } from '#plan/settings/test-features.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { editFeed, type FeedEditing } from './feed-editing.ts';
 
-const feedShapes = [
-  { id: 'kanban', label: 'Columns' },
-  { id: 'list', label: 'List' },
+/** The shapes of a Feed Box. */
+export const feedShapes: readonly { id: FeedShape; label: string; blurb: string }[] = [
+  { id: 'kanban', label: 'Columns', blurb: 'Each group a column, side by side.' },
+  { id: 'list', label: 'List', blurb: 'Each group a section, one under another.' },
+  { id: 'strip', label: 'Strip', blurb: 'Cards running left to right.' },
+  { id: 'gallery', label: 'Rows', blurb: 'Each group a row of picture cards.' },
+  {
+    id: 'wall',
+    label: 'Unorganized',
+    blurb: 'One pile of cards, like Google Keep. Priority Pin first, no groups.',
+  },
 ];
 
 /** Whether a Feed Box can have its own columns. They follow rules for tasks, so the box must show tasks. */
@@ -84,15 +92,27 @@ export function feedColumnsModel(
 
 /** Describes the layout of a Feed Box for the Group & Sort editor, with the functions that change it. */
 export function feedGroupSortModel(store: PlanStore, editing: FeedEditing): GroupSortModel {
-  const { spec, change } = editing;
+  const { spec } = editing;
   const { kinds, split = 'none', seqs = {} } = spec;
+  const isWall = spec.shape === 'wall';
+  // A wall has no groups, so it becomes columns when the person chooses some.
+  const change: FeedEditing['change'] = (changes) =>
+    editing.change((stored) => {
+      const wanted = typeof changes === 'function' ? changes(stored) : changes;
+      const hasGroups = (wanted.group ?? 'none') !== 'none' || wanted.split;
+      return isWall && hasGroups ? { shape: 'kanban', ...wanted } : wanted;
+    });
   const possible = visibleFieldOptions(store.data, feedGroupsFor(kinds));
   const groups = feedMenuGroups.flatMap((id) => recordById(possible, id) ?? []);
-  const group = spec.group === 'board' ? 'boardOnly' : spec.group;
+  const grouping = spec.group === 'board' ? 'boardOnly' : spec.group;
+  const group = isWall ? 'none' : grouping;
   const { [spec.group]: sequence, ...otherSeqs } = seqs;
 
   return {
-    shows: feedShapes,
+    // Only notes are usually on a wall.
+    shows: feedShapes.filter(
+      ({ id }) => id === 'kanban' || id === 'list' || (id === 'wall' && kinds.join() === 'note'),
+    ),
     show: spec.shape,
     setShow: (id) => change({ shape: id as FeedShape }),
     groups,
@@ -100,7 +120,7 @@ export function feedGroupSortModel(store: PlanStore, editing: FeedEditing): Grou
     setGroup: (id) =>
       change({ group: id, ...(id === 'columns' && { cols: ownFeedColumns({ ...spec, group: id }) }) }),
     ...(canHaveOwnColumns(spec) && {
-      columns: feedColumnsModel({ ...editing, spec: { ...spec, group } }, groups),
+      columns: feedColumnsModel({ ...editing, change, spec: { ...spec, group } }, groups),
     }),
     splits: [
       ...groups.filter(({ id }) => id !== group && id !== 'none' && id !== 'columns'),
@@ -115,7 +135,7 @@ export function feedGroupSortModel(store: PlanStore, editing: FeedEditing): Grou
     resetOrder: () =>
       change({ groupOrder: undefined, seqs: Object.keys(otherSeqs).length > 0 ? otherSeqs : undefined }),
     reset: () =>
-      change({
+      editing.change({
         group: 'board',
         sort: 'starred',
         groupOrder: undefined,

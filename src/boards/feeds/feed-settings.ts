@@ -16,7 +16,6 @@ import { doneTasksFields } from '#pages/settings/done-task-rows.ts';
 import { pullsFrom } from '#plan/feeds/feed.ts';
 import { type FeedKind, feedKindLabels } from '#plan/feeds/feed-item.ts';
 import {
-  type FeedShape,
   type FeedSource,
   type FeedSpec,
   feedGroupsFor,
@@ -26,19 +25,7 @@ import {
 import { visionCardDefaults, visionCardFields } from '#plan/pages/display-options.ts';
 import { visibleFieldOptions } from '#plan/settings/test-features.ts';
 import { editFeed, type FeedEditing } from './feed-editing.ts';
-import { currentFeedGroupSort, feedGroupSortOpener } from './feed-group-sort.ts';
-
-const feedShapes: readonly { id: FeedShape; label: string; blurb: string }[] = [
-  { id: 'kanban', label: 'Columns', blurb: 'Each group a column, side by side.' },
-  { id: 'list', label: 'List', blurb: 'Each group a section, one under another.' },
-  { id: 'strip', label: 'Strip', blurb: 'Cards running left to right.' },
-  { id: 'gallery', label: 'Rows', blurb: 'Each group a row of picture cards.' },
-  {
-    id: 'wall',
-    label: 'Unorganized',
-    blurb: 'One pile of cards, like Google Keep. Priority Pin first, no groups.',
-  },
-];
+import { currentFeedGroupSort, feedGroupSortOpener, feedShapes } from './feed-group-sort.ts';
 
 /** Says which stored settings of a box contradicted each other and were replaced. */
 function repairNote(spec: FeedSpec, stored: unknown): HTMLElement | undefined {

@@ -1,18 +1,27 @@
 import { type ColumnLaneControls, feedColumnId, renderBoardColumn } from '#boards/board-column.ts';
 import { openColumnSettings } from '#boards/column-settings.ts';
+import { tellFirstColumn } from '#boards/strip/drops.ts';
 import { bindBoardKeys, takeByKeys } from '#boards/strip/keys.ts';
 import { columnsInSight, inBands, placeOfColumn, renderStripBox } from '#boards/strip/strip-box.ts';
-import type { DragItem } from '#foundation/ui/drag.ts';
+import { todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { type DragItem, refuseDrops } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { nearPart, settledPart, standingDiv } from '#foundation/ui/parts.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
-import { columnRuleLabel, filterRule, otherMatchingColumns } from '#plan/boards/column-rules.ts';
+import { groupingOn, noDropReason } from '#plan/boards/column-groupings.ts';
+import {
+  columnRuleLabel,
+  filterRule,
+  firstMatchingColumn,
+  otherMatchingColumns,
+} from '#plan/boards/column-rules.ts';
 import { laneWordTitle } from '#plan/boards/lanes.ts';
 import { applySequence } from '#plan/boards/saved-order.ts';
 import { type FeedColumn, groupFeedItems, nofitId } from '#plan/feeds/feed-columns.ts';
 import type { FeedItem } from '#plan/feeds/feed-item.ts';
-import { type FeedOwnColumn, feedGroupOptions } from '#plan/feeds/feed-spec.ts';
+import type { FeedOwnColumn } from '#plan/feeds/feed-spec.ts';
 import { newRuleGroup } from '#plan/rules/rule-nodes.ts';
 import { drawStretches } from '#tasks/row/long-lists.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
@@ -21,19 +30,30 @@ import { applyFeedDrop, takesFeedDrop } from './feed-drops.ts';
 import { ownColumnMark, ownFeedColumns } from './feed-group-sort.ts';
 import { renderFeedItem } from './feed-item-view.ts';
 
-/** Lets items be dropped on a column or section. They are changed so that they belong to all of the given places. */
+const isAmong = (items: readonly FeedItem[], item: DragItem) =>
+  items.some(({ kind, id }) => kind === item.kind && id === item.id);
+
+/**
+ * Lets items be dropped on a column or section. They are changed so that they belong to all of the given places. With
+ * `only`, no other items are taken.
+ */
 export function bindFeedDrop(
   { store, own }: DrawnFeed,
   element: HTMLElement,
   places: FeedPlace,
   held: () => readonly FeedItem[],
+  only?: readonly FeedItem[],
 ): void {
-  const accepts = ({ kind }: DragItem) => places.some(({ group }) => takesFeedDrop(group, kind));
+  const accepts = (item: DragItem) =>
+    places.some(({ group }) => takesFeedDrop(group, item.kind)) && (!only || isAmong(only, item));
   const take = (item: DragItem) => {
-    if (held().some(({ kind, id }) => kind === item.kind && id === item.id)) return;
+    if (isAmong(held(), item)) return;
     store.batch('Moved', () => {
       for (const { group, key } of places) applyFeedDrop(store, group, key, item, own);
     });
+    const task = item.kind === 'task' && recordById(store.data.tasks, item.id);
+    const shownIn = task && firstMatchingColumn(own, task, { plan: store.data, today: todayKey() });
+    if (shownIn && !places.some(({ key }) => key === shownIn.id)) tellFirstColumn(shownIn);
   };
   bindDropTarget(element, { accepts, drop: take });
   takeByKeys(element, (item) => {
@@ -89,10 +109,12 @@ function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneCo
  * fits.
  */
 function drawItems(feed: DrawnFeed, { id: key }: FeedColumn, labels: readonly string[]) {
-  const { own } = feed;
+  const { store, own } = feed;
+  const at = { plan: store.data, today: todayKey() };
   const ownColumn = own.find(({ id }) => id === key);
   const noteFor = (item: FeedItem) => {
-    const others = ownColumn && item.kind === 'task' ? otherMatchingColumns(own, item.task, ownColumn) : [];
+    const others =
+      ownColumn && item.kind === 'task' ? otherMatchingColumns(own, item.task, ownColumn, at) : [];
     return others.length > 0
       ? makeDiv('bcol-fits', `Also fits ${others.map(({ name }) => name).join(', ')}`)
       : [];
@@ -124,7 +146,9 @@ function sections(
       drawItems(feed, column, [column.label, label])(items),
     );
     if (droppable) {
-      bindFeedDrop(feed, element, column.droppable ? [inSection, inColumn] : [inSection], () => items);
+      // Items from elsewhere can't be put into a closed column, and so not into its sections either.
+      if (column.droppable) bindFeedDrop(feed, element, [inSection, inColumn], () => items);
+      else bindFeedDrop(feed, element, [inSection], () => items, column.items);
     }
     return { element, band: sectionKeys.indexOf(key) };
   });
@@ -159,9 +183,7 @@ function renderFrame(
     element.title = `Drop something here to put it in ${label}`;
   } else {
     element.classList.add('is-closed');
-    element.title = feedGroupOptions.find(({ id }) => id === group)?.hint ?? '';
-    // The description explains the grouping, and the place where the grouping is chosen says so already.
-    element.ariaDescription = '';
+    refuseDrops(element, noDropReason(ownColumn?.rule ?? key, groupingOn('feed', group)));
   }
   element.classList.toggle('is-loose', key === nofitId);
   element.classList.toggle('is-not-fitting', key === nofitId);

@@ -40,14 +40,14 @@ export interface ColumnContent {
 
 /** Returns a function that adds a note below a task in a column with a rule: which other columns the task fits, too. */
 function otherColumnsNote(
-  { slotLanes, today }: Strip,
+  { store, slotLanes, today }: Strip,
   { lane }: StripColumn,
 ): (task: Task) => HTMLElement | undefined {
   const columns = ruleColumnsOf(slotLanes);
   const own = columns.find((each) => each.lane.id === lane?.id);
   if (!lane || !own || laneRuleOf(lane) === 'done' || columns.length < 2) return () => undefined;
   return (task) => {
-    const others = otherMatchingColumns(columns, task, own, today);
+    const others = otherMatchingColumns(columns, task, own, { plan: store.data, today });
     if (others.length === 0) return undefined;
     return makeDiv('bcol-fits', `Also fits ${others.map((other) => other.lane.name).join(', ')}`);
   };

@@ -1,9 +1,11 @@
 import { renderBoardColumn } from '#boards/board-column.ts';
 import { plural } from '#foundation/text.ts';
+import { refuseDrops } from '#foundation/ui/drag.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { placeChildren, settledPart, standingDiv } from '#foundation/ui/parts.ts';
 import { bindImageFileDrop } from '#notes/pictures/picture-files.ts';
 import type { BoardColumn } from '#plan/boards/board-columns.ts';
+import { noDropReason } from '#plan/boards/column-groupings.ts';
 import { columnRuleLabel, laneRuleOf } from '#plan/boards/column-rules.ts';
 import { unassignedLaneHint } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
@@ -18,7 +20,6 @@ import {
   ensureLanes,
   groupColumnDrop,
   groupTaker,
-  laneDropTitle,
   laneTaker,
   laneTakesTasks,
   markDrags,
@@ -97,9 +98,13 @@ function renderFrame(strip: Strip, frame: ColumnFrame): HTMLElement {
   element.classList.toggle('is-loose', Boolean(column.empty || column.unassigned));
   if (strip.isListPage) decorate(strip, frame, element);
 
+  const refuse = (why: string) => {
+    element.classList.add('is-closed');
+    refuseDrops(element, why);
+  };
   if (lane && taker) {
-    element.title = laneDropTitle(lane, column.label);
-    element.classList.toggle('is-closed', !laneTakesTasks(lane));
+    if (laneTakesTasks(lane)) element.title = `Drop a task here to put it in ${column.label}`;
+    else refuse(noDropReason(laneRuleOf(lane) ?? ''));
     bindLaneDrops(strip, element, zone, { lane, band, taskIds, cardIds, taker });
     const { fromFile } = pictureMakers(strip, lane, band);
     bindImageFileDrop(element, fromFile);
@@ -111,8 +116,7 @@ function renderFrame(strip: Strip, frame: ColumnFrame): HTMLElement {
     element.classList.toggle('is-not-fitting', column.label === "Doesn't fit");
     element.title = 'Drag these into a column';
   } else {
-    element.classList.add('is-closed');
-    element.title = drop?.why ?? '';
+    refuse(drop?.why ?? '');
   }
   // The last to hear of a drag, because it marks whether the column has accepted it.
   markDrags(element);

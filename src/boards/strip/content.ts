@@ -35,7 +35,6 @@ import {
   completedDisplayFor,
   listCompletedDisplay,
 } from '#plan/tasks/completed-display.ts';
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Which parts of a board are shown by the boxes on its page. */
@@ -190,7 +189,6 @@ export function gatherStrip(request: StripRequest): Strip {
     at: habitTime(habit),
     pinned: habit.pinned === true,
   });
-  const laneOf = taskLaneFinder(lanes, today);
   return {
     ...asked,
     listId: listIdOfBoard(data, board),
@@ -209,7 +207,7 @@ export function gatherStrip(request: StripRequest): Strip {
     showsHabits,
     habits: showsHabits ? habitsUnder(data, kind, boardId).filter((habit) => passes(habitItem(habit))) : [],
     takesPictures: config.holdsPictures === true,
-    laneOfTask: (task) => laneOf(taskAsOf(data, task)),
+    laneOfTask: taskLaneFinder(lanes, { plan: data, today }),
     laneOfHabit: (habit) => (isByColumn ? laneOfHabit : besideLaneOfHabit)(habit, factsOf(habit), lanes),
   };
 }

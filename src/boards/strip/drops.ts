@@ -1,8 +1,9 @@
 import { recordById } from '#foundation/records.ts';
 import type { DragItem } from '#foundation/ui/drag.ts';
 import { bindDropTarget, bindSortableDrop, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
+import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { ownOrderAfterDrop } from '#plan/boards/board-order.ts';
-import { columnDrop, groupingOn, noDropReason } from '#plan/boards/column-groupings.ts';
+import { columnDrop, groupingOn } from '#plan/boards/column-groupings.ts';
 import { columnDropPatch, laneRuleOf } from '#plan/boards/column-rules.ts';
 import { swimlaneSlotOf } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
@@ -45,13 +46,6 @@ export function groupColumnDrop({ store, today }: Strip, group: string, columnId
 export function laneTakesTasks(lane: Lane): boolean {
   const rule = laneRuleOf(lane);
   return rule === null || columnDropPatch(rule, { scheduledFor: null }) !== null;
-}
-
-/** The tooltip of a lane's column about dropping tasks on it. */
-export function laneDropTitle(lane: Lane, label: string): string {
-  return laneTakesTasks(lane)
-    ? `Drop a task here to put it in ${label}`
-    : noDropReason(laneRuleOf(lane) ?? '');
 }
 
 /** How tasks are put into a column. The caller wraps this in a batch. */
@@ -99,6 +93,11 @@ export function groupTaker({ store, lanes }: Strip, move: TaskMove, band: Band |
       }
     },
   };
+}
+
+/** Tells that a task went on to another column than the one on which it was dropped, because it fits that one first. */
+export function tellFirstColumn({ name }: { name: string }): void {
+  showPlainToast(`It also fits ${name}. That column comes first, so it is there.`);
 }
 
 function putNoteInLane({ store }: Strip, id: string, lane: Lane, band: Band | undefined): void {
@@ -153,7 +152,7 @@ export function bindLaneDrops(
     taker: ColumnTaker;
   },
 ): void {
-  const { store, view } = strip;
+  const { store, view, lanes } = strip;
   const accepts = ({ kind, id }: DragItem) => kind !== 'task' || taker.takes(id);
   const take = ({ kind, id }: DragItem, gap: number) => {
     const held = taskIds();
@@ -175,7 +174,10 @@ export function bindLaneDrops(
         store.sequenceTasks(newOrder() ?? []);
       }
     };
-    tellLostGoals(store, [id], 'Moved', () => store.batch(moveHere, putHere));
+    const isTold = tellLostGoals(store, [id], 'Moved', () => store.batch(moveHere, putHere));
+    const task = kind === 'task' && recordById(store.data.tasks, id);
+    const shownIn = task && recordById(lanes, strip.laneOfTask(task));
+    if (shownIn && shownIn.id !== lane.id && !isTold) tellFirstColumn(shownIn);
   };
 
   takeByKeys(column, (item) => {

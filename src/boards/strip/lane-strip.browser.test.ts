@@ -6,7 +6,7 @@ import { setClock } from '#kit/clock.ts';
 import { drag, dragOver } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeGoal, makeHabit, makeList, makeNote, makePillar, makeTask } from '#kit/plans.ts';
-import { button, press, pressKey, write } from '#kit/screen.ts';
+import { button, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
@@ -170,7 +170,7 @@ describe('a list with columns', () => {
 
     dragOver(held, rowsOf('Overdue'))();
     expect(call?.listId, 'being overdue cannot be set').toBe('l-inbox');
-    expect(column('Overdue').title).toMatch(/something that happens/);
+    expect(toastText()).toMatch(/something that happens/);
     drag(held, rowsOf('Doing'), { y: 0.99 });
     expect(call).toMatchObject({ listId: 'l-home', laneId: 'doing' });
     expect(columns().Doing).toEqual(['Sweep', 'Mop', 'Call']);
@@ -384,6 +384,19 @@ test('new tasks of a goal can be added in its columns, and a half-typed one surv
   main.querySelector<HTMLInputElement>('.add-field')?.focus();
   pressKey('Enter');
   expect(store.data.tasks, 'an empty field adds nothing').toHaveLength(1);
+});
+
+test('a task that is dropped on a column with a rule can fit an earlier one, which is then said', () => {
+  const lanes = [lane('Today', { rule: 'today' }), lane('Pinned', { order: 1, rule: 'pinned' })];
+  const store = makeStore({
+    lists: [makeList('Home', { lanes })],
+    tasks: [makeTask('Paint', { listId: 'l-home', scheduledFor: '2026-03-04' })],
+  });
+  show(store);
+  drag(row('Paint'), rowsOf('Pinned'));
+  expect(store.data.tasks[0]?.starred).toBe(true);
+  expect(columns()).toEqual({ Today: ['Paint'], Pinned: [] });
+  expect(toastText()).toContain('It also fits Today');
 });
 
 test('a habit that is dropped on the column for pinned items gets the Priority Pin', () => {

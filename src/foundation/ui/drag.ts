@@ -1,6 +1,7 @@
 import './drag.css';
 import { liftedCopy } from './lifted-copy.ts';
 import { prefersReducedMotion } from './reduced-motion.ts';
+import { showPlainToast } from './toasts.ts';
 import { watchTouchDrags } from './touch-drag.ts';
 
 /** An item of the plan that is being dragged. */
@@ -20,6 +21,24 @@ const draggables = new WeakMap<Element, DragItem>();
 /** The item that is being dragged, if any. */
 export function currentDragItem(): DragItem | undefined {
   return dragItem;
+}
+
+const refusals = new WeakMap<Element, string>();
+
+/** Explains why nothing can be dropped on an element: in its tooltip, and in a message to whoever tries. */
+export function refuseDrops(element: HTMLElement, why: string): void {
+  element.title = why;
+  refusals.set(element, why);
+}
+
+/** What the pointer was over last during a drag, unless that accepts the item. */
+let refusedBy: Element | null = null;
+
+function tellRefusal(dragged: Element): void {
+  while (refusedBy && !refusals.has(refusedBy)) refusedBy = refusedBy.parentElement;
+  const why = refusedBy && !refusedBy.contains(dragged) && refusals.get(refusedBy);
+  refusedBy = null;
+  if (why) showPlainToast(why);
 }
 
 /** Removes all gap markers from the page. */
@@ -70,6 +89,7 @@ function endDrag(element: Element): void {
   document.body.classList.remove('is-dragging');
   clearDropGaps();
   clearDropMarks('drop-on');
+  tellRefusal(element);
 }
 
 // A drop redraws the page, and some browsers fire no `dragend` on an element that has been removed. But there are no
@@ -105,6 +125,9 @@ export function makeDraggable<Dragged extends HTMLElement>(
 }
 
 if (typeof document !== 'undefined') {
+  document.addEventListener('dragover', ({ target, defaultPrevented }) => {
+    refusedBy = target instanceof Element && !defaultPrevented ? target : null;
+  });
   watchTouchDrags((touched) => {
     let element: Element | null = touched;
     while (element && !draggables.has(element)) {

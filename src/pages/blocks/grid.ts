@@ -14,6 +14,7 @@ import {
   gridGroupingWord,
   gridObjects,
 } from '#plan/pages/grid-query.ts';
+import { tellLostGoals } from '#shell/move-to-list.ts';
 import { openScreen } from '#shell/openers.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
 import { quietText } from './empty-block-text.ts';
@@ -40,7 +41,7 @@ function bindGridColumnDrop(element: HTMLElement, by: string, key: string, conte
   element.title = move.label;
   bindDropTarget(element, {
     kind: 'task',
-    drop: ({ id }) => store.applyMove(id, move),
+    drop: ({ id }) => tellLostGoals(store, [id], 'Moved', () => store.applyMove(id, move)),
   });
 }
 

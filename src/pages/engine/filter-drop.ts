@@ -1,8 +1,9 @@
-import { currentDragItem } from '#foundation/ui/drag.ts';
+import { refuseDrops } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { filterDropMove } from '#plan/boards/filtered-column-drops.ts';
 import type { DashboardColumn } from '#plan/document/layout-types.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
+import { tellLostGoals } from '#shell/move-to-list.ts';
 import type { DrawnPage } from './drawn-page.ts';
 
 /**
@@ -25,15 +26,9 @@ export function bindLensDrop(element: HTMLElement, column: DashboardColumn, page
     element.title = `Drop a task here to ${move.label}.`;
     bindDropTarget(element, {
       kind: 'task',
-      drop: ({ id }) => store.applyMove(id, move),
+      drop: ({ id }) => tellLostGoals(store, [id], 'Moved', () => store.applyMove(id, move)),
     });
     return;
   }
-  element.title = why ?? '';
-  element.addEventListener('dragover', () => {
-    if (currentDragItem()?.kind === 'task') element.classList.add('no-drop');
-  });
-  for (const end of ['dragleave', 'drop']) {
-    element.addEventListener(end, () => element.classList.remove('no-drop'));
-  }
+  refuseDrops(element, why);
 }

@@ -4,9 +4,9 @@ import { groupBy } from '#foundation/grouping.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 import { sortBoardTasks } from './board-order.ts';
 import type { BoardView } from './board-view.ts';
+import type { PlanToday } from './column-groupings.ts';
 import { firstMatchingColumn, ruleColumnsOf } from './column-rules.ts';
 import { groupOrderOf, groupTasks, type ItemGroup, orderGroups } from './item-groups.ts';
 import { keepsWhatIsPutIn, taskLaneFinder, unassignedLaneLabel } from './lane-placement.ts';
@@ -22,15 +22,13 @@ export interface BoardColumn extends ItemGroup<Task> {
 }
 
 function ownColumns(
-  plan: PlanDocument,
+  at: PlanToday,
   tasks: readonly Task[],
   view: BoardView,
   lanes: readonly Lane[],
-  day: DayKey,
   laneIds: readonly string[] | undefined,
 ): BoardColumn[] {
-  const laneOf = taskLaneFinder(lanes, day);
-  const byLane = groupBy(tasks, (task) => laneOf(taskAsOf(plan, task)));
+  const byLane = groupBy(tasks, taskLaneFinder(lanes, at));
   const shown = laneIds ? lanes.filter((lane) => laneIds.includes(lane.id)) : lanes;
   const columns: BoardColumn[] = orderGroups(
     shown.map((lane) => ({ id: lane.id, label: lane.name, items: byLane.get(lane.id) ?? [] })),
@@ -50,12 +48,12 @@ function ownColumns(
 }
 
 /** Finds the lane beside the groups that takes a task out of them, if there is one. */
-function besideLaneFinder(beside: readonly Lane[], day: DayKey): (task: Task) => string | undefined {
+function besideLaneFinder(beside: readonly Lane[], at: PlanToday): (task: Task) => string | undefined {
   const keeping = new Set(beside.filter(keepsWhatIsPutIn).map((lane) => lane.id));
   const pulling = ruleColumnsOf(beside);
   return (task) => {
     if (task.laneId && keeping.has(task.laneId)) return task.laneId;
-    return firstMatchingColumn(pulling, task, day)?.lane.id;
+    return firstMatchingColumn(pulling, task, at)?.lane.id;
   };
 }
 
@@ -73,10 +71,9 @@ export function groupIntoColumns(
 ): BoardColumn[] {
   const at = { plan, today: day };
   const sorted = sortBoardTasks(tasks, view, at);
-  if (view.group === 'column') return ownColumns(plan, sorted, view, lanes, day, laneIds);
+  if (view.group === 'column') return ownColumns(at, sorted, view, lanes, laneIds);
   const beside = lanes.filter((lane) => laneSlot(lane) === mainSlot && lane.beside && !lane.done);
-  const laneOf = besideLaneFinder(beside, day);
-  const byLane = groupBy(sorted, (task) => laneOf(taskAsOf(plan, task)));
+  const byLane = groupBy(sorted, besideLaneFinder(beside, at));
   const groups = groupTasks('board', byLane.get(undefined) ?? [], view.group, at);
   const order = groupOrderOf(view.columns);
   return [

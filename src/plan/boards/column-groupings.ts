@@ -412,18 +412,18 @@ export function isValueKey(key: string): boolean {
   return key !== '' && !key.startsWith('~');
 }
 
-/** Why nothing can be dropped on a column. */
-export function noDropReason(key: string): string {
+/** Why nothing can be dropped on a column, given its grouping if it has one. */
+export function noDropReason(key: string, grouping?: Grouping): string {
   if (key === 'overdue') {
     return 'Nothing can be put into being overdue — that is something that happens, not something you set.';
   }
-  return key.startsWith('~')
-    ? 'This is where work with no pillar lands. Give it one somewhere else and it leaves.'
+  return grouping && !isValueKey(key)
+    ? `This is where work with no ${grouping.label.toLowerCase()} lands. Give it one somewhere else and it leaves.`
     : 'Nothing about this column can be set by dropping a task on it.';
 }
 
 /** What dropping a task on a column of a grouping changes, or why it can't be dropped there. */
 export function columnDrop(grouping: Grouping | undefined, key: string, at: PlanToday): TaskDrop {
   const move = isValueKey(key) && grouping?.drop?.(key, at);
-  return move ? { move } : { move: null, why: noDropReason(key) };
+  return move ? { move } : { move: null, why: noDropReason(key, grouping) };
 }

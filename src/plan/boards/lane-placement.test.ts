@@ -1,7 +1,6 @@
-import { afterEach, expect, test } from 'vitest';
-import { makeTask } from '#kit/plans.ts';
+import { expect, test } from 'vitest';
+import { makePlan, makeTask } from '#kit/plans.ts';
 import type { Lane } from '#plan/document/board-types.ts';
-import type { RuleGroup } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import {
   columnDropPatch,
@@ -10,12 +9,11 @@ import {
   habitFitsColumnRule,
   otherMatchingColumns,
   ruleColumnsOf,
-  setFilterLaneTest,
-  taskFitsColumnRule,
 } from './column-rules.ts';
-import { laneOfHabit, laneOfTask, unassignedLaneLabel } from './lane-placement.ts';
+import { laneOfHabit, taskLaneFinder, unassignedLaneLabel } from './lane-placement.ts';
 
 const day = '2026-03-10';
+const at = { plan: makePlan(), today: day };
 const past = { scheduledFor: '2026-03-09' };
 const today = { scheduledFor: day };
 const ahead = { scheduledFor: '2026-03-15' };
@@ -29,8 +27,6 @@ function board(...columns: string[]): Lane[] {
     return rule ? { ...lane, rule } : lane;
   });
 }
-
-afterEach(() => setFilterLaneTest(() => false));
 
 test.each<[string, Lane[], Partial<Task>, string]>([
   ['stays in a plain lane', board('a', 'b'), { laneId: 'b' }, 'b'],
@@ -57,7 +53,7 @@ test.each<[string, Lane[], Partial<Task>, string]>([
   ['reopened without a former lane has none', board('a', 'b', 'x:done'), { laneId: 'x' }, '~unassigned'],
   ['stays put when only done tasks are pulled', board('a', 'b', 'x:done'), { laneId: 'b', ...past }, 'b'],
 ])('a task %s', (_what, lanes, fields, lane) => {
-  expect(laneOfTask(makeTask('t', fields), lanes, day)).toBe(lane);
+  expect(taskLaneFinder(lanes, at)(makeTask('t', fields))).toBe(lane);
 });
 
 test('the column of tasks in no column says why it is there', () => {
@@ -65,14 +61,17 @@ test('the column of tasks in no column says why it is there', () => {
   expect(unassignedLaneLabel(board('a', 'o:overdue'))).toBe("Doesn't fit");
 });
 
-test('a filter column takes what the registered test lets through, and nothing without a filter', () => {
-  const filter: RuleGroup = { id: 'root', match: 'all', rules: [] };
+test('a filter column takes what its filter lets through, and nothing without a filter', () => {
+  const filter = {
+    id: 'root',
+    match: 'all' as const,
+    rules: [{ id: 'c1', field: 'pinned', op: 'yes', value: null }],
+  };
   const [plain, empty, filtered] = board('a', 'e:filter', 'f:filter') as [Lane, Lane, Lane];
   const lanes = [plain, empty, { ...filtered, filter }];
-  expect(laneOfTask(makeTask('yes'), lanes, day)).toBe('a');
-  setFilterLaneTest((asked, task) => asked === filter && task.title === 'yes');
-  expect(laneOfTask(makeTask('yes'), lanes, day)).toBe('f');
-  expect(laneOfTask(makeTask('no'), lanes, day)).toBe('a');
+  const laneOf = taskLaneFinder(lanes, at);
+  expect(laneOf(makeTask('pinned', { starred: true }))).toBe('f');
+  expect(laneOf(makeTask('other'))).toBe('a');
 });
 
 test('a dropped task fits its new column unless the column refuses it', () => {
@@ -90,7 +89,7 @@ test('a dropped task fits its new column unless the column refuses it', () => {
       if (!patch || id === 'default') continue;
       const { done, ...fields } = patch;
       const moved = { ...task, ...fields, ...(done ? { status: 'done' as const } : {}) };
-      expect(taskFitsColumnRule(id, moved, day), id).toBe(true);
+      expect(firstMatchingColumn([{ rule: id }], moved, at), id).toBeDefined();
     }
   }
   expect(columnDropPatch('later', ahead, day)).toEqual({});
@@ -99,12 +98,13 @@ test('a dropped task fits its new column unless the column refuses it', () => {
 });
 
 test('the columns that a task fits besides its own', () => {
-  const columns = ruleColumnsOf(board('s:scheduled', 't:today', 'p:pinned', 'x:done'));
-  const task = makeTask('t', { ...today, starred: true });
-  const first = firstMatchingColumn(columns, task, day);
+  const columns = ruleColumnsOf(board('s:scheduled', 't:today', 'o:overdue', 'p:pinned', 'x:done'));
+  // It was due yesterday, but comes back today.
+  const task = makeTask('t', { ...past, repeat: { unit: 'day', n: 1, from: 'scheduled' }, starred: true });
+  const first = firstMatchingColumn(columns, task, at);
   expect(first?.lane.id).toBe('s');
-  expect(otherMatchingColumns(columns, task, first, day).map((column) => column.lane.id)).toEqual(['t', 'p']);
-  expect(otherMatchingColumns(columns, { ...task, status: 'done' }, first, day)).toEqual([]);
+  expect(otherMatchingColumns(columns, task, first, at).map((column) => column.lane.id)).toEqual(['t', 'p']);
+  expect(otherMatchingColumns(columns, { ...task, status: 'done' }, first, at)).toEqual([]);
 });
 
 test('habits find a column by when they are due', () => {

@@ -13,7 +13,6 @@ import {
 import { timeKeyOf } from '#plan/boards/item-sorting.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { RecordGroups } from '#plan/document/record-groups.ts';
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 import { type FeedItem, isPinnedItem, itemAsOf } from './feed-item.ts';
 import { defaultFeedColumns, type FeedGroupOrder, type FeedOwnColumn } from './feed-spec.ts';
 
@@ -40,7 +39,7 @@ export function feedColumnFinder(
     const fallback = columns.find((column) => column.rule === 'default');
     return (item) =>
       item.kind === 'task'
-        ? [(firstMatchingColumn(columns, taskAsOf(plan, item.task), today) ?? fallback)?.id ?? nofitId]
+        ? [(firstMatchingColumn(columns, item.task, { plan, today }) ?? fallback)?.id ?? nofitId]
         : [];
   }
   const by = groupingOn('feed', group);

@@ -1,10 +1,15 @@
+import { todayKey } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
 import { laneRuleOf } from '#plan/boards/column-rules.ts';
-import { laneOfTask } from '#plan/boards/lane-placement.ts';
+import { taskLaneFinder } from '#plan/boards/lane-placement.ts';
 import { mainSlot, sortLanes } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
+import { emptyPlan } from '#plan/document/empty-plan.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { LaneSummary, SharedTask } from './share-state.ts';
+
+/** Shared tasks belong to the plan of somebody else, of which nothing more is known. */
+export const noPlan = emptyPlan();
 
 /** A shared task in the form in which boards group and sort tasks. What only the owner knows is as in a new task. */
 export function sharedRecordToBoardTask({ record_id: id, data, updated_at }: SharedTask): Task {
@@ -20,7 +25,8 @@ export function sharedRecordToBoardTask({ record_id: id, data, updated_at }: Sha
     scheduledFor: data.scheduledFor ?? null,
     scheduledStart: data.scheduledStart ?? null,
     deadline: data.deadline ?? null,
-    ...(repeat && { repeat: { unit: 'day', n: 1, from: 'scheduled' } }),
+    // Only the owner knows on which days it comes back, so here it stays on its own.
+    ...(repeat && { repeat: { unit: 'day', n: 1, from: 'completed' } }),
     ...(starred && { starred }),
     ...(impact && { impact }),
     createdAt: updated_at,
@@ -58,10 +64,11 @@ export function sharedLaneInfo(summaries: readonly LaneSummary[]): {
   const lanes = sharedBoardLanes(summaries);
   const [first] = lanes;
   if (!first) return { cols: [{ id: undefined, name: 'Tasks', rule: null }], laneOf: () => undefined };
+  const laneOf = taskLaneFinder(lanes, { plan: noPlan, today: todayKey() });
   return {
     cols: lanes.map((lane) => ({ id: lane.id, name: lane.name, rule: laneRuleOf(lane) })),
     laneOf: (task) => {
-      const laneId = laneOfTask(sharedRecordToBoardTask(task), lanes);
+      const laneId = laneOf(sharedRecordToBoardTask(task));
       return lanes.some(({ id }) => id === laneId) ? laneId : first.id;
     },
   };

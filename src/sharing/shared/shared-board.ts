@@ -8,8 +8,7 @@ import { type Grouping, groupingOn } from '#plan/boards/column-groupings.ts';
 import { laneRuleOf } from '#plan/boards/column-rules.ts';
 import { mainSlot } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
-import { emptyPlan } from '#plan/document/empty-plan.ts';
-import { sharedBoardLanes, sharedRecordToBoardTask } from '#plan/sharing/board-task.ts';
+import { noPlan, sharedBoardLanes, sharedRecordToBoardTask } from '#plan/sharing/board-task.ts';
 import type { SharedBoardFlags } from './board-flags.ts';
 import { openNewSharedTask } from './new-shared-task.ts';
 import type { SharedWidth } from './page-hooks.ts';
@@ -25,7 +24,6 @@ const ownColumns = 'column';
 const onlyLane: Lane = { id: 'tasks', name: 'Tasks', order: 0, slot: mainSlot };
 
 /** A shared list is grouped without the plan of the person who views it. */
-const noPlan = emptyPlan();
 
 const dropOf = (group: string): Grouping['drop'] => groupingOn('board', group)?.drop;
 

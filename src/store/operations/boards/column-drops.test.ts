@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
-import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
+import { makeGoal, makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { TaskMove } from '#plan/tasks/task-move.ts';
@@ -58,6 +58,12 @@ test.each<[string, Partial<Task>, Omit<TaskMove, 'label'>, Partial<Task>]>([
     { deadline: null, deadlineTime: null },
   ],
   [
+    'replaces the main pillar',
+    { pillarIds: ['p-home', 'p-body'] },
+    { pillarId: 'p-work' },
+    { pillarId: 'p-work', pillarIds: ['p-work', 'p-body'] },
+  ],
+  [
     'releases a task',
     {},
     { status: 'released' },
@@ -76,7 +82,7 @@ test.each<[string, Partial<Task>, Omit<TaskMove, 'label'>, Partial<Task>]>([
     { status: 'open', doneAt: null },
   ],
 ])('a move %s', (_, fields, move, moved) => {
-  const store = makeStore({ tasks: [makeTask('Read', fields)] });
+  const store = makeStore({ tasks: [makeTask('Read', fields)], pillars: [makePillar('Work')] });
   store.applyMove('t-read', { label: 'Moved', ...move });
   expect(store.data.tasks[0]).toMatchObject(moved);
 });
