@@ -74,7 +74,7 @@ test('a phone opens the part of the Assistant’s settings with the found row, a
   openRoomPage(makeStore(), 'settings', 'coach');
   const shown = () => document.querySelector('.gs-panel')?.ariaLabel;
   expect(shown()).toBe('Usage and instructions');
-  seekFoundSetting('coach/routines/Quiet hours');
+  seekFoundSetting('coach/routines/Assistant checks in with me');
   drawNow();
   expect(shown()).toBe('Check-ins');
   press('Suggestions');

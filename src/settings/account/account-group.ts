@@ -12,7 +12,8 @@ export const accountGroup: SettingsGroup = {
   label: 'Your account',
   isOffered: () => !isDemoHost() && backendSettings() !== undefined,
   rows: {
-    'Your account': 'profile my name picture email password sign in two-step security delete account',
+    'Your account':
+      'profile my name picture change email password sign in two-step two factor security delete account',
     Sync: 'offline saved devices status',
   },
   summary: ({ sync }) => sync?.email ?? 'Not signed in',

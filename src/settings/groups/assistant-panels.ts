@@ -65,10 +65,8 @@ export const routinesPanel: SettingsGroup = {
   panel: 'Check-ins',
   label: 'Check-ins',
   rows: {
-    'Check-ins': 'ai routine schedule topics to review',
+    'Check-ins': 'ai routine schedule topics to review quiet hours night pause stop holiday vacation',
     'Assistant checks in with me': 'ai routine conversation by itself',
-    'Quiet hours': 'ai do not disturb night',
-    'Pause check-ins': 'ai stop holiday vacation',
   },
   body: ({ store }) => settingsCard(renderRoutines(store)),
 };
