@@ -1,11 +1,18 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, daysBetween, todayKey } from '#foundation/dates.ts';
+import { addDays, daysBetween, shortDayLabel, todayKey } from '#foundation/dates.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { habitDayState, habitRule } from './habit-rules.ts';
 
 /** The last day of a pause that lasts until the person ends it. */
 export const pauseForever: DayKey = '9999-12-31';
+
+/** How long a paused habit rests: "Paused until Wed Apr 22", or "Paused" if the person has to end it. */
+export function pauseText({ pausedUntil }: Pick<Habit, 'pausedUntil'>): string {
+  return pausedUntil && pausedUntil !== pauseForever
+    ? `Paused until ${shortDayLabel(pausedUntil)}`
+    : 'Paused';
+}
 
 const pauseDays: Readonly<Record<string, number>> = { week: 7, twoweeks: 14 };
 

@@ -21,8 +21,11 @@ import { doneDaysBetween, habitEntryCount, habitEntryState, lastDoneDate } from 
  */
 export type HabitDueState = 'off' | 'due' | 'covered' | 'resting';
 
-/** What a day shows for a habit: its mark, or what follows from the rule. */
-export type HabitDayState = HabitMark | 'off' | 'unknown';
+/**
+ * What a day shows for a habit: its mark, or what follows from the rule. "allowed" means that what it limits has happened,
+ * but not too often.
+ */
+export type HabitDayState = HabitMark | 'allowed' | 'off' | 'unknown';
 
 /** The rule of a habit; one without a rule is due every day. */
 export function habitRule(habit: Pick<Habit, 'recurrence' | 'timesPerWeek'>): HabitRecurrence {
@@ -119,7 +122,7 @@ export function habitStateForCount(rule: HabitRecurrence, count: number): HabitM
 
 /** Whether a day's state counts as kept. */
 export function isDoneState(state: HabitDayState): boolean {
-  return state === 'done' || state === 'auto';
+  return state === 'done' || state === 'auto' || state === 'allowed';
 }
 
 /** On how many days of a period a habit was done. */
@@ -132,11 +135,17 @@ export function doneInPeriod(
   return doneDaysBetween(plan, habit.id, periodStart(day, per), periodEnd(day, per));
 }
 
-/** How many slips a limit had in its period; 0 for other rules. */
+/** How often the thing that a limit is about has happened in a period, up to a day of it. */
+function usedUntil(plan: PlanDocument, { id }: Habit, per: HabitPeriod, day: DayKey): number {
+  return periodDays(day, per)
+    .filter((each) => each <= day)
+    .reduce((sum, each) => sum + habitEntryCount(plan, id, each), 0);
+}
+
+/** How often the thing that a limit is about has happened in its period; 0 for other rules. */
 export function limitCountInPeriod(plan: PlanDocument, habit: Habit, day: DayKey = todayKey()): number {
   const rule = habitRule(habit);
-  if (rule.kind !== 'limit') return 0;
-  return periodDays(day, rule.per).reduce((sum, each) => sum + habitEntryCount(plan, habit.id, each), 0);
+  return rule.kind === 'limit' ? usedUntil(plan, habit, rule.per, periodEnd(day, rule.per)) : 0;
 }
 
 /** The first day of a habit, or null when it is not known. */
@@ -227,7 +236,9 @@ export function habitDayState(plan: PlanDocument, habit: Habit, day: DayKey): Ha
   const marked = habitEntryState(plan, habit.id, day);
   if (rule.kind === 'limit') {
     if (marked === 'skipped') return 'skipped';
-    if (habitEntryCount(plan, habit.id, day) > 0) return 'slipped';
+    if (habitEntryCount(plan, habit.id, day) > 0) {
+      return usedUntil(plan, habit, rule.per, day) > rule.atMost ? 'slipped' : 'allowed';
+    }
     if (isBeforeStart(habit, day)) return 'off';
     return day > todayKey() ? 'unknown' : 'done';
   }

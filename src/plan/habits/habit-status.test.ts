@@ -42,6 +42,7 @@ test.each<[string, Habit['recurrence'], Parameters<typeof planWith>[1]]>([
     ],
   ],
   ['3 of 2 used this week', { kind: 'limit', atMost: 2, per: 'week' }, [['2026-03-03', 'slipped', 3]]],
+  ['1 of 2 used today', { kind: 'limit', atMost: 2, per: 'day' }, [[today, 'slipped', 1]]],
   ['held today', { kind: 'limit', atMost: 0, per: 'day' }, [['2026-03-03', 'slipped', 1]]],
   ['slipped today', { kind: 'limit', atMost: 0, per: 'day' }, [[today, 'slipped', 1]]],
   ['every day', undefined, []],
@@ -87,6 +88,11 @@ test.each([
   ['twoweeks', '2026-03-17'],
   ['resume', '9999-12-31'],
 ])('a pause for "%s" ends on %s', (choice, end) => expect(pauseUntil(choice, today)).toBe(end));
+
+test('the status of a habit says until when it is paused', () => {
+  const { plan, habit } = planWith({ pausedFrom: today, pausedUntil: '2026-03-10' }, []);
+  expect(habitStatusText(plan, habit, today)).toBe('every day · paused until Tue Mar 10');
+});
 
 test('the days of a pause don’t count as missed once the habit is resumed', () => {
   setClock(`${today}T12:00:00Z`);

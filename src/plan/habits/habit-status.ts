@@ -2,18 +2,26 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { habitEntryCount } from './habit-marks.ts';
-import { habitPeriodProgress, habitStreak } from './habit-progress.ts';
-import { describeHabitRule, doneInPeriod, habitRule, thisPeriodWords } from './habit-rules.ts';
+import { pauseText } from './habit-pause.ts';
+import { habitStreak } from './habit-progress.ts';
+import {
+  describeHabitRule,
+  doneInPeriod,
+  habitRule,
+  isHabitPaused,
+  limitCountInPeriod,
+  thisPeriodWords,
+} from './habit-rules.ts';
 
 /** How a habit stands on a day, in a few words: "2 of 3 this week", "weekdays · 4-day streak". */
 export function habitStatusText(plan: PlanDocument, habit: Habit, day: DayKey = todayKey()): string {
   const rule = habitRule(habit);
+  if (isHabitPaused(habit, day)) return `${describeHabitRule(rule)} · ${pauseText(habit).replace(/^P/, 'p')}`;
   switch (rule.kind) {
     case 'limit': {
-      const { done, want } = habitPeriodProgress(plan, habit, day);
-      if (want !== null) return `${done} of ${want} used ${thisPeriodWords(rule.per)}`;
-      return habitEntryCount(plan, habit.id, day) > 0 ? 'slipped today' : 'held today';
+      const used = limitCountInPeriod(plan, habit, day);
+      if (rule.per === 'day' && !rule.atMost) return used > 0 ? 'slipped today' : 'held today';
+      return `${used} of ${rule.atMost} used ${thisPeriodWords(rule.per)}`;
     }
     case 'quota':
       return `${doneInPeriod(plan, habit, day, rule.per)} of ${rule.times} ${thisPeriodWords(rule.per)}`;

@@ -99,7 +99,7 @@ describe('the state of a day', () => {
   });
 
   test('counts as kept for a limit until it slips', () => {
-    const habit = makeHabit({ kind: 'limit', atMost: 1, per: 'day' });
+    const habit = makeHabit({ kind: 'limit', atMost: 0, per: 'day' });
     const plan = planWith({ '2026-04-14': 'slipped', '2026-04-15': 'skipped' });
     expect(statesOf(plan, habit, ['2025-12-31', '2026-04-14', '2026-04-15', today, '2026-04-17'])).toEqual([
       'off',
@@ -107,6 +107,13 @@ describe('the state of a day', () => {
       'skipped',
       'done',
       'unknown',
+    ]);
+    const thisWeek = planWith({ '2026-04-14': 'slipped', '2026-04-15': 'slipped', [today]: 'slipped' });
+    const twice = makeHabit({ kind: 'limit', atMost: 2, per: 'week' });
+    expect(statesOf(thisWeek, twice, ['2026-04-14', '2026-04-15', today])).toEqual([
+      'allowed',
+      'allowed',
+      'slipped',
     ]);
   });
 });
@@ -256,7 +263,7 @@ test('a run of days survives skipped and free days, not a missed one', () => {
   });
   expect(habitStreak(plan, weekdays)).toBe(3);
   expect(bestStreak(plan, weekdays)).toBe(5);
-  const limit = makeHabit({ kind: 'limit', atMost: 1, per: 'day' }, { createdAt: '2026-04-01' });
+  const limit = makeHabit({ kind: 'limit', atMost: 0, per: 'day' }, { createdAt: '2026-04-01' });
   expect(bestStreak(planWith({ '2026-04-05': 'slipped' }), limit)).toBe(11);
 });
 

@@ -25,14 +25,19 @@ import {
 interface HabitDay {
   result: ReturnType<typeof habitDayResult>;
   isLimit: boolean;
-  /** How often the habit was done, or how often the person slipped. */
+  /** How often the habit was done, or what it limits has happened. */
   count: number;
   times: number;
+  /** Whether the next press takes all of these back. */
+  isFull: boolean;
 }
 
 function tickTitle(store: PlanStore, { id, label }: Habit, day: DayKey, facts: HabitDay): string {
-  const { result, isLimit, count, times } = facts;
-  if (isLimit && count) return `${label} — ${count} today. Press again to take it back.`;
+  const { result, isLimit, count, times, isFull } = facts;
+  if (isLimit && count) {
+    const next = isFull ? 'Press again to take it back' : 'Press if it happened again';
+    return `${label} — ${count} today. ${next}.`;
+  }
   if (isLimit) return `${label} — held so far today. Press only if it happened.`;
   if (times > 1) return `${label} — ${count} of ${times} today. Press for one more.`;
   if (result === 'missed') {
@@ -53,11 +58,13 @@ function drawHabitCard(store: PlanStore, habit: Habit, day: DayKey): HTMLDivElem
   const { data } = store;
   const { id, label } = habit;
   const rule = habitRule(habit);
+  const marks = habitEntryCount(data, id, day);
   const facts: HabitDay = {
     result: habitDayResult(data, habit, day),
     isLimit: rule.kind === 'limit',
-    count: habitEntryCount(data, id, day),
+    count: marks,
     times: timesPerDay(rule),
+    isFull: rule.kind === 'limit' && marks > rule.atMost,
   };
   const { result, isLimit, count, times } = facts;
   const isDone = result === 'done';
@@ -68,7 +75,7 @@ function drawHabitCard(store: PlanStore, habit: Habit, day: DayKey): HTMLDivElem
     on: isDone,
     'is-missed': isMissed,
     'is-limit': isLimit,
-    'is-slipped': isLimit && count > 0,
+    'is-slipped': isLimit && count > 0 && !isDone,
     'is-several': times > 1,
     'just-ticked': takeJustTickedHabit(id),
   };

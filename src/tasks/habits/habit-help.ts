@@ -1,4 +1,4 @@
-import { clockText, everyWeekday, minutesOf, padClock, shortDayLabel, todayKey } from '#foundation/dates.ts';
+import { clockText, everyWeekday, minutesOf, padClock, todayKey } from '#foundation/dates.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { ownSignal } from '#foundation/ui/parts.ts';
 import { zoneOfHabit } from '#plan/calendar/zones.ts';
@@ -7,9 +7,9 @@ import type { Habit } from '#plan/document/habit-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import { habitPlanDays, habitTime } from '#plan/habits/habit-day-plan.ts';
 import { habitNudge } from '#plan/habits/habit-nudge.ts';
-import { endOfPause, pauseForever } from '#plan/habits/habit-pause.ts';
+import { endOfPause, pauseText } from '#plan/habits/habit-pause.ts';
 import { easierHabitRule, habitGraduation } from '#plan/habits/habit-progress.ts';
-import { isHabitPaused } from '#plan/habits/habit-rules.ts';
+import { habitRule, isHabitPaused, isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeHabit } from './change-habit.ts';
@@ -52,17 +52,35 @@ function zoneFor(habit: Habit): Omit<TimeBlock, 'id' | 'hue'> {
   };
 }
 
-/** Suggestions for a habit that is hard to keep, or how long it is paused. Undefined if it goes well. */
+/** Buttons that take a habit off for a while. */
+function pauseRemedy(store: PlanStore, { id }: Habit): HTMLElement {
+  const pause = (choice: string, label: string) =>
+    makeButton('mini-btn', () => store.pauseHabit(id, choice), label);
+  return remedy(
+    'Pause it',
+    'Take it off for a while. Nothing counts as missed while it is paused.',
+    pause('week', '1 week'),
+    pause('twoweeks', '2 weeks'),
+    pause('resume', 'Until I resume'),
+  );
+}
+
+/**
+ * Suggestions for a habit that is hard to keep, or how long it is paused. One that goes well can be paused, too, because
+ * people fall ill or travel. Undefined for a new one, and for limits.
+ */
 export function habitHelpPanel(store: PlanStore, habit: Habit): HTMLElement | undefined {
-  const { id, pausedUntil } = habit;
+  const { id } = habit;
   const update = (says: string, changes: Changes<Habit>) => () => changeHabit(store, id, says, changes);
   if (isHabitPaused(habit)) {
-    const until = pausedUntil && pausedUntil !== pauseForever ? ` until ${shortDayLabel(pausedUntil)}` : '';
     const resume = () => changeHabit(store, id, 'Resumed the habit', endOfPause(habit));
-    return panel(`Paused${until}`, undefined, makeButton('mini-btn', resume, 'Resume now'));
+    return panel(pauseText(habit), undefined, makeButton('mini-btn', resume, 'Resume now'));
   }
   const nudge = habitNudge(store.data, habit);
-  if (!nudge) return undefined;
+  if (!nudge) {
+    const canRest = isHabitTracking(habit) && habitRule(habit).kind !== 'limit';
+    return canRest && habit.createdAt < todayKey() ? pauseRemedy(store, habit) : undefined;
+  }
 
   const easier = easierHabitRule(habit);
   const clock = clockText(habitTime(habit));
@@ -82,9 +100,6 @@ export function habitHelpPanel(store: PlanStore, habit: Habit): HTMLElement | un
     const block = store.addTimeBlock(zoneFor(habit));
     openScreen('openZoneEditor', store, { block });
   };
-  const pause = (choice: string, label: string) =>
-    makeButton('mini-btn', () => store.pauseHabit(id, choice), label);
-
   return panel(
     'Assistant suggests',
     `${nudge}.`,
@@ -118,13 +133,7 @@ export function habitHelpPanel(store: PlanStore, habit: Habit): HTMLElement | un
         'A dedicated zone held for this habit, so the day keeps room for it.',
         makeButton('mini-btn', addZone, 'Add dedicated time'),
       ),
-    remedy(
-      'Pause it',
-      'Take it off for a while. Nothing counts as missed while it is paused.',
-      pause('week', '1 week'),
-      pause('twoweeks', '2 weeks'),
-      pause('resume', 'Until I resume'),
-    ),
+    pauseRemedy(store, habit),
   );
 }
 

@@ -240,7 +240,10 @@ describe('a habit that is hard to keep', () => {
     expect(run(store)?.recurrence).toEqual({ kind: 'quota', times: 3, per: 'week' });
   });
 
-  test('can be paused until it is resumed', () => {
+  test('can be paused until it is resumed, as can one that goes well', () => {
+    const done = { habitId: 'hb-run', date: '2026-04-15', state: 'done' as const };
+    open(hard, { habitEntries: [done] });
+    expect(buttonsNamed('1 week')).toHaveLength(1);
     const store = open(hard);
     press('Until I resume');
     expect(document.querySelector('.hab-help')?.textContent).toBe('PausedResume now');
