@@ -153,6 +153,7 @@ export const typedReminders: readonly (readonly [line: string, name: string, at?
   ['Set a reminder to call the vet at 4', 'call the vet', '10-14T16:00'],
   ['Remind me tomorrow to confirm', 'confirm', '10-15T09:00'],
   ['Remind me tomorrow hair 2.30', 'hair', '10-15T14:30'],
+  ['Remind me to buy milk', 'buy milk', '10-14T11:00'],
   ['Remind me around 4 to leave', 'leave', '10-14T16:00'],
   ['Remind me train to Leeds at 3', 'train to Leeds', '10-14T15:00'],
   ['Remind me in the morning to call dad', 'call dad', '10-15T09:00'],

@@ -79,7 +79,7 @@ test('A message says when a task rings, or that its time could not be understood
   const store = makeStore();
   showLine(store);
   await userEvent.keyboard('Remind me to buy milk{Enter}');
-  await vi.waitFor(() => expect(toastText()).toBe('Task added: reminder Tue Mar 3 at 1 PM'));
+  await vi.waitFor(() => expect(toastText()).toBe('Task added: reminder Tue Mar 3 at 11 AM'));
   press('Undo');
   await userEvent.keyboard('Call Ann tomorrow 3pm, 1 hour before{Enter}');
   await vi.waitFor(() => expect(toastText()).toBe('Task added: Wed Mar 4 at 3 PM, reminder at 2 PM'));

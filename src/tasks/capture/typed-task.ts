@@ -9,7 +9,7 @@ import { taskInSpace } from '#plan/lists/spaces.ts';
 import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
 import { keepToDay } from '#plan/tasks/repeat-choices.ts';
 import { normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
-import { firstReminderOffer, reminderAtForRule } from '#plan/tasks/task-reminders.ts';
+import { defaultReminder, reminderAtForRule } from '#plan/tasks/task-reminders.ts';
 import { plainWord } from '#plan/typing/phrase-words.ts';
 import { readRelativePhrase } from '#plan/typing/phrases.ts';
 import { parseTypedLine, type SmartAddResult, type TypedLineOptions } from '#plan/typing/typed-line.ts';
@@ -69,7 +69,7 @@ export function typedFields({ estimateMin, impact, shortlisted }: SmartAddResult
 
 /** The reminder of a new task whose line asks for one. */
 function typedReminder({ remindRule }: SmartAddResult, task: Task, today: DayKey): Changes<Task> {
-  if (!remindRule) return firstReminderOffer(task, today);
+  if (!remindRule) return defaultReminder(task, today);
   return { remindAt: reminderAtForRule(task, remindRule), remindRule };
 }
 
