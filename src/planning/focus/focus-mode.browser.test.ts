@@ -55,6 +55,20 @@ test('a session runs and pauses, and its length can be changed within limits', (
   expect([timer(), said().includes('Focusing on')]).toEqual(['5:00', true]);
 });
 
+test('whoever is elsewhere is told when the time of a session is up, once', () => {
+  const shell = open(onDay('Write', { estimateMin: 10 }));
+  openFocusForTask(shell, 't-write');
+  press('Hide (the session keeps running)');
+  minutes(9);
+  expect(toastText()).toBeUndefined();
+  minutes(2);
+  expect(toastText()).toBe('Time is up: Write');
+  press('Open');
+  expect([said().includes('Over your time'), toastText()]).toEqual([true, undefined]);
+  minutes(2);
+  expect(toastText()).toBeUndefined();
+});
+
 test('the Undo of an ended session restores it with its clock still running, unless another has begun', () => {
   const shell = open(onDay('Write'), onDay('Read'));
   openFocusForTask(shell, 't-write');

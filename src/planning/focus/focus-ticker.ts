@@ -4,6 +4,7 @@ import type { SavedFocusSession } from '#plan/document/settings-types.ts';
 import { focusSession, focusStatusText } from '#plan/planning/focus-session.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { clockNow, dropEndedSession, takeOverMidnight } from './session-changes.ts';
+import { tellTimeIsUp } from './time-up.ts';
 
 /** The current minute of the day. What shows it is redrawn when it changes. */
 export const shownMinute = new Signal(0);
@@ -46,10 +47,12 @@ function stop(): void {
 
 function tick(): void {
   const session = followed && focusSession(followed.data);
+  const wasOver = isShownOver.value;
   noteMoment(session);
   if (session) {
     goneSince = undefined;
     if (followed) takeOverMidnight(followed, session);
+    if (followed && isShownOver.value && !wasOver) tellTimeIsUp(followed, session);
     const text = focusStatusText(clockNow(session));
     for (const status of document.querySelectorAll(`[${statusMark}]`)) status.textContent = text;
   } else {
