@@ -177,6 +177,13 @@ test('at most twelve records are listed below a page, and the others on the page
   expect(here()).toBe('Goals');
 });
 
+test('the pillars stay when the page with all of them is hidden', () => {
+  const { store } = openFrame({ pillars: [makePillar('Health', { glyph: '' })] }, 'goals');
+  store.toggleViewHidden('pillars');
+  drawNow();
+  expect(rowNames(section('Pillars'))).toEqual(['Health']);
+});
+
 test('a new link is typed in the sidebar or in a sheet, and the text survives a redraw', async () => {
   registerOpeners({ openNew: (_store, { openLinks }) => openLinks?.() });
   const { shell, store } = openFrame();
