@@ -6,7 +6,7 @@ import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#founda
 import { textInput } from '#foundation/ui/fields.ts';
 import { ownSignal } from '#foundation/ui/parts.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
-import { selectControl, switchRow } from '#foundation/ui/setting-rows.ts';
+import { configNote, selectControl, switchRow } from '#foundation/ui/setting-rows.ts';
 import type { SmartKeyword } from '#plan/document/settings-types.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
 import { resolveKeywordDestination, smartKeywords } from '#plan/typing/destinations.ts';
@@ -132,6 +132,7 @@ export function renderSmartAddSettings(store: PlanStore): HTMLElement {
       readingRow('File by keywords', 'keywords'),
     ),
     card(
+      configNote('A new task that mentions one of these words goes on its list.'),
       keywords.map((keyword) => keywordRow(settings, keyword)),
       newKeywordRow(settings),
     ),
