@@ -52,8 +52,12 @@ export function buildGroupSortModel(store: PlanStore, { kind, id }: BoardRef): G
   const { group, sort } = normalizeBoardView(stored);
   const change = (patch: Record<string, unknown>) => store.setMainBlockView(kind, id, patch);
   const setGroup = (picked: string) => change({ group: picked });
-  const groups = plainChoices(visibleFieldOptions(store.data, boardGroupOptions));
   const isList = kind === 'list';
+  // The page of a goal has all its tasks in one column, so they can only be put under headings there.
+  const hasColumns = kind !== 'goal';
+  const groups = plainChoices(visibleFieldOptions(store.data, boardGroupOptions)).map((choice) =>
+    choice.id === ownColumns && !hasColumns ? { id: ownColumns, label: 'None' } : choice,
+  );
   const shape = isList ? listShapeOf(store, id) : undefined;
   const lane = isList ? swimlaneGroupOf(stored, group) : ownLanes;
 
@@ -72,13 +76,15 @@ export function buildGroupSortModel(store: PlanStore, { kind, id }: BoardRef): G
     groups,
     group,
     setGroup,
-    columns: boardColumnsModel(store, kind, id, shape, groups, setGroup),
-    splits: [
-      noSplit,
-      ...splitOptions.filter((option) => option.id !== group && !(isList && option.id === 'list')),
-    ],
-    split: splitOf(stored, group),
-    setSplit: (picked) => change({ split: picked === noSplit.id ? undefined : picked }),
+    ...(hasColumns && {
+      columns: boardColumnsModel(store, kind, id, shape, groups, setGroup),
+      splits: [
+        noSplit,
+        ...splitOptions.filter((option) => option.id !== group && !(isList && option.id === 'list')),
+      ],
+      split: splitOf(stored, group),
+      setSplit: (picked: string) => change({ split: picked === noSplit.id ? undefined : picked }),
+    }),
     sorts: plainChoices(visibleFieldOptions(store.data, boardSortOptions)),
     sort,
     setSort: (picked) => change({ sort: picked }),

@@ -1,7 +1,11 @@
 import { presetNewListLink } from '#boards/pages/new-list-draft.ts';
+import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { openLinkPicker } from '#foundation/ui/link-picker.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
+import { sortBoardTasks } from '#plan/boards/board-order.ts';
+import { normalizeBoardView } from '#plan/boards/board-view.ts';
+import { groupTasks } from '#plan/boards/item-groups.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import { itemLensTest } from '#plan/feeds/feed.ts';
 import { habitItem, noteItem, taskItem } from '#plan/feeds/feed-item.ts';
@@ -136,11 +140,24 @@ export function renderGoalColumns(
     habits: (habit) => tests.habits(habit) && passes(habitItem(habit)),
     notes: (note) => tests.notes(note) && passes(noteItem(note)),
   };
-  return renderLinkedColumns(store, collectLinkedItems(store.data, shown), {
-    go,
-    hide: ['goals'],
-    add: addForGoal(store, goalId, go),
-    addLabel: { lists: 'Create', tasks: 'Task', habits: 'Create', notes: 'Create', events: 'Create' },
-    link: linkToGoal(store, goalId, tests),
-  });
+  const items = collectLinkedItems(store.data, shown);
+  const view = normalizeBoardView(store.mainBlockView('goal', goalId));
+  const at = { plan: store.data, today: todayKey() };
+  // Until the person chooses an order, tasks are sorted as wherever linked items are listed.
+  const tasks = view.sort === 'manual' ? items.tasks : sortBoardTasks(items.tasks, view, at);
+  return renderLinkedColumns(
+    store,
+    { ...items, tasks },
+    {
+      go,
+      taskGroups:
+        view.group === 'column'
+          ? undefined
+          : groupTasks('board', tasks, view.group, at).filter((group) => group.items.length > 0),
+      hide: ['goals'],
+      add: addForGoal(store, goalId, go),
+      addLabel: { lists: 'Create', tasks: 'Task', habits: 'Create', notes: 'Create', events: 'Create' },
+      link: linkToGoal(store, goalId, tests),
+    },
+  );
 }

@@ -7,6 +7,7 @@ import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { rowMark } from '#foundation/ui/held-rows.ts';
 import { memo } from '#foundation/ui/parts.ts';
 import { keepRowsStill } from '#foundation/ui/row-moves.ts';
+import type { ItemGroup } from '#plan/boards/item-groups.ts';
 import { calendarName, sourceById } from '#plan/calendar/calendar-sources.ts';
 import { startText } from '#plan/calendar/event-hours.ts';
 import type { PlanList } from '#plan/document/board-types.ts';
@@ -39,6 +40,8 @@ export interface LinkedColumnsOptions {
   addLabel?: Partial<Record<Column, string>>;
   /** Links an existing item. */
   link?: Partial<Record<Column, () => void>> | undefined;
+  /** The tasks under headings, if they are to be grouped. */
+  taskGroups?: readonly ItemGroup<Task>[] | undefined;
 }
 
 interface Context extends LinkedColumnsOptions {
@@ -185,7 +188,11 @@ const columns: readonly {
     key: 'tasks',
     title: 'Tasks',
     one: 'task',
-    lines: (context, { tasks }) => drawStretches('tasks', tasks, eachLine(context, taskLine)),
+    lines: (context, { tasks }) =>
+      (context.taskGroups ?? [{ id: '', label: '', items: tasks }]).flatMap(({ id, label, items }) => [
+        ...(label ? [buildElement('h3', { class: 'linked-group' }, label)] : []),
+        ...drawStretches(`tasks${id}`, items, eachLine(context, taskLine)),
+      ]),
   },
   {
     key: 'habits',

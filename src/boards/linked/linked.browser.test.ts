@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { buildGroupSortModel } from '#boards/group-sort/board-group-sort.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
@@ -124,6 +125,24 @@ test('items of a pillar are shown in columns, where they can be used', () => {
   expect(store.undo()).toBe('Marked the habit');
   press('New habit');
   expect(add).toHaveBeenCalledOnce();
+});
+
+test('the tasks of a goal can be sorted, and grouped under headings', () => {
+  const tasks = [
+    makeTask('Verbs', { goalId: learn.id, scheduledFor: '2026-03-10' }),
+    makeTask('Nouns', { goalId: learn.id }),
+    makeTask('Accent', { goalId: learn.id }),
+  ];
+  const store = makeStore({ goals: [learn], tasks });
+  showInParts(main, () => renderGoalColumns(store, learn.id, undefined));
+  const lines = () =>
+    [...main.querySelectorAll('[aria-label="Tasks"] :is(h3, .linked-text)')].map((each) => each.textContent);
+  expect(lines()).toEqual(['Verbs', 'Nouns', 'Accent']);
+  const model = () => buildGroupSortModel(store, { kind: 'goal', id: learn.id });
+  model().setGroup('due');
+  model().setSort('title');
+  drawNow();
+  expect(lines()).toEqual(['Today', 'Verbs', 'No date', 'Accent', 'Nouns']);
 });
 
 test('a goal shows what belongs to it, and existing items can be linked to it', () => {
