@@ -90,6 +90,7 @@ export class ShareEngine extends ShareOperations {
     addEventListener('visibilitychange', () => {
       if (!isVisible() && this.#waitsSince !== undefined) this.schedule(0);
     });
+    addEventListener('pagehide', () => this.#addLast());
     setInterval(() => isVisible() && run(), passEveryMs);
     const noteLife = () => {
       this.#livelyAt = Date.now();
@@ -101,6 +102,15 @@ export class ShareEngine extends ShareOperations {
     setInterval(() => isLookedAt() && void this.#askAround(), askAroundEveryMs);
     this.resumeUnsent();
     run();
+  }
+
+  /** Adds new tasks and pages to the person's shares while the page is being closed. */
+  #addLast(): void {
+    if (!this.planReady) return;
+    const ask: Ask = (...request) => this.sync.rest(...request);
+    for (const share of this.owned()) {
+      void new ShareSync(this, ask, share.id).addLast(share).catch(() => {});
+    }
   }
 
   /**

@@ -196,6 +196,17 @@ export class ShareSync {
     await this.#deleteOthers(records);
   }
 
+  /**
+   * Adds what is new in the plan, while the page is being closed. Changes wait for the next sync: the owner's other devices
+   * need them in the plan first, and that takes too long now.
+   */
+  async addLast(share: Share): Promise<void> {
+    const records = this.#engine.localRecords(share);
+    for (const id of records.keys()) if (this.#pushed[id]) records.delete(id);
+    this.#noteTexts(records);
+    await this.#writeNew(records);
+  }
+
   /** Syncs the plan with the account. If that isn't possible, the rest is left for the next sync. */
   async #syncPlan(): Promise<boolean> {
     const { sync } = this.#engine;

@@ -117,11 +117,16 @@ class Seat {
     return this.tab.run(work);
   }
 
-  /** Asks the account on a slow connection. There is no answer any more when the page has been closed. */
+  /**
+   * Asks the account on a slow connection. There is no answer any more when the page has been closed, but what it has sent
+   * in its last moment arrives.
+   */
   async #ask<Answer>(tab: Tab, answer: () => Answer): Promise<Answer> {
+    let outlives = tab.closed;
     const travel = async () => {
       await this.time.sleep(this.time.some(travelMs));
-      if (tab.closed) await new Promise(() => {});
+      if (tab.closed && !outlives) await new Promise(() => {});
+      outlives = false;
       if (!this.isOnline) throw new SupabaseError('Failed to fetch', 0);
     };
     await travel();
@@ -378,6 +383,8 @@ async function add(life: Life, seat: Seat): Promise<void> {
   else void seat.do(() => seat.engine.addTask('share-list', title, null));
   const made = Object.entries(seat.seen('share-list')).find(([, task]) => task.title === title);
   if (made) life.added.push(made[0]);
+  // Some close the page at once.
+  if (seat.isOwner && life.random() < 0.3) await closePage(life, seat);
 }
 
 /** Deletes a task, and often restores it, while others may be writing there. */
@@ -507,9 +514,11 @@ function faultsOf({ lines, choices, seats, added, deleted, left }: Life): string
     if (field === 'status' ? now !== said : now === over)
       faults.push(`${field} undone: ${now} on ${id}, not “${said}” by ${by}`);
   }
-  // Nobody chooses the same twice here.
+  // Nobody chooses the same twice here. Only assignees have no names of their own.
   for (const { id, history = [] } of owner.store.data.tasks) {
-    const entries = history.flatMap(({ field, to, by }) => (to ? [`${field}: ${to} by ${by.name}`] : []));
+    const entries = history.flatMap(({ field, to, by }) =>
+      to && field !== 'assignee' ? [`${field}: ${to} by ${by.name}`] : [],
+    );
     for (const [at, entry] of entries.entries()) {
       if (entries.indexOf(entry) < at) faults.push(`history twice: ${entry} in ${id}`);
     }
