@@ -4,9 +4,9 @@ import { noteUnsentEvent, sendNoted, type UnsentEvent } from '#cloud/google/unse
 import { todayKey } from '#foundation/dates.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { newGoogleEventId } from '#plan/calendar/google-event.ts';
-import type { EventFields } from '#plan/calendar/google-event-body.ts';
+import { type EventFields, googleEventBody } from '#plan/calendar/google-event-body.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { showMade } from './calendar-sync.ts';
+import { leftForLater, showMade } from './calendar-sync.ts';
 
 /** Sends a new event to its outside calendar, and shows it. */
 export async function sendNewEvent(
@@ -20,7 +20,10 @@ export async function sendNewEvent(
   return made;
 }
 
-/** Creates an event in a calendar. An outside calendar gets it even if the page is closed before it was sent. */
+/**
+ * Creates an event in a calendar. An outside calendar gets it even if the page is closed before it was sent, and without
+ * a network when there is one again.
+ */
 export async function makeEvent(
   store: PlanStore,
   calendarId: string,
@@ -30,5 +33,9 @@ export async function makeEvent(
   const fields = { ...given, newId: given.newId ?? newGoogleEventId() };
   const { newId: id, title = '', date = todayKey() } = fields;
   const event = { id, sourceId: calendarId, title, date };
-  return sendNewEvent(store, noteUnsentEvent({ event, firstDay: date, scope: 'this', fields }), fields);
+  const unsent = noteUnsentEvent({ event, firstDay: date, scope: 'this', fields });
+  if (!leftForLater(unsent)) return sendNewEvent(store, unsent, fields);
+  const made = { ...googleEventBody(fields), id };
+  showMade(store, calendarId, made);
+  return made;
 }

@@ -1,4 +1,5 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { forgetUnsentEvents, sendLeftEvents, setUnsentEventSending } from '#cloud/google/unsent-events.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { setClock } from '#kit/clock.ts';
@@ -7,6 +8,8 @@ import { makeEvent, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
+import { deleteEventWithUndo } from './delete-event.ts';
+import { makeEvent as createEvent } from './make-event.ts';
 import { moveEvent } from './move-event.ts';
 import { moveCalendarItemToDay } from './move-to-day.ts';
 
@@ -71,4 +74,31 @@ test('an event returns to its old time if Google refuses the move, and the histo
   expect(store.data.events).toMatchObject([{ date: '2026-03-09', start: '22:00', end: '23:00' }]);
   expect(store.data.tasks).toMatchObject([{ scheduledFor: '2026-03-09', scheduledStart: '22:00' }]);
   expect(store.data.activity?.filter(({ what }) => what === 'event') ?? []).toEqual([]);
+});
+
+test('without a network, events are created, moved and deleted in the plan, and sent by the next sync', async () => {
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  const google = standInForGoogle();
+  const store = makeStore({ events: [makeEvent('Meeting', '2026-03-09', { sourceId: 'work' })], calendar });
+  const lunch = { date: '2026-03-09', start: '12:00', end: '13:00' };
+  const { id } = await createEvent(store, 'work', { title: 'Lunch', ...lunch });
+  const [meeting, made] = store.data.events;
+  if (!meeting || made?.id !== id) throw new Error('The new event is not shown.');
+  await moveEvent(store, made, { ...lunch, date: '2026-03-10' });
+  await deleteEventWithUndo(store, meeting);
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect(store.data.events).toMatchObject([{ title: 'Lunch', date: '2026-03-10', start: '12:00' }]);
+
+  const sent = new Set<string>();
+  setUnsentEventSending(async (_, { event, fields, time }) => {
+    sent.add(`${fields ? 'made' : time ? 'moved' : 'deleted'} ${event.title}`);
+  });
+  // The browser takes a moment to release the locks under which the changes were made.
+  await vi.waitFor(async () => {
+    await sendLeftEvents(store);
+    expect([...sent].sort()).toEqual(['deleted Meeting', 'made Lunch', 'moved Lunch']);
+  });
+  expect(google.told).toEqual([]);
+  forgetUnsentEvents();
 });

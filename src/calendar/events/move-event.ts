@@ -21,7 +21,7 @@ import { pillarOfEvent } from '#plan/changes/activity.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { MovedSeries } from '#store/operations/calendar/changed-event-ids.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { afterWrite } from './calendar-sync.ts';
+import { afterWrite, leftForLater } from './calendar-sync.ts';
 import { askRecurringScope, moveRecurringEvent, type SeriesWay } from './recurring-events.ts';
 
 /** Saves the new time of an event in its calendar. For a series, returns which events replaced which. */
@@ -90,7 +90,7 @@ export async function sendMove(
 }
 
 /** Moves an event of an outside calendar. The plan shows the new time at once. */
-function moveElsewhere(
+async function moveElsewhere(
   store: PlanStore,
   event: CalendarEvent,
   scope: SeriesScope,
@@ -100,6 +100,8 @@ function moveElsewhere(
   const [firstDay = event.date] = parts.map(({ date }) => date).sort();
   const unsent = noteUnsentEvent({ event, firstDay, scope, time });
   showMoved(store, event, time);
+  // Of a series, the plan can only show its other events at their new times once its calendar has moved them.
+  if (scope === 'this' && leftForLater(unsent)) return undefined;
   return sendMove(store, unsent, time);
 }
 
@@ -138,7 +140,8 @@ export async function moveEvent(
   const says = date !== before.date && `Moved to ${shortDayOrYear(date)}`;
   if (!isLocalCalendarId(sourceId)) {
     const isMoved = await endMove(store, sourceId, moveElsewhere(store, before, scope, time));
-    if (isMoved && says) showLightToast(says);
+    // Without a network, it was already said that Google doesn't know yet.
+    if (isMoved && says && navigator.onLine) showLightToast(says);
     return isMoved;
   }
   if (scope === 'this') store.keepLocalCopy(event.id);

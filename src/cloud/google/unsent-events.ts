@@ -135,6 +135,16 @@ export function settleUnsentEvent(unsent: UnsentEvent, isSent: boolean): void {
 }
 
 /**
+ * Leaves a change to the next sync if there is no network now. Returns whether it did, which takes room on the device.
+ */
+export function leaveUnsentEvent({ id }: UnsentEvent): boolean {
+  if (globalThis.navigator?.onLine !== false || !stored.delete(id)) return false;
+  held.get(id)?.();
+  held.delete(id);
+  return true;
+}
+
+/**
  * Deletes changes that were sent completely. To be called before calendars are read again, because their events then
  * contain these changes.
  */
