@@ -1,19 +1,23 @@
-import { monthDayOrYear, todayKey } from '#foundation/dates.ts';
+import { monthDayOrYear, relativeDay, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import type { GoalStatus } from '#plan/document/goal-types.ts';
 import type { RecapRun } from '#plan/document/review-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import { satisfactionLabel, satisfactionLabels } from '#plan/goals/pillar-words.ts';
+import { habitReviewState } from '#plan/habits/habit-review.ts';
 import { describeHabitRule, habitRule } from '#plan/habits/habit-rules.ts';
 import { weekToPlan } from '#plan/planning/planned-periods.ts';
 import { dayToClose } from '#plan/planning/recap-run.ts';
 import { weekCapacity } from '#plan/planning/week-capacity.ts';
+import { taskAsOf } from '#plan/tasks/task-series.ts';
 import { decideWithUndo, doWithUndo } from '#planning/decisions/decide.ts';
 import { quietButton, renderDecisionChips, taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
 import { decisionRow, rowTitle } from '#planning/decisions/decision-row.ts';
 import type { PlanningContext } from '#planning/planning-context.ts';
 import { tellLostGoals } from '#shell/move-to-list.ts';
 import { openScreen } from '#shell/openers.ts';
+import { dayTimeLabel } from '#tasks/pickers/date-choices.ts';
 import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
 
 /** The current section of a recap. */
@@ -45,6 +49,20 @@ function answers(
   );
 }
 
+/** What there is to know for a decision about a task: for whom it waits, where it is, when it is planned, and when due. */
+function taskFacts({ store, scope }: ReviewContext, stored: Task): string {
+  const task = taskAsOf(store.data, stored);
+  const { waiting, scheduledFor: day, scheduledStart: start, deadline } = task;
+  return [
+    waiting?.person,
+    scope !== 'inbox' && taskPlaceLabel(store, task),
+    scope !== 'today' && day && dayTimeLabel(day, start),
+    deadline && `due ${relativeDay(deadline)}`,
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}
+
 function taskRow(context: ReviewContext, id: string): HTMLElement | undefined {
   const { store, run, scope } = context;
   const task = recordById(store.data.tasks, id);
@@ -66,7 +84,7 @@ function taskRow(context: ReviewContext, id: string): HTMLElement | undefined {
   return decisionRow(
     `task:${id}`,
     rowTitle(task.title, () => openScreen('openTaskWindow', store, id)),
-    [task.waiting?.person, scope !== 'inbox' && taskPlaceLabel(store, task)].filter(Boolean).join(' · '),
+    taskFacts(context, task),
     scope === 'inbox' && home.where,
     isToday && makeButton('mini-btn', done, 'Mark done'),
     renderDecisionChips(store, task, { ...followers, onToday: isToday, extra: !isToday && leave }),
@@ -82,7 +100,7 @@ function habitRow(context: ReviewContext, id: string): HTMLElement | undefined {
     decisionRow(
       `habit:${id}`,
       rowTitle(habit.label, () => openScreen('openHabitWindow', store, id)),
-      describeHabitRule(habitRule(habit)),
+      `${describeHabitRule(habitRule(habit))} · ${habitReviewState(store.data, habit, todayKey()).rate}`,
       answers(context, id, [
         ['Keep tracking', `Still tracking ${habit.label}`],
         ['It is automatic', `${habit.label} is automatic`, () => store.graduateHabit(id)],
