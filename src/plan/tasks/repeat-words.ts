@@ -63,7 +63,7 @@ function readWeekdays(text: string): Weekday[] | null {
 function weeklyRule(n: number, days: string): RepeatRuleDraft | null {
   const named = days
     .replace(/ ?[-–] ?| (?:to|through|thru) /g, '-')
-    .split(/ and | ?[&+/] ?| /)
+    .split(/ and (?:on )?| ?[&+/] ?| /)
     .map(readWeekdays);
   return named.includes(null) ? null : { unit: 'week', n, days: named.flatMap((some) => some ?? []) };
 }

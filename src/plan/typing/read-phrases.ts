@@ -40,7 +40,7 @@ export const mostWords = 12;
 /** Words that need what follows them: a phrase after one of them is only half of what was meant. */
 const joining: ReadonlySet<string> = new Set(
   (
-    'every each other alternate of and & or but to until till til through from after since starting than except between not ' +
+    'every each other alternate of and & or but to until till til through from after since starting than except between not never ' +
     "is are was were if whether onwards moved use best what's whats " +
     'about re vs all within under ' +
     // A time in another zone
