@@ -226,6 +226,7 @@ export const plainTasks: readonly string[] = [
 
   // only half of it could be read
   'Print tickets sunday 24 hours before flight',
+  'Hire skip 3 days from friday',
   'Water plants every day except sunday',
   'Water plants every day next week',
   'Water plants every 2-3 days',

@@ -176,8 +176,9 @@ const relativeDay: DayReader = (text, context) => {
     .replace(/^((?:an?|\d) weeks?) (?:on )?(\S+)$/, '$1 from $2');
   const [, amount = '', unit = '', side, rest = ''] =
     /^(?!days|weeks)(?:(the|an?|\d{1,3}) )?(day|week)s? (after|from|before) (.+)$/.exec(inFull) ?? [];
-  // "Spain 2 weeks from 1 aug" begins on that day.
-  const base = rest && !(side === 'from' && /\d/.test(rest)) && readDay(rest, context)?.date;
+  // "Spain 2 weeks from 1 aug" and "hire a skip 3 days from friday" begin on that day.
+  const isSpan = side === 'from' && (unit === 'day' || /\d/.test(rest));
+  const base = rest && !isSpan && readDay(rest, context)?.date;
   if (!base) return null;
   const days = (Number(amount) || 1) * (unit === 'week' ? 7 : 1);
   const date = addDays(base, side === 'before' ? -days : days);
