@@ -10,6 +10,7 @@ import { progressBar } from '#foundation/ui/progress-bar.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { plannerTabShown, planViewConfig } from '#plan/planning/planner-prefs.ts';
 import { dayPlanOf } from '#plan/planning/suggestions.ts';
+import { comingBackLine } from '#planning/coming-back-line.ts';
 import { longDayWord } from '#planning/day-words.ts';
 import { decideWithUndo } from '#planning/decisions/decide.ts';
 import { plannerCard } from '#planning/planner-card.ts';
@@ -125,6 +126,7 @@ export function renderPlannedDay(
     plannedFilterToggle(isToday(day) ? 'today' : 'tomorrow'),
     open.length > 0 && timedBar(open),
     taskLists(store, day, open),
+    comingBackLine(store, day),
     plannerTabShown(data, 'habits') &&
       nearPart(
         'habits',

@@ -23,6 +23,7 @@ import {
   untimedItems,
 } from '#plan/planning/day-items.ts';
 import { plannerCalendarIds } from '#plan/planning/planner-prefs.ts';
+import { comingBackLine } from '#planning/coming-back-line.ts';
 import { decideWithUndo, doWithUndo } from '#planning/decisions/decide.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
@@ -113,6 +114,7 @@ function drawDayBox(week: PlannedWeek, day: DayKey): HTMLElement {
     chips(lasting),
     chips(dayMarks(data, day, marks)),
     renderItems(store, day, dayItemsByTime(data, day)),
+    comingBackLine(store, day),
   );
   box.dataset.date = day;
   bindDropTarget(box, { kind: 'task', drop: ({ id }) => moveTask(week, id, day) });
@@ -165,6 +167,7 @@ function drawDayCell(week: PlannedWeek, day: DayKey): HTMLElement {
     ),
     // Items without a time, which the hours below can't show.
     renderItems(store, day, untimedItems(store.data, day)),
+    comingBackLine(store, day),
   );
   bindDropTarget(cell, {
     kind: 'task',
