@@ -106,8 +106,10 @@ function addPictureFile(desk: SketchDesk, file: File, about?: Place): void {
   );
   const coming = Promise.all([desk.coming, adding]).then(() => {
     if (desk.coming === coming) desk.coming = undefined;
+    desk.toolsChanged();
   });
   desk.coming = coming;
+  desk.toolsChanged();
 }
 
 async function storeAndAdd(desk: SketchDesk, file: File, ratio: number, about?: Place): Promise<void> {
