@@ -1,5 +1,6 @@
 import { type ColumnLaneControls, feedColumnId, renderBoardColumn } from '#boards/board-column.ts';
 import { openColumnSettings } from '#boards/column-settings.ts';
+import { dropInGroup, takesGroupDrop } from '#boards/item-drops.ts';
 import { tellFirstColumn } from '#boards/strip/drops.ts';
 import { bindBoardKeys, takeByKeys } from '#boards/strip/keys.ts';
 import { columnsInSight, inBands, placeOfColumn, renderStripBox } from '#boards/strip/strip-box.ts';
@@ -26,7 +27,6 @@ import { newRuleGroup } from '#plan/rules/rule-nodes.ts';
 import { drawStretches } from '#tasks/row/long-lists.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
 import { type FeedPlace, feedAdds, sectionAddButton } from './feed-adds.ts';
-import { applyFeedDrop, takesFeedDrop } from './feed-drops.ts';
 import { ownColumnMark, ownFeedColumns } from './feed-group-sort.ts';
 import { renderFeedItem } from './feed-item-view.ts';
 
@@ -45,11 +45,11 @@ export function bindFeedDrop(
   only?: readonly FeedItem[],
 ): void {
   const accepts = (item: DragItem) =>
-    places.some(({ group }) => takesFeedDrop(group, item.kind)) && (!only || isAmong(only, item));
+    places.some(({ group }) => takesGroupDrop(group, item.kind)) && (!only || isAmong(only, item));
   const take = (item: DragItem) => {
     if (isAmong(held(), item)) return;
     store.batch('Moved', () => {
-      for (const { group, key } of places) applyFeedDrop(store, group, key, item, own);
+      for (const { group, key } of places) dropInGroup(store, group, key, item, own);
     });
     const task = item.kind === 'task' && recordById(store.data.tasks, item.id);
     const shownIn = task && firstMatchingColumn(own, task, { plan: store.data, today: todayKey() });

@@ -110,7 +110,7 @@ function renderFrame(strip: Strip, frame: ColumnFrame): HTMLElement {
     bindImageFileDrop(element, fromFile);
   } else if (taker) {
     element.title = drop?.move?.label ?? '';
-    bindGroupDrops(strip, element, taker, taskIds);
+    bindGroupDrops(strip, element, column.id, taker, () => [...taskIds(), ...cardIds()]);
   } else if (column.unassigned) {
     element.classList.add('is-holding');
     element.classList.toggle('is-not-fitting', column.label === "Doesn't fit");

@@ -1,8 +1,10 @@
+import { dropInGroup, takesGroupDrop } from '#boards/item-drops.ts';
 import { recordById } from '#foundation/records.ts';
 import type { DragItem } from '#foundation/ui/drag.ts';
 import { bindDropTarget, bindSortableDrop, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { ownOrderAfterDrop } from '#plan/boards/board-order.ts';
+import { type BoardView, boardSortOptions } from '#plan/boards/board-view.ts';
 import { columnDrop, groupingOn } from '#plan/boards/column-groupings.ts';
 import { columnDropPatch, laneRuleOf } from '#plan/boards/column-rules.ts';
 import { swimlaneSlotOf } from '#plan/boards/lanes.ts';
@@ -100,6 +102,16 @@ export function tellFirstColumn({ name }: { name: string }): void {
   showPlainToast(`It also fits ${name}. That column comes first, so it is there.`);
 }
 
+/** Tells why a task can't be moved by hand within its column. */
+function tellFixedOrder({ sort }: BoardView): void {
+  const order = recordById(boardSortOptions, sort)?.label;
+  showPlainToast(
+    sort === 'manual'
+      ? 'Tasks with the Priority Pin stay first.'
+      : `These are sorted by ${order}. To arrange them yourself, choose Custom under Group & Sort.`,
+  );
+}
+
 function putNoteInLane({ store }: Strip, id: string, lane: Lane, band: Band | undefined): void {
   if (band?.lane) store.setNoteBand(id, band.lane.id);
   store.setNoteLane(id, lane.id);
@@ -164,7 +176,11 @@ export function bindLaneDrops(
       return ownOrderAfterDrop(shown, id, view, { plan: store.data, today: strip.today });
     };
     // The item is already there. Returning early also avoids that a default lane is stored for nothing.
-    if (cardIds().includes(id) || (from >= 0 && (from === to || !newOrder()))) return;
+    if (cardIds().includes(id) || (from >= 0 && from === to)) return;
+    if (from >= 0 && !newOrder()) {
+      if (recordById(store.data.tasks, id)?.status === 'open') tellFixedOrder(view);
+      return;
+    }
     const putHere = () => {
       ensureLanes(strip, lane, band);
       if (kind === 'note') putNoteInLane(strip, id, lane, band);
@@ -201,20 +217,28 @@ export function bindLaneDrops(
   });
 }
 
-/** Lets tasks be dropped on a column of a grouping. `taskIds` returns the tasks that the column has now. */
+/**
+ * Lets tasks and habits be dropped on a column of a grouping. `heldIds` returns the ids of the items that the column has
+ * now.
+ */
 export function bindGroupDrops(
-  { store }: Strip,
+  { store, view: { group } }: Strip,
   column: HTMLElement,
+  columnId: string,
   { put }: ColumnTaker,
-  taskIds: () => readonly string[],
+  heldIds: () => readonly string[],
 ): void {
-  const take = (id: string) => {
-    if (taskIds().includes(id)) return;
-    tellLostGoals(store, [id], 'Moved', () => store.batch('Moved', () => put(id)));
+  const accepts = ({ kind }: DragItem) =>
+    kind === 'task' || (kind === 'habit' && takesGroupDrop(group, kind));
+  const take = (item: DragItem) => {
+    const { kind, id } = item;
+    if (heldIds().includes(id)) return;
+    if (kind === 'habit') dropInGroup(store, group, columnId, item);
+    else tellLostGoals(store, [id], 'Moved', () => store.batch('Moved', () => put(id)));
   };
-  takeByKeys(column, ({ kind, id }) => {
-    if (kind === 'task') take(id);
-    return kind === 'task';
+  takeByKeys(column, (item) => {
+    if (accepts(item)) take(item);
+    return accepts(item);
   });
-  bindDropTarget(column, { kind: 'task', drop: ({ id }) => take(id) });
+  bindDropTarget(column, { accepts, drop: take });
 }

@@ -399,6 +399,29 @@ test('a task that is dropped on a column with a rule can fit an earlier one, whi
   expect(toastText()).toContain('It also fits Today');
 });
 
+test('a habit that is dropped on a part of the day gets its time', () => {
+  const store = makeStore({
+    lists: [makeList('Home')],
+    habits: [makeHabit('Stretch', { listId: 'l-home', at: '07:00' })],
+  });
+  show(store, { config: { group: 'time' } });
+  drag(column('Morning').querySelector('.habit-card') ?? main, column('Evening'));
+  expect(column('Evening').textContent).toContain('Stretch');
+  store.undo();
+  expect(store.data.habits[0]?.at).toBe('07:00');
+});
+
+test('where tasks are sorted by something, moving one by hand says why it stays', () => {
+  const store = makeStore({
+    lists: [makeList('Home')],
+    tasks: [makeTask('Paint', { listId: 'l-home' }), makeTask('Sweep', { listId: 'l-home' })],
+  });
+  show(store, { config: { sort: 'title' } });
+  drag(row('Sweep'), row('Paint'), { y: 0.1 });
+  expect(titlesIn(main)).toEqual(['Paint', 'Sweep']);
+  expect(toastText()).toContain('sorted by Name');
+});
+
 test('a habit that is dropped on the column for pinned items gets the Priority Pin', () => {
   const store = makeStore({
     lists: [makeList('Home', { lanes: [lane('Ideas'), lane('Pinned', { order: 1, rule: 'pinned' })] })],

@@ -9,6 +9,7 @@ import {
   isValueKey,
 } from '#plan/boards/column-groupings.ts';
 import { columnDropPatch } from '#plan/boards/column-rules.ts';
+import { storedGroupings } from '#plan/boards/stored-names.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { FeedKind } from '#plan/feeds/feed-item.ts';
@@ -62,13 +63,12 @@ const toBoard: Drops = {
 
 // What happens to tasks otherwise is said by the grouping itself.
 const dropsOfGroup: Readonly<Record<string, Drops>> = {
-  timeOfDay: {
+  time: {
     habit: (store, id, key) =>
       store.updateHabit(id, { at: moveIn(store, groupings.time, key)?.startTime ?? null }),
   },
   columns: { task: fitIntoColumn },
   board: toBoard,
-  boardOnly: toBoard,
   pillar: {
     note: setMainPillar('note'),
     habit: setMainPillar('habit'),
@@ -78,7 +78,7 @@ const dropsOfGroup: Readonly<Record<string, Drops>> = {
     note: (store, id, key) => store.setStarred('note', id, key === 'yes'),
     habit: (store, id, key) => store.setHabitPinned(id, key === 'yes'),
   },
-  visionStage: {
+  goalCategory: {
     vision(store, id, key) {
       const category = goalCategoryOrder.find((each) => each === key);
       const reached = category === 'achieved' && {
@@ -91,7 +91,7 @@ const dropsOfGroup: Readonly<Record<string, Drops>> = {
 
 /** What a drop on the columns of a grouping does to an item of this kind, if it can be dropped there. */
 function dropOf(group: string, kind: string): Drop | undefined {
-  const own = dropsOfGroup[group]?.[kind as FeedKind];
+  const own = dropsOfGroup[storedGroupings.feed.get(group) ?? group]?.[kind as FeedKind];
   const by = groupingOn('feed', group);
   if (own || kind !== 'task' || !by?.drop || by.feed?.isFixed) return own;
   // The same as on a column of any other page.
@@ -102,7 +102,7 @@ function dropOf(group: string, kind: string): Drop | undefined {
 }
 
 /** Whether an item of this kind can be dropped on the columns of a grouping. */
-export function takesFeedDrop(group: string, kind: string): boolean {
+export function takesGroupDrop(group: string, kind: string): boolean {
   return dropOf(group, kind) !== undefined;
 }
 
@@ -110,7 +110,7 @@ export function takesFeedDrop(group: string, kind: string): boolean {
  * Changes an item so that it belongs to the column or section with a key of a grouping, as one step to undo. `own` are
  * the box's own columns.
  */
-export function applyFeedDrop(
+export function dropInGroup(
   store: PlanStore,
   group: string,
   key: string,
