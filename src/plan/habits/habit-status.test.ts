@@ -46,6 +46,7 @@ test.each<[string, Habit['recurrence'], Parameters<typeof planWith>[1]]>([
   ['held today', { kind: 'limit', atMost: 0, per: 'day' }, [['2026-03-03', 'slipped', 1]]],
   ['slipped today', { kind: 'limit', atMost: 0, per: 'day' }, [[today, 'slipped', 1]]],
   ['every day', undefined, []],
+  ['every day · skipped', undefined, [[today, 'skipped']]],
   [
     'every day · 2-day streak',
     { kind: 'fixed', days: [0, 1, 2, 3, 4, 5, 6] },

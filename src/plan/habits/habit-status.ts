@@ -2,6 +2,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { habitEntryState } from './habit-marks.ts';
 import { pauseText } from './habit-pause.ts';
 import { habitStreak } from './habit-progress.ts';
 import {
@@ -13,10 +14,19 @@ import {
   thisPeriodWords,
 } from './habit-rules.ts';
 
-/** How a habit stands on a day, in a few words: "2 of 3 this week", "weekdays · 4-day streak". */
+/** Why a habit isn't asked for on a day on which it otherwise would be, in words. Empty if it is. */
+function restText(plan: PlanDocument, habit: Habit, day: DayKey): string {
+  if (isHabitPaused(habit, day)) return pauseText(habit).replace(/^P/, 'p');
+  return habitEntryState(plan, habit.id, day) === 'skipped' ? 'skipped' : '';
+}
+
+/** How a habit stands on a day, in a few words: "2 of 3 this week", "weekdays · 4-day streak", "every day · skipped". */
 export function habitStatusText(plan: PlanDocument, habit: Habit, day: DayKey = todayKey()): string {
+  return [progressText(plan, habit, day), restText(plan, habit, day)].filter(Boolean).join(' · ');
+}
+
+function progressText(plan: PlanDocument, habit: Habit, day: DayKey): string {
   const rule = habitRule(habit);
-  if (isHabitPaused(habit, day)) return `${describeHabitRule(rule)} · ${pauseText(habit).replace(/^P/, 'p')}`;
   switch (rule.kind) {
     case 'limit': {
       const used = limitCountInPeriod(plan, habit, day);
