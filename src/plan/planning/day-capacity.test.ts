@@ -26,6 +26,12 @@ test('time in which several events touch or overlap counts as busy once', () => 
   expect(busyHours(plan, monday)).toBe(3);
 });
 
+test('time that the person has set aside for work is free for it, but not what only looks like it', () => {
+  const standUp = makeEvent('Stand-up', monday, { start: '12:00', end: '12:30', seriesId: 'daily' });
+  const plan = planWith({ ...at(monday, '09:00', '11:00'), type: 'window' }, standUp);
+  expect(busyIntervals(plan, monday)).toEqual([[720, 750]]);
+});
+
 test('the hours left on a day are never negative, so that an overfull day takes none from the rest of the week', () => {
   const plan = planWith(at(saturday, '09:00', '16:00'));
   expect(weekNominalHours(monday, plan.settings)).toBe(5 * 3 + 2 * 6);
