@@ -108,7 +108,9 @@ test('the checkbox of a calendar hides it, and turns on one that is off', () => 
 });
 
 test('a calendar’s name, pages, event type and colors can be set', () => {
-  const store = openSidebar();
+  // A calendar has a color for tasks if a list belongs to it.
+  const lists = [makeList('Home', { features: ['calendar'], calendarId: family.id })];
+  const store = openSidebar({ lists });
   const source = () => store.data.calendar.sources[0];
   press('Family Settings');
   const rename = (name: string) =>

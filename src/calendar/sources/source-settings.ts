@@ -66,7 +66,6 @@ export function calendarSettingsPanes(store: PlanStore, source: CalendarSource):
   const linkedLists = listBoards(store.data)
     .filter(({ calendarId }) => calendarId === id)
     .map((board) => board.name);
-  const tasksOn = linkedLists.length > 0 ? linkedLists.join(', ') : 'lists linked to this calendar';
 
   return [
     {
@@ -134,25 +133,26 @@ export function calendarSettingsPanes(store: PlanStore, source: CalendarSource):
           huePicker({ value: hue, onPick: (picked) => change({ hue: picked ?? hue }) }),
           wide,
         ),
-        settingsRow(
-          'Task color',
-          [
-            makeDiv(
-              'check-list',
-              taskShades.map((shade) => {
-                const swatch = buildElement('span', {
-                  class: 'cal-shade',
-                  style: { '--dot': calendarTaskShade({ hue, taskShade: shade.id }) },
-                });
-                return choice(taskShade === shade.id, [swatch, shade.label], () =>
-                  change({ taskShade: shade.id }),
-                );
-              }),
-            ),
-            configNote(`Tasks on ${tasksOn}.`),
-          ],
-          wide,
-        ),
+        linkedLists.length > 0 &&
+          settingsRow(
+            'Task color',
+            [
+              makeDiv(
+                'check-list',
+                taskShades.map((shade) => {
+                  const swatch = buildElement('span', {
+                    class: 'cal-shade',
+                    style: { '--dot': calendarTaskShade({ hue, taskShade: shade.id }) },
+                  });
+                  return choice(taskShade === shade.id, [swatch, shade.label], () =>
+                    change({ taskShade: shade.id }),
+                  );
+                }),
+              ),
+              configNote(`Tasks on ${linkedLists.join(', ')}.`),
+            ],
+            wide,
+          ),
       ],
     },
   ];
