@@ -156,11 +156,14 @@ export function habitStreak(plan: PlanDocument, habit: Habit, day: DayKey = toda
   return run;
 }
 
-/** The longest run of done days within the last days, for habits with fixed days and for limits. */
+/**
+ * The longest run of done days within the last days, for habits with fixed days and for limits. If the present run began
+ * earlier, all of it counts.
+ */
 export function bestStreak(plan: PlanDocument, habit: Habit, days = 90, day: DayKey = todayKey()): number {
   const { kind } = habitRule(habit);
   if (kind !== 'fixed' && kind !== 'limit') return 0;
-  let best = 0;
+  let best = habitStreak(plan, habit, day);
   let run = 0;
   for (const each of livedDays(habit, day, days)) {
     const state = habitDayState(plan, habit, each);
@@ -279,7 +282,7 @@ function missedTwoPeriods(
   const last = periodStart(addDays(since, -1), per);
   const before = periodStart(addDays(last, -1), per);
   if ((habitStart(habit) ?? '') > before) return null;
-  if ([last, before].some((start) => doneInPeriod(plan, habit, start, per) >= times)) return null;
+  if ([since, last, before].some((start) => doneInPeriod(plan, habit, start, per) >= times)) return null;
   return { since, said: `Short of ${times} ${perWords(per)} for the last two ${per}s` };
 }
 

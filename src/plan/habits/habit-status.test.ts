@@ -55,7 +55,7 @@ test.each<[string, Habit['recurrence'], Parameters<typeof planWith>[1]]>([
       ['2026-03-03', 'done'],
     ],
   ],
-  ['every 3 days after each time', { kind: 'after', everyDays: 3 }, [[today, 'done']]],
+  ['every 3 days after each time · next Sat Mar 7', { kind: 'after', everyDays: 3 }, [[today, 'done']]],
 ])('the status of a habit reads "%s"', (says, recurrence, marks) => {
   setClock(`${today}T12:00:00Z`);
   const { plan, habit } = planWith({ ...(recurrence && { recurrence }) }, marks);

@@ -1,8 +1,8 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { todayKey } from '#foundation/dates.ts';
+import { addDays, shortDayLabel, todayKey } from '#foundation/dates.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { habitEntryState } from './habit-marks.ts';
+import { habitEntryState, lastDoneDate } from './habit-marks.ts';
 import { pauseText } from './habit-pause.ts';
 import { habitStreak } from './habit-progress.ts';
 import {
@@ -39,7 +39,10 @@ function progressText(plan: PlanDocument, habit: Habit, day: DayKey): string {
       const streak = habitStreak(plan, habit, day);
       return describeHabitRule(rule) + (streak > 0 ? ` · ${streak}-day streak` : '');
     }
-    case 'after':
-      return describeHabitRule(rule);
+    case 'after': {
+      const last = lastDoneDate(plan, habit.id, day);
+      const next = last ? addDays(last, rule.everyDays) : day;
+      return describeHabitRule(rule) + (next > day ? ` · next ${shortDayLabel(next)}` : '');
+    }
   }
 }

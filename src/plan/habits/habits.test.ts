@@ -263,6 +263,8 @@ test('a run of days survives skipped and free days, not a missed one', () => {
   });
   expect(habitStreak(plan, weekdays)).toBe(3);
   expect(bestStreak(plan, weekdays)).toBe(5);
+  // A run that began before the days that are looked at counts as a whole.
+  expect(bestStreak(planWith(marksBack(today, doneFor(12))), makeHabit(daily), 7)).toBe(12);
   const limit = makeHabit({ kind: 'limit', atMost: 0, per: 'day' }, { createdAt: '2026-04-01' });
   expect(bestStreak(planWith({ '2026-04-05': 'slipped' }), limit)).toBe(11);
 });
@@ -300,8 +302,14 @@ describe('missed twice', () => {
     [
       'short for two weeks',
       { kind: 'quota', times: 2, per: 'week' },
-      marksBack(today, doneFor(4)),
+      { [today]: 'done' },
       ['2026-04-13', 'Short of 2 a week for the last two weeks'],
+    ],
+    [
+      'short for two weeks, not in this one',
+      { kind: 'quota', times: 2, per: 'week' },
+      marksBack(today, doneFor(4)),
+      null,
     ],
     ['short for one week', { kind: 'quota', times: 1, per: 'week' }, { '2026-04-01': 'done' }, null],
     [

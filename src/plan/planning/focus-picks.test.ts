@@ -14,6 +14,7 @@ test('offers what is on now, then what is pinned, due, left over and planned', (
       onDay('Read', { shortlisted: true }),
       makeTask('Old', { scheduledFor: '2026-03-01' }),
       onDay('Tax', { deadline: today }),
+      onDay('Fees', { deadline: '2026-03-01', order: 1 }),
       makeTask('Old star', { scheduledFor: '2026-03-01', starred: true }),
       onDay('Star', { starred: true }),
       onDay('Call', { scheduledStart: '10:00', estimateMin: 45 }),
@@ -27,6 +28,7 @@ test('offers what is on now, then what is pinned, due, left over and planned', (
     'Star: Priority Pin',
     'Old star: Priority Pin',
     'Tax: Due today',
+    'Fees: Past due',
     'Old: Overdue',
     'Read: Planned',
   ]);
