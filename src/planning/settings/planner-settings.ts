@@ -76,15 +76,16 @@ function sourceRows(store: PlanStore): Rows {
         buildCheckList('Pillars', pillars, pillarIds, (picked) => changeViews(store, { pillarIds: picked })),
         wide,
       ),
-    selectRow(
-      'Planned list shows',
-      todayShows,
-      [
-        { id: 'all', label: 'Everything on the day' },
-        { id: 'sources', label: 'Only these' },
-      ],
-      (id) => change({ todayShows: id }),
-    ),
+    (boards === 'pick' || pillarIds.length > 0) &&
+      selectRow(
+        'Planned list shows',
+        todayShows,
+        [
+          { id: 'all', label: 'Everything on the day' },
+          { id: 'sources', label: 'Only these' },
+        ],
+        (id) => change({ todayShows: id }),
+      ),
     settingsRow('Clean up looks at', renderPlaceListsPick(store, 'cleanup'), wide),
   ];
 }
