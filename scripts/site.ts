@@ -37,6 +37,8 @@ export function siteConfig(dataFolder: string, settings: Record<string, string> 
         ORVANE_BACKEND_KEY: standInKey(),
         ORVANE_PUSH_PUBLIC_KEY: standInPushKey(),
         ORVANE_GOOGLE_CLIENT_ID: 'orvane-here',
+        // All but the Android app, which isn't built here.
+        ORVANE_SERVER_PARTS: 'account cal feed feedback google ics oauth push share',
         ...servicesHere(),
       };
   const administrators = (settings.ORVANE_ADMIN_ACCOUNTS ?? '').toLowerCase().match(/[^\s,]+/g) ?? [];
