@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
-import { makeEvent } from '#kit/plans.ts';
+import { makeEvent, makePillar } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { currentTrash, trashKindText } from '#plan/changes/trash.ts';
 
@@ -76,4 +76,15 @@ test('the trash gives back a single event, a repeating one, and some of its days
   await remove(() => store.deleteLocalSeries(swim.id));
   store.restoreFromTrash(third?.id ?? '');
   expect(store.data.events).toMatchObject([{ title: 'Call' }, { date: '2026-03-16', seriesId: null }]);
+});
+
+test('a repeating event belongs to its pillar again when that is restored', async () => {
+  const store = makeStore({ pillars: [makePillar('Sport')] });
+  const weekly = { date: '2026-03-02', recurrence: ['RRULE:FREQ=WEEKLY'] };
+  store.addLocalSeries({ title: 'Swim', pillarIds: ['p-sport'], ...weekly });
+  store.deletePillar('p-sport');
+  await Promise.resolve();
+  expect(store.data.localSeries[0]?.pillarIds ?? []).toEqual([]);
+  store.restoreFromTrash(currentTrash(store.data)[0]?.id ?? '');
+  expect(store.data.localSeries).toMatchObject([{ pillarIds: ['p-sport'] }]);
 });

@@ -16,15 +16,22 @@ const tieFields = [
   ...['attachedToType', 'attachedToId', 'notebookId', 'sectionId', 'pageOrder'],
 ];
 
-/** A repeating event with the days that a deletion took from it. What was deleted at other times stays away. */
-function withDeletedDays(now: LocalSeries, before: LocalSeries, after: LocalSeries): LocalSeries {
-  const { skip = [] } = before;
-  const isBack = (day: DayKey) => after.skip?.includes(day) && !skip.includes(day);
-  return {
+/**
+ * Gives a repeating event the days back that a deletion took from it. Days that were deleted by themselves at other
+ * times stay away.
+ */
+function changesThatRefill(plan: PlanDocument, change: ChangeEntry): ChangeEntry[] {
+  if (change.k !== 'item' || change.key !== 'localSeries' || !change.before || !change.after) return [];
+  const now = recordById(plan.localSeries, change.id);
+  if (!now) return [];
+  const [before, after] = [change.before, change.after] as [LocalSeries, LocalSeries];
+  const isBack = (day: DayKey) => after.skip?.includes(day) && !before.skip?.includes(day);
+  const filled = {
     ...now,
     ...(now.skip && { skip: now.skip.filter((day) => !isBack(day)) }),
     ...(sameJson(now.recurrence, after.recurrence) && { recurrence: before.recurrence }),
   };
+  return [{ ...change, before: filled, after: structuredClone(now) }];
 }
 
 /** Lets days of repeating events that were restored after their series was deleted stand alone. */
@@ -44,10 +51,6 @@ function changesThatRetie(plan: PlanDocument, change: ChangeEntry): ChangeEntry[
   const { key, id, before, after } = change;
   const records = plan[key as keyof PlanDocument] as { id: string }[] | undefined;
   const now = recordById(records, id) as Record<string, unknown> | undefined;
-  if (now && key === 'localSeries') {
-    const [series, was, became] = [now, before, after] as unknown as [LocalSeries, LocalSeries, LocalSeries];
-    return [{ ...change, before: withDeletedDays(series, was, became), after: now }];
-  }
   // Sections that were added or renamed since stay as they are.
   if (now && key === 'notepads') return [{ ...change, before: { ...after, sections: before.sections } }];
   const taken = tieFields.filter((field) => !sameJson(before[field], after[field]));
@@ -83,7 +86,7 @@ function changesThatRestore(plan: PlanDocument, changes: readonly ChangeEntry[])
     const isTold =
       (change.k === 'item' && change.key === 'gtaskGone' && change.before === undefined) ||
       (change.k === 'field' && change.key === 'tombs');
-    return isTold ? change : changesThatRetie(plan, change);
+    return isTold ? change : [...changesThatRefill(plan, change), ...changesThatRetie(plan, change)];
   });
 }
 
