@@ -1,9 +1,10 @@
-import type { DayKey } from '#foundation/basic-types.ts';
-import { shortDayOrYear, todayKey } from '#foundation/dates.ts';
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
+import { clockText, nowStamp, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { doubleClickMs, ignoreSecondPress } from '#foundation/ui/second-press.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import { isAskedThoughPlanned } from '#plan/planning/clean-up.ts';
 import { decisionDate } from '#plan/tasks/quick-days.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -16,8 +17,14 @@ import { laterDecision } from './decision-state.ts';
 export type QuickDecision =
   'done' | 'delete' | 'quiet' | 'today' | 'tomorrow' | 'nextWeek' | 'nextMonth' | 'noDate' | 'date';
 
-function dayText(decision: QuickDecision, day: DayKey | null): string {
+/** The time of a task if it would be over on a day to which the task is moved. */
+function timeOver({ scheduledStart: start }: Task, day: DayKey | null): ClockTime | undefined {
+  return day === todayKey() && start && `${day}T${start}` <= nowStamp() ? start : undefined;
+}
+
+function dayText(decision: QuickDecision, day: DayKey | null, over: ClockTime | undefined): string {
   if (!day) return 'Date removed';
+  if (over) return `On today, without a time: ${clockText(over)} is over`;
   if (decision === 'today') return 'On today';
   return `Moved to ${decision === 'tomorrow' ? 'tomorrow' : shortDayOrYear(day)}`;
 }
@@ -47,9 +54,12 @@ function applyTaskDecision(
     default: {
       const day = decision === 'date' ? date : decisionDate(decision);
       if (day === undefined) return undefined;
-      const says = dayText(decision, day);
+      const over = timeOver(task, day);
+      const says = dayText(decision, day, over);
       store.batch(says, () => {
         store.moveToDay([taskId], day);
+        // So it still has to be scheduled, and doesn't pass for a task that is.
+        if (day && over) store.timeTaskOnDay(taskId, day, null);
         // The person has just confirmed this task by giving it a day, so the clean-up needn't ask about it soon.
         if (isAskedThoughPlanned(task)) store.updateTask(taskId, { keptOn: todayKey() });
       });
