@@ -5,7 +5,7 @@ import { longDateLabel, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { openRowMenu } from '#foundation/ui/row-menu.ts';
-import { columnDrop, groupings, isValueKey } from '#plan/boards/column-groupings.ts';
+import { columnDrop, groupingOn, groupings, isValueKey } from '#plan/boards/column-groupings.ts';
 import { columnDropPatch } from '#plan/boards/column-rules.ts';
 import { goneId } from '#plan/boards/item-groups.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -209,11 +209,22 @@ function addOfKind(feed: DrawnFeed, place: FeedPlace, kind: FeedKind): ColumnAdd
 
 const kindOrder: readonly FeedKind[] = ['task', 'note', 'habit', 'vision'];
 
+/** Whether no new task can get into a column or section, such as "Overdue". */
+function refusesTasks({ store, own }: DrawnFeed, { group, key }: FeedPlace[number]): boolean {
+  const column = group === 'columns' && recordById(own, key);
+  if (column) return columnDropPatch(column.rule, { scheduledFor: null }) === null;
+  const at = { plan: store.data, today: todayKey() };
+  const drop = isValueKey(key) && groupingOn('feed', group)?.drop;
+  return drop ? drop(key, at) === undefined : false;
+}
+
 /** The kinds of items that can be added in a place. */
-function kindsFor({ spec }: DrawnFeed, place: FeedPlace): FeedKind[] {
+function kindsFor(feed: DrawnFeed, place: FeedPlace): FeedKind[] {
   if (place.some(({ key }) => key === goneId || key === nofitId)) return [];
   const only = keyIn(place, 'type');
-  return kindOrder.filter((kind) => spec.kinds.includes(kind) && (!only || kind === only));
+  const canHold = (kind: FeedKind) =>
+    only ? kind === only : kind !== 'task' || !place.some((each) => refusesTasks(feed, each));
+  return kindOrder.filter((kind) => feed.spec.kinds.includes(kind) && canHold(kind));
 }
 
 /**

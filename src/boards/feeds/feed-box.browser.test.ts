@@ -125,6 +125,8 @@ test('an item dragged into a column is changed to fit there, which is one step t
 test('a column refuses an item that no change could make fit', async () => {
   const { page: root } = openFeed({ group: 'day' }, { tasks: [makeTask('Dig')] });
   expect(column('Overdue').classList).toContain('is-closed');
+  const adders = (name: string) => column(name).querySelectorAll('.column-adders button').length;
+  expect([adders('Today'), adders('Overdue')]).toEqual([1, 0]);
   await userEvent.dragAndDrop(row('Dig'), column('Overdue'));
   expect(columnsIn(root)).toContain('No date: Dig');
 });

@@ -36,7 +36,11 @@ function laneBehind({ isByColumn, lanes }: Strip, column: BoardColumn): Lane | u
 }
 
 /** Adds the controls that columns have on the page of a list. */
-function decorate(strip: Strip, { band, lane, count, drop }: ColumnFrame, element: HTMLElement): void {
+function decorate(
+  strip: Strip,
+  { column, band, lane, count, drop }: ColumnFrame,
+  element: HTMLElement,
+): void {
   const { store, board, shape } = strip;
   renderListColumnDecor(store, element, {
     listId: board.id,
@@ -44,6 +48,7 @@ function decorate(strip: Strip, { band, lane, count, drop }: ColumnFrame, elemen
     lane,
     count,
     folded: lane !== undefined && (store.data.settings.foldedLanes ?? []).includes(lane.id),
+    canAdd: lane ? laneTakesTasks(lane) : !drop?.why || column.empty === true,
     day: lane ? undefined : drop?.move?.scheduledFor,
     after: (id) => {
       if (lane) {

@@ -6,7 +6,7 @@ import { setClock } from '#kit/clock.ts';
 import { drag, dragOver } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeGoal, makeHabit, makeList, makeNote, makePillar, makeTask } from '#kit/plans.ts';
-import { button, press, pressKey, toastText, write } from '#kit/screen.ts';
+import { button, buttonsNamed, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
@@ -306,6 +306,7 @@ test('grouped by date, columns accept tasks if they stand for a day, and others 
   onTestFinished(() => setQuickAddHost(store));
   button('Add task to Today', column('Today')).click();
   expect(columns().Today).toContain('Rake');
+  expect(buttonsNamed('Add task to Overdue')).toEqual([]);
 
   const head = (label: string) => column(label).querySelector('.bcol-head') ?? main;
   drag(head('Overdue'), column('Today'));

@@ -68,6 +68,8 @@ export interface ListColumnDecor {
   /** Shows the number of open tasks in the column. */
   count: HTMLElement;
   folded: boolean;
+  /** Whether new tasks can get into the column. */
+  canAdd: boolean;
   /** The day that new tasks get in the column; null for none, undefined if it doesn't stand for a day. */
   day: DayKey | null | undefined;
   /** Puts a new task into the column. */
@@ -203,6 +205,7 @@ export function renderListColumnDecor(store: PlanStore, column: HTMLElement, dec
   }
   adders?.remove();
   for (const button of head.querySelectorAll('.bcol-add')) button.remove();
+  if (!decor.canAdd) return;
   const add = addTaskButton(store, column.ariaLabel ?? '', decor);
   if (label) count.after(add);
   else head.append(add);
