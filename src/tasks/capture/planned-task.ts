@@ -1,6 +1,6 @@
 import { nowStamp, todayKey } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import type { Task } from '#plan/document/task-types.ts';
+import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import { type AskedRing, ringOfTask } from '#plan/reminders/ring-obstacles.ts';
 import { movedReminder } from '#plan/tasks/start-notifications.ts';
 import { defaultReminder, type RuledReminder, ruleOfReminder } from '#plan/tasks/task-reminders.ts';
@@ -10,7 +10,7 @@ import { type NewItem, type NewReminder, newReminder, newRepeat, newTaskDay } fr
 /** When a new task will be, and when it will remind, as its fields show them. */
 export type PlannedTask = RuledReminder &
   Pick<Task, 'scheduledFor' | 'scheduledStart' | 'listId'> & {
-    repeat: (Task['repeat'] & {}) | null;
+    repeat: RepeatRule | null;
   };
 
 function plannedReminder(
