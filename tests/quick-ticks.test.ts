@@ -10,7 +10,7 @@ import { signedIn } from './kit/account.ts';
 import { makeList, makePillar, makePlan, makeTask } from './kit/plans.ts';
 import { openSharer } from './kit/sharers.ts';
 import { makeStore } from './kit/stores.ts';
-import { pressOn, visit } from './kit/visit.ts';
+import { pressOn, type, visit } from './kit/visit.ts';
 
 const titles = ['Ale', 'Bun', 'Cod', 'Dip', 'Egg', 'Fig', 'Gum', 'Ham', 'Ice', 'Jam', 'Kiwi', 'Leek'];
 
@@ -177,6 +177,34 @@ test('quick ticks reach the tasks that they were aimed at, and can be taken back
     'the plan for the week': ['planner', plan('Week', 'All')],
   };
   await tickIn(places, 'tia@ticks.example', { viewport: { width: 1440, height: 1200 } });
+});
+
+test('a press right after something new has moved other rows under the mouse ticks none of them', async () => {
+  const plan = JSON.stringify(planOfTicks());
+  const stored = { ...(await signedIn('tess@ticks.example')), 'orvane.data.v1': plan };
+  const page = await visit('/#tasks', { stored, viewport: { width: 1440, height: 1200 } });
+  const meant: string[] = [];
+  for (const place of ['today', 'tasks']) {
+    await page.evaluate((hash) => location.assign(hash), `#${place}`);
+    const aims = await tenAims(page, place);
+    const [first = { title: '', x: 0, y: 0 }, last = first] = [aims[1], aims.at(-1)];
+    await page.mouse.click(first.x, first.y);
+    await page.keyboard.press('t');
+    await page.getByRole('dialog').getByRole('textbox').first().waitFor();
+    await type(page, 'Milk');
+    await page.keyboard.press('Enter');
+    const closedAt = Date.now();
+    await expect.poll(() => aimsOn(page), { message: place }).not.toContainEqual(first);
+    await pressAtTime(page, first, closedAt);
+    // A tick that was meant, so that a wrong one would be stored by then.
+    await page
+      .getByRole('main')
+      .getByRole('group', { name: last.title })
+      .getByRole('button', { name: /^Mark/ })
+      .click();
+    meant.push(first.title, last.title);
+    await expect.poll(() => doneTasks(page), { message: place }).toEqual(meant.sort());
+  }
 });
 
 test('the same by finger', async () => {

@@ -5,7 +5,7 @@ import { afterPointerUp } from './pointer-press.ts';
 import { drawHeldRows } from './redraw.ts';
 import { prefersReducedMotion } from './reduced-motion.ts';
 
-// Rows stay where they are while the pointer is in use there, so that every press reaches the row that it was aimed at.
+// Rows stay where they are while the pointer is in use, so that every press reaches the row that it was aimed at.
 // Whatever changes is shown at once, except for the places of the rows.
 
 /** For how long the pointer must rest before rows move, in milliseconds. */
@@ -13,7 +13,7 @@ const restMs = 2_500;
 
 const rowsOnPage = `[${rowMark}]`;
 
-/** When the pointer was last moved or pressed over a row. */
+/** When the pointer was last moved or pressed. On its way back to the rows, it is in use, too. */
 let pointedAt = Number.NEGATIVE_INFINITY;
 /** Whether the last press was made by mouse, finger or pen, and not by a key. */
 let isPointing = false;
@@ -25,9 +25,9 @@ let moves: readonly Move[] = [];
 let arrival = Number.NEGATIVE_INFINITY;
 
 if (typeof window !== 'undefined') {
-  const notePointer = ({ type, target }: Event) => {
+  const notePointer = ({ type }: Event) => {
     isPointing ||= type === 'pointerdown';
-    if (target instanceof Element && target.closest(rowsOnPage)) pointedAt = performance.now();
+    pointedAt = performance.now();
   };
   const noteKey = () => {
     isPointing = false;
@@ -69,8 +69,8 @@ function moveAfterRest(): void {
 }
 
 /**
- * To be called just before a change from elsewhere, such as another device. If the pointer is in use over rows, they stay
- * where they are until it rests.
+ * To be called just before a change from elsewhere, such as another device. If the pointer is in use, rows stay where they
+ * are until it rests.
  */
 export function keepPointedRows(): void {
   if (performance.now() > pointedAt + restMs) return;

@@ -6,9 +6,12 @@ import { controls } from './pointer-press.ts';
  * closed something, the second one would hit what they haven't seen yet, or take back the first. So it is ignored. The
  * second press of a double click also is if there is another control by then, or if it would switch back what the first
  * has switched.
+ *
+ * Things also move under a mouse that rests: a key adds something above them, a window closes, a page is drawn late.
+ * Whoever presses right then can't mean what has only just come there.
  */
 
-/** For how long people press again for what was there before something opened, in milliseconds. */
+/** For how long people press for what was there before something opened or came there, in milliseconds. */
 const openedMs = 1_000;
 
 /** For how long a press can be the second one of a double click, in milliseconds. */
@@ -17,10 +20,12 @@ export const doubleClickMs = 300;
 /** The greatest distance between two presses in the same place, in pixels. */
 const samePlacePx = { mouse: 8, finger: 24 };
 
-interface Press {
-  /** Where it ended. */
+interface Place {
   x: number;
   y: number;
+}
+
+interface Press extends Place {
   /** What had the focus before. */
   readonly focused: Element | null;
   /** The name and the state of the control that was pressed. */
@@ -72,16 +77,52 @@ function controlAt({ target }: Event): string {
   return [nameOf(control), ariaChecked, ariaExpanded, ariaPressed].join('\n');
 }
 
+function isAt({ x, y, pointerType }: PointerEvent, place: Place): boolean {
+  const distance = Math.hypot(x - place.x, y - place.y);
+  return distance <= samePlacePx[pointerType === 'mouse' ? 'mouse' : 'finger'];
+}
+
 function isSecond(event: PointerEvent): boolean {
-  const { x, y, pointerType, timeStamp } = event;
-  if (!press || timeStamp > press.until) return false;
-  const distance = Math.hypot(x - press.x, y - press.y);
-  if (distance > samePlacePx[pointerType === 'mouse' ? 'mouse' : 'finger']) return false;
+  if (!press || event.timeStamp > press.until || !isAt(event, press)) return false;
   return press.hasOpened || controlAt(event) !== press.control;
 }
 
+/** The last place of the mouse. */
+let mouse: Place = { x: 0, y: 0 };
+/** Where the hand has moved it, and the record that is there now, perhaps behind a window. */
+let aim: Place & { record?: string | undefined } = mouse;
+/** Until when a press can't be meant for this record, because it has come there by itself. */
+let unseenUntil = 0;
+
+/** For how long a page goes on scrolling after the wheel was turned, in milliseconds. */
+const scrollMs = 500;
+let scrolledAt = Number.NEGATIVE_INFINITY;
+
+/** Whoever scrolls looks at what comes. */
+function onWheel(): void {
+  scrolledAt = performance.now();
+  unseenUntil = 0;
+}
+
+function followMouse(event: PointerEvent): void {
+  const { type, target, x, y, pointerType } = event;
+  if (pointerType !== 'mouse' || !(target instanceof Element)) return;
+  // When something comes under the mouse by itself, the browser reports it at the same place as before.
+  const isMoved = type === 'pointermove' || x !== mouse.x || y !== mouse.y;
+  mouse = { x, y };
+  const record = target.closest<HTMLElement>('main [data-record]')?.dataset.record;
+  // A hand that rests isn't quite still.
+  if (isAt(event, aim) && (!record || record === aim.record)) return;
+  const now = performance.now();
+  // What comes after a press may be its result, and the next press meant for it.
+  const isExpected = isMoved || now < scrolledAt + scrollMs || (press && isAt(event, press));
+  unseenUntil = isExpected ? 0 : now + openedMs;
+  aim = isAt(event, aim) ? { ...aim, record } : { x, y, record };
+}
+
 function onPointerDown(event: PointerEvent): void {
-  isIgnored = isSecond(event);
+  const isUnseen = event.pointerType === 'mouse' && event.timeStamp < unseenUntil && isAt(event, aim);
+  isIgnored = isUnseen || isSecond(event);
   if (isIgnored) return;
   const { x, y } = event;
   const { activeElement: focused } = document;
@@ -128,6 +169,10 @@ function onFocus({ target }: FocusEvent): void {
 }
 
 if (typeof window !== 'undefined') {
+  for (const type of ['pointerover', 'pointermove'] as const) {
+    window.addEventListener(type, followMouse, { capture: true, passive: true });
+  }
+  window.addEventListener('wheel', onWheel, { capture: true, passive: true });
   window.addEventListener('pointerdown', onPointerDown, true);
   window.addEventListener('pointerup', onPointerUp, true);
   for (const type of ['pointerdown', 'pointerup', 'mousedown', 'mouseup', 'click', 'dblclick'] as const) {
