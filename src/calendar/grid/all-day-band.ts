@@ -14,10 +14,10 @@ import { openScreen } from '#shell/openers.ts';
 import { planTask } from '#tasks/change-task.ts';
 import { type AllDayPiece, allDayLanes } from './all-day-lanes.ts';
 import { dayTasksChip } from './day-tasks.ts';
-import { draftOnDay, openGridCreate } from './draw-to-create.ts';
+import { bindPressToCreate, draftOnDay } from './draw-to-create.ts';
 import { pinMark } from './grid-box.ts';
 import { eventItemColor, eventTip, gridEventsOfDay } from './grid-events.ts';
-import { gridGesture, type TimeGridContext } from './time-grid-context.ts';
+import type { TimeGridContext } from './time-grid-context.ts';
 import { taskCountText, untimedTasksOfDay } from './untimed-tasks.ts';
 
 /** The untimed items of a day. */
@@ -96,11 +96,7 @@ function dayCell(
   });
   cell.classList.add('is-addable');
   cell.title = 'Add an all-day event';
-  cell.addEventListener('click', ({ target, clientX: x, clientY: y }) => {
-    if (target !== cell) return;
-    gridGesture.draftAnchor = { x, y };
-    openGridCreate(context, undefined, day, 0, undefined, cell);
-  });
+  bindPressToCreate(store, cell, day);
   return cell;
 }
 

@@ -131,9 +131,9 @@ export function renderDayColumn(context: TimeGridContext, day: DayKey): HTMLElem
   const column = makeDiv(
     isToday ? 'tg-day is-today' : 'tg-day',
     context.blocks && zoneBands(context, day, taken),
-    draftOnDay(context, day, false),
     isToday && nowLine(context),
     boxes.map(({ item, placement }) => placement && item.draw(placement)),
+    draftOnDay(context, day, false),
   );
   column.dataset.date = day;
   column.role = 'group';

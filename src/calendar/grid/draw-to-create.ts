@@ -7,6 +7,7 @@ import { calendarSources, isLocalCalendarId } from '#plan/calendar/calendar-sour
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { openScreen } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
+import type { PlanStore } from '#store/plan-store.ts';
 import { followPointer } from './follow-pointer.ts';
 import {
   clampSlotStart,
@@ -95,14 +96,18 @@ export function draftOnDay(context: TimeGridContext, day: DayKey, isAllDay: bool
       : makeDiv('tg-chip', title);
   };
   // A part of its own, so that the rest of the day isn't redrawn while the person types a title.
-  return part(`draft ${day}`, () => {
-    const draft = makeDiv('tg-draft', drawn(draftMade.value));
-    // Once the new item has a title, a press on another time begins the next one there.
-    if (draftMade.value?.title && !isAllDay) {
-      draft.dataset.adds = '';
-      draft.addEventListener('click', (press) => createAtPointer(context, draft, day, press));
-    }
-    return draft;
+  return part(`draft ${day}`, () => makeDiv('tg-draft', drawn(draftMade.value)));
+}
+
+/** The free places of a calendar where a press begins a new item. */
+const freePlaces = '.tg-day, .zone-band, .tg-allday-cell.is-addable, .cal-cell';
+
+/** Lets the press that is just closing the sheet of an item begin the next one. */
+function goOnByPress(): void {
+  const places = document.querySelectorAll<HTMLElement>(freePlaces);
+  for (const { dataset } of places) dataset.adds = '';
+  queueMicrotask(() => {
+    for (const { dataset } of places) delete dataset.adds;
   });
 }
 
@@ -111,14 +116,13 @@ export function draftOnDay(context: TimeGridContext, day: DayKey, isAllDay: bool
  * until the sheet closes.
  */
 export function openGridCreate(
-  context: TimeGridContext,
+  { store }: Pick<TimeGridContext, 'store'>,
   column: HTMLElement | undefined,
   date: DayKey,
   start: number,
   lengthMin?: number,
   allDayCell?: HTMLElement,
 ): void {
-  const { store } = context;
   const anchor = anchorBeside(column ?? allDayCell, gridGesture.draftAnchor);
   let end = start + (lengthMin ?? usualMinutes);
   if (column) showDraft(date, start, end - start);
@@ -144,27 +148,26 @@ export function openGridCreate(
         keyMark.start = end;
         keyMark.length = slotMinutes;
       }
+      if (draftMade.value?.title) goOnByPress();
       draftMade.value = undefined;
     },
   });
   gridGesture.draftAnchor = undefined;
 }
 
-const minuteAt = (context: TimeGridContext, column: HTMLElement, clientY: number) =>
-  floorToSlot(context, clientY - column.getBoundingClientRect().top);
-
-function createAtPointer(
-  context: TimeGridContext,
-  column: HTMLElement,
-  day: DayKey,
-  { clientX: x, clientY: y }: MouseEvent,
-): void {
-  gridGesture.draftAnchor = { x, y };
-  openGridCreate(context, column, day, clampSlotStart(context, minuteAt(context, column, y)));
+/** Lets the person create an item for a whole day by pressing its cell. */
+export function bindPressToCreate(store: PlanStore, cell: HTMLElement, day: DayKey): void {
+  cell.addEventListener('click', ({ target, clientX: x, clientY: y }) => {
+    if (target !== cell) return;
+    gridGesture.draftAnchor = { x, y };
+    openGridCreate({ store }, undefined, day, 0, undefined, cell);
+  });
 }
 
 /** Lets the person create an item by pressing an empty time of a day, or by drawing from its start to its end. */
 export function bindDrawToCreate(context: TimeGridContext, column: HTMLElement, day: DayKey): void {
+  const minuteAt = (clientY: number) => floorToSlot(context, clientY - column.getBoundingClientRect().top);
+
   // A zone band is behind the boxes, and a press on it counts as a press on free time.
   const isFree = ({ target }: Event) =>
     target === column || (target instanceof Element && target.matches('.zone-band'));
@@ -180,7 +183,7 @@ export function bindDrawToCreate(context: TimeGridContext, column: HTMLElement, 
 
   column.addEventListener('pointerdown', (press) => {
     if (press.button !== 0 || !isFree(press)) return;
-    const anchor = minuteAt(context, column, press.clientY);
+    const anchor = minuteAt(press.clientY);
     let ghost: HTMLElement | undefined;
     let [from, to] = [anchor, anchor];
     let last: { clientX: number; clientY: number } = press;
@@ -199,7 +202,7 @@ export function bindDrawToCreate(context: TimeGridContext, column: HTMLElement, 
       },
       onMove: (at) => {
         last = at;
-        const minute = minuteAt(context, column, at.clientY);
+        const minute = minuteAt(at.clientY);
         from = clampSlotStart(context, Math.min(anchor, minute));
         to = Math.max(from + slotMinutes, clampToGrid(context, Math.max(anchor, minute) + slotMinutes));
         show();
@@ -215,7 +218,11 @@ export function bindDrawToCreate(context: TimeGridContext, column: HTMLElement, 
     });
   });
   column.addEventListener('click', (press) => {
-    if (isFree(press) && isBegunFree && !gridGesture.justDragged)
-      createAtPointer(context, column, day, press);
+    const isWhole = isBegunFree;
+    isBegunFree = true;
+    if (!isFree(press) || !isWhole || gridGesture.justDragged) return;
+    const { clientX: x, clientY: y } = press;
+    gridGesture.draftAnchor = { x, y };
+    openGridCreate(context, column, day, clampSlotStart(context, minuteAt(y)));
   });
 }

@@ -250,7 +250,7 @@ describe('creating an item at an empty time', () => {
 
   test('a press on another time begins the next event there if the open one has a title, and else closes it', async () => {
     registerOpeners({ openNew: openCreateSheet });
-    show(makeWeek({}));
+    show(makeWeek({}), { allDayRow: true });
     const pressAndType = async (day: string, hour: number, title: string) => {
       // The sheet opens to the right of the pointer.
       await userEvent.click(column(day), { position: { x: 5, y: hourY(hour) + 5 }, force: true });
@@ -262,6 +262,13 @@ describe('creating an item at an empty time', () => {
     expect(await pressAndType(wednesday, 14, 'Read')).toBe('Read2 PM – 3 PM');
     expect(await pressAndType(tuesday, 12, '')).toBe('(No title)12 PM – 1 PM');
     expect(await pressAndType(tuesday, 16, '')).toBe('');
+    // The same above the hours.
+    await pressAndType(wednesday, 9, 'Swim');
+    const allDay = `.tg-allday-cell[data-date="${tuesday}"]`;
+    await userEvent.click(document.querySelector(allDay) ?? main, { position: { x: 5, y: 5 }, force: true });
+    drawNow();
+    expect(draftText()).toBe('(No title)');
+    await userEvent.keyboard('{Escape}');
   });
 
   test('dragging an event that can’t be moved creates nothing', () => {

@@ -2,7 +2,7 @@ import { showOnCalendar } from '#calendar/calendar-state.ts';
 import { explainFixedEvent } from '#calendar/events/can-change.ts';
 import { moveCalendarItemToDay } from '#calendar/events/move-to-day.ts';
 import { dayTasksChip } from '#calendar/grid/day-tasks.ts';
-import { canMakeEvents } from '#calendar/grid/draw-to-create.ts';
+import { bindPressToCreate } from '#calendar/grid/draw-to-create.ts';
 import { untimedTasksOfDay } from '#calendar/grid/untimed-tasks.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { clockText, dayNameShort, dayNumber, longDateLabel, monthName } from '#foundation/dates.ts';
@@ -12,8 +12,6 @@ import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { memo, part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { AgendaItem } from '#plan/calendar/day-agenda.ts';
-import { type CreateKind, openScreen } from '#shell/openers.ts';
-import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { moveKeys } from './cell-keys.ts';
 import type { CellContent, CellItem, HabitShare } from './cell-room.ts';
@@ -95,18 +93,6 @@ function habitRing({ done, all }: HabitShare): HTMLElement {
   });
 }
 
-/** Opens the Create sheet for a whole day, beside the pointer. */
-function createOnDay(store: PlanStore, day: DayKey, event: MouseEvent): void {
-  const order: CreateKind[] = canMakeEvents(store.data) ? ['event', 'task'] : ['task'];
-  openScreen('openNew', store, {
-    kind: order[0] ?? 'task',
-    order,
-    slot: { date: day, allDay: true },
-    anchor: { x: event.clientX, y: event.clientY },
-    toast: shellToast(store),
-  });
-}
-
 function drawDayCell(store: PlanStore, content: DayCell): HTMLElement {
   const { day, isToday, isOutside, isFirst, habits, chips, hasTasks, more } = content;
   const open = () => showOnCalendar({ cursor: day, view: 'day' });
@@ -154,11 +140,8 @@ function drawDayCell(store: PlanStore, content: DayCell): HTMLElement {
   cell.role = 'group';
   cell.ariaLabel = longDateLabel(day);
   cell.dataset.date = day;
-  cell.addEventListener('click', (event) => {
-    if (event.target !== cell) return;
-    if (isPhoneWidth()) open();
-    else createOnDay(store, day, event);
-  });
+  if (isPhoneWidth()) cell.addEventListener('click', ({ target }) => target === cell && open());
+  else bindPressToCreate(store, cell, day);
   bindDropTarget(cell, {
     kind: ['task', 'event'],
     drop: (item) => moveCalendarItemToDay(store, item, day),

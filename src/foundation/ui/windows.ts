@@ -135,12 +135,18 @@ function leave(entry: Entry, way: WayOut): void {
   if (entry.isOpen && document.activeElement === document.body) focusAgain(entry);
 }
 
-/** A press on what adds something behind the window, marked by `dataset: { adds: '' }`, also presses that. */
+/**
+ * A press on what adds something behind the window, marked by `dataset: { adds: '' }`, also presses that. It can be a
+ * button, or a free place.
+ */
 function leaveByPress(entry: Entry, { clientX, clientY }: MouseEvent): void {
   const { anchorNow } = entry;
   leave(entry, 'beside');
-  const adder = document.elementFromPoint(clientX, clientY)?.closest<HTMLElement>('[data-adds]');
-  if (!adder || adder === anchorNow || isBehindWindow(adder)) return;
+  const pressed = document.elementFromPoint(clientX, clientY);
+  const button = pressed?.closest('button');
+  const adder = button ?? pressed;
+  if (!(adder instanceof HTMLElement) || adder.dataset.adds === undefined) return;
+  if (button === anchorNow || isBehindWindow(adder)) return;
   adder.focus();
   adder.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, clientX, clientY }));
 }
