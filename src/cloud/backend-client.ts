@@ -14,6 +14,8 @@ interface Request {
   body?: string | undefined;
   /** Whether the request may outlive the page. */
   keepalive?: boolean;
+  /** After how many milliseconds without an answer the request has failed. */
+  patienceMs?: number;
 }
 
 interface Answer {
@@ -97,6 +99,11 @@ export interface NewTotpFactor {
  * a slow line.
  */
 const longestRequestMs = 180_000;
+/**
+ * The same for renewing a session, for which everything else waits. After a computer has slept, a connection can be dead
+ * without the browser knowing it.
+ */
+const longestRenewalMs = 15_000;
 
 /** Sends requests to the hosted backend. It has no session of its own, so callers pass one. */
 export class BackendClient {
@@ -111,7 +118,8 @@ export class BackendClient {
     this.settings = settings;
   }
 
-  async #send(path: string, { headers, body, keepalive, ...rest }: Request = {}): Promise<Answer> {
+  async #send(path: string, request: Request = {}): Promise<Answer> {
+    const { headers, body, keepalive, patienceMs = longestRequestMs, ...rest } = request;
     const size = keepalive ? new TextEncoder().encode(body).length : 0;
     const outlives = keepalive === true && outliving + size < keepaliveLimit;
     if (outlives) outliving += size;
@@ -120,7 +128,7 @@ export class BackendClient {
         ...rest,
         keepalive: outlives,
         headers: { apikey: this.settings.anonKey, ...headers },
-        signal: AbortSignal.timeout(longestRequestMs),
+        signal: AbortSignal.timeout(patienceMs),
         ...(body !== undefined && { body }),
       });
       // Read here, because the connection can also break during the answer.
@@ -136,10 +144,10 @@ export class BackendClient {
   }
 
   /** Sends a request without a session. */
-  async #auth(path: string, fields: object): Promise<AuthAnswer> {
+  async #auth(path: string, fields: object, patienceMs = longestRequestMs): Promise<AuthAnswer> {
     const headers = { 'content-type': 'application/json' };
     const body = JSON.stringify(fields);
-    const answer = await this.#send(`/auth/v1/${path}`, { method: 'POST', headers, body });
+    const answer = await this.#send(`/auth/v1/${path}`, { method: 'POST', headers, body, patienceMs });
     if (!answer.ok) throw failure(answer, authMessages, 'sign-in failed');
     return fieldsOf(answer);
   }
@@ -250,7 +258,11 @@ export class BackendClient {
   }
 
   async refresh(refreshToken: string): Promise<Session> {
-    const answer = await this.#auth('token?grant_type=refresh_token', { refresh_token: refreshToken });
+    const answer = await this.#auth(
+      'token?grant_type=refresh_token',
+      { refresh_token: refreshToken },
+      longestRenewalMs,
+    );
     // Not every answer comes from the backend: a wifi that wants a sign-in first can answer with anything.
     if (!answer.access_token) throw new SupabaseError('network unreachable', 0);
     return sessionFromAuth(answer);
