@@ -100,8 +100,8 @@ export interface NewTotpFactor {
  */
 const longestRequestMs = 180_000;
 /**
- * The same for renewing a session, for which everything else waits. After a computer has slept, a connection can be dead
- * without the browser knowing it.
+ * The same for renewing a session, for which everything else waits. After a computer has slept, a connection can be
+ * dead without the browser knowing it.
  */
 const longestRenewalMs = 15_000;
 

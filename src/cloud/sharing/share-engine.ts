@@ -90,7 +90,7 @@ export class ShareEngine extends ShareOperations {
     addEventListener('visibilitychange', () => {
       if (!isVisible() && this.#waitsSince !== undefined) this.schedule(0);
     });
-    addEventListener('pagehide', () => this.#addLast());
+    addEventListener('pagehide', () => this.#sendLast());
     setInterval(() => isVisible() && run(), passEveryMs);
     const noteLife = () => {
       this.#livelyAt = Date.now();
@@ -104,12 +104,12 @@ export class ShareEngine extends ShareOperations {
     run();
   }
 
-  /** Adds new tasks and pages to the person's shares while the page is being closed. */
-  #addLast(): void {
+  /** Sends what the person has just changed on their shares, while the page is being closed. */
+  #sendLast(): void {
     if (!this.planReady) return;
     const ask: Ask = (...request) => this.sync.rest(...request);
     for (const share of this.owned()) {
-      void new ShareSync(this, ask, share.id).addLast(share).catch(() => {});
+      void new ShareSync(this, ask, share.id).sendLast(share).catch(() => {});
     }
   }
 

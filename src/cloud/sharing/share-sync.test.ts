@@ -4,10 +4,11 @@ import { makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
 import { newSharer, openSharer, type Sharer } from '#kit/sharers.ts';
 import { standIn } from '#kit/stand-in.ts';
 import { makeStore } from '#kit/stores.ts';
+import { mergeCommentLists } from '#plan/changes/comments.ts';
 import { noteHtml } from '#plan/notes/markup.ts';
 import type { MemberRole } from '#plan/sharing/rights.ts';
 import type { Share, SharedKind, SharedTask } from '#plan/sharing/share-state.ts';
-import { readWhole } from './share-sync.ts';
+import { readWhole, ShareSync } from './share-sync.ts';
 import { applyToPlan } from './shared-to-plan.ts';
 
 /** Ann shares something from her laptop, and Bob joins. */
@@ -303,6 +304,25 @@ test('a change on one of the owner’s devices is neither deleted nor reverted b
   expect(seenBy(bob, made)).not.toHaveProperty(newId);
 });
 
+test('what the owner does right before closing the page reaches the others at once, and stays while another device has the older plan', async () => {
+  const made = await share('participant');
+  const phone = openSharer(ann.visitor);
+  bringPlan(ann, phone);
+  await passes(phone);
+  ann.store.toggleTaskDone('t-tickets');
+  ann.store.addTask('Visa', { listId: 'l-trip' });
+  await new ShareSync(ann.engine, ann.account.rest, made.id).sendLast(made);
+  await passes(phone, phone, bob);
+  const seen = () => Object.values(seenBy(bob, made)).map(({ title, status }) => `${title}: ${status}`);
+  expect(seen().sort()).toEqual(['Tickets: done', 'Visa: open']);
+
+  bringPlan(ann, phone);
+  await passes(phone);
+  phone.store.toggleTaskDone('t-tickets');
+  await passes(phone, bob);
+  expect(seen().sort()).toEqual(['Tickets: open', 'Visa: open']);
+});
+
 test('a device that gets a member’s change with the plan doesn’t apply it a second time', async () => {
   const { id } = await share('coowner');
   const phone = openSharer(ann.visitor);
@@ -318,6 +338,18 @@ test('a device that gets a member’s change with the plan doesn’t apply it a 
   await passes(phone, phone, bob);
   expect(taskOf(phone, 't-tickets')?.title).toBe('Night train');
   expect(seenBy(bob, { id } as Share)['t-tickets']?.title).toBe('Night train');
+});
+
+test('a member’s change that two of the owner’s devices take in at the same time is in the history once', async () => {
+  const { id } = await share('coowner');
+  const phone = openSharer(ann.visitor);
+  bringPlan(ann, phone);
+  await passes(phone);
+  await bob.engine.editTask(id, 't-tickets', { deadline: '2026-05-01' });
+  await passes(ann, phone);
+  const [mine, theirs] = [ann, phone].map((device) => taskOf(device, 't-tickets')?.history);
+  const told = mergeCommentLists(mine, theirs)?.filter(({ field }) => field === 'deadline');
+  expect(told).toMatchObject([{ by: { uid: bob.visitor.id } }]);
 });
 
 test('simultaneous changes by the owner and a member are both kept, even if the device hasn’t read the share yet', async () => {

@@ -118,8 +118,8 @@ class Seat {
   }
 
   /**
-   * Asks the account on a slow connection. There is no answer any more when the page has been closed, but what it has sent
-   * in its last moment arrives.
+   * Asks the account on a slow connection. There is no answer any more when the page has been closed, but what it has
+   * sent in its last moment arrives.
    */
   async #ask<Answer>(tab: Tab, answer: () => Answer): Promise<Answer> {
     let outlives = tab.closed;
@@ -367,6 +367,7 @@ async function choose(life: Life, seat: Seat): Promise<void> {
   if (seat.isOwner) {
     if (field === 'status') seat.do(() => seat.store.toggleTaskDone(id));
     else seat.do(() => seat.store.updateTask(id, { [field]: said }));
+    if (life.random() < 0.2) await closePage(life, seat);
     return;
   }
   const { engine } = seat;
@@ -513,15 +514,6 @@ function faultsOf({ lines, choices, seats, added, deleted, left }: Life): string
     const now = (seen[id] as unknown as Record<string, unknown>)?.[field] ?? null;
     if (field === 'status' ? now !== said : now === over)
       faults.push(`${field} undone: ${now} on ${id}, not “${said}” by ${by}`);
-  }
-  // Nobody chooses the same twice here. Only assignees have no names of their own.
-  for (const { id, history = [] } of owner.store.data.tasks) {
-    const entries = history.flatMap(({ field, to, by }) =>
-      to && field !== 'assignee' ? [`${field}: ${to} by ${by.name}`] : [],
-    );
-    for (const [at, entry] of entries.entries()) {
-      if (entries.indexOf(entry) < at) faults.push(`history twice: ${entry} in ${id}`);
-    }
   }
   const told = seats.flatMap((seat) => (seat.isOwner ? seat.told : []));
   for (const [at, text] of told.entries()) if (told.indexOf(text) < at) faults.push(`told twice: ${text}`);
