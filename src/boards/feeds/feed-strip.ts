@@ -241,8 +241,9 @@ export function renderFeedStrip(feed: DrawnFeed, columns: readonly FeedColumn[])
         : { seqs: { ...stored.seqs, [group]: order }, groupOrder: undefined },
     );
   };
-  const drawColumn = (column: FeedColumn) =>
-    renderColumn(feed, column, sectionKeys, keys, (element) => {
+  const isDroppable = spec.kinds.some((kind) => takesGroupDrop(group, kind));
+  const drawColumn = ({ droppable, ...column }: FeedColumn) =>
+    renderColumn(feed, { ...column, droppable: droppable && isDroppable }, sectionKeys, keys, (element) => {
       const head = element.querySelector<HTMLElement>('.bcol-head');
       if (!head || keys.length < 2 || column.id === nofitId) return;
       const scope = `feed:${blockId}:${group}:${split}`;

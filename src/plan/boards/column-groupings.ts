@@ -417,8 +417,8 @@ export function noDropReason(key: string, grouping?: Grouping): string {
   if (key === 'overdue') {
     return 'Nothing can be put into being overdue — that is something that happens, not something you set.';
   }
-  return grouping && !isValueKey(key)
-    ? `This is where work with no ${grouping.label.toLowerCase()} lands. Give it one somewhere else and it leaves.`
+  return grouping?.none && !isValueKey(key)
+    ? `This is where work with ${grouping.none.toLowerCase()} lands. Give it one somewhere else and it leaves.`
     : 'Nothing about this column can be set by dropping a task on it.';
 }
 
