@@ -82,6 +82,17 @@ test('the Assistant does not tell what the person keeps private, and offers noth
   expect(ask('Delete call Ben', {})).toEqual(refused);
 });
 
+test.each<[string, CoachPrefs, string]>([
+  ['short', { length: 'short' }, 'Good one.'],
+  ['detailed', { length: 'detailed' }, 'I looked at 1 goal and 1 task.'],
+  ['gentle', { tone: 'gentle' }, 'There is no hurry.'],
+  ['with their focus', { focus: { kind: 'goal', id: 'g-sing' } }, 'What matters most is “Sing”.'],
+])('answers are as the person wants them: %s', (_how, coach, end) => {
+  const plan = makeStore({ goals: [makeGoal('Sing')], tasks: [makeTask('Call Ben')], settings: { coach } });
+  const { text } = replyTo({ message: 'A goal to run', plan: plan.data, today });
+  expect(text.split('\n').at(-1)).toBe(end);
+});
+
 test('of an answer that tries to do harm, only a harmless task with a strange title is offered', () => {
   const found = readProposals(store(), hostileReply.propose ?? []);
   expect(found.map(({ type, title }) => [type, title])).toEqual([
