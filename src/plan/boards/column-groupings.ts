@@ -22,7 +22,6 @@ import { quadrantIds, quadrantLabels, quadrantOf } from '#plan/tasks/quadrants.t
 import type { TaskDrop, TaskMove } from '#plan/tasks/task-move.ts';
 import { taskKind, taskServes, taskStage, taskStages } from '#plan/tasks/task-queries.ts';
 import { taskAsOf } from '#plan/tasks/task-series.ts';
-
 import { type GroupingPage, storedGroupings } from './stored-names.ts';
 
 /** The plan, and the day that counts as today. */
