@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makePlan, makeTask } from '#kit/plans.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
+import { taskAsOf } from '#plan/tasks/task-series.ts';
 import { tasksComingBack } from './coming-back.ts';
 
 test('repeating tasks come back on the later days of their series, also if nobody has ticked them off', () => {
@@ -25,4 +26,16 @@ test('repeating tasks come back on the later days of their series, also if nobod
     [],
     ['Bins out'],
   ]);
+});
+
+test('the last of five times is not announced for later days, but comes back when it was missed', () => {
+  const repeat: RepeatRule = { unit: 'day', n: 1, from: 'scheduled', count: 5 };
+  const plan = makePlan({
+    tasks: [makeTask('Antibiotic', { scheduledFor: '2026-04-16', repeat, seriesDone: 4 })],
+  });
+  const [last] = plan.tasks;
+  setClock('2026-04-16T09:00:00Z');
+  expect(tasksComingBack(plan, '2026-04-17')).toEqual([]);
+  setClock('2026-04-18T09:00:00Z');
+  expect(last && taskAsOf(plan, last).scheduledFor).toBe('2026-04-18');
 });

@@ -4,7 +4,7 @@ import { compareKeys } from '#foundation/ordering.ts';
 import { derivedGroups } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { laterDayOf, startInSeries } from '#plan/tasks/task-series.ts';
+import { laterDayOf, nextInSeries, startInSeries } from '#plan/tasks/task-series.ts';
 
 const repeatingTasks = derivedGroups(
   'tasks',
@@ -19,7 +19,9 @@ const repeatingTasks = derivedGroups(
  */
 export function tasksComingBack(plan: PlanDocument, day: DayKey): Task[] {
   if (day <= todayKey()) return [];
+  // The last task of a series only comes back if it is missed.
   return (repeatingTasks(plan).get('open') ?? [])
     .filter((task) => (task.scheduledFor ?? day) < day && laterDayOf(plan, task, day) === day)
+    .filter((task) => nextInSeries(plan, task, day))
     .sort((a, b) => compareKeys(startInSeries(a) ?? '~', startInSeries(b) ?? '~'));
 }

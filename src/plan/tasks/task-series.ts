@@ -92,7 +92,9 @@ const nextTasks = derivedGroups(
 export function laterDayOf(plan: PlanDocument, task: Task, from: DayKey): DayKey | undefined {
   const { status, scheduledFor, repeat } = task;
   const canGoOn = status === 'open' && scheduledFor && repeat && repeat.from !== 'completed';
-  return canGoOn && !nextTasks(plan).get(task.id)?.length ? nextInSeries(plan, task, from)?.date : undefined;
+  if (!canGoOn || nextTasks(plan).get(task.id)?.length) return undefined;
+  // A missed day doesn't count, so even the last of five comes back until it is done.
+  return nextInSeries(plan, { ...task, repeat: { ...repeat, count: null } }, from)?.date;
 }
 
 /**

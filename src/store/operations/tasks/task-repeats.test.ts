@@ -181,7 +181,7 @@ test.each<[rule: Partial<RepeatRule>, day: string, isOnToday: boolean, next: str
   [{ unit: 'day', n: 2 }, '2026-03-01', false, '2026-03-05'],
   [{ unit: 'day', from: 'completed' }, '2026-03-02', false, '2026-03-05'],
   [{ unit: 'day', until: '2026-03-03' }, '2026-03-02', false, undefined],
-  [{ unit: 'day', count: 1 }, '2026-03-02', false, undefined],
+  [{ unit: 'day', count: 1 }, '2026-03-02', true, undefined],
 ])('a task with the rule %j, not done since %s, is on today: %s', (rule, day, isOnToday, next) => {
   const repeat: RepeatRule = { ...daily, ...rule };
   const deadline = addDays(day, 1);
