@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { makeButton, makeDiv } from './element.ts';
 import { textInput } from './fields.ts';
+import { forgetPress } from './second-press.ts';
 import { closeWindows, openWindow } from './windows.ts';
 
 afterEach(() => {
@@ -103,4 +104,37 @@ test('a double click presses only one control, and switches it only once', async
     await userEvent.click(page.getByText('Steps'));
     expect(fold.ariaExpanded).toBe('false');
   });
+});
+
+test('a press does not reach a row that has just come under a resting mouse, unless nothing else was there', () => {
+  const pressed: string[] = [];
+  const main = document.createElement('main');
+  document.body.append(main);
+  const pointer = (type: string, { x, y } = place) =>
+    document
+      .elementFromPoint(x, y)
+      ?.dispatchEvent(
+        new PointerEvent(type, { bubbles: true, clientX: x, clientY: y, pointerType: 'mouse' }),
+      );
+  const comes = (...names: string[]) => {
+    for (const name of names) {
+      const row = cover(name, () => pressed.push(name));
+      row.dataset.record = name;
+      main.replaceChildren(row);
+      pointer('pointerover');
+    }
+    press('mouse');
+    // Otherwise, what comes next could be the result of this press.
+    forgetPress();
+    return pressed.splice(0);
+  };
+  pointer('pointermove', { x: 300, y: 300 });
+  pointer('pointermove');
+  expect(comes('first on the page')).toEqual(['first on the page']);
+  expect(comes('newcomer')).toEqual([]);
+  expect(comes('list', 'first on the page'), 'only redrawn').toEqual(['first on the page']);
+  expect(comes('newcomer')).toEqual([]);
+  pointer('pointermove', { x: 60, y: 60 });
+  pointer('pointermove');
+  expect(comes('newcomer'), 'after the hand has moved').toEqual(['newcomer']);
 });

@@ -89,9 +89,9 @@ function isSecond(event: PointerEvent): boolean {
 
 /** The last place of the mouse. */
 let mouse: Place = { x: 0, y: 0 };
-/** Where the hand has moved it, and the record that is there now, perhaps behind a window. */
-let aim: Place & { record?: string | undefined } = mouse;
-/** Until when a press can't be meant for this record, because it has come there by itself. */
+/** Where the hand has moved it, with what is there now, perhaps behind a window, and what the person has seen there. */
+let aim: Place & { there?: string | undefined; seen?: string | undefined } = mouse;
+/** Until when a press can't be meant for what is there, because it has come there by itself. */
 let unseenUntil = 0;
 
 /** For how long a page goes on scrolling after the wheel was turned, in milliseconds. */
@@ -112,12 +112,20 @@ function followMouse(event: PointerEvent): void {
   mouse = { x, y };
   const record = target.closest<HTMLElement>('main [data-record]')?.dataset.record;
   // A hand that rests isn't quite still.
-  if (isAt(event, aim) && (!record || record === aim.record)) return;
+  if (isAt(event, aim) && (!record || record === aim.there)) return;
   const now = performance.now();
-  // What comes after a press may be its result, and the next press meant for it.
-  const isExpected = isMoved || now < scrolledAt + scrollMs || (press && isAt(event, press));
+  const seen = now < unseenUntil ? aim.seen : aim.there;
+  const isExpected =
+    isMoved ||
+    now < scrolledAt + scrollMs ||
+    // What comes after a press may be its result, and the next press meant for it.
+    (press && isAt(event, press)) ||
+    // On a page that has just opened, there was nothing to press. And a list that is redrawn is gone for a moment.
+    !seen ||
+    record === seen;
   unseenUntil = isExpected ? 0 : now + openedMs;
-  aim = isAt(event, aim) ? { ...aim, record } : { x, y, record };
+  const there = record ?? (target.closest(controls) ? 'another control' : undefined);
+  aim = { ...(isAt(event, aim) ? aim : mouse), there, seen: isExpected ? there : seen };
 }
 
 function onPointerDown(event: PointerEvent): void {
