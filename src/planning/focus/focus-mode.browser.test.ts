@@ -69,6 +69,16 @@ test('whoever is elsewhere is told when the time of a session is up, once', () =
   expect(toastText()).toBeUndefined();
 });
 
+test('a page that is opened after the time of a session was up does not tell it again', () => {
+  const task = onDay('Write');
+  const focusSession = newFocusSession(task, Date.now(), 600);
+  const { store } = showLayers(makeStore({ tasks: [task], settings: { focusSession } }));
+  minutes(40);
+  followStoredSession(store);
+  minutes(2);
+  expect(toastText()).toBeUndefined();
+});
+
 test('the Undo of an ended session restores it with its clock still running, unless another has begun', () => {
   const shell = open(onDay('Write'), onDay('Read'));
   openFocusForTask(shell, 't-write');

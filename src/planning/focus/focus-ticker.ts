@@ -27,6 +27,8 @@ const listeners = new Set<Listener>();
 let timer: ReturnType<typeof setInterval> | undefined;
 let followed: PlanStore | undefined;
 let goneSince: number | undefined;
+/** Whether the session was over its time a second ago. Unknown at first, as that may have been told before a reload. */
+let wasOver: boolean | undefined;
 
 /** Calls a listener every second of a session, and when it has ended. */
 export function onFocusTick(listener: Listener): void {
@@ -43,16 +45,17 @@ function stop(): void {
   clearInterval(timer);
   timer = undefined;
   goneSince = undefined;
+  wasOver = undefined;
 }
 
 function tick(): void {
   const session = followed && focusSession(followed.data);
-  const wasOver = isShownOver.value;
   noteMoment(session);
   if (session) {
     goneSince = undefined;
     if (followed) takeOverMidnight(followed, session);
-    if (followed && isShownOver.value && !wasOver) tellTimeIsUp(followed, session);
+    if (followed && isShownOver.value && wasOver === false) tellTimeIsUp(followed, session);
+    wasOver = isShownOver.value;
     const text = focusStatusText(clockNow(session));
     for (const status of document.querySelectorAll(`[${statusMark}]`)) status.textContent = text;
   } else {
