@@ -17,9 +17,10 @@ import { laterDecision } from './decision-state.ts';
 export type QuickDecision =
   'done' | 'delete' | 'quiet' | 'today' | 'tomorrow' | 'nextWeek' | 'nextMonth' | 'noDate' | 'date';
 
-/** The time of a task if it would be over on a day to which the task is moved. */
-function timeOver({ scheduledStart: start }: Task, day: DayKey | null): ClockTime | undefined {
-  return day === todayKey() && start && `${day}T${start}` <= nowStamp() ? start : undefined;
+/** The time of an open task if it would be over on a day to which the task is moved. */
+function timeOver({ status, scheduledStart: start }: Task, day: DayKey | null): ClockTime | undefined {
+  const isOver = status === 'open' && day === todayKey() && `${day}T${start}` <= nowStamp();
+  return isOver && start ? start : undefined;
 }
 
 function dayText(decision: QuickDecision, day: DayKey | null, over: ClockTime | undefined): string {

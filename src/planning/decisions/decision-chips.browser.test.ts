@@ -76,8 +76,10 @@ test('a task that is moved to today keeps a time that is still ahead', () => {
 });
 
 test('a task that was marked done elsewhere stays done, and Undo takes back nothing older', () => {
-  const store = show();
+  const store = show(planned);
   store.toggleTaskDone('t-call');
+  press('Today');
+  expect(taskOf(store)).toMatchObject({ status: 'done', ...planned });
   press('Mark done');
   expect(taskOf(store)?.status).toBe('done');
   expect(toastText()).toBe('Marked done');
