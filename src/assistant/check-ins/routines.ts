@@ -161,6 +161,7 @@ function pausing(store: PlanStore): HTMLElement[] {
 /** The routine check-ins of the Assistant, with their topics and the quiet hours. */
 export function renderRoutines(store: PlanStore): HTMLElement[] {
   const isOn = store.data.settings.coach?.routinesOn === true;
+  const routines = routinesOf(store);
   const change = (changes: CoachPrefs) => store.updateCoach(changes);
   return [
     switchRow({
@@ -168,15 +169,15 @@ export function renderRoutines(store: PlanStore): HTMLElement[] {
       on: isOn,
       flip: () => change({ routinesOn: !isOn }),
     }),
-    ...routinesOf(store).map((routine) => routineBlock(store, routine)),
+    ...routines.map((routine) => routineBlock(store, routine)),
     makeDiv(
       'routine-new',
       makeButton(
         'mini-btn',
-        () => change({ routinesOn: true, routines: [...routinesOf(store), newRoutine()] }),
+        () => change({ routinesOn: isOn || routines.length === 0, routines: [...routines, newRoutine()] }),
         '+ Add a check-in',
       ),
     ),
-    ...(isOn && routinesOf(store).length > 0 ? pausing(store) : []),
+    ...(isOn && routines.length > 0 ? pausing(store) : []),
   ];
 }
