@@ -16,10 +16,11 @@ export async function syncCalendars(_store: PlanStore): Promise<void> {
   await googleSync()?.syncCalendar();
 }
 
-/** Leaves a change to the next sync if there is no network, and says so. Returns whether it did. */
+/** Leaves a change to the next sync if it can't be sent now, and says so without a network. Returns whether it did. */
 export function leftForLater(unsent: UnsentEvent): boolean {
   const isLeft = leaveUnsentEvent(unsent);
-  if (isLeft) showPlainToast('Google gets it as soon as you are online again', toastLifetime);
+  if (isLeft && !navigator.onLine)
+    showPlainToast('Google gets it as soon as you are online again', toastLifetime);
   return isLeft;
 }
 

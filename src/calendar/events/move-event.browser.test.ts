@@ -1,5 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { forgetUnsentEvents, sendLeftEvents, setUnsentEventSending } from '#cloud/google/unsent-events.ts';
+import {
+  eventsAsLeft,
+  forgetUnsentEvents,
+  sendLeftEvents,
+  settleUnsentEvent,
+  setUnsentEventSending,
+} from '#cloud/google/unsent-events.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { setClock } from '#kit/clock.ts';
@@ -82,6 +88,8 @@ test('without a network, events are created, moved and deleted in the plan, and 
   const store = makeStore({ events: [makeEvent('Meeting', '2026-03-09', { sourceId: 'work' })], calendar });
   const lunch = { date: '2026-03-09', start: '12:00', end: '13:00' };
   const { id } = await createEvent(store, 'work', { title: 'Lunch', ...lunch });
+  // Its calendar can be read before it has the new event.
+  store.replaceEventWindow('2026-03-09', '2026-03-09', eventsAsLeft(store.data.events.slice(0, 1)), ['work']);
   const [meeting, made] = store.data.events;
   if (!meeting || made?.id !== id) throw new Error('The new event is not shown.');
   await moveEvent(store, made, { ...lunch, date: '2026-03-10' });
@@ -91,8 +99,10 @@ test('without a network, events are created, moved and deleted in the plan, and 
   expect(store.data.events).toMatchObject([{ title: 'Lunch', date: '2026-03-10', start: '12:00' }]);
 
   const sent = new Set<string>();
-  setUnsentEventSending(async (_, { event, fields, time }) => {
+  setUnsentEventSending(async (_, unsent) => {
+    const { event, fields, time } = unsent;
     sent.add(`${fields ? 'made' : time ? 'moved' : 'deleted'} ${event.title}`);
+    settleUnsentEvent(unsent, true);
   });
   // The browser takes a moment to release the locks under which the changes were made.
   await vi.waitFor(async () => {

@@ -1,4 +1,5 @@
-import { type GoogleCalendarClient, googleClient } from '#cloud/google/calendar-client.ts';
+import { googleClient } from '#cloud/google/calendar-client.ts';
+import type { Calendars } from '#cloud/google/resumable-changes.ts';
 import { type EventChanges, noteUnsentEvent, sendNoted } from '#cloud/google/unsent-events.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import { endOf } from '#plan/calendar/event-hours.ts';
@@ -7,11 +8,7 @@ import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { moveRecurringEvent } from './recurring-events.ts';
 
 /** Answers an invitation, and tells the others. */
-async function sendAnswer(
-  client: GoogleCalendarClient,
-  event: CalendarEvent,
-  responseStatus: string,
-): Promise<void> {
+async function sendAnswer(client: Calendars, event: CalendarEvent, responseStatus: string): Promise<void> {
   const id = calendarEventId(event);
   const { attendees = [] } = await client.getEvent(event.sourceId, id);
   const answered = attendees.map((guest) => (guest.self ? { ...guest, responseStatus } : guest));
@@ -20,7 +17,7 @@ async function sendAnswer(
 
 /** Changes an event in Google Calendar. The plan may contain only a part of the event, such as one of its days. */
 export async function writeChanges(
-  client: GoogleCalendarClient,
+  client: Calendars,
   event: CalendarEvent,
   { date, start, end, myResponse, ...words }: EventChanges,
 ): Promise<void> {
@@ -32,7 +29,7 @@ export async function writeChanges(
     end: end ?? endOf(event) ?? null,
   };
   const isCarried = isMoved && isShownInPart(event);
-  if (isCarried) await moveRecurringEvent(event, 'this', time);
+  if (isCarried) await moveRecurringEvent(event, 'this', time, { client });
   const fields = { ...words, ...(isMoved && !isCarried && time) };
   if (Object.keys(fields).length) await client.updateEvent(event.sourceId, calendarEventId(event), fields);
 }

@@ -220,7 +220,7 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
     // The person may have turned off a calendar in the meantime.
     const still = new Set(on());
     for (const { days, events } of answers) {
-      const wanted = eventsAsLeft(events.filter(({ sourceId }) => still.has(sourceId)));
+      const wanted = eventsAsLeft(events).filter(({ sourceId }) => still.has(sourceId));
       store.replaceEventWindow(days.from, days.to, wanted, read);
     }
     store.markSynced(found.find(({ primary }) => primary)?.id ?? null);
