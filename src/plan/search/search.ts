@@ -1,7 +1,11 @@
+import { clockText, longDayOrYear, todayKey } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import { cutText } from '#foundation/text.ts';
 import { loweredScore, searchForm } from '#foundation/text-match.ts';
+import { isEventVisible, wholeEventId } from '#plan/calendar/calendar-events.ts';
+import { sourceById } from '#plan/calendar/calendar-sources.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { derived, derivedOfEach } from '#plan/document/derived.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -28,6 +32,7 @@ export type SearchResultKind =
   | 'view'
   | 'help'
   | 'tag'
+  | 'event'
   | 'setting';
 
 /** One match for a query. */
@@ -115,6 +120,7 @@ const taskCandidatesOf = derivedOfEach(
 );
 const taskCandidates = derived((plan) => taskCandidatesOf(plan, plan.tasks));
 const otherCandidates = derived((plan) => [...candidatesBesideTasks(plan)].map(readable));
+const eventCandidates = derived((plan) => nearestEvents(plan).map(eventCandidate));
 
 function noteCandidate(plan: PlanDocument, note: Note): Candidate {
   const { id, title, body, notebookId, sectionId } = note;
@@ -143,7 +149,38 @@ const usedTags = derived((plan: PlanDocument): string[] => {
 const kindAndStatus = (kind: string, status: string, isActive: boolean) =>
   isActive ? kind : `${kind} · ${status}`;
 
-/** Everything but tasks that can be found. */
+/** The events that can be found, the next one first and past ones last. Of a series, this is only its nearest event. */
+function nearestEvents(plan: PlanDocument): CalendarEvent[] {
+  const today = todayKey();
+  const startOf = ({ date, start }: CalendarEvent) => `${date} ${start ?? ''}`;
+  const sorted = plan.events
+    .filter((event) => {
+      const source = sourceById(plan, event.sourceId);
+      return source?.enabled && !source.hidden && isEventVisible(plan, event);
+    })
+    .sort((one, other) => compareKeys(startOf(one), startOf(other)));
+  const coming = sorted.filter(({ date }) => date >= today);
+  const past = sorted.filter(({ date }) => date < today).reverse();
+  const seen = new Set<string>();
+  return [...coming, ...past].filter((event) => {
+    // One event of a series can have a name of its own.
+    const key = `${event.sourceId} ${wholeEventId(event)} ${event.title}`;
+    return !seen.has(key) && seen.add(key);
+  });
+}
+
+function eventCandidate({ id, title, description, location, date, start, allDay }: CalendarEvent): Readable {
+  return readable({
+    kind: 'event',
+    id,
+    title: title.trim() || '(No title)',
+    detail: () => [longDayOrYear(date), !allDay && clockText(start)].filter(Boolean).join(' · '),
+    body: [location, description].filter(Boolean).join('\n'),
+    muted: date < todayKey(),
+  });
+}
+
+/** Everything but tasks and events that can be found. */
 function* candidatesBesideTasks(plan: PlanDocument): Generator<Candidate> {
   const secluded = secludedNotebookIds(plan);
   for (const note of plan.notes) {
@@ -239,7 +276,10 @@ function answersTo(plan: PlanDocument, query: string, only?: (task: Task) => boo
     const { task } = candidate;
     if (!secluded.has(task.listId) && (!only || only(task))) add(candidate, taskScore(candidate, query));
   }
-  if (!only) for (const candidate of otherCandidates(plan)) add(candidate, scoreOf(candidate, query));
+  if (only) return answers;
+  for (const candidate of [...eventCandidates(plan), ...otherCandidates(plan)]) {
+    add(candidate, scoreOf(candidate, query));
+  }
   return answers;
 }
 
@@ -280,6 +320,7 @@ const pageOfKind: Readonly<Partial<Record<SearchResultKind, string>>> = {
   page: 'notepads',
   habit: 'habits',
   task: 'tasks',
+  event: 'calendar',
   help: 'start',
 };
 

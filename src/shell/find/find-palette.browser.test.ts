@@ -3,7 +3,7 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { setChildren } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
-import { makeList, makeTask } from '#kit/plans.ts';
+import { makeEvent, makeList, makeTask } from '#kit/plans.ts';
 import { pressKey } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { setCurrentSpace } from '#plan/lists/current-space.ts';
@@ -84,6 +84,17 @@ test('a typed word finds results, and Enter opens the first or the selected one'
   reopen();
   await userEvent.keyboard('milk');
   expect([titles(), hint()]).toEqual([[], 'nothing matches in UniversityEsc to cancel']);
+});
+
+test('an event opens on its day in the calendar', async () => {
+  const [setCalendarCursor, openEventPopover] = [vi.fn(), vi.fn()];
+  registerOpeners({ setCalendarCursor, openEventPopover });
+  const store = makeStore({ events: [makeEvent('Cardiologist', '2031-03-04')] });
+  store.data.calendar.sources = [{ id: 'home', name: 'Home', hue: 0, enabled: true }];
+  const { went } = open(store, ['today', 'calendar']);
+  await userEvent.keyboard('cardio{Enter}');
+  expect([went, setCalendarCursor.mock.calls]).toEqual([['calendar'], [['2031-03-04']]]);
+  expect(openEventPopover.mock.calls[0]?.[1]).toMatchObject({ title: 'Cardiologist' });
 });
 
 test('a result with the typed letters scattered over its title is offered last, and Enter alone doesn’t open it', async () => {

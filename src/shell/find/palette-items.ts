@@ -1,5 +1,7 @@
 import { recordById } from '#foundation/records.ts';
 import { loweredScore, matchScore, searchForm } from '#foundation/text-match.ts';
+import { makeSpan } from '#foundation/ui/element.ts';
+import { eventById } from '#plan/calendar/calendar-events.ts';
 import { dashboardsFor, ownViewKey } from '#plan/pages/layout-keys.ts';
 import { pageLabel } from '#plan/pages/page-labels.ts';
 import { type SearchResult, type SearchResultKind, searchResultRoute } from '#plan/search/search.ts';
@@ -28,6 +30,7 @@ export const paletteKindLabels: Readonly<Record<SearchResultKind, string>> = {
   page: 'Page',
   help: 'Help',
   tag: 'Tag',
+  event: 'Event',
   setting: 'Setting',
 };
 
@@ -125,6 +128,8 @@ export function openResult(shell: PaletteShell, result: SearchResult): void {
   const { kind, id } = result;
   const tab = id.startsWith(planShortcutPrefix) ? id.slice(planShortcutPrefix.length) : '';
   const route = searchResultRoute(result);
+  const event = kind === 'event' ? eventById(store.data, id) : undefined;
+  if (event) openScreen('setCalendarCursor', event.date);
   if (isPlannerTab(tab)) go('planner', tab);
   else if (kind === 'page') goRaw(notebookPageRoute(shell, id));
   else if (kind === 'help') go('start', 'arrange');
@@ -136,4 +141,5 @@ export function openResult(shell: PaletteShell, result: SearchResult): void {
   if (kind === 'task') openScreen('openTaskWindow', store, id);
   else if (kind === 'habit') openScreen('openHabitWindow', store, id);
   else if (kind === 'note') openScreen('openNote', store, id, undefined, { large: true });
+  else if (event) openScreen('openEventPopover', store, event, { el: makeSpan('') });
 }
