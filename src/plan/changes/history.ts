@@ -1,5 +1,6 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { shortDayOrYear } from '#foundation/dates.ts';
+import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import { withCapital } from '#foundation/text.ts';
 import type { ActorRef, HistoryEntry } from '#plan/document/history-types.ts';
@@ -229,7 +230,8 @@ export function addHistoryEntries(
         ...change,
       });
   }
-  return entries.slice(-historyLimit);
+  // What somebody has done on a share can be heard of after later changes.
+  return sortedBy(entries, (entry) => entry.at, compareKeys).slice(-historyLimit);
 }
 
 /** An entry combined with a later change, or nothing when the two cancel each other out. */
