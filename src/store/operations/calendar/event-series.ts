@@ -185,6 +185,8 @@ export const eventSeriesOperations = {
       // A copy deleted since the series last changed stays deleted.
       const deletedAt = this.data.tombs?.[id];
       if (!isDue(date) || (deletedAt && deletedAt >= changedAt)) continue;
+      // A day that was restored while the series was elsewhere stands alone.
+      if (recordById(this.data.events, id)) continue;
       delete this.data.tombs?.[id];
       missing.push(makeSeriesCopy(series, id, date, now));
     }

@@ -78,6 +78,22 @@ test('the trash gives back a single event, a repeating one, and some of its days
   expect(store.data.events).toMatchObject([{ title: 'Call' }, { date: '2026-03-16', seriesId: null }]);
 });
 
+test('a deleted day of a repeating event stays after it was restored, also if the event has moved to other days since', async () => {
+  const store = makeStore();
+  const swim = store.addLocalSeries({ title: 'Swim', date: '2026-03-02', recurrence: ['RRULE:FREQ=WEEKLY'] });
+  store.deletion('Deleted the event');
+  store.skipLocalCopy(`${swim.id}_20260309`);
+  await Promise.resolve();
+  const days = () => store.data.events.filter(({ date }) => date < '2026-03-12').map(({ date }) => date);
+  store.updateLocalSeries(swim.id, { date: '2026-03-03' });
+  store.restoreFromTrash(currentTrash(store.data)[0]?.id ?? '');
+  store.fillLocalSeries('2026-03-05');
+  expect(days().sort()).toEqual(['2026-03-03', '2026-03-09', '2026-03-10']);
+  setClock('2026-03-04T11:00:00.000Z');
+  store.updateLocalSeries(swim.id, { date: '2026-03-02' });
+  expect(days().sort()).toEqual(['2026-03-02', '2026-03-09']);
+});
+
 test('a repeating event belongs to its pillar again when that is restored', async () => {
   const store = makeStore({ pillars: [makePillar('Sport')] });
   const weekly = { date: '2026-03-02', recurrence: ['RRULE:FREQ=WEEKLY'] };

@@ -1,10 +1,12 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
+import { expandRecurrence } from '#plan/calendar/series-days.ts';
 import { applyChanges, isPlainObject, sameJson } from '#plan/changes/change-lists.ts';
 import { currentTrash, isRemoval, type Removal, removalsIn, trashEntryOf } from '#plan/changes/trash.ts';
 import type { PlanList } from '#plan/document/board-types.ts';
 import type { LocalSeries } from '#plan/document/calendar-types.ts';
 import type { ChangeEntry, TrashEntry } from '#plan/document/change-types.ts';
+import { parseSeriesCopyId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { makeSound } from '#plan/intake/plan-fields.ts';
 import { findHomes } from '#plan/lists/orphaned-items.ts';
@@ -34,11 +36,18 @@ function changesThatRefill(plan: PlanDocument, change: ChangeEntry): ChangeEntry
   return [{ ...change, before: filled, after: structuredClone(now) }];
 }
 
-/** Lets days of repeating events that were restored after their series was deleted stand alone. */
+/**
+ * Lets restored days of repeating events stand alone if their series was deleted since, or no longer takes place on
+ * them. Otherwise they would soon be removed again.
+ */
 function releaseLostDays(plan: PlanDocument, removals: readonly Removal[]): void {
   for (const { key, id } of removals) {
     const event = key === 'events' ? recordById(plan.events, id) : undefined;
-    if (event?.seriesId && !recordById(plan.localSeries, event.seriesId)) event.seriesId = null;
+    const { seriesId = '', day = '' } = parseSeriesCopyId(id) ?? {};
+    if (!event || event.seriesId !== seriesId) continue;
+    const series = recordById(plan.localSeries, seriesId);
+    const hasDay = series && expandRecurrence(series.recurrence, series.date, day).includes(day);
+    if (!hasDay) event.seriesId = null;
   }
 }
 
