@@ -23,8 +23,7 @@ const ownColumns = 'column';
 /** The single column of a share without columns. */
 const onlyLane: Lane = { id: 'tasks', name: 'Tasks', order: 0, slot: mainSlot };
 
-/** A shared list is grouped without the plan of the person who views it. */
-
+/** What a drop on a column of a grouping changes. Undefined if nothing can be dropped there. */
 const dropOf = (group: string): Grouping['drop'] => groupingOn('board', group)?.drop;
 
 /** The changes to a task that is dropped on a column of a grouping. Undefined if no change could move it there. */
