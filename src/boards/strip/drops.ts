@@ -178,7 +178,9 @@ export function bindLaneDrops(
     // The item is already there. Returning early also avoids that a default lane is stored for nothing.
     if (cardIds().includes(id) || (from >= 0 && from === to)) return;
     if (from >= 0 && !newOrder()) {
-      if (recordById(store.data.tasks, id)?.status === 'open') tellFixedOrder(view);
+      const open = held.filter((each) => recordById(store.data.tasks, each)?.status === 'open');
+      // Done tasks stay below the others anyway.
+      if (open.length > 1 && open.includes(id)) tellFixedOrder(view);
       return;
     }
     const putHere = () => {

@@ -413,6 +413,14 @@ test('a habit that is dropped on a part of the day gets its time', () => {
 });
 
 test('where tasks are sorted by something, moving one by hand says why it stays', () => {
+  const tasks = [
+    makeTask('Paint', { listId: 'l-home' }),
+    makeTask('Sweep', { listId: 'l-home', status: 'done', doneAt: new Date().toISOString() }),
+  ];
+  show(makeStore({ lists: [makeList('Home')], tasks }));
+  press('Show 1 done');
+  drag(row('Paint'), row('Sweep'), { y: 0.9 });
+  expect(toastText(), 'the only open one').toBeUndefined();
   const store = makeStore({
     lists: [makeList('Home')],
     tasks: [makeTask('Paint', { listId: 'l-home' }), makeTask('Sweep', { listId: 'l-home' })],
