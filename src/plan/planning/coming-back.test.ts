@@ -28,14 +28,18 @@ test('repeating tasks come back on the later days of their series, also if nobod
   ]);
 });
 
-test('the last of five times is not announced for later days, but comes back when it was missed', () => {
+test('a task that comes back five times is not announced for later days, but the last is there when it was missed', () => {
   const repeat: RepeatRule = { unit: 'day', n: 1, from: 'scheduled', count: 5 };
   const plan = makePlan({
-    tasks: [makeTask('Antibiotic', { scheduledFor: '2026-04-16', repeat, seriesDone: 4 })],
+    tasks: [
+      makeTask('Antibiotic', { scheduledFor: '2026-04-16', repeat, seriesDone: 4 }),
+      makeTask('Eye drops', { scheduledFor: '2026-04-15', repeat, seriesDone: 2 }),
+    ],
   });
   const [last] = plan.tasks;
   setClock('2026-04-16T09:00:00Z');
-  expect(tasksComingBack(plan, '2026-04-17')).toEqual([]);
+  const on = (day: string) => tasksComingBack(plan, `2026-04-${day}`).map(({ title }) => title);
+  expect(['17', '18', '19'].map(on)).toEqual([['Eye drops'], ['Eye drops'], []]);
   setClock('2026-04-18T09:00:00Z');
   expect(last && taskAsOf(plan, last).scheduledFor).toBe('2026-04-18');
 });
