@@ -6,7 +6,7 @@ import { eventById } from '#plan/calendar/calendar-events.ts';
 import { shownDays } from '#plan/calendar/event-hours.ts';
 import { timeOfEvent } from '#plan/calendar/moved-event-times.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { planTask } from '#tasks/change-task.ts';
+import { moveTask } from '#tasks/move-task.ts';
 import { moveEvent } from './move-event.ts';
 
 /** Moves a task or a calendar event to another day, at the same time. */
@@ -16,9 +16,7 @@ export async function moveCalendarItemToDay(
   day: DayKey,
 ): Promise<void> {
   if (kind === 'task') {
-    const task = recordById(store.data.tasks, id);
-    if (!task || task.scheduledFor === day) return;
-    planTask(store, id, day, task.scheduledStart);
+    moveTask(store, id, { day });
     return;
   }
   const event = eventById(store.data, id);

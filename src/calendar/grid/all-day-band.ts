@@ -11,7 +11,7 @@ import { eventTaskProgress } from '#plan/calendar/event-tasks.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { openScreen } from '#shell/openers.ts';
-import { planTask } from '#tasks/change-task.ts';
+import { moveTask } from '#tasks/move-task.ts';
 import { type AllDayPiece, allDayLanes } from './all-day-lanes.ts';
 import { dayTasksChip } from './day-tasks.ts';
 import { bindPressToCreate, draftOnDay } from './draw-to-create.ts';
@@ -91,7 +91,7 @@ function dayCell(
     kind: ['task', 'event'],
     drop: (item) => {
       if (item.kind === 'event') void moveCalendarItemToDay(store, item, day);
-      else planTask(store, item.id, day, null, 'Put on the calendar');
+      else moveTask(store, item.id, { day, start: null });
     },
   });
   cell.classList.add('is-addable');

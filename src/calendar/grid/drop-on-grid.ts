@@ -6,7 +6,7 @@ import { allowDrop, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { habitMinutes } from '#plan/habits/habit-day-plan.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { planTask } from '#tasks/change-task.ts';
+import { moveTask } from '#tasks/move-task.ts';
 import { linkToEventBox } from './drag-items.ts';
 import { previewBox } from './draw-to-create.ts';
 import { clampSlotStart, floorToSlot, leastItemMinutes } from './grid-geometry.ts';
@@ -31,7 +31,7 @@ function draggedItem(store: PlanStore): Dropped | undefined {
       title: task.title,
       minutes: Math.max(leastItemMinutes, task.estimateMin || 0),
       task,
-      plan: (day, time) => planTask(store, task.id, day, time, 'Put on the calendar'),
+      plan: (day, start) => moveTask(store, task.id, { day, start }),
     };
   }
   return (

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
+import { addDays } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { surroundings } from '#foundation/signals.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
@@ -17,6 +18,7 @@ import { button, press, pressKey, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { CalendarSource } from '#plan/document/calendar-types.ts';
+import type { RepeatRule } from '#plan/document/task-types.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openNew as openCreateSheet } from '#tasks/capture/create-sheet.ts';
@@ -302,7 +304,7 @@ describe('creating an item at an empty time', () => {
 });
 
 /** What screen readers read out. */
-const heard = () => document.querySelector('.spoken')?.textContent;
+const heard = () => [...document.querySelectorAll('.spoken')].map((each) => each.textContent).join('');
 
 test('the arrow keys move between days and boxes, and Enter creates an item', async () => {
   const at = (title: string, day: string, scheduledStart: string) =>
@@ -391,6 +393,19 @@ describe('dragging', () => {
     expect(task()).toEqual([wednesday, '09:00', 120]);
   });
 
+  test('moves only one of a repeating task, and says so', () => {
+    const repeat: RepeatRule = { unit: 'week', n: 1, days: [3], from: 'scheduled' };
+    const store = makeWeek({
+      tasks: [makeTask('Choir', { scheduledFor: wednesday, scheduledStart: '09:00', repeat })],
+    });
+    show(store);
+    dragBox('Choir', column(wednesday).offsetWidth, 80, 8);
+    expect(toastText()).toMatch(/^Only this one moved to Thu .*, 11 AM$/);
+    store.toggleTaskDone('t-choir');
+    const next = store.data.tasks.find(({ status }) => status === 'open');
+    expect(next).toMatchObject({ scheduledFor: addDays(wednesday, 7), scheduledStart: '09:00' });
+  });
+
   test('to the untimed row removes the time of a task', () => {
     const store = makeWeek({
       tasks: [
@@ -463,7 +478,7 @@ describe('dragging', () => {
       pressKey(key, { altKey: true, shiftKey });
       await vi.waitFor(() => expect(document.activeElement?.textContent).toMatch(/^Report/));
     }
-    await vi.waitFor(() => expect(heard()).toMatch(/^Thursday .*, 9:30 AM/));
+    await vi.waitFor(() => expect(heard()).toMatch(/Thursday .*, 9:30 AM/));
     expect(recordById(store.data.tasks, 't-report')).toMatchObject({
       scheduledFor: thursday,
       scheduledStart: '09:30',

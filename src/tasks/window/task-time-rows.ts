@@ -5,7 +5,8 @@ import { ringOfTask } from '#plan/reminders/ring-obstacles.ts';
 import { keepToDay } from '#plan/tasks/repeat-choices.ts';
 import { taskAsOf } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { changeTask, planTask } from '#tasks/change-task.ts';
+import { changeTask } from '#tasks/change-task.ts';
+import { chooseTaskTime } from '#tasks/move-task.ts';
 import type { RepeatBinding } from '#tasks/pickers/repeat-picker.ts';
 import { ringLine } from '#tasks/pickers/ring-line.ts';
 import {
@@ -52,14 +53,14 @@ export function taskTimeRows(
   const rows: [string, HTMLElement][] = [
     [
       'Day',
-      dayTriButtons(day, start, (pickedDay, time) => planTask(store, id, pickedDay, pickedDay && time), {
+      dayTriButtons(day, start, (picked, time) => chooseTaskTime(store, task, picked, picked && time), {
         late: day !== null && day < todayKey() && task.status === 'open',
         find,
       }),
     ],
   ];
   if (day) {
-    const pick = (time: string | null) => planTask(store, id, day, time, 'Changed the time');
+    const pick = (time: string | null) => chooseTaskTime(store, task, day, time, 'Changed the time');
     rows.push(['Time', timeChoiceBar(settings, start, pick)]);
   }
   if (day || remindAt) {

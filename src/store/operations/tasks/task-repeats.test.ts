@@ -145,6 +145,41 @@ test.each<[string, Partial<RepeatRule>, day: string, to: string, next: string]>(
   expect(onlyOpen(store).scheduledFor).toBe(next);
 });
 
+test.each<[string, Partial<RepeatRule>, day: string, to: string, next: string]>([
+  ['another time', { days: [3] }, '2026-03-04', '2026-03-04', '2026-03-11'],
+  ['a later day', { days: [3] }, '2026-03-04', '2026-03-05', '2026-03-11'],
+  ['a later day, though its rule names none', { unit: 'month' }, '2026-03-20', '2026-03-25', '2026-04-20'],
+  ['an earlier day', { unit: 'day', n: 2 }, '2026-03-05', '2026-03-04', '2026-03-07'],
+  ['another time, when the last one was missed', { days: [3] }, '2026-02-25', '2026-03-04', '2026-03-11'],
+  [
+    'another day, counted from when it is done',
+    { from: 'completed' },
+    '2026-03-04',
+    '2026-03-05',
+    '2026-03-12',
+  ],
+])('a single task that gets %s leaves the later ones as they are', (_, rule, day, to, next) => {
+  const store = storeWith({ repeat: { ...weekly, ...rule }, scheduledFor: day, scheduledStart: '19:30' });
+  store.timeTaskOnDay('t-water', to, '17:00');
+  expect(onlyOpen(store)).toMatchObject({ scheduledFor: to, scheduledStart: '17:00' });
+  setClock(`${to}T18:00:00.000Z`);
+  store.toggleTaskDone('t-water');
+  expect(onlyOpen(store)).toMatchObject({ scheduledFor: next, scheduledStart: '19:30' });
+});
+
+test('a time chosen for a repeating task is for all later ones, unless this one was put off', () => {
+  const nextStart = (to: string, day = '2026-03-04') => {
+    const store = storeWith({ repeat: { ...weekly, days: [3] }, scheduledFor: day, scheduledStart: '19:30' });
+    store.scheduleTask('t-water', to, '19:30');
+    store.scheduleTask('t-water', to, '17:00');
+    store.toggleTaskDone('t-water');
+    return onlyOpen(store).scheduledStart;
+  };
+  expect(nextStart('2026-03-04')).toBe('17:00');
+  expect(nextStart('2026-03-04', '2026-02-25')).toBe('17:00');
+  expect(nextStart('2026-03-05')).toBe('19:30');
+});
+
 test('however often a task is put off, the next one has its own deadline and can be put off again', () => {
   const repeat: RepeatRule = { ...monthly, fixed: true, dayOfMonth: 4 };
   const store = storeWith({ repeat, scheduledFor: '2026-03-04', deadline: '2026-03-10' });

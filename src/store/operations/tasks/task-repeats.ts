@@ -83,8 +83,8 @@ export const taskRepeatOperations = {
   },
 
   /**
-   * Before a task is done or skipped, or gets a deadline, reminder or another rule: makes it the one of its series that this is meant
-   * for, which is the one that it stands for today. The caller commits.
+   * Before a task is done or skipped, or gets another time, deadline, reminder or rule: makes it the one of its series
+   * that this is meant for, which is the one that it stands for today. The caller commits.
    */
   bringToDay(this: PlanStore, task: Task, day = taskAsOf(this.data, task).scheduledFor): void {
     if (!day || day === task.scheduledFor) return;

@@ -12,7 +12,7 @@ import { defaultImpactLevel, storedImpact } from '#plan/tasks/impact.ts';
 import { noteReschedule } from '#plan/tasks/reschedules.ts';
 import { movedReminder } from '#plan/tasks/start-notifications.ts';
 import { defaultEstimate } from '#plan/tasks/task-length.ts';
-import { laterDayOf, seriesOf } from '#plan/tasks/task-series.ts';
+import { laterDayOf, seriesOf, startInSeries } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const subjectOf = ({ id }: Task): UsageSubject => ({ type: 'task', id });
@@ -92,10 +92,13 @@ export const taskOperations = {
     if (changes.listId && changes.listId !== task.listId && !this.fresh.has(id)) {
       logEvent('task_moved', { from: task.listId, to: changes.listId }, subjectOf(task));
     }
-    // A time that the person chooses applies to the whole series.
-    if ('scheduledStart' in changes && changes.scheduledStart !== task.scheduledStart)
-      delete task.seriesStart;
     const before = task.scheduledFor;
+    const { scheduledFor: day = before, scheduledStart: start } = changes;
+    if (start !== undefined && start !== task.scheduledStart) {
+      // A time that the person chooses applies to the whole series, unless this one was put off to another day.
+      if (task.seriesDay && task.seriesDay !== day) task.seriesStart = startInSeries(task);
+      else delete task.seriesStart;
+    }
     assignChanges(task, syncImpactAlias(changes));
 
     const retimed = 'scheduledFor' in changes || 'scheduledStart' in changes;
