@@ -234,11 +234,18 @@ export function setUnsentEventSending(how: typeof send): void {
 
 /** Sends the changes that closed pages or a time without a network have left, one after the other. */
 export async function sendLeftEvents(store: PlanStore): Promise<void> {
-  for (const left of storedEvents()) {
-    if (held.has(left.id) || isBehind(left)) continue;
+  const tried = new Set<string>();
+  const next = () =>
+    storedEvents().find(
+      (left) => !left.isSent && !tried.has(left.id) && !held.has(left.id) && !isBehind(left),
+    );
+  // Others can be left while one is being sent.
+  for (let left = next(); left; left = next()) {
+    const key = prefix + left.id;
+    tried.add(left.id);
     await withFreeLock(lockOf(left), async () => {
       // Another tab may have sent it in the meantime.
-      const unsent = readStoredJson<UnsentEvent>(prefix + left.id);
+      const unsent = readStoredJson<UnsentEvent>(key);
       if (!unsent || unsent.isSent) return;
       held.set(unsent.id, () => {});
       stored.add(unsent.id);
