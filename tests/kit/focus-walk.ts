@@ -49,9 +49,12 @@ function beginWalk(part: 'main' | 'body'): number {
     const cover = coverOf(stop);
     if (cover) faults.add(`${nameOf(stop)} lies under ${nameOf(cover)}`);
   };
+  // A window opens with its focus in sight. A page can open further down than what had the focus before.
+  let isWalking = !!front;
   const onKey = ({ key }: KeyboardEvent) => {
     if (key !== 'Tab') return;
-    look();
+    if (isWalking) look();
+    isWalking = true;
     presses += 1;
   };
   window.addEventListener('keydown', onKey, true);
