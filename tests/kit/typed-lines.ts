@@ -314,6 +314,8 @@ export const typedEvents: readonly Read[] = [
   ['Festival sat and sun', 'Festival | 10-17 to 10-18 all day'],
   ['On call next weekend', 'On call | 10-24 to 10-25 all day'],
   ['Party this weekend 8pm', 'Party | 10-17 20:00'],
+  ['Winter break until 7 January', 'Winter break | 10-14 to 2027-01-07 all day'],
+  ['Dinner tonight', 'Dinner | 10-14 20:00'],
   ['Rome tomorrow for 3 days', 'Rome | 10-15 to 10-17 all day'],
   ['Standup every mon, wed and fri 3pm to 3:30pm', 'Standup | 10-14 15:00 30m | Every Mon, Wed, Fri'],
   ['Football every sat 10am until 12 dec', 'Football | 10-17 10:00 | Every Saturday, until 2026-12-12'],

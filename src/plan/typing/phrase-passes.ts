@@ -196,7 +196,8 @@ const timesPerPeriod: PhrasePass = ({ words }, reading) => {
 const repeatWords =
   /\b(?:every|each|alternate|(?:dai|(?:bi)?week|fortnight|month|quarter|year|annual)ly|\w+days|weekends)\b/;
 
-// "until 24 dec", "starting next monday", "for 10 days": how long a repeat goes on, which stands before it
+// "until 24 dec", "starting next monday", "for 10 days": how long an event lasts, or how long a repeat goes on, which
+// stands before it
 const limit: PhrasePass = ({ words }, reading) => {
   const isRepeated = repeatWords.test(words.join(' '));
   const phrase = readLongest(words, (text) => {
@@ -207,8 +208,9 @@ const limit: PhrasePass = ({ words }, reading) => {
       const span = (Number(amount) || 1) * (unit === 'week' ? 7 : 1);
       return unit && (isRepeated || reading.kind === 'event') ? { span } : null;
     }
-    if (!isRepeated || !opener) return null;
-    const isEnd = /^unti?l|^til/.test(opener);
+    const isEnd = /^(?:unti?l|til)/.test(opener ?? '');
+    // "Winter break until 7 january"
+    if (!opener || !(isRepeated || (isEnd && reading.kind === 'event'))) return null;
     // "Starting april"
     const date = readDay(monthWords.has(rest) && !isEnd ? `1 ${rest}` : rest, reading)?.date;
     return date ? (isEnd ? { until: date } : { from: date }) : null;

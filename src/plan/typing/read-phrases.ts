@@ -1,6 +1,15 @@
-import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, clockRange, clockText, padClock, weekdayOf } from '#foundation/dates.ts';
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
+import {
+  addDays,
+  clockRange,
+  clockText,
+  dateRangeLabel,
+  padClock,
+  weekdayOf,
+  yearIfFar,
+} from '#foundation/dates.ts';
 import { withoutTail } from '#foundation/text.ts';
+import { tooLongText } from '#plan/calendar/own-events.ts';
 import { firstRepeatDayFrom, isRepeatDay } from '#plan/tasks/repeat-rules.ts';
 import { isInComingMonths } from './day-phrases.ts';
 import {
@@ -25,6 +34,8 @@ import {
 export type PhraseContext = Pick<PhraseReading, 'plan' | 'today' | 'nowMin' | 'kind' | 'kept' | 'title'> & {
   /** The day from which something repeats if no day was typed. */
   repeatsFrom: DayKey;
+  /** The day on which an event begins whose line only says until when; today unless given. */
+  lastsFrom?: DayKey | undefined;
 };
 
 /** The phrases at the end of a line, and the words before them. */
@@ -181,7 +192,7 @@ function settleWeekly(reading: PhraseReading, firstWord = ''): void {
 /** Settles on which days a repeat falls. False if the line says something that it can't do. */
 function settleRepeat(reading: PhraseReading, repeatsFrom: DayKey): boolean {
   const { repeat, from, until, span, dayText } = reading;
-  if (!repeat) return !from && !until;
+  if (!repeat) return !from && (!until || reading.kind === 'event');
   // "Call the bank 9-5 mon-fri" says when it is open.
   if (reading.kind === 'task' && isWeekRange(reading) && (reading.estimateMin ?? 0) > mostTaskMinutes)
     return false;
@@ -198,8 +209,23 @@ function settleRepeat(reading: PhraseReading, repeatsFrom: DayKey): boolean {
   return true;
 }
 
-/** Settles the last day of an event. False if the calendar can't hold such an event. */
-function settleEvent(reading: PhraseReading): boolean {
+/** The time of an event that is only said to be tonight. */
+function startTonight(nowMin: number | null): ClockTime {
+  const soon = Math.ceil(((nowMin ?? 0) + 1) / 30) * 30;
+  return padClock(Math.min(23 * 60, Math.max(20 * 60, soon)));
+}
+
+/** Settles when an event begins and ends. False if the calendar can't hold such an event. */
+function settleEvent(reading: PhraseReading, lastsFrom = reading.today): boolean {
+  if (reading.dayText === 'tonight' && !reading.repeat) reading.start ??= startTonight(reading.nowMin);
+  const { until, pieces } = reading;
+  if (until && !reading.repeat) {
+    reading.day ??= lastsFrom <= until ? lastsFrom : reading.today;
+    if (until < reading.day || tooLongText(reading.day, until)) return false;
+    reading.lastDay = until;
+    const piece = pieces.find(({ from }) => /^(?:until|till?) /i.test(from));
+    if (piece) piece.label = dateRangeLabel(reading.day, until) + yearIfFar(until, reading.today);
+  }
   const { day, span, start, repeat, estimateMin, dayText } = reading;
   if (span && !repeat) {
     if (!day) return false;
@@ -277,7 +303,7 @@ function readEnd(
   settleWeekly(reading, left[0]);
   const isWhole =
     settleRepeat(reading, context.repeatsFrom) &&
-    (reading.kind === 'event' ? settleEvent(reading) : !reading.lastDay);
+    (reading.kind === 'event' ? settleEvent(reading, context.lastsFrom) : !reading.lastDay);
   return isWhole ? { ...reading, left, saysDay } : null;
 }
 

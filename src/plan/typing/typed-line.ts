@@ -34,6 +34,8 @@ export interface SmartAddResult {
   allDay: boolean;
   /** Whether the line itself names a day. A repeat then keeps to that day. */
   saysDay: boolean;
+  /** Whether an event's line says when in words that were only half understood. They all stay in the title. */
+  isHalfRead: boolean;
   remind: boolean;
   /** How long before it is to remind, if the line says so. */
   remindRule: ReminderRule | null;
@@ -55,6 +57,8 @@ export interface TypedLineOptions {
   forEvent?: boolean;
   /** The day from which something repeats if no day was typed; today unless given. */
   repeatsFrom?: DayKey | undefined;
+  /** The day on which an event begins whose line only says until when; today unless given. */
+  lastsFrom?: DayKey | undefined;
 }
 
 /** What is read from typed lines, as the person has set it. */
@@ -167,9 +171,6 @@ function titleOf(words: readonly string[], aside: WordPass['aside']): string {
   return [...parts, ...words.slice(from)].join(' ');
 }
 
-/** Says of an event that it is today because its line says when in words that were only half understood. */
-const unreadDay: UnderstoodPiece = { label: 'today: no other day was understood', from: '' };
-
 /**
  * Reads a line that a person typed for a new task, such as "call the plumber tomorrow at 7pm !high #Home".
  *
@@ -197,6 +198,7 @@ export function parseTypedLine(
     lastDay: null,
     allDay: false,
     saysDay: false,
+    isHalfRead: false,
     remind: false,
     remindRule: null,
     soundsTimed: false,
@@ -210,6 +212,7 @@ export function parseTypedLine(
     nowMin: options.nowMin ?? (today === todayKey() ? minutesNow() : null),
     kind: options.forEvent ? 'event' : 'task',
     repeatsFrom: options.repeatsFrom ?? today,
+    lastsFrom: options.lastsFrom,
   };
   const readsDates = prefs.dates && !options.noDates;
   const reminder = readReminder(result.title, context, readsDates);
@@ -220,8 +223,7 @@ export function parseTypedLine(
     if (!reminded) {
       const keep = [...kept, reminder.from];
       const whole = parseTypedLine(plan, text, today, { ...options, keep, noDates: true });
-      if (!options.forEvent) return { ...whole, soundsTimed: true };
-      return { ...whole, understood: [...whole.understood, unreadDay] };
+      return { ...whole, ...(options.forEvent ? { isHalfRead: true } : { soundsTimed: true }) };
     }
     phrases = reminded.phrases;
     result.remindRule = reminded.rule;
@@ -248,8 +250,7 @@ export function parseTypedLine(
   const canRing = reminder !== null || phrases?.start || options.forEvent;
   result.soundsTimed = prefs.dates && !canRing && unread !== undefined && !isKept;
 
-  if (!phrases && readsDates && options.forEvent) result.understood.push(unreadDay);
-  if (!phrases) return result;
+  if (!phrases) return { ...result, isHalfRead: readsDates && options.forEvent === true };
   const { day, start, lastDay, allDay, estimateMin, repeat, saysDay } = phrases;
   // "At midnight" means the next one, whatever day the line is typed for.
   const isNextMidnight = start === '00:00' && (!day || phrases.dayText === 'tonight');

@@ -542,6 +542,27 @@ test('A toast says when something was not created on the pressed day', async () 
   }
 });
 
+test('An event says when it will be before it is saved, and fills the day that its line names without a time', async () => {
+  const shownMonth = { day: '2026-04-03', repeatsFrom: '2026-04-01' };
+  const fridayMorning = { slot: { date: '2026-03-06', start: '09:00' } };
+  for (const [options, line, says, when] of [
+    [shownMonth, 'Cake for school', ['Fri Apr 3'], { date: '2026-04-03', start: '09:00' }],
+    [shownMonth, 'Dinner 7 for 7.30 fri', ['Fri Apr 3: no other day was understood'], { date: '2026-04-03' }],
+    [shownMonth, 'Break until 5 march', ['Mar 3–5'], { date: '2026-03-03', start: null }],
+    [{ slot: { date: '2026-03-04' } }, 'Break until 5 march', ['Mar 4–5'], { date: '2026-03-04' }],
+    [{}, 'Rosa’s birthday 20 may', ['May 20', 'all day'], { date: '2026-05-20', start: null }],
+    [{}, 'Workshop 20 may 2 hours', ['May 20', '2h'], { date: '2026-05-20', start: '09:00', end: '11:00' }],
+    [fridayMorning, 'Dentist tomorrow', ['tomorrow'], { date: '2026-03-04', start: '09:00' }],
+  ] as const) {
+    const store = makeStore();
+    open(store, { kind: 'event', ...options });
+    write('Title', line);
+    await vi.waitFor(() => expect(chips(), line).toEqual(says));
+    press('Save');
+    await vi.waitFor(() => expect(store.data.events[0], line).toMatchObject(when));
+  }
+});
+
 test('A new event is on the shown day, unless its line names another', async () => {
   const store = makeStore();
   for (const line of ['Lunch 1pm', 'Dentist tomorrow']) {
@@ -563,7 +584,7 @@ test('An event that its calendar refuses stays in the sheet, and is created only
   const calendar = { connectedAs: source.id, sources: [source], lastSyncedAt: '2026-03-01', lastError: null };
   const store = makeStore({ calendar });
   open(store, { kind: 'event' });
-  await type('Lunch friday');
+  await type('Lunch friday 10:30am');
   await userEvent.selectOptions(field('Calendar'), 'Mine');
   const message = () => document.querySelector('.newitem-message')?.textContent;
   press('Save');

@@ -16,6 +16,7 @@ import type { SmartAddResult } from '#plan/typing/typed-line.ts';
 import { type NewItem, namesDay, newRepeat } from './new-item.ts';
 
 const latestDefaultStart = 23 * 60;
+const startOnOtherDays: ClockTime = '09:00';
 const defaultEventMinutes = 60;
 
 /** The time of a new event. */
@@ -35,10 +36,16 @@ function nextHalfHour(now: number = minutesNow()): ClockTime {
   return padClock(Math.min(latestDefaultStart, Math.ceil((now + 1) / 30) * 30));
 }
 
+/** The last day that a line names. If the event was moved to another day, it still lasts as long, or until that day. */
+function typedLastDay({ scheduledFor, lastDay, saysDay }: SmartAddResult, day: DayKey): DayKey {
+  if (!scheduledFor || !lastDay) return day;
+  return saysDay ? addDays(day, daysBetween(scheduledFor, lastDay)) : lastDay;
+}
+
 /** The time of a new event: the chosen one, else the typed one, else the one for which the sheet was opened. */
 export function newEventTime({ event }: Pick<NewItem, 'event'>, line: SmartAddResult): NewEventTime {
   const { place } = event;
-  const start = event.start ?? line.scheduledStart ?? place?.start ?? nextHalfHour();
+  const givenStart = event.start ?? line.scheduledStart ?? place?.start;
   const minutes = event.minutes ?? line.estimateMin ?? place?.minutes ?? defaultEventMinutes;
   // If only a time is typed, it means the pressed day, not today.
   const typedDay = namesDay(line) || !place ? line.scheduledFor : null;
@@ -46,11 +53,13 @@ export function newEventTime({ event }: Pick<NewItem, 'event'>, line: SmartAddRe
   // A repeating event begins on one of its own days.
   const repeat = newRepeat(event, line);
   const day = (repeat && firstRepeatDayFrom({ ...repeat, n: 1 }, wanted)) ?? wanted;
-  const allDay = event.allDay ?? (line.allDay || (place?.allDay === true && !line.scheduledStart));
-  const typedDays = line.lastDay && line.scheduledFor ? daysBetween(line.scheduledFor, line.lastDay) : 0;
+  const start = givenStart ?? (day === todayKey() ? nextHalfHour() : startOnOtherDays);
+  // Whoever names a day but no time, as for a birthday, means all of it.
+  const fillsDay = !givenStart && !line.estimateMin && (place?.allDay === true || typedDay !== null);
+  const allDay = event.allDay ?? (line.allDay || fillsDay);
   return {
     day,
-    lastDay: allDay && !repeat ? laterDay(day, event.lastDay ?? addDays(day, typedDays)) : day,
+    lastDay: allDay && !repeat ? laterDay(day, event.lastDay ?? typedLastDay(line, day)) : day,
     allDay,
     start,
     minutes,

@@ -235,6 +235,8 @@ export function readTitle({ store, kind, typed, keptWords, task, event }: NewIte
     // If the person has chosen a day, a date in the title must mean something else.
     noDates: kind === 'task' && task.day !== undefined,
     repeatsFrom: place?.repeatsFrom ?? place?.day,
+    // A month or week in sight has no day that was chosen.
+    lastsFrom: place?.repeatsFrom ? undefined : place?.day,
   });
 }
 

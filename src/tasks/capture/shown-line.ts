@@ -1,9 +1,11 @@
+import { todayKey } from '#foundation/dates.ts';
 import { Trigger, track } from '#foundation/signals.ts';
 import { describeHabitRule } from '#plan/habits/habit-rules.ts';
 import type { UnderstoodPiece } from '#plan/typing/phrase-passes.ts';
 import type { SmartAddResult } from '#plan/typing/typed-line.ts';
 import type { CreateKind } from '#shell/openers.ts';
-import { type NewItem, readHabit, readTitle } from './new-item.ts';
+import { eventDaysText, newEventTime } from './new-event-time.ts';
+import { type NewItem, namesDay, readHabit, readTitle } from './new-item.ts';
 
 /** Kinds whose title is interpreted while it is typed. */
 export const readKinds: ReadonlySet<CreateKind> = new Set(['task', 'event', 'habit']);
@@ -13,6 +15,21 @@ function shownOf(item: NewItem, line: SmartAddResult): string {
   const { title: _, destination, ...fields } = line;
   const habit = item.kind === 'habit' && readHabit(item);
   return JSON.stringify([fields, destination?.id, habit && [habit.from, habit.rule]]);
+}
+
+/** What the title of an event leaves open: which day it is on, unless the person has chosen it, and whether all day. */
+function impliedTime({ event, options }: NewItem, line: SmartAddResult): UnderstoodPiece[] {
+  const time = newEventTime({ event }, line);
+  const isToday = time.day === todayKey();
+  const day = isToday ? 'today' : eventDaysText(time);
+  const labels: string[] = [];
+  if (event.day === undefined) {
+    const isOpen = !options.slot && !(line.scheduledFor && namesDay(line));
+    if (line.isHalfRead) labels.push(`${day}: no other day was understood`);
+    else if (isOpen && (!isToday || line.scheduledStart)) labels.push(day);
+  }
+  if (time.allDay && !line.allDay && !options.slot && event.allDay === undefined) labels.push('all day');
+  return labels.map((label) => ({ label, from: '' }));
 }
 
 /**
@@ -38,14 +55,16 @@ export class ShownLine {
 
   /** What was understood of the title, for a part that shows it beside the fields. */
   readPieces(): readonly UnderstoodPiece[] {
-    const { destination, understood } = this.read();
-    const { kind, options, event } = this.#item;
+    const line = this.read();
+    const { destination, understood } = line;
+    const { kind, options } = this.#item;
     if (kind === 'habit') {
       const habit = readHabit(this.#item);
       return habit ? [{ label: describeHabitRule(habit.rule), from: habit.from }] : [];
     }
+    if (kind === 'event') return [...understood.filter(({ from }) => from), ...impliedTime(this.#item, line)];
     // The list already shows in the fields. A typed time only stands for today if no other day is given.
-    const hasDay = options.day !== undefined || options.slot !== undefined || event.day !== undefined;
+    const hasDay = options.day !== undefined || options.slot !== undefined;
     return understood.filter(({ label, from }) => label !== destination?.name && (from !== '' || !hasDay));
   }
 
