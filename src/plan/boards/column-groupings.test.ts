@@ -55,4 +55,5 @@ test('a drop keeps a day that already fits the column, and tells what it changes
   expect(columnDrop(groupings.time, 'afternoon', at).move?.label).toBe('Set it for the afternoon');
   expect(columnDrop(groupings.due, 'overdue', at).why).toContain('being overdue');
   expect(columnDrop(groupings.pillar, '~none', at).why).toContain('no pillar');
+  expect(columnDrop(groupings.goalCategory, '~none', at).why).toContain('Nothing about this column');
 });

@@ -416,8 +416,9 @@ export function noDropReason(key: string, grouping?: Grouping): string {
   if (key === 'overdue') {
     return 'Nothing can be put into being overdue — that is something that happens, not something you set.';
   }
-  return grouping?.none && !isValueKey(key)
-    ? `This is where work with ${grouping.none.toLowerCase()} lands. Give it one somewhere else and it leaves.`
+  const { none = '' } = grouping ?? {};
+  return none.startsWith('No ') && !isValueKey(key)
+    ? `This is where work with ${none.toLowerCase()} lands. Give it one somewhere else and it leaves.`
     : 'Nothing about this column can be set by dropping a task on it.';
 }
 
