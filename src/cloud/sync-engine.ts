@@ -24,6 +24,7 @@ import { type SyncState, statusText } from './sync-status.ts';
 
 const pushDelayMs = 2500;
 const cycleEveryMs = 60_000;
+const firstRetryMs = 2_000;
 /** On a bad line, the person doesn't have to wait longer for the account's plan. */
 const longestWaitMs = 20_000;
 
@@ -40,7 +41,7 @@ export interface SyncStatus {
  *
  * Every device writes the whole plan, but only if the account still has the revision that the device knows. Otherwise
  * it merges both plans and writes again. A cycle runs a moment after an edit, when the page becomes visible, and every
- * minute.
+ * minute. If the account couldn't be reached, the next one follows sooner.
  */
 export class SyncEngine extends AccountOperations {
   readonly plan: DevicePlan;
@@ -70,6 +71,8 @@ export class SyncEngine extends AccountOperations {
   #again = false;
   #keepalive = false;
   #timer: ReturnType<typeof setTimeout> | undefined;
+  /** How long to wait after a cycle that doesn't reach the account. */
+  #retryMs = firstRetryMs;
   #listening = false;
   #watching = false;
   readonly #pushedListeners = new Set<() => void>();
@@ -340,9 +343,21 @@ export class SyncEngine extends AccountOperations {
     const run = () => void this.run();
     document.addEventListener('visibilitychange', () => (isVisible() ? run() : this.flushOnHide()));
     addEventListener('pagehide', () => this.flushOnHide());
-    addEventListener('online', run);
+    addEventListener('online', () => {
+      this.#retryMs = firstRetryMs;
+      run();
+    });
     addEventListener('focus', run);
     setInterval(() => isVisible() && run(), cycleEveryMs);
+  }
+
+  /**
+   * Tries again soon, and then less and less often. Browsers say that they are online before the network answers, and
+   * say nothing if only the way to the account was interrupted.
+   */
+  #retrySoon(): void {
+    this.#timer = setTimeout(() => document.visibilityState === 'visible' && void this.run(), this.#retryMs);
+    this.#retryMs = Math.min(2 * this.#retryMs, cycleEveryMs);
   }
 
   /** Sends unsynced changes while the page is being closed. */
@@ -401,6 +416,7 @@ export class SyncEngine extends AccountOperations {
         this.#keptCopyKey = cycle.copyKey ?? undefined;
         this.#copyNotKept = cycle.copyKey === null;
       }
+      this.#retryMs = firstRetryMs;
       if (end !== 'synced') this.#again = true;
       if (end !== 'again') this.#set(end);
     } catch (error) {
@@ -411,7 +427,9 @@ export class SyncEngine extends AccountOperations {
         await this.checkSecondStep();
       }
       this.#lastError = error instanceof Error ? error.message : String(error);
-      this.#set(error instanceof SupabaseError && error.offline ? 'offline' : 'error');
+      const isOffline = error instanceof SupabaseError && error.offline;
+      this.#set(isOffline ? 'offline' : 'error');
+      if (isOffline) this.#retrySoon();
     } finally {
       if (cycle?.hasPushed) this.#tellPushed();
     }
