@@ -114,7 +114,7 @@ test('the parts of a measure can be edited, and input that is no number is ignor
   expect(goal().measure).toMatchObject({ unit: 'lb', current: 5 });
 });
 
-test('automatic milestones become the goal’s own with the first change, and can be restored', () => {
+test('automatic milestones become the goal’s own with the first change, and can be restored and taken back', () => {
   const { goal, text } = show(milestones, { measure: quantity() });
   expect(buttonsNamed('Use automatic')).toEqual([]);
   const name = document.querySelector<HTMLInputElement>('.ms-name');
@@ -130,8 +130,11 @@ test('automatic milestones become the goal’s own with the first change, and ca
   expect(document.activeElement).toBe([...document.querySelectorAll('.ms-name')].at(-1));
   press('New milestone: Mark reached');
   expect(goal().milestones?.at(-1)).toMatchObject({ title: 'New milestone', done: true });
+  const own = goal().milestones;
   press('Use automatic');
   expect([goal().milestones, text()]).toEqual([undefined, expect.not.stringContaining('None')]);
+  press('Undo');
+  expect(goal().milestones).toEqual(own);
 });
 
 test.each<[string, Draw, Partial<Goal>]>([

@@ -3,6 +3,7 @@ import './milestone-editor.css';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Goal, GoalMilestone } from '#plan/document/goal-types.ts';
 import {
   copyMilestonesOf,
@@ -139,7 +140,10 @@ export function renderMilestoneEditor(store: PlanStore, goalId: string): HTMLEle
   const goal = recordById(store.data.goals, goalId);
   if (!goal) return makeDiv('ms');
   const milestones = milestonesOf(goal);
-  const useAutomatic = () => store.setGoalMilestones(goalId, null, 'Milestones back to automatic');
+  const useAutomatic = () => {
+    store.setGoalMilestones(goalId, null, 'Milestones back to automatic');
+    undoToast(store, 'Replaced your milestones');
+  };
   return makeDiv(
     'ms',
     milestones.length > 0
