@@ -73,13 +73,6 @@ test('quick changes of a field by one person are one entry, and none when they c
   expect(historyOf([{ status: 'done' }, { status: 'open' }, { status: 'done' }])).toHaveLength(3);
 });
 
-test('what was done earlier, but is heard of later, stands before what was done since', () => {
-  const after = historyOf([{ title: 'Bread' }, { deadline: '2026-03-05' }]);
-  const changes = [{ field: 'note', what: 'Description', how: 'edited' }] as const;
-  const history = addHistoryEntries(after, changes, { name: 'Bob' }, '2026-03-04T10:00:30.000Z');
-  expect(history.map(({ field }) => field)).toEqual(['title', 'note', 'deadline']);
-});
-
 test('only the newest sixty entries stay', () => {
   const changes = Array.from({ length: 61 }, (_, n) => ({ title: `${n}` }));
   const history = historyOf(changes, { apart: 10 });

@@ -1,6 +1,5 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { shortDayOrYear } from '#foundation/dates.ts';
-import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import { withCapital } from '#foundation/text.ts';
 import type { ActorRef, HistoryEntry } from '#plan/document/history-types.ts';
@@ -230,8 +229,7 @@ export function addHistoryEntries(
         ...change,
       });
   }
-  // What somebody has done on a share can be heard of after later changes.
-  return sortedBy(entries, (entry) => entry.at, compareKeys).slice(-historyLimit);
+  return entries.slice(-historyLimit);
 }
 
 /** An entry combined with a later change, or nothing when the two cancel each other out. */

@@ -144,8 +144,9 @@ test('the history is grouped by day, newest first', () => {
     [],
     [
       entry('list', '2026-02-01T09:00:00Z'),
-      entry('day', '2026-03-03T09:00:00Z'),
       entry('time', '2026-03-04T09:00:00Z'),
+      // Somebody else has done this on a share, and it was heard of only later.
+      entry('day', '2026-03-03T09:00:00Z'),
     ],
   );
   document.body.replaceChildren(threadPane('history', source()));

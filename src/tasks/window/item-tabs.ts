@@ -1,4 +1,5 @@
 import './item-tabs.css';
+import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { Signal, SignalMap } from '#foundation/signals.ts';
 import { cutText } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -119,7 +120,8 @@ function commentList(thread: ItemThread, { names = [], readOnly = false }: Threa
 }
 
 function historyList({ history }: ItemThread): HTMLElement {
-  const entries = history?.toReversed() ?? [];
+  // What somebody has done on a share can be heard of after later changes.
+  const entries = sortedBy(history ?? [], ({ at }) => at, compareKeys).reverse();
   if (!entries.length) return makeDiv('th-none', 'No changes yet.');
   let day = '';
   const rows = entries.flatMap((entry) => {
