@@ -200,6 +200,17 @@ test('The Create sheet takes over the line for more details or for another kind'
   expect(titles(store)).toEqual(['Sweep']);
 });
 
+test('Several lines that are pasted go to the sheet, which can make each of them a task', async () => {
+  const store = makeStore();
+  showLine(store);
+  await userEvent.keyboard('Tea ');
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', 'towels\nSoap\n');
+  line().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  await vi.waitFor(() => press('Make 2 tasks'));
+  expect(titles(store).toSorted()).toEqual(['Soap', 'Tea towels']);
+});
+
 test('A line that was handed to the sheet but not added is a draft, beside an older one', async () => {
   const store = makeStore();
   localStorage.setItem('orvane.capture.draft', JSON.stringify({ kind: 'task', title: 'Call Ann' }));

@@ -70,8 +70,7 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
     field.blur();
     openNew(store, { ...sheet, order: [sheet.kind], board, toast });
   };
-  const openDetails = () => {
-    const title = take();
+  const openDetails = (title = take()) => {
     // Only a plain task is created here, because the sheet has already interpreted the line.
     const make = (name: string) => after?.(addPlainTask(store, name, listId));
     openSheet({ kind: 'task', title, ...(after && { make }) });
@@ -97,6 +96,15 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
     toast(says, 'Open it', () => openScreen('openTaskWindow', store, id));
   };
 
+  // The sheet offers to make each line a task of its own. This field would only glue them together.
+  field.addEventListener('paste', (event) => {
+    const pasted = event.clipboardData?.getData('text/plain') ?? '';
+    if (!pasted.trim().includes('\n')) return;
+    event.preventDefault();
+    const { selectionStart, selectionEnd } = field;
+    const typed = take();
+    openDetails(typed.slice(0, selectionStart ?? 0) + pasted + typed.slice(selectionEnd ?? 0));
+  });
   bindEnterAction(field, add, (event) => !event.shiftKey);
   field.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || !event.shiftKey || event.isComposing) return;
@@ -161,7 +169,7 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
     return words !== '';
   });
 
-  const more = makeButton('icon-btn compose-more', openDetails, '⌄');
+  const more = makeButton('icon-btn compose-more', () => openDetails(), '⌄');
   more.title = 'More details';
   more.ariaLabel = 'Add with more details';
   // Keeps the focus in the field. Leaving it would add its text.

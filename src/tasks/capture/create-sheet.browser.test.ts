@@ -145,6 +145,25 @@ describe('a line for a task', () => {
     expect(performance.now() - start).toBeLessThan(1000);
   });
 
+  test('of several that are pasted can become a task of its own, all in one step', async () => {
+    const store = makeStore({ lists: [makeList('Inbox', { isInbox: true }), makeList('Shop')] });
+    open(store, { board: { kind: 'list', id: 'l-shop' } });
+    write('Title', '- Milk\n\n- 10 eggs\n1. Order bread tomorrow\n');
+    await vi.waitFor(() => expect(buttonsNamed('Make 3 tasks')).toHaveLength(1));
+    press('Make 3 tasks');
+    const shop = { listId: 'l-shop' };
+    const inOrder = store.data.tasks.toSorted((one, other) => one.order - other.order);
+    expect(inOrder).toMatchObject([
+      { ...shop, title: 'Milk' },
+      { ...shop, title: '10 eggs' },
+      { ...shop, title: 'Order bread', scheduledFor: '2026-03-04' },
+    ]);
+    expect(isOpen()).toBe(false);
+    expect(toastText()).toContain('3 tasks added\nOrder bread: Wed Mar 4');
+    press('Undo');
+    expect(store.data.tasks).toEqual([]);
+  });
+
   test('keeps words as text if the person wants that', async () => {
     const store = makeStore();
     open(store);

@@ -11,6 +11,7 @@ import type { CreateKind, NewItemOptions } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
+import { tellAllAdded } from './added-message.ts';
 import { captureParts } from './capture-parts.ts';
 import { createFields } from './create-fields.ts';
 import { anchorSheetNear, type CreateFrame, closeCreateSheet, openCreateFrame } from './create-frame.ts';
@@ -23,6 +24,7 @@ import { usualCalendarId } from './event-calendars.ts';
 import { openKindMenu } from './kind-menu.ts';
 import { newEventTime } from './new-event-time.ts';
 import { type NewItem, newGoalPillarId, newItem, readTitle } from './new-item.ts';
+import { addTaskPerLine, PastedLines } from './pasted-lines.ts';
 import type { SavingSheet } from './saving-sheet.ts';
 import { readKinds, ShownLine } from './shown-line.ts';
 import { showUnderstood } from './understood-chips.ts';
@@ -61,6 +63,7 @@ class CreateSheet implements SavingSheet {
   readonly #draft: DraftKeeper;
   readonly #frame: CreateFrame;
   readonly #line: ShownLine;
+  readonly #pasted: PastedLines;
   /** The text of the button while adding takes some time. */
   readonly #busyWord = new Signal<string | null>(null);
   #pause: ReturnType<typeof setTimeout> | undefined;
@@ -89,6 +92,8 @@ class CreateSheet implements SavingSheet {
     this.#draft = new DraftKeeper(this.item);
     const draftBar = new DraftBar(this.item, this.#title, this.#draft);
     this.#line = new ShownLine(this.item);
+    this.#pasted = new PastedLines(this.item, (lines) => this.#addEach(lines));
+    this.item.typed.title = this.#pasted.fold(this.item.typed.title);
 
     this.#kind.title = 'Change the type';
     this.#kind.ariaHasPopup = 'menu';
@@ -104,6 +109,7 @@ class CreateSheet implements SavingSheet {
         this.#chips,
         this.#fields,
         makeDiv('newitem-foot', this.#message, this.#more, this.#add),
+        this.#pasted.element,
         draftBar.element,
       ],
       title: this.#title,
@@ -117,6 +123,7 @@ class CreateSheet implements SavingSheet {
     effect(this.#kind, () => this.#drawKind());
     effect(this.#pin, () => this.#drawPin());
     effect(this.#chips, () => this.#drawChips());
+    effect(this.#pasted.element, () => this.#pasted.draw());
     effect(draftBar.element, () => draftBar.draw());
     effect(this.#fields, () => this.#drawFields());
     effect(this.#add, () => this.#drawAdd());
@@ -223,9 +230,9 @@ class CreateSheet implements SavingSheet {
   }
 
   #onInput(event: Event): void {
-    // Several pasted lines become a single one.
-    if (this.#title.value.includes('\n')) this.#title.value = foldSpaces(this.#title.value);
-    this.#line.write(this.#title.value);
+    const title = this.#pasted.fold(this.#title.value);
+    if (title !== this.#title.value) this.#title.value = title;
+    this.#line.write(title);
     const { isComposing = false, inputType = '' } = event instanceof InputEvent ? event : {};
     // Changing the field would disturb an input method. And while a first word is being deleted, what is left of it is
     // no letter for a kind.
@@ -310,6 +317,13 @@ class CreateSheet implements SavingSheet {
     if (this.#hasAdded && inARow.has(kind) && !fromNote) {
       offerNextLine(() => openNew(store, { ...options, kind, ...(slot && { day: slot.date }) }), letter);
     }
+  }
+
+  #addEach(lines: readonly string[]): void {
+    if (this.#isSaving || this.#hasAdded) return;
+    const added = addTaskPerLine(this.item, lines);
+    this.finish();
+    tellAllAdded(this.item.store, added);
   }
 
   say(message: string): void {
