@@ -93,6 +93,17 @@ test.each<[string, CoachPrefs, string]>([
   expect(text.split('\n').at(-1)).toBe(end);
 });
 
+test('times are written on the clock that the person has chosen', () => {
+  const tasks = [makeTask('Call Ben', { scheduledFor: today, scheduledStart: '15:00' })];
+  const answerOn = (clock: string) => {
+    const { data } = makeStore({ tasks });
+    data.settings.clock = clock;
+    return replyTo({ message: 'What is on today?', plan: data, today }).text;
+  };
+  expect(answerOn('24h')).toContain('Call Ben, 15:00');
+  expect(answerOn('12h')).toContain('Call Ben, 3 PM');
+});
+
 test('of an answer that tries to do harm, only a harmless task with a strange title is offered', () => {
   const found = readProposals(store(), hostileReply.propose ?? []);
   expect(found.map(({ type, title }) => [type, title])).toEqual([

@@ -1,5 +1,12 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, clockText, longDateLabel, relativeDay, weekdayOf } from '#foundation/dates.ts';
+import {
+  addDays,
+  clockText,
+  longDateLabel,
+  relativeDay,
+  setClockPrefs,
+  weekdayOf,
+} from '#foundation/dates.ts';
 import { plural, withoutTail } from '#foundation/text.ts';
 import { assistantMay, isPrivateItem } from '#plan/assistant/assistant-access.ts';
 import { assistantToneOf, replyLengthOf } from '#plan/assistant/assistant-manner.ts';
@@ -355,6 +362,8 @@ function inOwnManner(reply: Reply, plan: PlanDocument): Reply {
  * do.
  */
 export function replyTo(asked: Asked): Reply {
+  const { timeZone, clock, weekStartsOn } = asked.plan.settings;
+  setClockPrefs(timeZone, clock, weekStartsOn);
   const known = { ...asked, plan: seenPlan(asked.plan) };
   const reply = answerTo(known);
   const isRefused = reply.propose?.every((raw) => !proposalAllowed(asked.plan, { ...raw }));
