@@ -167,7 +167,7 @@ function drawDataCard(store: PlanStore): HTMLElement {
   return settingsCard(
     explainedRow(
       'Download everything',
-      backupSummaryText(backupSummary(store.data)),
+      `${backupSummaryText(backupSummary(store.data))}. Your calendar, lists and photos are in the file, too.`,
       button('Download', save),
     ),
     explainedRow(
