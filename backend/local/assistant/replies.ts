@@ -1,18 +1,11 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import {
-  addDays,
-  clockText,
-  longDateLabel,
-  relativeDay,
-  setClockPrefs,
-  weekdayOf,
-} from '#foundation/dates.ts';
+import { addDays, longDateLabel, relativeDay, setClockPrefs, weekdayOf } from '#foundation/dates.ts';
 import { plural, withoutTail } from '#foundation/text.ts';
 import { assistantMay, isPrivateItem } from '#plan/assistant/assistant-access.ts';
 import { assistantToneOf, replyLengthOf } from '#plan/assistant/assistant-manner.ts';
 import { refDisplayName } from '#plan/assistant/assistant-refs.ts';
 import { proposalAllowed } from '#plan/assistant/proposal-permission.ts';
-import { agendaTask, eventItems, inOrderOfDay } from '#plan/calendar/day-agenda.ts';
+import { agendaTask, agendaTime, eventItems, inOrderOfDay } from '#plan/calendar/day-agenda.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { parseTypedLine } from '#plan/typing/typed-line.ts';
 import { seenPlan } from './seen-plan.ts';
@@ -135,10 +128,7 @@ function lookAtDay(asked: Asked): Reply {
   const events = eventItems(plan, day);
   const lines = [...events, ...tasks.map((task) => agendaTask(plan, task))]
     .sort(inOrderOfDay)
-    .map(({ title, at, until }) => {
-      const time = until ? `until ${clockText(until)}` : clockText(at);
-      return `• ${title}${time && `, ${time}`}`;
-    });
+    .map((item) => [`• ${item.title}`, agendaTime(item)].filter(Boolean).join(', '));
   const counts = [
     events.length && plural(events.length, 'event'),
     tasks.length && plural(tasks.length, 'task'),

@@ -60,7 +60,8 @@ class HeldBox {
   readonly #box: GridBox;
   readonly #drag: BoxDrag;
   readonly #column: HTMLElement;
-  readonly #mode: ShownChange['mode'];
+  readonly #isAtEdge: boolean;
+  #mode: ShownChange['mode'] = 'move';
   readonly #grabbedAt: number;
   readonly #links = new GridLinkTarget();
   readonly #putBack: () => void;
@@ -75,7 +76,7 @@ class HeldBox {
     this.#box = box;
     this.#drag = drag;
     this.#column = column;
-    this.#mode = isAtEdge(box, press) ? 'resize' : 'move';
+    this.#isAtEdge = isAtEdge(box, press);
     this.#grabbedAt = this.#minuteAt(press);
     this.#putBack = keepPlace(box);
     this.#start = drag.startMin;
@@ -105,11 +106,19 @@ class HeldBox {
   }
 
   follow(place: Place): void {
+    const under = document.elementFromPoint(place.clientX, place.clientY);
+    const day = under?.closest('.tg-day');
+    const column = day?.parentElement === this.#column.parentElement ? day : undefined;
+    // On another day, the whole box moves. People also grab it at its edge, as the words of a short one are there.
+    this.#mode = this.#isAtEdge && (column ?? this.#column) === this.#column ? 'resize' : 'move';
     if (this.#mode === 'resize') this.#resize(place);
-    else this.#move(place);
+    else this.#move(place, under, column);
   }
 
   #resize(place: Place): void {
+    if (this.#box.element.parentElement !== this.#column) this.#putBack();
+    this.#markTargets(null, place.clientX);
+    this.#start = this.#drag.startMin;
     this.#length = Math.max(slotMinutes, roundToSlot(this.#grid, this.#yOf(place)) - this.#start);
     const end = clampToGrid(this.#grid, this.#start + this.#length);
     this.#show(clockRange(clockOf(this.#start), clockOf(end)));
@@ -120,20 +129,19 @@ class HeldBox {
     return hours !== undefined && (x < hours.left || x > hours.right || y < hours.top || y > hours.bottom);
   }
 
-  #move(place: Place): void {
+  #move(place: Place, under: Element | null, column: Element | null | undefined): void {
     const { element } = this.#box;
     const shift = Math.round((this.#minuteAt(place) - this.#grabbedAt) / slotMinutes) * slotMinutes;
     this.#start = clampSlotStart(this.#grid, this.#drag.startMin + shift);
-    const under = document.elementFromPoint(place.clientX, place.clientY);
+    this.#length = this.#drag.lengthMin;
     this.#markTargets(under, place.clientX);
     this.#isAway = this.#isBeside(place);
     if (this.#isAway) {
       this.#putBack();
       return;
     }
-    const day = under?.closest('.tg-day');
-    if (day && day !== element.parentElement && day.parentElement === this.#column.parentElement) {
-      day.append(element);
+    if (column && column !== element.parentElement) {
+      column.append(element);
       element.style.left = '2%';
       element.style.width = '96%';
     }

@@ -522,6 +522,27 @@ describe('dragging', () => {
     );
   });
 
+  test('of the morning of a night by its words, which are at its edge, moves the night to another day', async () => {
+    const night = own('Shift', { date: tuesday, start: '20:00', end: '23:59', lateEnd: '31:00' });
+    const store = makeWeek({ events: [night] });
+    show(store, { startHour: 0 });
+    const morning = column(wednesday).querySelector<HTMLElement>('.tg-box') ?? main;
+    const words = morning.offsetHeight - 5;
+    const held = holdPointer(morning, 'mouse', [
+      [20, words],
+      [20 + column(wednesday).offsetWidth, words],
+    ]);
+    expect(column(thursday).contains(morning)).toBe(true);
+    held.lift();
+    await vi.waitFor(() =>
+      expect(recordById(store.data.events, 'ev-shift')).toMatchObject({
+        date: wednesday,
+        start: '20:00',
+        lateEnd: '31:00',
+      }),
+    );
+  });
+
   test('shows a message if the calendar refuses, and the event goes back', async () => {
     const calendar = { connectedAs: null, lastSyncedAt: null, lastError: null };
     const store = makeWeek({

@@ -114,6 +114,22 @@ test('a month shows how many items don’t fit, and its days can be opened', asy
   expect(title()).toBe('Wednesday Mar 4th');
 });
 
+test('a morning after a night is not free: only a wide month shows the night once', async () => {
+  const night = makeEvent('Ward nights', today, { start: '20:00', end: '23:59', lateEnd: '30:30' });
+  const run = makeTask('Run', { scheduledFor: addDays(today, 1), scheduledStart: '06:00' });
+  const store = makeCalendar({ events: [night], tasks: [run] });
+  open(store);
+  const nextDay = () => textsOf(cellOf(addDays(today, 1)), '.cal-chip');
+  const morning = ['until 6:30a Ward nights', '6a Run'];
+  press('Schedule');
+  expect(nextDay()).toEqual(morning);
+  press('Month');
+  expect(nextDay()).toEqual(['6a Run']);
+  await screen.viewport(390, 844);
+  open(store);
+  expect(nextDay()).toEqual(morning);
+});
+
 test('a trip is one bar in a month, whatever other all-day events there are', () => {
   const wholeDay = (title: string, day: string) =>
     makeEvent(title, day, { id: `${title}::${day}`, start: null, end: null, allDay: true });

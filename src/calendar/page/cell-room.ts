@@ -71,9 +71,9 @@ export function cellContent(
   allDay: CellContent['chips'],
 ): CellContent {
   const hasTasks = hasUntimedTasks(plan, day);
-  // A night is only in the cell in which it begins.
+  // Where room is short, a night is only in the cell in which it begins.
   const timedEvents = eventsForView(plan, day, 'calendar')
-    .filter((event) => !isRest(event) && !isAboveHours(plan, event))
+    .filter((event) => (room === Number.POSITIVE_INFINITY || !isRest(event)) && !isAboveHours(plan, event))
     .map((event) => agendaEvent(plan, event));
   const items = [...allDay, ...[...timedEvents, ...timedTaskItems(plan, day)].sort(inOrderOfDay)];
   const left = room - (hasTasks ? 1 : 0);

@@ -5,13 +5,13 @@ import { dayTasksChip } from '#calendar/grid/day-tasks.ts';
 import { bindPressToCreate } from '#calendar/grid/draw-to-create.ts';
 import { untimedTasksOfDay } from '#calendar/grid/untimed-tasks.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { clockText, dayNameShort, dayNumber, longDateLabel, monthName } from '#foundation/dates.ts';
+import { dayNameShort, dayNumber, longDateLabel, monthName } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { memo, part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
-import type { AgendaItem } from '#plan/calendar/day-agenda.ts';
+import { type AgendaItem, agendaTime } from '#plan/calendar/day-agenda.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { moveKeys } from './cell-keys.ts';
 import type { CellContent, CellItem, HabitShare } from './cell-room.ts';
@@ -44,8 +44,8 @@ function itemClass({ kind, at, done, missed, hidden, hasBegun, goesOn }: AgendaI
 }
 
 function cellChip(store: PlanStore, item: CellItem): HTMLElement {
-  const { kind, id, title, at, colour, done, movable, cells } = item;
-  const time = clockText(at);
+  const { kind, id, title, colour, done, movable, cells } = item;
+  const time = agendaTime(item);
   // The time is shortened to the form 3:15p, because cells are narrow.
   const shortTime = time.replace(/ ([AP])M$/, (_, half: string) => half.toLowerCase());
   const chip = buildElement(

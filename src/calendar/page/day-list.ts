@@ -1,6 +1,5 @@
 import './day-list.css';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { clockText } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
@@ -8,17 +7,11 @@ import { keepRowsStill } from '#foundation/ui/row-moves.ts';
 import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
-import { type AgendaItem, dayAgendaItems } from '#plan/calendar/day-agenda.ts';
+import { type AgendaItem, agendaTime, dayAgendaItems } from '#plan/calendar/day-agenda.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { pressHabit } from '#tasks/habits/mark-habit.ts';
 import { makeMissMark, makeTickMark } from '#tasks/row/tick-marks.ts';
 import { openAgendaItem } from './open-item.ts';
-
-function timeText({ kind, at, until }: AgendaItem): string {
-  if (until) return `until ${clockText(until)}`;
-  if (at) return clockText(at);
-  return kind === 'habit' ? 'sometime' : 'all day';
-}
 
 function toggleTask(store: PlanStore, { id, done }: AgendaItem): void {
   keepRowsStill();
@@ -60,7 +53,7 @@ function agendaRow(store: PlanStore, item: AgendaItem, day: DayKey): HTMLElement
       class: ['cal-row', `is-${kind}`, done && 'is-done', missed && 'is-missed'].filter(Boolean).join(' '),
       style: { '--item': colour },
     },
-    makeSpan('cal-row-time', timeText(item)),
+    makeSpan('cal-row-time', agendaTime(item) || (kind === 'habit' ? 'sometime' : 'all day')),
     kind === 'event' ? makeSpan('cal-row-dot') : tickOf(store, item, day),
     open,
     makeSpan('cal-row-where', where ?? 'Task'),

@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { addDays } from '#foundation/dates.ts';
+import { addDays, clockText } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { compareKeys } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
@@ -131,6 +131,11 @@ export function agendaHabit(plan: PlanDocument, habit: Habit, day: DayKey): Agen
     missed: result === 'missed',
     movable: false,
   };
+}
+
+/** When something begins on its day, or until when it goes on there. Empty if it has no time. */
+export function agendaTime({ at, until }: AgendaItem): string {
+  return until ? `until ${clockText(until)}` : clockText(at);
 }
 
 const isAllDayEvent = ({ kind, at }: AgendaItem) => kind === 'event' && at === undefined;
