@@ -6,6 +6,7 @@ import { longDateLabel, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { ownSignal } from '#foundation/ui/parts.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { quietText } from '#pages/blocks/empty-block-text.ts';
 import { type ScheduleItem, scheduleDayItems } from '#plan/calendar/schedule.ts';
@@ -62,13 +63,17 @@ function agendaRow(schedule: DrawnSchedule, item: ScheduleItem, day: DayKey): HT
   return row;
 }
 
-/** The days of a schedule as a list of their items, up to its limit. */
+/** The days of a schedule as a list of their items. Those beyond its limit are counted, and shown by a press. */
 export function renderScheduleAgenda(schedule: DrawnSchedule): HTMLElement {
-  const { store, settings, days } = schedule;
-  let room = settings.limit;
+  const { store, blockId, settings, days } = schedule;
+  const isUnfolded = ownSignal(`unfolded ${blockId}`, false);
+  let room = isUnfolded.value ? Number.POSITIVE_INFINITY : settings.limit;
+  let more = 0;
   const groups: HTMLElement[] = [];
   for (const day of days) {
-    const items = scheduleDayItems(store.data, settings, day, schedule).slice(0, room);
+    const all = scheduleDayItems(store.data, settings, day, schedule);
+    const items = all.slice(0, room);
+    more += all.length - items.length;
     if (items.length === 0) continue;
     room -= items.length;
     const group = makeDiv(
@@ -82,9 +87,13 @@ export function renderScheduleAgenda(schedule: DrawnSchedule): HTMLElement {
     );
     bindDayDrop(group, schedule, day);
     groups.push(group);
-    if (room === 0) break;
   }
-  if (groups.length > 0) return makeDiv('agenda-list', groups);
+  const unfold = () => {
+    isUnfolded.value = true;
+  };
+  if (groups.length > 0) {
+    return makeDiv('agenda-list', groups, more > 0 && makeButton('mini-btn', unfold, `See ${more} more`));
+  }
 
   const [day] = days;
   const isToday = days.length === 1 && day === todayKey();

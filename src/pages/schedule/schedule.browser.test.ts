@@ -74,7 +74,7 @@ test('on a page about next week, the button for today still leads to today', () 
   expect(textsOf('.agenda-title', open.page)).toEqual([wednesday]);
 });
 
-test('a list ends at its limit across all days, and a task that is dropped on a day keeps its time', () => {
+test('a list ends at its limit across all days until the rest is asked for, and a task that is dropped on a day keeps its time', () => {
   const tasks = [
     taskOn(tuesday, 'One'),
     taskOn(wednesday, 'Two', '09:00'),
@@ -91,6 +91,9 @@ test('a list ends at its limit across all days, and a task that is dropped on a 
   dragged.remove();
   expect(open.store.data.tasks.at(-1)).toMatchObject({ scheduledFor: wednesday, scheduledStart: '08:15' });
   expect(textsOf('.agenda-title', open.page)).toEqual(['One', 'Call', 'Two']);
+  press('See 2 more');
+  expect(textsOf('.agenda-title', open.page)).toEqual(['One', 'Call', 'Two', 'Three', 'Four']);
+  expect(buttonsNamed('See 2 more', open.page)).toEqual([]);
 });
 
 test('a habit is marked for the day under which it is shown', () => {
