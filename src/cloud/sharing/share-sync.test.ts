@@ -311,8 +311,11 @@ test('what the owner does right before closing the page reaches the others at on
   await passes(phone);
   ann.store.toggleTaskDone('t-tickets');
   ann.store.addTask('Visa', { listId: 'l-trip' });
-  await new ShareSync(ann.engine, ann.account.rest, made.id).sendLast(made);
-  await passes(phone, phone, bob);
+  const close = ({ engine, account }: Sharer) => new ShareSync(engine, account.rest, made.id).sendLast(made);
+  await close(ann);
+  await passes(phone, phone);
+  await close(phone);
+  await passes(bob);
   const seen = () => Object.values(seenBy(bob, made)).map(({ title, status }) => `${title}: ${status}`);
   expect(seen().sort()).toEqual(['Tickets: done', 'Visa: open']);
 

@@ -212,8 +212,9 @@ export class ShareSync {
   /** Sends a changed record with the text that it has on the share. */
   async #changeLast(id: string, { data }: LocalRecord): Promise<void> {
     const [known, base] = [this.#pushed[id], this.#base[id]];
-    if (!base || !known || [fingerprintOf(data), deletedMark].includes(known.fp) || this.#hasToWait(id))
-      return;
+    // What another device has written since may not be in this plan yet.
+    if (!base || !known || known.isAhead || this.#hasToWait(id)) return;
+    if ([fingerprintOf(data), deletedMark].includes(known.fp)) return;
     const texts = Object.keys(textFields).map((field) => [field, Reflect.get(base, field)]);
     const sent = { ...data, ...Object.fromEntries(texts) };
     if (stableHash(sent) === known.fp) return;
@@ -504,7 +505,7 @@ export class ShareSync {
     const known = this.#pushed[id];
     const fp = fingerprintOf(data);
     if (known?.fp === fp) {
-      known.at = this.#changedAt(id);
+      Object.assign(known, { at: this.#changedAt(id), isAhead: false });
       this.#tellOverruled(id);
       return;
     }
