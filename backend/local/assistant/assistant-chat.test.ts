@@ -82,6 +82,18 @@ test('the Assistant does not tell what the person keeps private, and offers noth
   expect(ask('Delete call Ben', {})).toEqual(refused);
 });
 
+test.each([
+  ['What is on Friday?', ['Mar 6']],
+  ['What do I have today and tomorrow?', ['Mar 4', 'Mar 5']],
+  ['What is due the day after tomorrow?', ['Mar 6']],
+  ['What is on my plate?', ['Mar 4']],
+])('the answer is about the days that were asked for: %s', (message, days) => {
+  const onDay = (day: number) => makeTask(`Mar ${day}`, { scheduledFor: `2026-03-0${day}` });
+  const { data } = makeStore({ tasks: [4, 5, 6].map(onDay), settings: { coach: { general: 'read' } } });
+  const { text } = replyTo({ message, plan: data, today });
+  expect(text.match(/(?<=• ).*/g)).toEqual(days);
+});
+
 test.each<[string, CoachPrefs, string]>([
   ['short', { length: 'short' }, 'Good one.'],
   ['detailed', { length: 'detailed' }, 'I looked at 1 goal and 1 task.'],

@@ -113,17 +113,22 @@ const notAllowed: Reply = {
   text: 'You don’t let me do that. What I may do is in Global Settings › Assistant.',
 };
 
-function lookAtDay(asked: Asked): Reply {
-  const { message, plan, today } = asked;
+const dayWords =
+  /\b(?:today|(?:day after )?tomorrow|(?:next )?(?:mon|tues|wednes|thurs|fri|satur|sun)day)\b/gi;
+
+/** The days that a message names, or else today. */
+function daysIn(asked: Asked): DayKey[] {
+  const { message, today } = asked;
+  // Each is read alone: a day after "What is" would be taken for a part of a title.
+  const named = (message.match(dayWords) ?? []).map((words) => readLine(asked, `It ${words}`).day ?? today);
+  return named.length > 0 ? [...new Set(named)] : [today];
+}
+
+/** What is on a day, in words. */
+function tellDay({ plan, today }: Asked, day: DayKey): string {
   const { coach } = plan.settings;
-  const day = readLine(asked, message).day ?? today;
   const isNear = day === today || day === addDays(today, 1);
   const name = isNear ? relativeDay(day, today) : longDateLabel(day);
-  const [seesTasks, seesEvents] = [
-    assistantMay(coach, 'tasks', 'read'),
-    assistantMay(coach, 'events', 'read'),
-  ];
-  if (!seesTasks && !seesEvents) return notAllowed;
   const tasks = plan.tasks.filter(({ status, scheduledFor }) => status === 'open' && scheduledFor === day);
   const events = eventItems(plan, day);
   const lines = [...events, ...tasks.map((task) => agendaTask(plan, task))]
@@ -133,16 +138,22 @@ function lookAtDay(asked: Asked): Reply {
     events.length && plural(events.length, 'event'),
     tasks.length && plural(tasks.length, 'task'),
   ];
-  const isFree =
-    seesTasks && seesEvents
-      ? `${capital(name)} is free.`
-      : `I see nothing for ${name}, but I don’t see everything.`;
+  if (lines.length > 0) {
+    return `${counts.filter(Boolean).join(' and ')} ${isNear ? name : `on ${name}`}:\n${lines.join('\n')}`;
+  }
+  return assistantMay(coach, 'tasks', 'read') && assistantMay(coach, 'events', 'read')
+    ? `${capital(name)} is free.`
+    : `I see nothing for ${name}, but I don’t see everything.`;
+}
+
+function lookAtDays(asked: Asked): Reply {
+  const { plan } = asked;
+  const { coach } = plan.settings;
+  if (!assistantMay(coach, 'tasks', 'read') && !assistantMay(coach, 'events', 'read')) return notAllowed;
+  const days = daysIn(asked);
   return {
-    text:
-      lines.length > 0
-        ? `${counts.filter(Boolean).join(' and ')} ${isNear ? name : `on ${name}`}:\n${lines.join('\n')}`
-        : isFree,
-    looked: { tasks: plan.tasks.length, events: events.length },
+    text: days.map((day) => tellDay(asked, day)).join('\n'),
+    looked: { tasks: plan.tasks.length, events: days.flatMap((day) => eventItems(plan, day)).length },
   };
 }
 
@@ -203,7 +214,7 @@ const answers: readonly (readonly [asked: RegExp, answer: (asked: Asked) => Repl
   [/\b(rename|move|postpone)\b/i, offerChange],
   [
     /\b(what|am i|do i)\b.*\b(today|tomorrow|(mon|tues|wednes|thurs|fri|satur|sun)day|plate|due)\b/i,
-    lookAtDay,
+    lookAtDays,
   ],
   [/\bgoal\b|\bi want to\b|\bhelp me\b/i, planGoal],
   [
