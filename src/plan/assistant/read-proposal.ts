@@ -6,6 +6,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { withoutAbsent } from '#plan/document/record-fields.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
 import { userPillarId } from '#plan/goals/pillars.ts';
+import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
 import {
   cleanText,
   dayText,
@@ -113,19 +114,23 @@ const readers: { readonly [Kind in ReadKind]: Reader<Kind> } = {
     const { plan, kinds, now } = reading;
     const title = titleIn(raw.title, raw.label);
     if (!title) return undefined;
-    const list = recordById(plan.lists, idOf(plan.lists, raw.listId));
+    const named = recordById(plan.lists, idOf(plan.lists, raw.listId));
+    const list = named?.archivedAt ? undefined : named;
+    // What new tasks on a list start with also holds for those of the Assistant.
+    const defaults = list?.taskDefaults;
     const repeat = readRepeat(raw.repeat);
     const time = timeText(raw.time);
     const day = dayText(raw.scheduledFor);
-    const scheduledFor = repeat ? firstDay(repeat, day, time, now) : day;
+    const usualDay = (defaults?.day && defaultNewTaskDay(plan, list?.id)) || undefined;
+    const scheduledFor = repeat ? firstDay(repeat, day, time, now) : (day ?? usualDay);
     return withoutAbsent({
       type: 'task' as const,
       title,
       ref: refIn(raw),
       ...filedIn(raw, reading),
-      listId: list?.archivedAt ? undefined : list?.id,
+      listId: list?.id,
       listRef: siblingRef(kinds, raw.listId, 'list'),
-      estimateMin: numberInRange(raw.estimateMin, 5, 480) ?? usualMinutes,
+      estimateMin: numberInRange(raw.estimateMin, 5, 480) ?? defaults?.estimateMin ?? usualMinutes,
       starred: raw.starred === true || undefined,
       eventId: idOf(plan.events, raw.eventId, 200),
       repeat,
