@@ -185,12 +185,13 @@ const relativeDay: DayReader = (text, context) => {
   return date < context.today ? null : { date, label: shortDateLabel(date) };
 };
 
-// "the end of the week", "end of november"
+// "the end of the week", "end of november", "end of the year"
 const endOfPeriod: DayReader = (text, { plan, today }) => {
   const named = monthWords.get(/^(?:the )?end of (\S+)$/.exec(text)?.[1] ?? '');
   const first = named && monthDayDate(named, 1, monthStart(today));
   if (first) return monthEnd(first);
   if (/^(?:the )?last day of (?:(?:the|this) )?month$/.test(text)) return monthEnd(today);
+  if (/^(?:the )?end of (?:(?:the|this) )?year$/.test(text)) return `${today.slice(0, 4)}-12-31`;
   const words = text.split(' ');
   const phrase = readEndOfPhrase(words);
   if (phrase?.n !== words.length) return null;

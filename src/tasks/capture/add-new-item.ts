@@ -12,6 +12,7 @@ import { sketchNoteTitle } from '#plan/notes/sketch/sketches.ts';
 import { keepToDay } from '#plan/tasks/repeat-choices.ts';
 import { movedReminder } from '#plan/tasks/start-notifications.ts';
 import { defaultReminder } from '#plan/tasks/task-reminders.ts';
+import { readTypedGoal } from '#plan/typing/typed-goal.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import {
   type NewGoal,
@@ -151,9 +152,18 @@ export function addNewPillar(store: PlanStore, name: string): void {
   store.batch('Added a pillar', () => store.addPillar(name));
 }
 
-/** Adds a goal, as one step to undo. */
-export function addNewGoal(store: PlanStore, title: string, goal: NewGoal): Goal {
+/**
+ * Adds a goal, as one step to undo. If its name ends in a day, that is its target date, unless the person wants to `keep`
+ * these words.
+ */
+export function addNewGoal(
+  store: PlanStore,
+  name: string,
+  goal: NewGoal,
+  keep: readonly string[] = [],
+): Goal {
   const { stage } = goal;
+  const { title, targetDate } = readTypedGoal(store.data, name, keep) ?? { title: name, targetDate: null };
   return store.batch('Added a goal', () =>
     store.addGoal({
       pillarId: newGoalPillarId(store, goal),
@@ -161,7 +171,7 @@ export function addNewGoal(store: PlanStore, title: string, goal: NewGoal): Goal
       why: '',
       measure: { kind: 'binary', done: false },
       cadencePerWeek: null,
-      targetDate: null,
+      targetDate,
       ...categoryStatus(stage),
       ...(stage === 'achieved' && { achievedAt: todayKey() }),
     }),

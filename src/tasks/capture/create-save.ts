@@ -66,7 +66,7 @@ const saveGoal: Save = (sheet, thenOpen) => {
     sheet.addPillarFirst();
     return;
   }
-  const { id } = addNewGoal(store, typed.title.trim(), goal);
+  const { id } = addNewGoal(store, typed.title.trim(), goal, item.keptWords);
   sheet.finish();
   const open = () => openScreen('openGoalPopover', store, id);
   openOrTell(item, 'Goal added', open, thenOpen);

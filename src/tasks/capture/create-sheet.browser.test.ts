@@ -671,6 +671,20 @@ test('A goal needs a pillar, which can be created first', async () => {
   expect([kindName(), field('Title').value]).toEqual(['Pillar', '']);
 });
 
+test('A goal gets the day at the end of its name as its target date, which the sheet says before', async () => {
+  const store = makeStore({ pillars: [makePillar('Home')] });
+  open(store, { kind: 'goal' });
+  write('Title', 'Finish the attic by 30 June');
+  await vi.waitFor(() => expect(chips()).toEqual(['Target date: Tue Jun 30']));
+  press('Save');
+  expect(store.data.goals).toMatchObject([{ title: 'Finish the attic', targetDate: '2026-06-30' }]);
+  open(store, { kind: 'goal' });
+  write('Title', 'Swim by friday');
+  await vi.waitFor(() => press('Target date: Fri Mar 6. Keep "friday" as text'));
+  press('Save');
+  expect(store.data.goals.at(-1)).toMatchObject({ title: 'Swim by friday', targetDate: null });
+});
+
 test('A task made from a note takes over its text and its pillars, and links to it', () => {
   const note = makeNote('Trip', { body: 'Passports, tickets', pillarId: 'p-home' });
   const store = makeStore({

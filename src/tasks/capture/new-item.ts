@@ -15,6 +15,7 @@ import { homeNotebookId } from '#plan/notes/home-notebook.ts';
 import { pillarNotebookId } from '#plan/notes/pillar-notebooks.ts';
 import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
 import { defaultReminderClock } from '#plan/tasks/task-reminders.ts';
+import { readTypedGoal, type TypedGoal } from '#plan/typing/typed-goal.ts';
 import { readTypedHabit, type TypedHabit } from '#plan/typing/typed-habit.ts';
 import type { SmartAddResult } from '#plan/typing/typed-line.ts';
 import type { CreateKind, NewItemOptions } from '#shell/openers.ts';
@@ -243,6 +244,11 @@ export function readTitle({ store, kind, typed, keptWords, task, event }: NewIte
 /** How often a new habit is due, if its name says so. */
 export function readHabit({ store, typed, keptWords }: NewItem): TypedHabit | null {
   return readTypedHabit(store.data, typed.title, keptWords);
+}
+
+/** The name and the target date of a new goal, if its name ends in one. */
+export function readGoal({ store, typed, keptWords }: NewItem): TypedGoal | null {
+  return readTypedGoal(store.data, typed.title, keptWords);
 }
 
 /** When a new habit is due: as its name says, else every day. */

@@ -1,20 +1,21 @@
-import { todayKey } from '#foundation/dates.ts';
+import { shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { Trigger, track } from '#foundation/signals.ts';
 import { describeHabitRule } from '#plan/habits/habit-rules.ts';
 import type { UnderstoodPiece } from '#plan/typing/phrase-passes.ts';
 import type { SmartAddResult } from '#plan/typing/typed-line.ts';
 import type { CreateKind } from '#shell/openers.ts';
 import { eventDaysText, newEventTime } from './new-event-time.ts';
-import { type NewItem, namesDay, readHabit, readTitle } from './new-item.ts';
+import { type NewItem, namesDay, readGoal, readHabit, readTitle } from './new-item.ts';
 
 /** Kinds whose title is interpreted while it is typed. */
-export const readKinds: ReadonlySet<CreateKind> = new Set(['task', 'event', 'habit']);
+export const readKinds: ReadonlySet<CreateKind> = new Set(['task', 'event', 'habit', 'goal']);
 
 /** The parts of an interpreted line that the sheet shows, for comparing. */
 function shownOf(item: NewItem, line: SmartAddResult): string {
   const { title: _, destination, ...fields } = line;
   const habit = item.kind === 'habit' && readHabit(item);
-  return JSON.stringify([fields, destination?.id, habit && [habit.from, habit.rule]]);
+  const goal = item.kind === 'goal' ? readGoal(item) : null;
+  return JSON.stringify([fields, destination?.id, habit && [habit.from, habit.rule], goal?.targetDate]);
 }
 
 /** What the title of an event leaves open: which day it is on, unless the person has chosen it, and whether all day. */
@@ -61,6 +62,10 @@ export class ShownLine {
     if (kind === 'habit') {
       const habit = readHabit(this.#item);
       return habit ? [{ label: describeHabitRule(habit.rule), from: habit.from }] : [];
+    }
+    if (kind === 'goal') {
+      const goal = readGoal(this.#item);
+      return goal ? [{ label: `Target date: ${shortDayOrYear(goal.targetDate)}`, from: goal.from }] : [];
     }
     if (kind === 'event') return [...understood.filter(({ from }) => from), ...impliedTime(this.#item, line)];
     // The list already shows in the fields. A typed time only stands for today if no other day is given.
