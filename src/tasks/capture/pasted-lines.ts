@@ -56,7 +56,9 @@ export class PastedLines {
 
   draw(): void {
     const lines = this.#lines.value;
-    this.element.hidden = lines.length < 2 || this.#item.kind !== 'task';
+    const { kind, task } = this.#item;
+    // Attached files belong to a single task.
+    this.element.hidden = lines.length < 2 || kind !== 'task' || task.files.length > 0;
     const addEach = makeButton('newitem-adder', () => this.#addEach(lines), `Make ${lines.length} tasks`);
     setChildren(this.element, makeSpan('', `${lines.length} lines were pasted`), addEach);
   }
