@@ -41,6 +41,8 @@ const beginsCharacter: readonly string[] = ['Process', 'Dead'];
 export const isTyping = ({ key, metaKey, ctrlKey, altKey }: KeyboardEvent): boolean =>
   (key.length === 1 || beginsCharacter.includes(key)) && !metaKey && !ctrlKey && !altKey;
 
+const isCapital = (letter: string): boolean => /^\p{Lu}$/u.test(letter);
+
 function letGo(): typeof held {
   const was = held;
   clearTimeout(was?.timer);
@@ -84,7 +86,7 @@ export function takeLetter(event: KeyboardEvent, shortcut?: () => void, opensFie
   }
   if (!next || key === ' ') return false;
   // A line often begins with a capital, and a shortcut hardly ever does.
-  const isWord = next.begun || key !== key.toLowerCase();
+  const isWord = next.begun || isCapital(key);
   if (!shortcut || (next.openLine && isWord)) {
     beginNextLine();
     return true;
@@ -115,7 +117,7 @@ function onKeyFirst(event: KeyboardEvent): void {
     // The focused control could use the key, too.
     event.stopImmediatePropagation();
     // A capital after a small letter begins a text of its own.
-    if (event.shiftKey) {
+    if (isCapital(key) && !isCapital(before.letter)) {
       stopGoingOn();
       before.shortcut();
     } else beginNextLine(before.letter);

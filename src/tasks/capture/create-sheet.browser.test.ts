@@ -705,7 +705,7 @@ test('An event that repeats on its weekday repeats on the new one when another d
   press('+ Repeat');
   buttonsNamed('Save').at(-1)?.click();
   press('Tomorrow');
-  press('Save');
+  press('Next');
   await vi.waitFor(() => expect(openEventEditor).toHaveBeenCalled());
   expect(JSON.stringify(openEventEditor.mock.lastCall?.[1])).toContain('BYDAY=WE');
 });

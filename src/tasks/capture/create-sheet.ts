@@ -23,7 +23,7 @@ import { bindEnterAction } from './enter-key.ts';
 import { usualCalendarId } from './event-calendars.ts';
 import { openKindMenu } from './kind-menu.ts';
 import { newEventTime } from './new-event-time.ts';
-import { type NewItem, newGoalPillarId, newItem, readTitle } from './new-item.ts';
+import { type NewItem, newGoalPillarId, newItem, newRepeat, readTitle } from './new-item.ts';
 import { addTaskPerLine, PastedLines } from './pasted-lines.ts';
 import type { SavingSheet } from './saving-sheet.ts';
 import { readKinds, ShownLine } from './shown-line.ts';
@@ -215,8 +215,11 @@ class CreateSheet implements SavingSheet {
   }
 
   #drawAdd(): void {
+    const { kind, event } = this.item;
     const word = this.#busyWord.value;
-    this.#add.textContent = word ?? addLabel(this.item.kind);
+    // Repeating events are created in their own window, which opens next.
+    const goesOn = kind === 'event' && newRepeat(event, this.#line.read()) !== null;
+    this.#add.textContent = word ?? (goesOn ? 'Next' : addLabel(kind));
     this.#add.disabled = word !== null;
   }
 

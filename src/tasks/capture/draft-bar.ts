@@ -49,7 +49,12 @@ export class DraftBar {
   offer(): void {
     const { title, slot, anyKind, kind } = this.#item.options;
     const { newest } = this.#keeper;
-    if (!newest || title || slot || !(anyKind || newest.kind === kind)) return;
+    if (!newest || title || !(anyKind || newest.kind === kind)) return;
+    if (slot) {
+      // Who presses a time of the calendar begins something new there.
+      this.#left.value = newest;
+      return;
+    }
     this.#show(newest);
     this.#offered = newest;
     const selectAll = () => this.#offered && this.#title.select();
@@ -88,7 +93,8 @@ export class DraftBar {
     this.#item.kind = kind;
     this.#item.typed = { title, titleAt, description, html: noteHtml, text: noteText };
     Object.assign(this.#item.note, { sketch, showsSketch });
-    Object.assign(this.#item.event, time, { newId });
+    // A time that was pressed on the calendar stays.
+    Object.assign(this.#item.event, !this.#item.options.slot && time, { newId });
     this.#title.value = title;
     this.#title.focus();
   }

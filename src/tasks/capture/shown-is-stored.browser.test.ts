@@ -61,7 +61,8 @@ async function save(kind: CreateKind, line: string, rows: readonly string[]) {
   const shown = rows.map(
     (name) => chosenIn(row(name)) || row(name)?.querySelector('.newitem-hint')?.textContent,
   );
-  press('Save');
+  // A repeating event goes on in its own window.
+  press(document.querySelector('.newitem .is-main')?.textContent ?? '');
   await turn();
   return { store, shown: shown.map((text) => text ?? '') };
 }

@@ -54,7 +54,7 @@ test('a press marks the day done and cheers, the next marks it missed, and the t
   ]);
   expect(states).toEqual([
     ['', 'Nice — Run done', 'done', 'true', 'Run'],
-    ['', undefined, 'missed', 'false', 'Run, missed'],
+    ['', 'Run missed', 'missed', 'false', 'Run, missed'],
     ['', undefined, 'unknown', 'false', 'Run'],
   ]);
 });
