@@ -3,7 +3,6 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { clockText } from '#foundation/dates.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { tasksComingBack } from '#plan/planning/coming-back.ts';
-import { startInSeries } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** With more names than this, the line would be longer than what is planned. */
@@ -12,7 +11,7 @@ const mostNames = 6;
 /** A line with the repeating tasks that will come back on a day, so that it isn't planned as if it were free. */
 export function comingBackLine({ data }: PlanStore, day: DayKey): HTMLElement | undefined {
   const names = tasksComingBack(data, day).map((task) =>
-    [clockText(startInSeries(task)), task.title].filter(Boolean).join(' '),
+    [clockText(task.scheduledStart), task.title].filter(Boolean).join(' '),
   );
   if (!names.length) return undefined;
   const more = names.length - mostNames;

@@ -9,6 +9,7 @@ import { type GridPlacement, layoutOverlaps, type TimeSpan } from '#plan/calenda
 import type { Task } from '#plan/document/task-types.ts';
 import { habitMinutes, habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
 import { habitInSpace } from '#plan/lists/spaces.ts';
+import { tasksComingBack } from '#plan/planning/coming-back.ts';
 import { isOffCalendar, tasksByDay } from '#plan/tasks/task-queries.ts';
 import { taskAsOf } from '#plan/tasks/task-series.ts';
 import { bindDrawToCreate, draftOnDay } from './draw-to-create.ts';
@@ -16,7 +17,7 @@ import { bindGridDrop } from './drop-on-grid.ts';
 import { renderEventBox } from './event-box.ts';
 import { gridEventsOfDay } from './grid-events.ts';
 import { leastPlacedMinutes, minuteToY } from './grid-geometry.ts';
-import { renderHabitBox, renderTaskBox } from './item-boxes.ts';
+import { renderHabitBox, renderReturningTask, renderTaskBox } from './item-boxes.ts';
 import type { TimeGridContext } from './time-grid-context.ts';
 
 const minuteMs = 60_000;
@@ -32,6 +33,13 @@ function timedTasks({ store: { data }, place }: TimeGridContext, day: DayKey): r
     (tasksByDay(data).get(day) ?? []).filter(
       (task) => task.scheduledStart && task.status !== 'released' && !isOffCalendar(data, task, place),
     ),
+  );
+}
+
+/** The repeating tasks that will come back at a time of a day. */
+function returningTasks({ store: { data }, place }: TimeGridContext, day: DayKey): readonly Task[] {
+  return computed(() =>
+    tasksComingBack(data, day).filter((task) => task.scheduledStart && !isOffCalendar(data, task, place)),
   );
 }
 
@@ -63,6 +71,14 @@ function timedItems(context: TimeGridContext, day: DayKey): TimedItem[] {
       from,
       to: from + Math.max(least, task.estimateMin || 0),
       draw: (placement) => (isShown(from) ? renderTaskBox(context, task, start, placement) : undefined),
+    });
+  }
+  for (const task of context.withTasks ? returningTasks(context, day) : []) {
+    const from = minutesOf(task.scheduledStart ?? '');
+    items.push({
+      from,
+      to: from + Math.max(least, task.estimateMin || 0),
+      draw: (placement) => (isShown(from) ? renderReturningTask(context, task, day, placement) : undefined),
     });
   }
   if (context.habits === 'none') return items;

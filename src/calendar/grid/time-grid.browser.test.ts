@@ -363,6 +363,28 @@ test('the arrow keys move between days and boxes, and Enter creates an item', as
   expect(main.querySelector('.tg-mark')).toBeNull();
 });
 
+test('a repeating task is also where it will come back, and can only be opened there', () => {
+  const repeat: RepeatRule = { unit: 'day', n: 1, from: 'scheduled' };
+  const store = makeWeek({
+    tasks: [makeTask('Iron', { scheduledFor: wednesday, scheduledStart: '09:00', repeat })],
+  });
+  show(store);
+  expect([tuesday, wednesday, thursday].map(titles)).toEqual([[], ['Iron'], ['Iron']]);
+  const returning = column(thursday).querySelector<HTMLElement>('.tg-box') ?? main;
+  expect(returning.querySelectorAll('button')).toHaveLength(1);
+  holdPointer(returning, 'mouse', [
+    [20, 8],
+    [20, 88],
+  ]).lift();
+  expect(store.canUndo).toBe(false);
+  returning.querySelector('button')?.click();
+  expect(opened).toEqual(['t-iron']);
+  store.toggleTaskDone('t-iron');
+  drawNow();
+  expect(column(thursday).querySelector('.item-tick')).not.toBeNull();
+  expect(titles(thursday)).toEqual(['Iron']);
+});
+
 describe('dragging', () => {
   test('moves a task to another time and day, and undoing once moves it back', async () => {
     const store = makeWeek({

@@ -31,20 +31,21 @@ export interface DayCell extends CellContent {
 
 const classOf = (...names: readonly (string | false)[]) => names.filter(Boolean).join(' ');
 
-function itemClass({ kind, at, done, missed, hidden, hasBegun, goesOn }: AgendaItem): string {
+function itemClass({ kind, at, done, missed, hidden, comesBack, hasBegun, goesOn }: AgendaItem): string {
   return classOf(
     `is-${kind}`,
     kind === 'event' && !at && 'is-all-day',
     done && 'is-done',
     missed && 'is-missed',
     hidden && 'is-hidden-ev',
+    comesBack && 'comes-back',
     hasBegun && 'has-begun',
     goesOn && 'goes-on',
   );
 }
 
 function cellChip(store: PlanStore, item: CellItem): HTMLElement {
-  const { kind, id, title, colour, done, movable, cells } = item;
+  const { kind, id, title, colour, done, comesBack, movable, cells } = item;
   const time = agendaTime(item);
   // The time is shortened to the form 3:15p, because cells are narrow.
   const shortTime = time.replace(/ ([AP])M$/, (_, half: string) => half.toLowerCase());
@@ -54,7 +55,7 @@ function cellChip(store: PlanStore, item: CellItem): HTMLElement {
       class: classOf('cal-chip', itemClass(item), cells !== undefined && 'is-long'),
       type: 'button',
       title: time ? `${time} · ${title}` : title,
-      'aria-label': [time, title, done && 'done'].filter(Boolean).join(' · '),
+      'aria-label': [time, title, done && 'done', comesBack && 'comes back'].filter(Boolean).join(' · '),
       style: { '--item': colour, '--cells': cells },
       'aria-keyshortcuts': movable && moveKeys,
       onClick: () => openAgendaItem(store, item, chip),

@@ -45,16 +45,18 @@ function tickOf(store: PlanStore, item: AgendaItem, day: DayKey): HTMLElement {
 }
 
 function agendaRow(store: PlanStore, item: AgendaItem, day: DayKey): HTMLElement {
-  const { kind, title, where, colour, done, missed } = item;
+  const { kind, title, where, colour, done, missed, comesBack } = item;
   const open = makeButton('cal-row-title', () => openAgendaItem(store, item, row), title);
   const row = buildElement(
     'li',
     {
-      class: ['cal-row', `is-${kind}`, done && 'is-done', missed && 'is-missed'].filter(Boolean).join(' '),
+      class: ['cal-row', `is-${kind}`, done && 'is-done', missed && 'is-missed', comesBack && 'comes-back']
+        .filter(Boolean)
+        .join(' '),
       style: { '--item': colour },
     },
     makeSpan('cal-row-time', agendaTime(item) || (kind === 'habit' ? 'sometime' : 'all day')),
-    kind === 'event' ? makeSpan('cal-row-dot') : tickOf(store, item, day),
+    kind === 'event' || comesBack ? makeSpan('cal-row-dot') : tickOf(store, item, day),
     open,
     makeSpan('cal-row-where', where ?? 'Task'),
   );

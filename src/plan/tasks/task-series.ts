@@ -32,6 +32,8 @@ export function startInSeries({ seriesStart, scheduledStart }: Task): ClockTime 
 
 /** The repeat rule of a task, anchored to the day of the month of the task or of the first one in its series. */
 function ruleFrom(plan: PlanDocument, task: Task, rule: RepeatRule): RepeatRule {
+  // Only the day of a month can follow the task.
+  if (rule.unit === 'day' || rule.unit === 'week') return rule;
   const day = dayInSeries(task);
   const first = rule.dayOfMonth ? undefined : recordById(plan.tasks, task.seriesId);
   const kept = rule.dayOfMonth ? rule : anchorRepeatToDate(rule, (first && dayInSeries(first)) ?? day);
@@ -78,7 +80,7 @@ export function occurrenceOn(
 }
 
 /** The tasks by the one that they follow in their series. */
-const nextTasks = derivedGroups(
+export const nextTasks = derivedGroups(
   'tasks',
   () =>
     ({ spawnedFrom }) =>
