@@ -193,7 +193,11 @@ test('the panel of a block sets its share of the row, and closes by a press outs
   expect(layoutColumns(layoutOf(open)).map(({ span }) => span)).toEqual([3, 1, 1]);
   choose('Width', 'Full width');
   expect(standing(open)).toEqual(['B', 'A', 'C']);
+  // The panel does not stay where another block is now.
+  expect(buttonsNamed('Delete')).toHaveLength(0);
+  press('Edit A');
   expect(field('Width')).toHaveProperty('disabled', true);
+  expect(document.querySelector('.arr-edit')?.textContent).toContain('Put a block beside it');
 
   const drawn = tile('A');
   drawn.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));

@@ -3,14 +3,17 @@ import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
 import { effect } from '#foundation/ui/parts.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
+import { glideTo } from '#foundation/ui/reduced-motion.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
 import { isArranging } from '#pages/page-state.ts';
-import type { Block, Dashboard, DashboardColumn, DashboardRow } from '#plan/document/layout-types.ts';
+import type { Block, DashboardColumn, DashboardRow } from '#plan/document/layout-types.ts';
 import { canAddRow, moveBlockToNewRow, takeBlockOut } from '#plan/pages/arrange-moves.ts';
 import { applyColumnWidth, filledColumns, offeredWidths, widthLabel } from '#plan/pages/column-widths.ts';
 import { heightPresets, heightText } from '#plan/pages/layout-choices.ts';
 import { locateBlock, visibleRowBlocks } from '#plan/pages/layout-model.ts';
-import { type ArrangedPage, changeLayout, stepBlock, tileOf } from './arranged-page.ts';
+import { type ArrangedPage, arrangedName, changeLayout, stepBlock, tileOf } from './arranged-page.ts';
 
 /** The block whose panel is open. */
 let opened: { id: string; close: () => void } | undefined;
@@ -37,12 +40,24 @@ function menu(name: string, options: readonly HTMLOptionElement[], value: string
 
 const option = (value: string | number, label: string) => buildElement('option', { value }, label);
 
-/** Moves a block to a new row of its own, below its current row. */
-function giveOwnRow(layout: Dashboard, blockId: string): boolean {
-  const from = locateBlock(layout, blockId)?.rowIndex ?? layout.rows.length;
-  const next = layout.rows.find(({ hidden }, index) => index > from && !hidden);
-  return moveBlockToNewRow(layout, blockId, next?.id);
+/**
+ * Moves a block to a new row of its own, below its current row. The panel closes, because it would be left standing at
+ * another block.
+ */
+function giveOwnRow(page: ArrangedPage, blockId: string): void {
+  const isMoved = changeLayout(page, 'Changed the width', (layout) => {
+    const from = locateBlock(layout, blockId)?.rowIndex ?? layout.rows.length;
+    const next = layout.rows.find(({ hidden }, index) => index > from && !hidden);
+    return moveBlockToNewRow(layout, blockId, next?.id);
+  });
+  if (!isMoved) return;
+  drawNow();
+  opened?.close();
+  glideTo(tileOf(blockId), 'nearest');
+  undoToast(page.store, 'Moved to a row of its own');
 }
+
+const whyFull = 'Put a block beside it to make it narrower';
 
 function widthMenu(page: ArrangedPage, row: DashboardRow, column: DashboardColumn, id: string): HTMLElement {
   const index = row.columns.indexOf(column);
@@ -59,12 +74,15 @@ function widthMenu(page: ArrangedPage, row: DashboardRow, column: DashboardColum
   );
   if (isAlone) {
     select.disabled = true;
-    select.title = 'Put a block beside it to make it narrower';
+    select.title = whyFull;
   }
   select.addEventListener('change', () => {
     const picked = select.value;
+    if (picked === 'full') {
+      giveOwnRow(page, id);
+      return;
+    }
     changeLayout(page, 'Changed the width', (layout) => {
-      if (picked === 'full') return giveOwnRow(layout, id);
       const place = locateBlock(layout, id);
       return place !== undefined && applyColumnWidth(place.row, place.columnIndex, picked);
     });
@@ -131,7 +149,9 @@ function panelContent(page: ArrangedPage, id: string, close: () => void): HTMLEl
   const remove = () =>
     changeLayout(page, 'Removed a block', (layout) => takeBlockOut(layout, id) !== undefined);
   return [
+    makeDiv('arr-edit-block', arrangedName(page, block)),
     line('Width', widthMenu(page, row, column, id)),
+    ...(filledColumns(row).length < 2 ? [makeDiv('arr-edit-why', whyFull)] : []),
     line('Height', heightMenu(page, block)),
     line('Move', moveButtons(page, id)),
     makeDiv(
