@@ -38,7 +38,7 @@ export class PastedLines {
   readonly element = makeDiv('newitem-draft');
   readonly #item: NewItem;
   readonly #addEach: (lines: readonly string[]) => void;
-  readonly #lines = new Signal<readonly string[]>([]);
+  readonly #pasted = new Signal('');
   #title = '';
 
   constructor(item: NewItem, addEach: (lines: readonly string[]) => void) {
@@ -49,13 +49,14 @@ export class PastedLines {
   /** The text of the title as a single line. Its lines are offered until the person changes it. */
   fold(text: string): string {
     const title = text.includes('\n') ? foldSpaces(text) : text;
-    if (title !== text || foldSpaces(text) !== this.#title) this.#lines.value = linesIn(text);
+    if (title !== text) this.#pasted.value = text;
+    else if (foldSpaces(text) !== this.#title) this.#pasted.value = '';
     this.#title = foldSpaces(title);
     return title;
   }
 
   draw(): void {
-    const lines = this.#lines.value;
+    const lines = linesIn(this.#pasted.value);
     const { kind, task } = this.#item;
     // Attached files belong to a single task.
     this.element.hidden = lines.length < 2 || kind !== 'task' || task.files.length > 0;
