@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { makeDiv } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
 import { makeTask } from '#kit/plans.ts';
@@ -21,7 +22,7 @@ function askWith(planZone: string, deviceZone: string) {
   });
   const store = makeStore({ settings: { timeZone: planZone } });
   askAboutTimeZone(store);
-  return () => store.data.settings.timeZone;
+  return store;
 }
 
 beforeEach(() => {
@@ -33,16 +34,23 @@ test('a person who travels is asked which time zone the plan should have, until 
   askWith('Europe/Paris', 'Europe/Berlin');
   expect(question()).toBeNull();
 
-  const zone = askWith('America/New_York', 'Europe/London');
+  const moved = askWith('America/New_York', 'Europe/London');
   expect(question()?.textContent).toContain('This device is on London time; Orvane is using New York time.');
   await page.getByRole('button', { name: 'Use London' }).click();
-  expect([zone(), question()]).toEqual(['Europe/London', null]);
+  expect([moved.data.settings.timeZone, question()]).toEqual(['Europe/London', null]);
+
+  // Another device has set the zone before anybody answered here.
+  const set = askWith('Australia/Sydney', 'Europe/London');
+  expect(question()).not.toBeNull();
+  set.updateSettings({ timeZone: 'Europe/London' });
+  drawNow();
+  expect(question()).toBeNull();
 
   // Another device was in New York since then.
   const kept = askWith('America/New_York', 'Europe/London');
   press('Keep New York');
   askWith('America/New_York', 'Europe/London');
-  expect([kept(), question()]).toEqual(['America/New_York', null]);
+  expect([kept.data.settings.timeZone, question()]).toEqual(['America/New_York', null]);
 });
 
 test('whoever adds something that is to ring while reminders are off is told so once, after all other messages', async () => {

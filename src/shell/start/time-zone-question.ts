@@ -1,5 +1,6 @@
 import { deviceTimeZone, zoneCityName, zonesDiffer } from '#foundation/dates.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { followChanges } from '#foundation/ui/redraw.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const zoneAskedKey = 'orvane.zoneAsked';
@@ -50,4 +51,8 @@ export function askAboutTimeZone(store: PlanStore): void {
   );
   bar.role = 'status';
   document.body.append(bar);
+  // Another device may have answered meanwhile.
+  followChanges(bar, () => {
+    if (store.data.settings.timeZone !== planZone) bar.remove();
+  });
 }
