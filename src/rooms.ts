@@ -1,7 +1,6 @@
 // All rooms are entered here. What they offer each other and the frame stands in whole tables, so that the compiler finds
 // what is missing. The code for the first page is imported directly, and everything else loads later, before it is used.
 import '#tasks/capture/quick-add.ts';
-import '#tasks/bulk-bar.ts';
 import '#boards/feeds/feed-box.ts';
 import '#boards/strip/item-box.ts';
 import '#notes/editor/task-event-links.ts';
@@ -42,6 +41,7 @@ import { openNew } from '#tasks/capture/create-sheet.ts';
 import '#assistant/enter.ts';
 import '#settings/enter.ts';
 
+aheadOfUse(() => import('#tasks/bulk-bar.ts'));
 const attachments = aheadOfUse(() => import('#notes/attachments/item-attachments.ts'));
 const attaching = aheadOfUse(() => import('#notes/attachments/attachments.ts'));
 const askingAbout = aheadOfUse(() => import('#assistant/chat/ask-about.ts'));
