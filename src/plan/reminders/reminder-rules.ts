@@ -85,12 +85,12 @@ function habitReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] 
   });
 }
 
-/**
- * When an event reminds, by the minutes before it. All-day events are announced as if they began at nine, and always at
- * the same time of day.
- */
+/** All-day events remind as if they began at this time. */
+export const allDayStart = '09:00';
+
+/** When an event reminds, by the minutes before it. All-day events always do so at the same time of day. */
 function eventReminderStamps({ date, start, reminders }: CalendarEvent): Map<number, MinuteStamp> {
-  const minute = parseClockMinutes(start || '09:00');
+  const minute = parseClockMinutes(start || allDayStart);
   if (minute === null || !reminders) return new Map();
   const begins = stampOf(date, minute);
   return new Map(

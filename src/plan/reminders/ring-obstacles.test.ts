@@ -106,6 +106,8 @@ test('an all-day event says at which time of day it rings', () => {
     'Rings at 9 AM, the day before',
     undefined,
   ]);
+  // Something else may be said in its place, for example that reminders are off.
+  expect(ringOfEvent(tomorrow, null, [10], false)?.countsFrom).toBe('Counted from 9 AM.');
 });
 
 test.each<[Partial<ReminderPrefs>, RingingDevice, says: string | undefined, canTurnOn?: boolean]>([

@@ -14,7 +14,7 @@ import { dayTimesOf } from '#plan/tasks/day-times.ts';
 import { taskNotifies } from '#plan/tasks/start-notifications.ts';
 import { ringState } from './due-reminders.ts';
 import { announcedAt, taskReminderTime } from './reminded-tasks.ts';
-import type { ReminderKind } from './reminder-rules.ts';
+import { allDayStart, type ReminderKind } from './reminder-rules.ts';
 import {
   isQuietMinute,
   reminderAllowedOn,
@@ -44,6 +44,8 @@ export interface AskedRing {
   isSilent?: boolean;
   /** When it rings, in words, if what was chosen doesn't say so. */
   usual?: string | undefined;
+  /** The time from which its reminders are counted, in words, if it has none itself. */
+  countsFrom?: string | undefined;
 }
 
 /** Why something doesn't ring as asked, in one sentence. */
@@ -167,12 +169,13 @@ export function ringOfEvent(
   repeats: boolean,
 ): AskedRing | undefined {
   if (!minutesBefore.length) return undefined;
-  const last = shiftStamp(`${day}T${start ?? '09:00'}`, -Math.min(...minutesBefore));
+  const last = shiftStamp(`${day}T${start ?? allDayStart}`, -Math.min(...minutesBefore));
   const isAhead = repeats || last >= nowStamp();
   return {
     kind: 'event',
     at: repeats ? undefined : last,
     begins: start ? `${day}T${start}` : day,
     usual: !start && isAhead ? allDayRingText(last, day) : undefined,
+    countsFrom: start ? undefined : `Counted from ${clockText(allDayStart)}.`,
   };
 }

@@ -24,7 +24,7 @@ export function ringLine(store: PlanStore, ring: AskedRing | undefined): HTMLEle
   if (!ring) return undefined;
   return part('ring', () => {
     const obstacle = ringObstacle(store.data, ring, ringingDevice());
-    const text = obstacle?.text ?? ring.usual;
+    const text = obstacle ? [ring.countsFrom, obstacle.text].filter(Boolean).join(' ') : ring.usual;
     if (!text) return undefined;
     const turnOn = () => void turnRemindersOn(store);
     return ringNote(text, obstacle?.canTurnOn && makeButton('ring-on', turnOn, 'Turn on'));
