@@ -46,7 +46,7 @@ export function openPictureSheet({ heading = 'Add a picture', onLink, onFile }: 
       makeDiv('picture-link', makeDiv('picture-field', field), makeButton('mini-btn', use, 'Use link')),
       makeDiv('picture-or', 'or'),
       makeButton('mini-btn is-main', upload, 'Upload a photo'),
-      buildElement('p', { class: 'picture-note' }, 'A link shows on every device.'),
+      buildElement('p', { class: 'picture-note' }, 'Links and photos show on every device.'),
     ),
     focus: field,
   });
