@@ -2,7 +2,7 @@ import { huePicker } from '#foundation/ui/colours.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { makeGlyphButton } from '#foundation/ui/glyph-picker.ts';
-import { configSectionHead, selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
+import { configNote, configSectionHead, selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import { openSideWindow, type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { textFonts, textPaperStyles, textSizes } from '#plan/notes/note-looks.ts';
@@ -62,11 +62,12 @@ function generalPane(place: NotebookPlace): SidePane['body'] {
 }
 
 function lookPane(place: NotebookPlace): SidePane['body'] {
-  const { store, notebook } = place;
+  const { store, notebook, view } = place;
   const { id, layout, look = {}, sections } = notebook;
   const pickLook = (key: 'paper' | 'size' | 'font') => (picked: string) =>
     changeNotebook(place, 'Changed the look of a notebook', { look: { ...look, [key]: picked } });
   return [
+    view === 'cards' && configNote('This is how the notebook looks in the Pages view. Cards stay as they are.'),
     selectRow('Layout', layout ?? 'side', layouts, (picked) =>
       changeNotebook(place, 'Changed the layout', { layout: picked }),
     ),
