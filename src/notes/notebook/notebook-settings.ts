@@ -67,7 +67,8 @@ function lookPane(place: NotebookPlace): SidePane['body'] {
   const pickLook = (key: 'paper' | 'size' | 'font') => (picked: string) =>
     changeNotebook(place, 'Changed the look of a notebook', { look: { ...look, [key]: picked } });
   return [
-    view === 'cards' && configNote('This is how the notebook looks in the Pages view. Cards stay as they are.'),
+    view === 'cards' &&
+      configNote('This is how the notebook looks in the Pages view. Cards stay as they are.'),
     selectRow('Layout', layout ?? 'side', layouts, (picked) =>
       changeNotebook(place, 'Changed the layout', { layout: picked }),
     ),
