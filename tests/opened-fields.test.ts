@@ -58,6 +58,8 @@ test(
           await control.evaluate((element) => element.scrollIntoView({ block: 'center' }));
           const { x = 0, y = 0, width = 0, height = 0 } = (await control.boundingBox()) ?? {};
           const press = () => page.mouse.click(x + width / 2, y + height / 2);
+          // The hand comes from elsewhere. What moves under a mouse that rests can't be pressed at once.
+          await page.mouse.move(0, 0);
           await press();
           for (const wait of waits) {
             await page.waitForTimeout(wait);

@@ -104,6 +104,12 @@ function onWheel(): void {
   unseenUntil = 0;
 }
 
+/** Whoever goes to another page does, too. */
+function onNewPage(): void {
+  aim = mouse;
+  unseenUntil = 0;
+}
+
 function followMouse(event: PointerEvent): void {
   const { type, target, x, y, pointerType } = event;
   if (pointerType !== 'mouse' || !(target instanceof Element)) return;
@@ -181,6 +187,7 @@ if (typeof window !== 'undefined') {
     window.addEventListener(type, followMouse, { capture: true, passive: true });
   }
   window.addEventListener('wheel', onWheel, { capture: true, passive: true });
+  window.addEventListener('hashchange', onNewPage);
   window.addEventListener('pointerdown', onPointerDown, true);
   window.addEventListener('pointerup', onPointerUp, true);
   for (const type of ['pointerdown', 'pointerup', 'mousedown', 'mouseup', 'click', 'dblclick'] as const) {
