@@ -56,9 +56,9 @@ test('an interrupted answer is complete when the conversation is opened again', 
     .fill('/cut What can you do?');
   await page.keyboard.press('Enter');
   await thread.getByRole('alert').waitFor();
-  expect(await thread.getByText('what is on today.').count()).toBe(0);
+  expect(await thread.getByText('or another day.').count()).toBe(0);
   await page.reload();
-  await thread.getByText('what is on today.').waitFor();
+  await thread.getByText('or another day.').waitFor();
 });
 
 test('the Assistant knows immediately what was just added to the plan', async () => {
