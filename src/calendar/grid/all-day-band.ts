@@ -5,6 +5,7 @@ import { plural } from '#foundation/text.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { makeButton, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
+import { keepRowsStill } from '#foundation/ui/row-moves.ts';
 import { isAboveHours, isEventPinned } from '#plan/calendar/calendar-events.ts';
 import { startText } from '#plan/calendar/event-hours.ts';
 import { eventTaskProgress } from '#plan/calendar/event-tasks.ts';
@@ -90,6 +91,7 @@ function dayCell(
   bindDropTarget(cell, {
     kind: ['task', 'event'],
     drop: (item) => {
+      keepRowsStill();
       if (item.kind === 'event') void moveCalendarItemToDay(store, item, day);
       else moveTask(store, item.id, { day, start: null });
     },

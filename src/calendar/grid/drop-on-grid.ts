@@ -3,6 +3,7 @@ import { clockOf, clockText } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { currentDragItem } from '#foundation/ui/drag.ts';
 import { allowDrop, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
+import { keepRowsStill } from '#foundation/ui/row-moves.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { habitMinutes } from '#plan/habits/habit-day-plan.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -86,6 +87,7 @@ export function bindGridDrop(context: TimeGridContext, column: HTMLElement, day:
     if (!item) return;
     event.preventDefault();
     event.stopPropagation();
+    keepRowsStill();
     if (box && item.task) linkToEventBox(context, item.task, box);
     else item.plan(day, clockOf(startAt(event)));
   });

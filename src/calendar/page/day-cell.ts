@@ -10,6 +10,7 @@ import { makeDraggable } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { memo, part } from '#foundation/ui/parts.ts';
+import { keepRowsStill } from '#foundation/ui/row-moves.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { type AgendaItem, agendaTime } from '#plan/calendar/day-agenda.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -145,7 +146,10 @@ function drawDayCell(store: PlanStore, content: DayCell): HTMLElement {
   else bindPressToCreate(store, cell, day);
   bindDropTarget(cell, {
     kind: ['task', 'event'],
-    drop: (item) => moveCalendarItemToDay(store, item, day),
+    drop: (item) => {
+      keepRowsStill();
+      void moveCalendarItemToDay(store, item, day);
+    },
   });
   return cell;
 }

@@ -4,6 +4,12 @@ import { armedConfirms, confirmArmWindow } from './timings.ts';
 
 const blockedNoticeTime = 4_500;
 
+/** For how long the second button takes no press after the first one was pressed by mouse, finger or pen. */
+const unseenMs = 1_000;
+
+/** The keys of the armed buttons at whose right end the first button was. */
+const armedAtEnd = new Set<string>();
+
 /** Options of a button that asks for confirmation before a destructive action. */
 export interface ConfirmOptions {
   label: string;
@@ -55,7 +61,13 @@ export function confirmButton(options: ConfirmOptions): HTMLSpanElement {
     const hadFocus = host.contains(document.activeElement);
     const first = buildElement(
       'button',
-      { class: className, type: 'button', title, 'aria-label': name, onClick: () => arm() },
+      {
+        class: className,
+        type: 'button',
+        title,
+        'aria-label': name,
+        onClick: ({ detail }) => arm(undefined, detail > 0),
+      },
       label,
     );
     setChildren(host, first);
@@ -71,7 +83,7 @@ export function confirmButton(options: ConfirmOptions): HTMLSpanElement {
     showFirst();
   };
 
-  const arm = (since?: number) => {
+  const arm = (since?: number, byPointer = false) => {
     const reason = guard?.();
     if (reason) {
       armedConfirms.delete(key);
@@ -80,7 +92,7 @@ export function confirmButton(options: ConfirmOptions): HTMLSpanElement {
       return;
     }
     const hadFocus = host.contains(document.activeElement);
-    const width = Math.ceil(host.firstElementChild?.getBoundingClientRect().width ?? 0);
+    const place = host.firstElementChild?.getBoundingClientRect();
     // The second click of a double click on the first button would hit one of these buttons, so it is ignored.
     const onPress =
       (act: () => void) =>
@@ -92,10 +104,24 @@ export function confirmButton(options: ConfirmOptions): HTMLSpanElement {
       onConfirm();
     };
     const go = makeButton('confirm-go', onPress(goOn), confirm);
-    go.style.minWidth = `${width}px`;
+    go.style.minWidth = `${place?.width ?? 0}px`;
     const keep = makeButton('confirm-no', onPress(disarm), 'Keep');
     setChildren(host, go, keep);
+    // The second button takes the place of the first, and not that of something harmless beside it.
+    if (since === undefined) {
+      const isAtEnd = place !== undefined && go.getBoundingClientRect().left < place.left - 1;
+      if (isAtEnd) armedAtEnd.add(key);
+      else armedAtEnd.delete(key);
+    }
+    if (armedAtEnd.has(key)) host.prepend(keep);
     host.classList.add('is-armed');
+    // The next press may still be meant for what was there before.
+    if (byPointer) {
+      go.disabled = true;
+      setTimeout(() => {
+        go.disabled = false;
+      }, unseenMs);
+    }
     // Focus goes to the harmless button, because a held Enter key keeps pressing.
     if (hadFocus) keep.focus();
 

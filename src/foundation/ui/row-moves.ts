@@ -79,8 +79,8 @@ export function keepPointedRows(): void {
 }
 
 /**
- * To be called by a tick, just before its change. If it was pressed by mouse, finger or pen, all rows stay where they are
- * until the pointer rests. By keyboard they move at once, and the focus goes on to the next one.
+ * To be called by a control of a row, just before its change. If it was pressed by mouse, finger or pen, all rows stay
+ * where they are until the pointer rests. By keyboard they move at once, and the focus goes on to the next one.
  */
 export function keepRowsStill(): void {
   if (!isPointing) return;
@@ -98,6 +98,17 @@ export function leaveRow(row: HTMLElement): void {
   row.classList.add('is-leaving');
   row.inert = isHoldingRows();
   settleRow(row);
+}
+
+/**
+ * For a control whose row leaves its list at once. To be called just before the change. Returns the row, if it is one that
+ * can be kept in its place.
+ */
+export function leaveByPress(control: Element): HTMLElement | null {
+  keepRowsStill();
+  const row = control.closest<HTMLElement>(rowsOnPage);
+  if (row) leaveRow(row);
+  return row;
 }
 
 const glides = 'cubic-bezier(.2, .8, .2, 1)';

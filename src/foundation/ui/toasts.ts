@@ -4,6 +4,7 @@ import { buildElement, type Child, makeButton, makeSpan } from './element.ts';
 import { giveFocusBack, noteOpener } from './focus.ts';
 import type { ControlIdentity } from './focus-after-redraw.ts';
 import { makeVoice } from './screen-reader.ts';
+import { ignoreSecondPress } from './second-press.ts';
 import { toastLifetime } from './timings.ts';
 
 const shortestRest = 1_500;
@@ -122,6 +123,8 @@ export function choicesToast(
       'toast-act',
       ({ detail }) => {
         toast.remove();
+        // A second press would hit what was behind the toast.
+        ignoreSecondPress();
         run();
         if (detail === 0) giveFocusBack(left);
       },

@@ -4,7 +4,10 @@ import { clockText } from '#foundation/dates.ts';
 import { Signal } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
 import { openPicker } from '#foundation/ui/fields.ts';
+import { rowMark } from '#foundation/ui/held-rows.ts';
+import { memo } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
+import { leaveByPress } from '#foundation/ui/row-moves.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -99,8 +102,7 @@ function timeControl(store: PlanStore, habit: Habit, day: DayKey): Child {
   );
 }
 
-/** The row of a habit on a day: its time, and the buttons to skip or remove it. */
-export function renderHabitRow(store: PlanStore, habit: Habit, day: DayKey): HTMLElement {
+function drawHabitRow(store: PlanStore, habit: Habit, day: DayKey): HTMLElement {
   const { data } = store;
   const { id, label } = habit;
   const result = habitDayResult(data, habit, day);
@@ -116,6 +118,7 @@ export function renderHabitRow(store: PlanStore, habit: Habit, day: DayKey): HTM
   const skip = makeButton(
     'mini-btn',
     () => {
+      leaveByPress(skip);
       const says = `Skipped ${label} ${word.toLowerCase()}`;
       store.batch(says, () => store.skipHabit(id, day));
       undoToast(store, says);
@@ -126,6 +129,7 @@ export function renderHabitRow(store: PlanStore, habit: Habit, day: DayKey): HTM
   const remove = makeButton(
     'mini-btn',
     () => {
+      leaveByPress(remove);
       store.batch('Took the habit off the day', () => {
         store.setHabitExtraDay(id, day, false);
         store.setHabitPlanTime(id, day, undefined);
@@ -137,7 +141,7 @@ export function renderHabitRow(store: PlanStore, habit: Habit, day: DayKey): HTM
 
   return buildElement(
     'li',
-    { class: `day-habit is-${result}`, dataset: { record: `habit:${id}` } },
+    { class: `day-habit is-${result}`, dataset: { record: `habit:${id}` }, [rowMark]: '' },
     makeDiv('day-habit-text', titleOf(store, habit, 'day-habit-title'), makeSpan('day-habit-status', status)),
     makeDiv(
       'day-habit-acts',
@@ -147,6 +151,9 @@ export function renderHabitRow(store: PlanStore, habit: Habit, day: DayKey): HTM
     ),
   );
 }
+
+/** The row of a habit on a day: its time, and the buttons to skip or remove it. */
+const renderHabitRow = memo((_store, habit) => habit.id, drawHabitRow);
 
 /** The habits of a day. Skipped ones are listed below the others. */
 export function renderHabitRows(store: PlanStore, habits: readonly Habit[], day: DayKey): HTMLElement {

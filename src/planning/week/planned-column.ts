@@ -5,6 +5,7 @@ import { addDays, isToday, shortDayLabel } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { rowMark } from '#foundation/ui/held-rows.ts';
+import { memo } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { plannedTasksOf } from '#plan/planning/day-items.ts';
@@ -31,7 +32,7 @@ function daysBetweenKeys(first: DayKey, last: DayKey): DayKey[] {
   return days;
 }
 
-function taskCard(store: PlanStore, task: Task): HTMLElement {
+function drawTaskCard(store: PlanStore, task: Task): HTMLElement {
   const { id, title, scheduledFor, starred = false } = taskAsOf(store.data, task);
   const day = scheduledFor ?? '';
   const open = () => openScreen('openTaskWindow', store, id);
@@ -46,6 +47,8 @@ function taskCard(store: PlanStore, task: Task): HTMLElement {
   wholeCardOpener(card, open);
   return makeDraggable(card, id);
 }
+
+const taskCard = memo((_store, task) => task.id, drawTaskCard);
 
 /** The tasks that are planned between two days: all of them, or only the pinned ones. */
 export function renderPlannedColumn(

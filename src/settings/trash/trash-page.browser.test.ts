@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
+import { drawHeldRows } from '#foundation/ui/redraw.ts';
 import { drag } from '#kit/drag.ts';
 import { makeHabit, makeList, makeNote, makeTask } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
@@ -67,6 +68,30 @@ test.each<[string, (store: PlanStore) => void]>([
   document.body.replaceChildren(renderTrashPage({ store, toast } as Partial<PageContext> as PageContext));
   press('Restore');
   expect(toast).toHaveBeenCalledWith(`${kind} restored, outside this space`);
+});
+
+test('a quick second press restores the entry at which it was aimed, and not the one after it', async () => {
+  const store = makeStore({ tasks: ['Milk', 'Bread', 'Eggs', 'Tea'].map((title) => makeTask(title)) });
+  for (const { id } of [...store.data.tasks]) store.deleteTask(id);
+  await Promise.resolve();
+  openRoomPage(store, 'trash');
+  const aimedAt = [...document.querySelectorAll('.trash-title')]
+    .slice(0, 2)
+    .map((title) => title.textContent);
+  const places = buttonsNamed('Restore').map((restore) => restore.getBoundingClientRect());
+  for (const { x, y } of places.slice(0, 2)) {
+    const at = { clientX: x + 5, clientY: y + 5, detail: 1, bubbles: true };
+    const pressed = document.elementFromPoint(at.clientX, at.clientY);
+    for (const type of ['pointerdown', 'pointerup', 'click']) {
+      pressed?.dispatchEvent(new PointerEvent(type, at));
+    }
+    // The page is drawn again in between.
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+  expect(store.data.tasks.map(({ title }) => title).sort()).toEqual(aimedAt.sort());
+  // The other tests press without a pointer.
+  window.dispatchEvent(new KeyboardEvent('keydown'));
+  drawHeldRows();
 });
 
 test('an entry that has left the trash in the meantime disappears from the page after a press', async () => {

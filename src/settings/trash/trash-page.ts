@@ -4,7 +4,9 @@ import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, makeButton, makeDiv, makeGroup } from '#foundation/ui/element.ts';
+import { rowMark } from '#foundation/ui/held-rows.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
+import { leaveByPress } from '#foundation/ui/row-moves.ts';
 import { currentTrash, trashKindText } from '#plan/changes/trash.ts';
 import type { TrashEntry } from '#plan/document/change-types.ts';
 import { collectImageIdsInUse } from '#plan/document/images-in-use.ts';
@@ -37,14 +39,19 @@ function entryRow(entry: TrashEntry, context: PageContext): HTMLElement {
   const { store, toast } = context;
   const { id, title, count, deletedAt } = entry;
   const restore = () => {
+    leaveByPress(row);
     const isBack = store.restoreFromTrash(id);
     const home = homeName(store.data, entry);
     const where = `${home ? ` to ${home}` : ''}${leavesOutOfSpace(store.data, idsOf(entry)) ? ', outside this space' : ''}`;
     if (isBack) toast(`${trashKindText(entry)} restored${where}`);
   };
-  return buildElement(
+  const deleteForever = () => {
+    leaveByPress(row);
+    deleteForGood(context, () => store.deleteFromTrash(id));
+  };
+  const row = buildElement(
     'li',
-    { class: 'trash-row', dataset: { record: `trash:${id}` } },
+    { class: 'trash-row', dataset: { record: `trash:${id}` }, [rowMark]: '' },
     makeDiv(
       'trash-words',
       makeDiv('trash-title', count > 1 ? `${title} and ${count - 1} more` : title),
@@ -59,10 +66,11 @@ function entryRow(entry: TrashEntry, context: PageContext): HTMLElement {
         confirm: 'Delete for good',
         className: 'trash-forever',
         key: `trash:${id}`,
-        onConfirm: () => deleteForGood(context, () => store.deleteFromTrash(id)),
+        onConfirm: deleteForever,
       }),
     ),
   );
+  return row;
 }
 
 /** The page with everything that was deleted in the last 30 days. All of it can be restored. */

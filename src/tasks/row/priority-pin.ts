@@ -1,6 +1,6 @@
 import './priority-pin.css';
 import { buildElement, type Child } from '#foundation/ui/element.ts';
-import { isHoldingRows } from '#foundation/ui/held-rows.ts';
+import { isHoldingRows, rowMark } from '#foundation/ui/held-rows.ts';
 import { buildIcon, pinIconPath } from '#foundation/ui/icons.ts';
 import { keepRowsStill } from '#foundation/ui/row-moves.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -53,5 +53,10 @@ export function priorityPinButton(
   on: boolean,
   icon?: Child,
 ): HTMLButtonElement {
-  return priorityPinToggle(on, () => store.setStarred(kind, id, !on), icon);
+  const press = () => {
+    if (pin.closest(`[${rowMark}]`)) keepRowsStill();
+    store.setStarred(kind, id, !on);
+  };
+  const pin = priorityPinToggle(on, press, icon);
+  return pin;
 }

@@ -7,6 +7,7 @@ import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/elem
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { impactChip } from '#foundation/ui/impact-cube.ts';
 import { closeRowMenu, openRowMenu } from '#foundation/ui/row-menu.ts';
+import { keepRowsStill } from '#foundation/ui/row-moves.ts';
 import { eventOfTask } from '#plan/calendar/event-tasks.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { pillarColor } from '#plan/goals/pillar-colours.ts';
@@ -89,7 +90,10 @@ function whereChip({ store, task, under }: ChipView): HTMLElement | null {
     className,
     'Move it',
     (chip) =>
-      openListPicker(chip, store, task.listId, (listId) => moveToListWithUndo(store, task.id, listId)),
+      openListPicker(chip, store, task.listId, (listId) => {
+        keepRowsStill();
+        moveToListWithUndo(store, task.id, listId);
+      }),
     dots,
     makeSpan('chip-t', text),
   );
@@ -104,8 +108,10 @@ function dayChip({ store, task }: ChipView): HTMLElement | null {
   if (!day && task.status === 'done') return null;
   const openMenu = (chip: HTMLElement) => {
     const current = currentDateChoice(task);
-    const choose = (choice: string, picked?: string | null) =>
+    const choose = (choice: string, picked?: string | null) => {
+      keepRowsStill();
       applyDateChoice(store, task.id, choice, picked);
+    };
     openRowMenu({
       anchor: chip,
       head: 'When',
@@ -151,7 +157,10 @@ function deadlineTitle(deadline: string, plannedFor: string | null): string {
 function deadlineChip({ store, task }: ChipView, deadline: string): HTMLElement {
   const { scheduledFor } = task;
   const isTight = deadline <= todayKey() || (scheduledFor !== null && scheduledFor > deadline);
-  const set = (day: string | null) => changeDeadline(store, task.id, day);
+  const set = (day: string | null) => {
+    keepRowsStill();
+    changeDeadline(store, task.id, day);
+  };
   return pressChip(
     isTight ? 'm-due is-tight' : 'm-due',
     deadlineTitle(deadline, scheduledFor),

@@ -1,7 +1,6 @@
 import { recordById } from '#foundation/records.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { prefersReducedMotion } from '#foundation/ui/reduced-motion.ts';
-import { keepRowsStill, leaveRow, moveRows, settleRow } from '#foundation/ui/row-moves.ts';
+import { keepRowsStill, leaveByPress, leaveRow, moveRows, settleRow } from '#foundation/ui/row-moves.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
@@ -86,9 +85,5 @@ export function tickInPlace(row: HTMLElement): boolean {
 
 /** For a tick whose row leaves its list at once. To be called just before the change. */
 export function leaveByTick(tick: Element): void {
-  keepRowsStill();
-  const row = tick.closest<HTMLElement>(`[${rowMark}]`);
-  if (!row) return;
-  row.classList.add('is-ticking');
-  leaveRow(row);
+  leaveByPress(tick)?.classList.add('is-ticking');
 }
