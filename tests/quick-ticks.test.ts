@@ -179,6 +179,11 @@ test('quick ticks reach the tasks that they were aimed at, and can be taken back
   await tickIn(places, 'tia@ticks.example', { viewport: { width: 1440, height: 1200 } });
 });
 
+const movingRows = (page: Page) =>
+  page.evaluate(
+    () => [...document.querySelectorAll('[data-row]')].flatMap((row) => row.getAnimations()).length,
+  );
+
 test('a press right after something new has moved other rows under the mouse ticks none of them', async () => {
   const plan = JSON.stringify(planOfTicks());
   const stored = { ...(await signedIn('tess@ticks.example')), 'orvane.data.v1': plan };
@@ -196,7 +201,9 @@ test('a press right after something new has moved other rows under the mouse tic
     const closedAt = Date.now();
     await expect.poll(() => aimsOn(page), { message: place }).not.toContainEqual(first);
     await pressAtTime(page, first, closedAt);
-    // A tick that was meant, so that a wrong one would be stored by then.
+    // A tick that was meant, so that a wrong one would be stored by then. A press on rows that are still moving is for
+    // those that were there before.
+    await expect.poll(() => movingRows(page), { message: place }).toBe(0);
     await page
       .getByRole('main')
       .getByRole('group', { name: last.title })

@@ -40,19 +40,32 @@ if (typeof window !== 'undefined') {
   window.addEventListener('click', pressWhatWasThere, true);
 }
 
-/** Passes a click on a row that is still moving on to the row that was there when the hand set out, if it still exists. */
+/** The record of the row that was pressed last. */
+let lastPressed: string | undefined;
+
+/**
+ * Passes a click on a row that is still moving on to the row that was there when the hand set out, if it still exists.
+ * Nobody means to take back what they have just ticked, so the same row isn't pressed again.
+ */
 function pressWhatWasThere(event: MouseEvent): void {
   const { target, detail, timeStamp, clientX, clientY } = event;
-  const pressed = target instanceof Element && target.closest(rowsOnPage);
   // A click with detail 0 comes from a key or from code.
-  if (timeStamp > arrival || detail === 0 || !moves.some(({ row }) => row === pressed)) return;
+  if (detail === 0) return;
+  const pressed = target instanceof Element && target.closest<HTMLElement>(rowsOnPage);
+  if (timeStamp > arrival || !moves.some(({ row }) => row === pressed)) {
+    lastPressed = pressed ? pressed.dataset.record : undefined;
+    return;
+  }
   event.preventDefault();
   event.stopImmediatePropagation();
   for (const { movement } of moves) movement?.cancel();
   for (const { row, way } of moves) {
     const meant = Number.isFinite(way) && document.elementFromPoint(clientX, clientY - way);
     if (!meant || !row.contains(meant)) continue;
-    meant.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
+    const { record } = row.dataset;
+    if (record === undefined || record !== lastPressed)
+      meant.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
+    lastPressed = record;
     return;
   }
 }
