@@ -179,11 +179,6 @@ test('quick ticks reach the tasks that they were aimed at, and can be taken back
   await tickIn(places, 'tia@ticks.example', { viewport: { width: 1440, height: 1200 } });
 });
 
-const movingRows = (page: Page) =>
-  page.evaluate(
-    () => [...document.querySelectorAll('[data-row]')].flatMap((row) => row.getAnimations()).length,
-  );
-
 test('a press right after something new has moved other rows under the mouse ticks none of them', async () => {
   const plan = JSON.stringify(planOfTicks());
   const stored = { ...(await signedIn('tess@ticks.example')), 'orvane.data.v1': plan };
@@ -201,14 +196,13 @@ test('a press right after something new has moved other rows under the mouse tic
     const closedAt = Date.now();
     await expect.poll(() => aimsOn(page), { message: place }).not.toContainEqual(first);
     await pressAtTime(page, first, closedAt);
-    // A tick that was meant, so that a wrong one would be stored by then. A press on rows that are still moving is for
-    // those that were there before.
-    await expect.poll(() => movingRows(page), { message: place }).toBe(0);
+    // A tick that was meant, so that a wrong one would be stored by then. By keyboard, since a press on rows that are just
+    // moving is for those that were there before.
     await page
       .getByRole('main')
       .getByRole('group', { name: last.title })
       .getByRole('button', { name: /^Mark/ })
-      .click();
+      .press('Enter');
     meant.push(first.title, last.title);
     await expect.poll(() => doneTasks(page), { message: place }).toEqual(meant.sort());
   }
