@@ -117,7 +117,7 @@ export function leaveRow(row: HTMLElement): void {
  * For a control whose row leaves its list at once. To be called just before the change. Returns the row, if it is one that
  * can be kept in its place.
  */
-export function leaveByPress(control: Element): HTMLElement | null {
+export function leaveRowByPress(control: Element): HTMLElement | null {
   keepRowsStill();
   const row = control.closest<HTMLElement>(rowsOnPage);
   if (row) leaveRow(row);

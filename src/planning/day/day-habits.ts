@@ -7,7 +7,7 @@ import { openPicker } from '#foundation/ui/fields.ts';
 import { rowMark } from '#foundation/ui/held-rows.ts';
 import { memo } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
-import { leaveByPress } from '#foundation/ui/row-moves.ts';
+import { leaveRowByPress } from '#foundation/ui/row-moves.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -118,7 +118,7 @@ function drawHabitRow(store: PlanStore, habit: Habit, day: DayKey): HTMLElement 
   const skip = makeButton(
     'mini-btn',
     () => {
-      leaveByPress(skip);
+      leaveRowByPress(skip);
       const says = `Skipped ${label} ${word.toLowerCase()}`;
       store.batch(says, () => store.skipHabit(id, day));
       undoToast(store, says);
@@ -129,7 +129,7 @@ function drawHabitRow(store: PlanStore, habit: Habit, day: DayKey): HTMLElement 
   const remove = makeButton(
     'mini-btn',
     () => {
-      leaveByPress(remove);
+      leaveRowByPress(remove);
       store.batch('Took the habit off the day', () => {
         store.setHabitExtraDay(id, day, false);
         store.setHabitPlanTime(id, day, undefined);

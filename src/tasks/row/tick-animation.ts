@@ -1,6 +1,6 @@
 import { recordById } from '#foundation/records.ts';
 import { prefersReducedMotion } from '#foundation/ui/reduced-motion.ts';
-import { keepRowsStill, leaveByPress, leaveRow, moveRows, settleRow } from '#foundation/ui/row-moves.ts';
+import { keepRowsStill, leaveRow, leaveRowByPress, moveRows, settleRow } from '#foundation/ui/row-moves.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
@@ -85,5 +85,5 @@ export function tickInPlace(row: HTMLElement): boolean {
 
 /** For a tick whose row leaves its list at once. To be called just before the change. */
 export function leaveByTick(tick: Element): void {
-  leaveByPress(tick)?.classList.add('is-ticking');
+  leaveRowByPress(tick)?.classList.add('is-ticking');
 }
