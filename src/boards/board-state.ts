@@ -30,6 +30,8 @@ export interface BoardState {
   boardEventError: string;
   /** The id of the layout whose filter panel is open. */
   filterPanelFor: string | undefined;
+  /** The id of the board from whose "No column" the last item was dragged away, until the columns may move. */
+  keepsNoColumn: string | undefined;
 }
 
 /** The only instance. */
@@ -40,6 +42,7 @@ export const boardState = reactive<BoardState>({
   boardEventSaving: false,
   boardEventError: '',
   filterPanelFor: undefined,
+  keepsNoColumn: undefined,
 });
 
 /** For each strip, the id of the column that a phone shows. */

@@ -1,4 +1,4 @@
-import { phoneColumnPick } from '#boards/board-state.ts';
+import { boardState, phoneColumnPick } from '#boards/board-state.ts';
 import { buildSegments } from '#foundation/ui/choices.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { nearPart } from '#foundation/ui/parts.ts';
@@ -18,7 +18,8 @@ export function columnsOfStrip(strip: Strip, tasks: readonly Task[]): BoardColum
   const laneIds = slotLanes.map(({ id }) => id);
   const isNeeded =
     isByColumn &&
-    (strip.tasks.some((task) => strip.laneOfTask(task) === unassignedLaneId) ||
+    (boardState.keepsNoColumn === strip.board.id ||
+      strip.tasks.some((task) => strip.laneOfTask(task) === unassignedLaneId) ||
       notes.has(unassignedLaneId) ||
       habits.some((habit) => strip.laneOfHabit(habit) === unassignedLaneId));
   return groupIntoColumns(store.data, tasks, view, lanes, today, laneIds).filter(

@@ -1,7 +1,9 @@
+import { boardState } from '#boards/board-state.ts';
 import { dropInGroup, takesGroupDrop } from '#boards/item-drops.ts';
 import { recordById } from '#foundation/records.ts';
 import type { DragItem } from '#foundation/ui/drag.ts';
 import { bindDropTarget, bindSortableDrop, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
+import { whenHandRests } from '#foundation/ui/row-moves.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { ownOrderAfterDrop } from '#plan/boards/board-order.ts';
 import { type BoardView, boardSortOptions } from '#plan/boards/board-view.ts';
@@ -140,6 +142,15 @@ export function markDrags(column: HTMLElement): void {
   });
 }
 
+/** Lets "No column" stay when its last item is dragged away, because all other columns would move under the hand. */
+function keepNoColumn({ board }: Strip, column: HTMLElement): void {
+  if (!column.parentElement?.querySelector('.is-holding')) return;
+  boardState.keepsNoColumn = board.id;
+  whenHandRests(() => {
+    boardState.keepsNoColumn = undefined;
+  });
+}
+
 /**
  * Lets items be dropped on the column of a lane, also on its head or when it is folded. Tasks go to the position where
  * they are dropped.
@@ -215,7 +226,10 @@ export function bindLaneDrops(
     area: column,
     kind: ['task', 'note', 'habit'],
     accepts,
-    drop: (item, index) => take(item, gapOf(index)),
+    drop: (item, index) => {
+      keepNoColumn(strip, column);
+      take(item, gapOf(index));
+    },
   });
 }
 

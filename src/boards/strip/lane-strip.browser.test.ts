@@ -275,15 +275,19 @@ describe('a list with columns', () => {
   });
 });
 
-test('tasks without a column are in one of their own, which accepts no drops', () => {
+test('tasks without a column are in one of their own, which stays under the hand that empties it', async () => {
   const store = makeStore({
     goals: [makeGoal('Tidy', { lanes: [lane('Ideas'), lane('Doing')] })],
     tasks: [makeTask('Paint', { goalId: 'g-tidy' })],
   });
   show(store, { kind: 'goal', id: 'g-tidy' });
   expect(columns()).toEqual({ 'No column': ['Paint'], Ideas: [], Doing: [] });
+  for (const type of ['pointerdown', 'pointerup']) {
+    row('Paint').dispatchEvent(new PointerEvent(type, { bubbles: true }));
+  }
   drag(row('Paint'), rowsOf('Doing'));
-  expect(columns()).toEqual({ Ideas: [], Doing: ['Paint'] });
+  expect(columns()).toEqual({ 'No column': [], Ideas: [], Doing: ['Paint'] });
+  await expect.poll(columns, { timeout: 8_000 }).toEqual({ Ideas: [], Doing: ['Paint'] });
 });
 
 test('grouped by date, columns accept tasks if they stand for a day, and others say why not', () => {

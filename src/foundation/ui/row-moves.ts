@@ -74,11 +74,30 @@ function moveHeldRows(): void {
   if (isHoldingRows()) glideRows();
 }
 
-function moveAfterRest(): void {
+const afterRest = new Set<() => void>();
+
+function runAfterRest(): void {
+  const actions = [...afterRest];
+  afterRest.clear();
+  for (const action of actions) action();
+}
+
+function awaitRest(): void {
   clearTimeout(waiting);
   const restLeft = pointedAt + restMs - performance.now();
-  if (restLeft > 0) waiting = setTimeout(moveAfterRest, restLeft);
-  else afterPointerUp(moveHeldRows);
+  if (restLeft > 0) waiting = setTimeout(awaitRest, restLeft);
+  else afterPointerUp(runAfterRest);
+}
+
+/** Runs an action that moves things on the page: at once after a key, but only when the pointer rests after a press. */
+export function whenHandRests(action: () => void): void {
+  if (!isPointing) {
+    action();
+    return;
+  }
+  pointedAt = performance.now();
+  afterRest.add(action);
+  awaitRest();
 }
 
 /**
@@ -88,7 +107,8 @@ function moveAfterRest(): void {
 export function keepPointedRows(): void {
   if (performance.now() > pointedAt + restMs) return;
   holdRows();
-  moveAfterRest();
+  afterRest.add(moveHeldRows);
+  awaitRest();
 }
 
 /**
