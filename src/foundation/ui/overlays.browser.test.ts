@@ -117,6 +117,19 @@ test('an undo toast undoes the step that it mentions, not a later one', () => {
   expect(after).toHaveBeenCalledTimes(2);
 });
 
+test('things that were done quickly can be undone by as many presses in the same place', async () => {
+  const undone: string[] = [];
+  const rests = ['Deleted', 'Moved to the day after tomorrow', 'Marked done'];
+  for (const says of rests) undoToast({ lastUndo: says, undoThis: () => `${undone.push(says)}` }, says);
+  const place = button('Undo')?.getBoundingClientRect();
+  const { x = 0, y = 0 } = place ?? {};
+  for (const count of [1, 2, 3]) {
+    document.elementFromPoint(x + 5, y + 5)?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+    expect(undone).toHaveLength(count);
+  }
+  expect([undone, document.querySelector('.toast')]).toEqual([rests.reverse(), null]);
+});
+
 test('after using a toast by keyboard, the focus returns to where it was', async () => {
   const row = makeButton('', null, 'Row');
   document.body.append(row);

@@ -4,7 +4,7 @@ import { buildElement, type Child, makeButton, makeSpan } from './element.ts';
 import { giveFocusBack, noteOpener } from './focus.ts';
 import type { ControlIdentity } from './focus-after-redraw.ts';
 import { makeVoice } from './screen-reader.ts';
-import { ignoreSecondPress } from './second-press.ts';
+import { doubleClickMs, ignoreSecondPress } from './second-press.ts';
 import { toastLifetime } from './timings.ts';
 
 const shortestRest = 1_500;
@@ -105,6 +105,9 @@ function showToast(className: string, ms: number, ...children: Child[]): HTMLEle
   return toast;
 }
 
+/** Where the toast ended whose button is being pressed. If another one follows, its button comes to the same place. */
+let lastEnd: number | undefined;
+
 /**
  * Shows a toast with buttons. With an infinite `ms` it stays until one of them is pressed. `onUnanswered` is called if
  * it disappears without that, either by itself or because another toast replaces it. Returns the function that removes
@@ -122,10 +125,12 @@ export function choicesToast(
     makeButton(
       'toast-act',
       ({ detail }) => {
+        lastEnd = toast.getBoundingClientRect().right;
         toast.remove();
-        // A second press would hit what was behind the toast.
-        ignoreSecondPress();
         run();
+        lastEnd = undefined;
+        // A second press would hit what was behind the toast, unless it is meant for the next one.
+        ignoreSecondPress(document.querySelector('.toast-act') ? doubleClickMs : undefined);
         if (detail === 0) giveFocusBack(left);
       },
       label,
@@ -137,6 +142,10 @@ export function choicesToast(
     text,
     makeSpan('toast-acts', ...buttons),
   );
+  if (lastEnd !== undefined) {
+    toast.classList.add('toast-next');
+    toast.style.right = `${document.documentElement.clientWidth - lastEnd}px`;
+  }
   toast.addEventListener('focusin', ({ relatedTarget }) => {
     if (relatedTarget instanceof Element && !toast.contains(relatedTarget)) left = noteOpener(relatedTarget);
   });
@@ -144,9 +153,27 @@ export function choicesToast(
   return () => toast.remove();
 }
 
-/** Shows a toast with one button. */
+/** What shows a toast with Undo again. */
+const showAgain = new WeakMap<Element, () => void>();
+
+/**
+ * Shows a toast with one button. If it is Undo, and replaces another Undo, that one comes back afterwards. So whoever does
+ * several things quickly can undo as many.
+ */
 export function actionToast(text: string, label: string, action: () => void): void {
-  choicesToast(text, [{ label, run: action }]);
+  const openToast = () => document.querySelector('.toast');
+  const replaced = openToast();
+  const showReplaced = replaced && showAgain.get(replaced);
+  const undo = () => {
+    action();
+    if (!openToast()) showReplaced?.();
+  };
+  const show = () => {
+    choicesToast(text, [{ label, run: label === 'Undo' ? undo : action }]);
+    const toast = openToast();
+    if (toast && label === 'Undo') showAgain.set(toast, show);
+  };
+  show();
 }
 
 /** Tells the person that something was closed before its words were added. Returns the function that removes the toast. */
