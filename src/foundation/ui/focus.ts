@@ -30,6 +30,9 @@ export function leaveFieldFor(root: HTMLElement): void {
   root.addEventListener('blur', forget, { once: true });
 }
 
+/** Whether the person has left a field for the window around it, and done nothing else there since. */
+export const isFieldLeft = (): boolean => leftField !== undefined;
+
 /** The tab stops within an element, in the direction of the pressed key. */
 function stopsOnWay(root: HTMLElement, { shiftKey }: KeyboardEvent): HTMLElement[] {
   const stops = [...root.querySelectorAll<HTMLElement>(reachable)].filter(isTabStop);

@@ -127,11 +127,7 @@ export function onPressBeside(scrim: HTMLElement, action: (press: MouseEvent) =>
     if (event.target === scrim) event.preventDefault();
   });
   scrim.addEventListener('click', (event) => {
-    if (event.target !== scrim || !isPressBeside) return;
-    const { activeElement } = document;
-    // Blurring a field saves it.
-    if (activeElement instanceof HTMLElement && scrim.contains(activeElement)) activeElement.blur();
-    action(event);
+    if (event.target === scrim && isPressBeside) action(event);
   });
 }
 

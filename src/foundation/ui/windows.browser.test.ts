@@ -7,6 +7,7 @@ import { calledLate } from './late.ts';
 import { openSheet } from './sheet.ts';
 import { openSideWindow } from './side-window.ts';
 import { actionToast, removeToasts } from './toasts.ts';
+import { wholeCardOpener } from './whole-card.ts';
 import { isWindowOpen, openWindow, removeWindows } from './windows.ts';
 
 afterEach(() => {
@@ -102,6 +103,29 @@ test('pressing another button that adds something opens its sheet in place of th
     await userEvent.click(adders[index] as Element, { force: true });
     expect(shown()).toBe(name);
   }
+});
+
+test('after Escape has left the text of a window, a press on a card behind it opens that at once', async () => {
+  const opened: string[] = [];
+  const cards = ['First', 'Second'].map((name) => {
+    const card = makeDiv('', makeButton('', null, 'Mark done'), name);
+    wholeCardOpener(card, () => opened.push(name));
+    return card;
+  });
+  document.body.append(...cards);
+  for (const [index, keys] of [
+    [0, 'Some words{Shift}'],
+    [1, 'Some words{Escape}'],
+  ] as const) {
+    const box = buildElement('div', { role: 'dialog', tabIndex: -1 }, textInput('Text'));
+    openWindow({ box, backdrop: makeDiv('key-sheet-back', box), staysOnEscapeInField: true });
+    box.querySelector('input')?.focus();
+    await userEvent.keyboard(keys);
+    // Whatever is pressed in the card, nothing in it changes.
+    await userEvent.click(cards[index]?.firstElementChild as Element, { force: true });
+    expect(isWindowOpen()).toBe(false);
+  }
+  expect(opened).toEqual(['Second']);
 });
 
 test('Back leaves the front window, also when one that was to be left has asked a question', async () => {

@@ -1,5 +1,5 @@
 import './windows.css';
-import { giveFocusBack, holdTab, leaveField, leaveFieldFor, noteOpener } from './focus.ts';
+import { giveFocusBack, holdTab, isFieldLeft, leaveField, leaveFieldFor, noteOpener } from './focus.ts';
 import { type ControlIdentity, standInFor } from './focus-after-redraw.ts';
 import { pushOverlayHistory } from './overlay-history.ts';
 import { endPressHere, onPressBeside } from './pointer-press.ts';
@@ -137,18 +137,23 @@ function leave(entry: Entry, way: WayOut): void {
 
 /**
  * A press on what adds something behind the window, marked by `dataset: { adds: '' }`, also presses that. It can be a
- * button, or a free place.
+ * button, or a free place. After Escape has left a text of the window, a press on a card also opens that.
  */
 function leaveByPress(entry: Entry, { clientX, clientY }: MouseEvent): void {
-  const { anchorNow } = entry;
+  const { anchorNow, layer } = entry;
+  const { activeElement } = document;
+  const isThrough = isFieldLeft();
+  // Blurring a field saves it.
+  if (activeElement instanceof HTMLElement && layer.contains(activeElement)) activeElement.blur();
   leave(entry, 'beside');
   const pressed = document.elementFromPoint(clientX, clientY);
+  const card = isThrough ? pressed?.closest('.opens-whole') : undefined;
   const button = pressed?.closest('button');
-  const adder = button ?? pressed;
-  if (!(adder instanceof HTMLElement) || adder.dataset.adds === undefined) return;
-  if (button === anchorNow || isBehindWindow(adder)) return;
-  adder.focus();
-  adder.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, clientX, clientY }));
+  const next = card ?? button ?? pressed;
+  if (!(next instanceof HTMLElement) || !(card || next.dataset.adds !== undefined)) return;
+  if (button === anchorNow || isBehindWindow(next)) return;
+  next.focus();
+  next.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, clientX, clientY }));
 }
 
 function focusAgain({ focused, options }: Entry): void {
