@@ -138,9 +138,10 @@ export function leaveRow(row: HTMLElement): void {
  * can be kept in its place.
  */
 export function leaveRowByPress(control: Element): HTMLElement | null {
-  keepRowsStill();
   const row = control.closest<HTMLElement>(rowsOnPage);
-  if (row) leaveRow(row);
+  if (!row) return null;
+  keepRowsStill();
+  leaveRow(row);
   return row;
 }
 

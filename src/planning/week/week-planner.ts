@@ -6,9 +6,9 @@ import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isWeekPlanned } from '#plan/planning/planned-periods.ts';
 import { finishButton } from '#planning/day/finish-button.ts';
+import { doWithUndo } from '#planning/decisions/decide.ts';
 import { renderSuggestionTabs } from '#planning/decisions/suggestion-tabs.ts';
 import { markWeekPlanned, unmarkWeekPlanned } from '#planning/mark-planned.ts';
-import { planOnDay } from '#planning/plan-on-day.ts';
 import { renderPlanRange } from '#planning/plan-range.ts';
 import { openPlannedSheet } from '#planning/planned-card.ts';
 import { plannerCard } from '#planning/planner-card.ts';
@@ -16,6 +16,7 @@ import { plannedWeekStart, setWeekPlanState, weekPlanState } from '#planning/pla
 import type { ShellHooks } from '#shell/hooks.ts';
 import { setPlannerTab } from '#shell/planner-tab.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { planTask } from '#tasks/change-task.ts';
 import { renderPlannedColumn } from './planned-column.ts';
 import { renderWeekDays } from './week-days.ts';
 import { renderWeekLayoutToggle, weekLayout } from './week-layout.ts';
@@ -58,7 +59,11 @@ export function renderWeekPlanner(store: PlanStore, hooks: ShellHooks): HTMLElem
   const move = (taskId: string) => {
     const today = todayKey();
     const day = days.find((each) => each >= today) ?? start;
-    planOnDay(store, taskId, day, `Put in the week of ${shortDateLabel(start)}`);
+    const says = `Put in the week of ${shortDateLabel(start)}`;
+    doWithUndo(store, () => {
+      planTask(store, taskId, day, null, says);
+      return says;
+    });
   };
   const close = () => setPlannerTab('today');
   const finish = () => {

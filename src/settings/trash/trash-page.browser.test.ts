@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
-import { drawHeldRows } from '#foundation/ui/redraw.ts';
 import { drag } from '#kit/drag.ts';
 import { makeHabit, makeList, makeNote, makeTask } from '#kit/plans.ts';
+import { pressFirstTwo } from '#kit/quick-presses.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -78,20 +78,8 @@ test('a quick second press restores the entry at which it was aimed, and not the
   const aimedAt = [...document.querySelectorAll('.trash-title')]
     .slice(0, 2)
     .map((title) => title.textContent);
-  const places = buttonsNamed('Restore').map((restore) => restore.getBoundingClientRect());
-  for (const { x, y } of places.slice(0, 2)) {
-    const at = { clientX: x + 5, clientY: y + 5, detail: 1, bubbles: true };
-    const pressed = document.elementFromPoint(at.clientX, at.clientY);
-    for (const type of ['pointerdown', 'pointerup', 'click']) {
-      pressed?.dispatchEvent(new PointerEvent(type, at));
-    }
-    // The page is drawn again in between.
-    await new Promise((resolve) => setTimeout(resolve));
-  }
+  await pressFirstTwo('Restore');
   expect(store.data.tasks.map(({ title }) => title).sort()).toEqual(aimedAt.sort());
-  // The other tests press without a pointer.
-  window.dispatchEvent(new KeyboardEvent('keydown'));
-  drawHeldRows();
 });
 
 test('an entry that has left the trash in the meantime disappears from the page after a press', async () => {
