@@ -65,7 +65,7 @@ test('the Assistant knows immediately what was just added to the plan', async ()
   const page = await visit('/#chat', { stored: await signedIn('assistant-news@example.com') });
   const thread = page.getByRole('log', { name: 'Conversation', exact: true });
   await thread.getByText('Nothing here yet.').waitFor();
-  await page.getByRole('main').getByRole('textbox', { name: 'Message Assistant' }).click();
+  // The field has the focus as soon as the page is open.
   await page.keyboard.type('Add a task to water the roses today');
   await page.keyboard.press('Enter');
   await thread.getByRole('button', { name: 'Add it' }).click();

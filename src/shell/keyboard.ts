@@ -2,7 +2,7 @@ import { isUndoKey } from '#foundation/ui/fields.ts';
 import { isWindowOpen } from '#foundation/ui/windows.ts';
 import { openFindPalette } from './find/find-palette.ts';
 import { openNewItem } from './new-items.ts';
-import { isTyping, listenToTyping, takeLetter } from './next-line.ts';
+import { isTyping, listenToTyping, offerNextLine, takeLetter } from './next-line.ts';
 import type { CreateKind } from './openers.ts';
 import type { ShellCore } from './shell-core.ts';
 import { letGoOnEscape } from './shell-state.ts';
@@ -55,6 +55,11 @@ function openByLetter(shell: ShellCore, target: LetterTarget): void {
       break;
     case 'planner':
       openPage('planner', 'today');
+      break;
+    case 'notes':
+      openPage(target);
+      // Like T and E, this letter can be followed by what the person wants to add.
+      offerNextLine(() => openNewItem(shell, 'note'));
       break;
     default:
       openPage(target);

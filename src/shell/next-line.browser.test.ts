@@ -1,11 +1,10 @@
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { buildElement } from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
 import { startShell } from '#kit/started-shell.ts';
-import { makeStore } from '#kit/stores.ts';
 import { offerNextLine, wordPaceMs } from './next-line.ts';
-import { registerOpeners } from './openers.ts';
+import { type NewItemOptions, registerOpeners } from './openers.ts';
 import { registerPages } from './page-builders.ts';
 
 const line = buildElement('input');
@@ -20,13 +19,14 @@ const keepPace = (event: Event) => {
   Object.defineProperty(event, 'timeStamp', { value: now });
 };
 addEventListener('keydown', keepPace, { capture: true });
+const shell = startShell('week');
+beforeEach(() => shell.go('week'));
 const pause = (length = wordPaceMs) => {
   now += length;
   vi.advanceTimersByTime(length);
 };
 
 test('after something was added, words begin the next line, while a single letter is still a shortcut', async () => {
-  const shell = startShell('week', makeStore());
   document.body.append(line, button);
   // There is a pause at each bar.
   const typeNext = async (keys: string, letter?: string) => {
@@ -57,7 +57,6 @@ test('after something was added, words begin the next line, while a single lette
 });
 
 test('the shortcut of a new item needs only a short pause, and a next line that begins with it is none', async () => {
-  startShell('week', makeStore());
   const openNew = vi.fn(() => line.focus());
   registerOpeners({ openNew });
   document.body.append(line, button);
@@ -91,8 +90,27 @@ test('the shortcut of a new item needs only a short pause, and a next line that 
   ]);
 });
 
+test('words that follow N begin a note, while a letter that stays alone is still a shortcut', async () => {
+  const openNew = vi.fn((_store, { kind }: NewItemOptions) => {
+    line.placeholder = kind;
+    line.focus();
+  });
+  registerOpeners({ openNew });
+  line.value = '';
+  document.body.append(line);
+  for (const keys of ['{Escape}n', 'call Ann']) {
+    await userEvent.keyboard(keys);
+    pause();
+  }
+  expect([shell.current, line.placeholder, line.value]).toEqual(['notes', 'note', 'call Ann']);
+  await userEvent.keyboard('{Escape}n');
+  pause();
+  await userEvent.keyboard('d');
+  pause();
+  expect(shell.current).toBe('today');
+});
+
 test('after Escape in an empty field of a page, the next letter is a shortcut', async () => {
-  const shell = startShell('week', makeStore());
   document.body.append(line);
   line.value = '';
   line.focus();
@@ -101,7 +119,6 @@ test('after Escape in an empty field of a page, the next letter is a shortcut', 
 });
 
 test('words that follow a finished text change no page and press no button', async () => {
-  const shell = startShell('week', makeStore());
   const press = vi.fn();
   button.addEventListener('click', press);
   document.body.append(line, button);
@@ -118,7 +135,6 @@ test('words that follow a finished text change no page and press no button', asy
 });
 
 test('words that follow a press beside a window, which has only closed it, change no page', async () => {
-  const shell = startShell('week', makeStore());
   document.body.append(line, button);
   const element = buildElement('section', { role: 'dialog' }, 'Details');
   openFloating({ element, anchor: button });

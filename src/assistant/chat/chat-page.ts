@@ -4,9 +4,10 @@ import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { computed } from '#foundation/signals.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { memo, standingDiv } from '#foundation/ui/parts.ts';
-import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { isPhoneWidth, isTouchScreen } from '#foundation/ui/screen-mode.ts';
 import { assistantName } from '#shell/assistant-offered.ts';
 import type { PageContext } from '#shell/page-builders.ts';
+import { isField } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderComposer, showDraft } from './composer.ts';
 import { applyFollowupDraft } from './followup-draft.ts';
@@ -20,6 +21,15 @@ const composer = memo(
   () => 'composer',
   () => renderComposer(),
 );
+
+/** People come here to say something, so the field has the focus. On a touch screen, it would bring up the keyboard. */
+function writeAtOnce(view: HTMLElement): void {
+  typeOnIn(view);
+  queueMicrotask(() => {
+    const field = view.querySelector<HTMLElement>('.coach-input');
+    if (field && !isTouchScreen() && !isField(document.activeElement)) field.focus();
+  });
+}
 
 /** The page with the whole conversation and the field for messages. */
 export function renderChatPage({ store }: Pick<PageContext, 'store'>): HTMLElement {
@@ -37,7 +47,7 @@ export function renderChatPage({ store }: Pick<PageContext, 'store'>): HTMLEleme
     { class: `page-title ${isPhoneWidth() ? 'is-dup-title' : ''}` },
     computed(() => assistantName(store.data)),
   );
-  return standingDiv('view chat-page', [title, thread, composer()], typeOnIn);
+  return standingDiv('view chat-page', [title, thread, composer()], writeAtOnce);
 }
 
 // A reminder may link to this page while it is already open.
