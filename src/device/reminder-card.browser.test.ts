@@ -5,7 +5,8 @@ import { buildElement } from '#foundation/ui/element.ts';
 import { choicesToast } from '#foundation/ui/toasts.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeHabit, makeTask } from '#kit/plans.ts';
-import { button, press } from '#kit/screen.ts';
+import { pressQuickly } from '#kit/quick-presses.ts';
+import { button, buttonsNamed, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
 import { taskReminders } from '#plan/reminders/reminded-tasks.ts';
@@ -80,6 +81,15 @@ test('each reminder has one card, with the newest last, until it is answered', (
   expect([open.mock.calls.length, cards()]).toEqual([1, ['Reminder: Bread']]);
   press('Dismiss');
   expect(document.querySelector('.rc-stack')).toBeNull();
+});
+
+test('quick presses answer the cards at which they were aimed', async () => {
+  const { remind } = show();
+  remind('t-bread', 'Bread');
+  remind('t-tea', 'Tea');
+  const [, bread, tea] = buttonsNamed('Dismiss');
+  if (bread && tea) await pressQuickly(tea, bread);
+  expect(cards()).toEqual(['Reminder: Milk']);
 });
 
 test('after answering a card the focus returns to the previous field, and with a mouse it never leaves it', async () => {

@@ -4,13 +4,14 @@ import { addDays, isToday, longDateLabel, shortDayLabel, todayKey } from '#found
 import { readStoredText, removeStoredKey, writeStoredText } from '#foundation/device-storage.ts';
 import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildIcon, pinIconPath } from '#foundation/ui/icons.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
 import type { ComingUpKind } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { type ComingUpItem, comingUpItems } from '#plan/planning/coming-up-items.ts';
 import { plannerSettings } from '#plan/planning/planner-prefs.ts';
+import { doWithUndo } from '#planning/decisions/decide.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlannerTab } from '#shell/planner-tab.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -92,8 +93,10 @@ function openItem(store: PlanStore, item: ComingUpItem, el: HTMLElement): void {
 
 function pull(store: PlanStore, { id, scheduledStart }: Task, day: DayKey): void {
   const says = `Moved to ${isToday(day) ? 'today' : longDateLabel(day)}`;
-  planTask(store, id, day, scheduledStart, says);
-  undoToast(store, says);
+  doWithUndo(store, () => {
+    planTask(store, id, day, scheduledStart, says);
+    return says;
+  });
 }
 
 function chip(store: PlanStore, item: ComingUpItem, outlook: Outlook): HTMLElement {
@@ -113,7 +116,7 @@ function chip(store: PlanStore, item: ComingUpItem, outlook: Outlook): HTMLEleme
   const isPlanned = ({ scheduledFor: day }: Task) => !!day && day >= pullTo && day <= after;
   return buildElement(
     'li',
-    { class: `coming-chip is-${kind}` },
+    { class: `coming-chip is-${kind}`, [rowMark]: '' },
     main,
     kind === 'task' &&
       !isPlanned(item.task) &&

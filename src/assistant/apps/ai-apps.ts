@@ -4,6 +4,8 @@ import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
 import { mcpAddress } from '#foundation/server-address.ts';
 import { connectionRow } from '#foundation/ui/connection-row.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { rowMark } from '#foundation/ui/held-rows.ts';
+import { leaveRowByPress } from '#foundation/ui/row-moves.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { actionToast, showLightToast } from '#foundation/ui/toasts.ts';
@@ -97,11 +99,12 @@ async function setConnected(sync: AccountSync, { id }: ConnectedAiApp, isOn: boo
   return (await sync.rest('POST', 'rpc/agent_revoke', body).catch(() => false)) === true;
 }
 
-async function disconnect(sync: AccountSync, app: ConnectedAiApp): Promise<void> {
+async function disconnect(sync: AccountSync, app: ConnectedAiApp, row: HTMLElement): Promise<void> {
   if (!(await setConnected(sync, app, false))) {
     showLightToast('Couldn’t disconnect. Try again.');
     return;
   }
+  leaveRowByPress(row);
   connectedAiApps.remove(sync, app.id);
   actionToast(`${app.client_name} disconnected`, 'Undo', async () => {
     if (await setConnected(sync, app, true)) await connectedAiApps.load(sync);
@@ -140,7 +143,7 @@ function aiAppRow(sync: AccountSync, app: ConnectedAiApp, apps: readonly Connect
     void setAccess(sync, app, picked, aiAppLevels(app), said);
   };
   const scopes = aiAppScopes.map((id) => ({ id, label: scopeName(id) }));
-  return makeDiv(
+  const row = makeDiv(
     'ai-app',
     connectionRow({
       name: newer ? `${name} (older)` : name,
@@ -148,7 +151,7 @@ function aiAppRow(sync: AccountSync, app: ConnectedAiApp, apps: readonly Connect
       hint: `connected ${when(createdAt)} · ${usedAt ? `used ${when(usedAt)}` : 'not used yet'}`,
       actions: [
         selectControl(`What ${name} can do`, scope, scopes, pickScope),
-        makeButton('mini-btn', () => void disconnect(sync, app), 'Disconnect'),
+        makeButton('mini-btn', () => void disconnect(sync, app, row), 'Disconnect'),
       ],
     }),
     newer &&
@@ -160,6 +163,8 @@ function aiAppRow(sync: AccountSync, app: ConnectedAiApp, apps: readonly Connect
     scope === 'custom' && areaChoices(sync, app),
     buildElement('p', null, describeAiAppAccess(app)),
   );
+  row.toggleAttribute(rowMark, true);
+  return row;
 }
 
 /** The names of the connected AI apps, or an empty text while they aren't loaded. */

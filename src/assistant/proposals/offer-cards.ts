@@ -4,8 +4,10 @@ import type { AssistantMessage } from '#cloud/assistant/chat-answers.ts';
 import { SignalSet } from '#foundation/signals.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { ownSignal } from '#foundation/ui/parts.ts';
+import { leaveRowByPress } from '#foundation/ui/row-moves.ts';
 import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
 import { describeProposal } from '#plan/assistant/describe-proposal.ts';
 import { addedStep, offerWords } from '#plan/assistant/offer-words.ts';
@@ -125,6 +127,7 @@ class OfferCards {
         role: 'group',
         ariaLabel: `${kind}: ${item.title}`,
         dataset: { record: this.#recordOf(item) },
+        [rowMark]: '',
       },
       makeDiv(
         'coach-offer-text',
@@ -144,7 +147,10 @@ class OfferCards {
     const act = makeButton('mini-btn', () => this.#apply([item], step), button);
     if (item.type === 'delete') act.classList.add('is-danger');
     else act.classList.toggle('is-main', isMain);
-    const leaveOut = () => this.#answered.leftOut.add(this.#recordOf(item));
+    const leaveOut = () => {
+      leaveRowByPress(act);
+      this.#answered.leftOut.add(this.#recordOf(item));
+    };
     if (!this.#isCompact) return [act, makeButton('coach-offer-no', leaveOut, 'No thanks')];
     const no = makeButton('icon-btn', leaveOut, '×');
     no.title = no.ariaLabel = 'Leave this one out';

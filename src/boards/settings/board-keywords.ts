@@ -1,8 +1,9 @@
+import { removeButton } from '#foundation/ui/row-moves.ts';
 import { smartKeywords } from '#plan/typing/destinations.ts';
 import './board-keywords.css';
 import '#foundation/ui/links.css';
 import type { BoardRef } from '#foundation/basic-types.ts';
-import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { ownSignal } from '#foundation/ui/parts.ts';
 import { readSmartAddPrefs } from '#plan/typing/typed-line.ts';
@@ -15,9 +16,8 @@ export const takenText = (word: string, name: string): string => `“${word}” 
 export function boardKeywordsField(store: PlanStore, { kind, id }: BoardRef): HTMLElement {
   const own = smartKeywords(store.data).filter((keyword) => keyword.kind === kind && keyword.id === id);
   const chips = own.map(({ word }) => {
-    const remove = makeButton('pillar-chip-x', () => store.removeSmartKeyword(word), '×');
-    remove.title = 'Remove';
-    remove.ariaLabel = `Remove ${word}`;
+    const removeIt = () => store.removeSmartKeyword(word);
+    const remove = removeButton(`Remove ${word}`, removeIt, { className: 'pillar-chip-x' });
     return makeSpan('pillar-chip', makeSpan('pillar-chip-name', word), remove);
   });
 

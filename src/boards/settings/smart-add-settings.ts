@@ -6,6 +6,7 @@ import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#founda
 import { textInput } from '#foundation/ui/fields.ts';
 import { ownSignal } from '#foundation/ui/parts.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
+import { removeButton } from '#foundation/ui/row-moves.ts';
 import { configNote, selectControl, switchRow } from '#foundation/ui/setting-rows.ts';
 import type { SmartKeyword } from '#plan/document/settings-types.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
@@ -68,8 +69,8 @@ function lettersRow({ store, change }: Settings): HTMLElement {
 
 function keywordRow({ store }: Settings, keyword: SmartKeyword): HTMLElement {
   const destination = resolveKeywordDestination(store.data, keyword);
-  const remove = makeButton('mini-btn', () => store.removeSmartKeyword(keyword.word), 'Remove');
-  remove.ariaLabel = `Remove ${keyword.word}`;
+  const removeIt = () => store.removeSmartKeyword(keyword.word);
+  const remove = removeButton(`Remove ${keyword.word}`, removeIt, { className: 'mini-btn', face: 'Remove' });
   return makeDiv(
     'smart-word',
     buildElement('b', null, keyword.word),

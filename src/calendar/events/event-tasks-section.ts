@@ -5,6 +5,7 @@ import { textInput } from '#foundation/ui/fields.ts';
 import { moveFocus } from '#foundation/ui/focus.ts';
 import { ownSignal } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
+import { removeButton } from '#foundation/ui/row-moves.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { isTaskOfEvent } from '#plan/calendar/event-tasks.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -46,13 +47,11 @@ function taskLine(view: EventView, task: Task): HTMLElement {
     },
     title,
   );
-  const unlink = makeButton(
-    'icon-btn',
+  const unlink = removeButton(
+    `Unlink ${title} from this event`,
     () => step(view, 'Unlinked from the event', () => store.unlinkTaskFromEvent(id)),
-    '×',
+    { title: 'Unlink from this event' },
   );
-  unlink.title = 'Unlink from this event';
-  unlink.ariaLabel = `Unlink ${title} from this event`;
   const ownTime = scheduledFor
     ? `${relativeDay(scheduledFor)} ${clockText(scheduledStart)}`.trim()
     : 'No date';

@@ -1,5 +1,6 @@
 import { nowStamp } from '#foundation/dates.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { removeButton } from '#foundation/ui/row-moves.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { numberField, selectControl } from '#foundation/ui/setting-rows.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
@@ -41,8 +42,7 @@ export function noticesRow(view: EventFieldsView): HTMLElement {
     const { minutes, method } = notice;
     const unit = noticeUnitOf(minutes);
     const setOne = (changes: Partial<Notice>) => setAll(notices().with(index, { ...notice, ...changes }));
-    const remove = makeButton('icon-btn', () => setAll(notices().toSpliced(index, 1)), '×');
-    remove.title = remove.ariaLabel = 'Remove this notification';
+    const remove = removeButton('Remove this notification', () => setAll(notices().toSpliced(index, 1)));
     const how = selectControl('How', method, methods, (id) => setOne({ method: id }));
     how.dataset.keepSelect = '';
     return makeDiv(

@@ -8,6 +8,7 @@ import { connectionRow } from '#foundation/ui/connection-row.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { part } from '#foundation/ui/parts.ts';
+import { leaveRowByPress } from '#foundation/ui/row-moves.ts';
 import { actionToast, showLightToast, showPlainToast } from '#foundation/ui/toasts.ts';
 import { calendarName, icsSources } from '#plan/calendar/calendar-sources.ts';
 import {
@@ -32,6 +33,7 @@ function subscriptionRow(store: PlanStore, source: CalendarSource): HTMLElement 
   const { id, ics = '', icsError } = source;
   const name = calendarName(source);
   const remove = () => {
+    leaveRowByPress(row);
     const removed = store.removeIcsSource(id);
     if (!removed) return;
     actionToast(`${name} removed`, 'Undo', () => store.restoreIcsSource(removed));

@@ -1,6 +1,7 @@
 import './links.css';
 import { type Child, makeButton, makeDiv, makeSpan } from './element.ts';
 import { openLinkPicker } from './link-picker.ts';
+import { removeButton } from './row-moves.ts';
 
 /** A link that an item has. */
 export interface LinkChip {
@@ -35,11 +36,8 @@ export function linkChip(
   unlink?: () => void,
   verb = 'Unlink',
 ): HTMLElement {
-  const cross = unlink && makeButton('pillar-chip-x', unlink, '×');
-  if (cross) {
-    cross.title = verb;
-    cross.ariaLabel = `${verb} ${label}`;
-  }
+  const cross =
+    unlink && removeButton(`${verb} ${label}`, unlink, { className: 'pillar-chip-x', title: verb });
   return makeSpan(
     'pillar-chip',
     open ? makeButton('pillar-chip-name', open, label) : makeSpan('pillar-chip-name', label),

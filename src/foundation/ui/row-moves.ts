@@ -1,4 +1,5 @@
 import './row-moves.css';
+import { makeButton } from './element.ts';
 import { isFocusSeen, keepFocus, showFocus } from './focus.ts';
 import { holdRows, isHoldingRows, rowMark, settledMark } from './held-rows.ts';
 import { afterPointerUp } from './pointer-press.ts';
@@ -72,6 +73,12 @@ function pressWhatWasThere(event: MouseEvent): void {
 
 function moveHeldRows(): void {
   if (isHoldingRows()) glideRows();
+  // What is still there was refused, or takes longer.
+  for (const row of document.querySelectorAll<HTMLElement>(`.is-leaving[${settledMark}]`)) {
+    row.classList.remove('is-leaving');
+    row.inert = false;
+    settleRow(row);
+  }
 }
 
 const afterRest = new Set<() => void>();
@@ -143,6 +150,24 @@ export function leaveRowByPress(control: Element): HTMLElement | null {
   keepRowsStill();
   leaveRow(row);
   return row;
+}
+
+/** A button that removes the row that it is put in. The other rows stay where they are until the pointer rests. */
+export function removeButton(
+  name: string,
+  remove: () => void,
+  { className = 'icon-btn', title = 'Remove', face = '×' } = {},
+): HTMLButtonElement {
+  const press = () => {
+    const rows = button.parentElement?.parentElement?.children ?? [];
+    for (const row of rows) row.toggleAttribute(rowMark, true);
+    leaveRowByPress(button);
+    remove();
+  };
+  const button = makeButton(className, press, face);
+  button.title = title;
+  button.ariaLabel = name;
+  return button;
 }
 
 const glides = 'cubic-bezier(.2, .8, .2, 1)';

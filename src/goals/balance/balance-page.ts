@@ -12,6 +12,7 @@ import { Signal } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
 import { part } from '#foundation/ui/parts.ts';
+import { removeButton } from '#foundation/ui/row-moves.ts';
 import { type SelectChoice, selectControl } from '#foundation/ui/setting-rows.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { activityKindLabels } from '#plan/changes/activity.ts';
@@ -120,17 +121,12 @@ function entryRow(store: PlanStore, entry: ActivityEntry): HTMLElement {
     store.removeActivity(id);
     undoToast(store, `Removed ${title}`);
   };
-  const cross = kind === 'logged' && makeButton('icon-btn', remove, '×');
-  if (cross) {
-    cross.title = 'Remove';
-    cross.ariaLabel = `Remove ${title}`;
-  }
   return buildElement(
     'div',
     { class: 'balance-row', dataset: { record: `activity:${id}` } },
     makeSpan(`balance-kind is-${kind}`, activityKindLabels[kind]),
     makeDiv('balance-words', makeSpan('', title), facts.some(Boolean) && makeDiv('balance-facts', facts)),
-    cross,
+    kind === 'logged' && removeButton(`Remove ${title}`, remove),
   );
 }
 

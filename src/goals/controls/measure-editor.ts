@@ -2,6 +2,7 @@ import './goal-fields.css';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeGroup } from '#foundation/ui/element.ts';
 import { smallCheckbox, textInput } from '#foundation/ui/fields.ts';
+import { removeButton } from '#foundation/ui/row-moves.ts';
 import type {
   CriteriaMeasure,
   Criterion,
@@ -81,8 +82,7 @@ function criteriaEditor(store: PlanStore, goal: Goal, measure: CriteriaMeasure):
       if (typed && typed !== text) change({ text: typed });
       else field.value = text;
     });
-    const remove = makeButton('icon-btn', () => named.remove(id), '×');
-    remove.title = remove.ariaLabel = `Remove “${text}”`;
+    const remove = removeButton(`Remove “${text}”`, () => named.remove(id));
     const row = makeGroup('goal-criterion', text, box, field, criteria.length > 1 && remove);
     nameOneByOne(named, id, row, field);
     return row;

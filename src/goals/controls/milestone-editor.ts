@@ -3,6 +3,7 @@ import './milestone-editor.css';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { removeButton } from '#foundation/ui/row-moves.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Goal, GoalMilestone } from '#plan/document/goal-types.ts';
 import {
@@ -118,11 +119,12 @@ function milestoneRow(row: MilestoneRow): HTMLElement {
   const { id, title, reached, pinned } = milestone;
   const named = namedMilestones(store, goal);
   const name = nameField(row);
-  const remove = makeButton('icon-btn ms-x', () => named.remove(id), '×');
-  remove.title = 'Delete milestone';
+  const remove = removeButton(`Delete milestone ${title}`, () => named.remove(id), {
+    className: 'icon-btn ms-x',
+    title: 'Delete milestone',
+  });
   const date = settledField('date', milestone.date, 'Milestone date', (day) => change(row, { date: day }));
   date.classList.toggle('is-empty', !milestone.date);
-  remove.ariaLabel = `Delete milestone ${title}`;
   const element = makeDiv(
     reached ? 'ms-row is-reached' : 'ms-row',
     tick(row),

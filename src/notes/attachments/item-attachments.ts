@@ -12,6 +12,7 @@ import {
 import { part } from '#foundation/ui/parts.ts';
 import { pickFiles } from '#foundation/ui/pick-files.ts';
 import { glideTo } from '#foundation/ui/reduced-motion.ts';
+import { removeButton } from '#foundation/ui/row-moves.ts';
 import { isFileDrag } from '#notes/pictures/picture-files.ts';
 import { pictureElement, showStoredImage } from '#notes/pictures/stored-image.ts';
 import { isField } from '#shell/typing.ts';
@@ -47,9 +48,8 @@ export function renderAttachmentStrip(store: PlanStore, target: AttachmentTarget
     const { name } = attachment;
     const open = makeButton('att-open', () => openAttachmentViewer(attachment), attachmentFace(attachment));
     open.title = name;
-    const remove = makeButton('att-x', () => removeAttachment(store, target, attachment), '×');
-    remove.title = 'Remove';
-    remove.ariaLabel = `Remove ${name}`;
+    const removeIt = () => removeAttachment(store, target, attachment);
+    const remove = removeButton(`Remove ${name}`, removeIt, { className: 'att-x' });
     return makeDiv('att', open, remove);
   };
   // A part of its own, even without files, so that a pasted picture appears while the person is writing beside it.

@@ -2,6 +2,7 @@ import './note-sketches.css';
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { removeButton } from '#foundation/ui/row-moves.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
@@ -125,9 +126,8 @@ export function sketchBlocks(store: PlanStore, noteId: string, maxHeight = 420):
     shown.ariaLabel = `Sketch ${index + 1}${words && ` (${words})`}: open to keep drawing`;
     const place = hasPages ? pagesPlace(sketch, maxHeight, shown) : shown;
     Object.assign(place.style, paperOf(sketch));
-    const remove = makeButton('sk-block-x', () => removeSketchWithUndo(store, noteId, sketch), '×');
-    remove.title = 'Remove';
-    remove.ariaLabel = 'Remove this sketch';
+    const removeIt = () => removeSketchWithUndo(store, noteId, sketch);
+    const remove = removeButton('Remove this sketch', removeIt, { className: 'sk-block-x' });
     const edit = makeButton('sk-block-edit', open, `${pencil} Edit sketch`);
     return buildElement(
       'div',

@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
-import { pressFirstTwo } from '#kit/quick-presses.ts';
+import { pressQuickly } from '#kit/quick-presses.ts';
 import { button, buttonsNamed, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
@@ -67,7 +67,7 @@ test("today's open tasks are offered for tomorrow first, and move there and back
 test('quick presses move the suggestions at which they were aimed, and not their neighbours', async () => {
   const store = makeStore({ tasks: ['Call', 'Write', 'Mow', 'Bake'].map((title) => left(title, today)) });
   show(store, { day: tomorrow, view: 'tomorrow' });
-  await pressFirstTwo('Move to Tomorrow');
+  await pressQuickly(...buttonsNamed('Move to Tomorrow').slice(0, 2));
   expect(offered()).toEqual(['Mow', 'Bake']);
 });
 

@@ -3,7 +3,7 @@ import { makeDraggable } from '#foundation/ui/drag.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { drag } from '#kit/drag.ts';
 import { makeHabit, makeList, makeNote, makeTask } from '#kit/plans.ts';
-import { pressFirstTwo } from '#kit/quick-presses.ts';
+import { pressQuickly } from '#kit/quick-presses.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -78,7 +78,7 @@ test('a quick second press restores the entry at which it was aimed, and not the
   const aimedAt = [...document.querySelectorAll('.trash-title')]
     .slice(0, 2)
     .map((title) => title.textContent);
-  await pressFirstTwo('Restore');
+  await pressQuickly(...buttonsNamed('Restore').slice(0, 2));
   expect(store.data.tasks.map(({ title }) => title).sort()).toEqual(aimedAt.sort());
 });
 

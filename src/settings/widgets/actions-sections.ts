@@ -1,6 +1,7 @@
 import './actions-sections.css';
-import { type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon } from '#foundation/ui/icons.ts';
+import { removeButton } from '#foundation/ui/row-moves.ts';
 import { selectControl, selectRow } from '#foundation/ui/setting-rows.ts';
 import {
   resolveWidgetAction,
@@ -34,12 +35,11 @@ function buttonRows({ plan, config, change }: Editing): HTMLElement[] {
       const moved = stepPast(buttons, id, step, shown);
       if (moved) change({ actions: moved.map((button) => button.id) });
     };
-    const remove = makeButton(
-      'mini-btn',
+    const remove = removeButton(
+      `Remove ${label}`,
       () => change({ actions: config.actions.filter((each) => each !== id) }),
-      'Remove',
+      { className: 'mini-btn', face: 'Remove' },
     );
-    remove.ariaLabel = `Remove ${label}`;
     return makeDiv(
       'wg-button-row',
       buildIcon(widgetIconPaths[icon], 18),

@@ -1,6 +1,7 @@
 import './share-assignees.css';
 import { plural } from '#foundation/text.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { removeButton } from '#foundation/ui/row-moves.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { customAssigneeRef } from '#plan/document/assignees.ts';
 import type { CustomAssignee } from '#plan/document/settings-types.ts';
@@ -26,8 +27,6 @@ function assigneeRow(store: PlanStore, assignee: CustomAssignee, count: number):
   };
   const edit = makeButton('mini-btn', () => openAssigneeEditor(store, { existing: assignee }), 'Edit');
   edit.ariaLabel = `Edit ${name}`;
-  const removeButton = makeButton('mini-btn is-danger', remove, 'Delete');
-  removeButton.ariaLabel = `Delete ${name}`;
   return makeDiv(
     'as-row',
     assigneeFace(assignee, 40),
@@ -38,7 +37,7 @@ function assigneeRow(store: PlanStore, assignee: CustomAssignee, count: number):
       makeDiv('as-row-sub', plural(count, 'task')),
     ),
     edit,
-    removeButton,
+    removeButton(`Delete ${name}`, remove, { className: 'mini-btn is-danger', title: '', face: 'Delete' }),
   );
 }
 

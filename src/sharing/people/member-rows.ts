@@ -1,6 +1,8 @@
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { rowMark } from '#foundation/ui/held-rows.ts';
+import { leaveRowByPress } from '#foundation/ui/row-moves.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import {
   effectivePermissions,
@@ -46,10 +48,8 @@ function changeMember(
 }
 
 function removeButton(engine: ShareEngine, member: ShareMember, title: string): HTMLElement {
-  const remove = ({ detail }: MouseEvent) => {
-    // After the first click, another member may have moved up to this place. The second click of a double click must
-    // not remove them.
-    if (detail > 1) return;
+  const remove = () => {
+    leaveRowByPress(button);
     changeMember(engine, member, (current) => engine.removeMember(current));
   };
   const button = makeButton('mini-btn', remove, 'Remove');
@@ -103,8 +103,9 @@ export function memberRow(engine: ShareEngine, member: ShareMember): HTMLElement
   const rights = makeDiv('share-rights', makeSpan('share-can', 'Can'), rightChips(engine, member));
   rights.role = 'group';
   rights.ariaLabel = `What ${email} can do`;
-  return makeDiv(
-    'share-member',
+  return buildElement(
+    'div',
+    { class: 'share-member', [rowMark]: '' },
     memberLine(member, roles, removeButton(engine, member, `Remove ${email}`)),
     rights,
   );
@@ -125,8 +126,9 @@ export function formerMemberRow(engine: ShareEngine, member: ShareMember, noun: 
   };
   const again = makeButton('mini-btn', inviteAgain, 'Invite again');
   again.title = `Ask ${email} to join this ${noun} again`;
-  return makeDiv(
-    'share-member',
+  return buildElement(
+    'div',
+    { class: 'share-member', [rowMark]: '' },
     memberLine(member, again, removeButton(engine, member, `Take ${email} off this list of people`)),
   );
 }

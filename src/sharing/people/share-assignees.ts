@@ -1,6 +1,7 @@
 import './share-assignees.css';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { removeButton } from '#foundation/ui/row-moves.ts';
 import { configNote, configSectionHead } from '#foundation/ui/setting-rows.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import type { CustomAssignee } from '#plan/document/settings-types.ts';
@@ -18,8 +19,6 @@ function assigneeRow(engine: ShareEngine, shareId: string, assignee: ShareAssign
     const others = engine.assigneesOf(shareId).filter((other) => other.id !== id);
     if (await engine.setAssignees(shareId, others)) showLightToast(`${name} is off this list`, saysMs);
   };
-  const button = makeButton('icon-btn', takeOff, '×');
-  button.title = button.ariaLabel = `Take ${name} off this list`;
   return makeDiv(
     'as-row',
     assigneeFace(assignee),
@@ -29,7 +28,7 @@ function assigneeRow(engine: ShareEngine, shareId: string, assignee: ShareAssign
       description && makeDiv('as-row-sub', description),
       makeDiv('as-row-sub', by && by !== engine.myEmail ? `Added by ${by}` : 'Added by you'),
     ),
-    button,
+    removeButton(`Take ${name} off this list`, () => void takeOff()),
   );
 }
 

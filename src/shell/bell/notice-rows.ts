@@ -9,7 +9,10 @@ import {
 } from '#device/notices.ts';
 import { SignalSet } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
+import { keepRowsStill, removeButton } from '#foundation/ui/row-moves.ts';
 import { shortAge, warningNoticeTypes } from '#plan/sync/sync-notices.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { decideCopies, noticeFix, openNotice } from './notice-actions.ts';
@@ -28,7 +31,7 @@ function buildRow({ id, icon, isUnread, isWarning, text, actions, end }: Row): H
   const classes = ['bell-row', isUnread && 'is-unread', isWarning && 'is-warn'];
   return buildElement(
     'li',
-    { class: classes.filter(Boolean).join(' '), dataset: { record: `notice:${id}` } },
+    { class: classes.filter(Boolean).join(' '), dataset: { record: `notice:${id}` }, [rowMark]: '' },
     makeSpan('bell-icon', buildIcon(iconPaths[icon], 16)),
     makeDiv('bell-main', text, actions && makeDiv('bell-acts', actions)),
     end,
@@ -42,6 +45,9 @@ const busy = new SignalSet<string>();
 function busyButton(id: string, label: string, run: () => unknown): HTMLButtonElement {
   const press = async () => {
     busy.add(id);
+    drawNow();
+    // The answer can take away the row.
+    keepRowsStill();
     try {
       await run();
     } catch {
@@ -90,10 +96,8 @@ function fixButton(shell: ShellCore, notice: LocalNotice, close: () => void): Ch
 }
 
 function dismissButton({ id, text }: LocalNotice): HTMLButtonElement {
-  const button = makeButton('icon-btn bell-x', () => localNotices.dismiss(id), '×');
-  button.title = 'Dismiss';
-  button.ariaLabel = `Dismiss “${text}”`;
-  return button;
+  const dismiss = () => localNotices.dismiss(id);
+  return removeButton(`Dismiss “${text}”`, dismiss, { className: 'icon-btn bell-x', title: 'Dismiss' });
 }
 
 /** The row of a notice. If it has a link, a press anywhere on the row opens it. */

@@ -1,5 +1,6 @@
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { removeButton } from '#foundation/ui/row-moves.ts';
 import type { Shortcut } from '#plan/document/layout-types.ts';
 import { linkIcons } from '#plan/navigation/link-icons.ts';
 import { linkNavKey } from '#plan/navigation/nav-order.ts';
@@ -54,9 +55,10 @@ export function renderLinkRow(shell: ShellCore, link: Shortcut): HTMLElement {
   const edit = makeButton('side-act', () => editLink(link), '✎');
   edit.title = 'Edit';
   edit.ariaLabel = `Edit ${name}`;
-  const remove = makeButton('side-act', () => store.removeShortcut(link.id), '×');
-  remove.title = 'Remove the link. What it points at is untouched.';
-  remove.ariaLabel = `Remove the link ${name}`;
+  const remove = removeButton(`Remove the link ${name}`, () => store.removeShortcut(link.id), {
+    className: 'side-act',
+    title: 'Remove the link. What it points at is untouched.',
+  });
   // The menu is transparent and covers an icon, because its text wouldn't fit into a narrow row.
   const icon = makeSpan(
     'side-act side-pick',

@@ -3,8 +3,10 @@ import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { Signal, SignalMap } from '#foundation/signals.ts';
 import { cutText } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { rowMark } from '#foundation/ui/held-rows.ts';
 import { followedDiv, standingDiv } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
+import { leaveRowByPress } from '#foundation/ui/row-moves.ts';
 import { liveComments } from '#plan/changes/comments.ts';
 import { historySentence, samePerson } from '#plan/changes/history.ts';
 import type { Comment } from '#plan/document/history-types.ts';
@@ -75,6 +77,7 @@ function commentItem(thread: ItemThread, comment: Comment, readOnly: boolean): H
   const item = buildElement('li', {
     class: by.ai ? 'th-c is-ai' : 'th-c',
     dataset: { record: `comment:${id}` },
+    [rowMark]: '',
   });
   const typed = canChange && beingChanged.get(id);
   if (typed) {
@@ -86,9 +89,13 @@ function commentItem(thread: ItemThread, comment: Comment, readOnly: boolean): H
     drawNow();
     document.querySelector<HTMLElement>(`[data-record="comment:${CSS.escape(id)}"] textarea`)?.focus();
   };
+  const remove = () => {
+    leaveRowByPress(item);
+    thread.remove?.(id);
+  };
   const actions = canChange && [
     isOwn && thread.edit && makeButton('th-act', change, 'Edit'),
-    makeButton('th-act', () => thread.remove?.(id), 'Delete'),
+    makeButton('th-act', remove, 'Delete'),
   ];
   item.append(
     makeDiv(

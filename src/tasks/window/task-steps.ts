@@ -3,6 +3,7 @@ import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { onFieldLeft, renameableLabel } from '#foundation/ui/fields.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
+import { removeButton } from '#foundation/ui/row-moves.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { makeTickMark } from '#tasks/row/tick-marks.ts';
@@ -77,12 +78,11 @@ export function taskSteps(store: PlanStore, task: Task): HTMLElement {
     };
     const goOn = step === steps.at(-1) ? () => writeNextStep(addNext) : undefined;
     const text = renameableLabel(step.text, 'step-text', rename, undefined, goOn);
-    const remove = makeButton(
-      'icon-btn step-x',
+    const remove = removeButton(
+      `Remove step: ${step.text}`,
       change('Removed a step', () => store.removeStep(task.id, step.id)),
-      '×',
+      { className: 'icon-btn step-x' },
     );
-    remove.ariaLabel = `Remove step: ${step.text}`;
     return buildElement('li', { class: step.done ? 'step is-done' : 'step' }, tick, text, remove);
   });
   const add = () => {

@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { buildElement } from '#foundation/ui/element.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeList, makeNote, makeTask } from '#kit/plans.ts';
+import { pressQuickly } from '#kit/quick-presses.ts';
 import { button, buttonsNamed, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
@@ -95,6 +96,18 @@ test('steps can be typed one after the other', async () => {
     'Come back',
   ]);
   expect(document.activeElement?.textContent).toBe('+ Step');
+});
+
+test('quick presses remove the steps at which they were aimed', async () => {
+  const steps = ['Bottle', 'Shop', 'Bank', 'Home'].map((text, order) => ({
+    id: text,
+    text,
+    done: false,
+    order,
+  }));
+  const store = open({ steps });
+  await pressQuickly(button('Remove step: Bottle'), button('Remove step: Shop'));
+  expect(milk(store)?.steps?.map(({ text }) => text)).toEqual(['Bank', 'Home']);
 });
 
 describe('a task that was created for the window', () => {
