@@ -3,7 +3,7 @@ import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
 import { bindHold } from '#foundation/ui/press-and-hold.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
-import { isTyping } from './next-line.ts';
+import { isTyping } from './typing.ts';
 
 /** The choices of the arc. `coach` opens the Assistant. */
 export type ArcPick = ArcItem | 'coach';

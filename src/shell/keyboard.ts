@@ -2,11 +2,11 @@ import { isUndoKey } from '#foundation/ui/fields.ts';
 import { isWindowOpen } from '#foundation/ui/windows.ts';
 import { openFindPalette } from './find/find-palette.ts';
 import { openNewItem } from './new-items.ts';
-import { isTyping, listenToTyping, offerNextLine, takeLetter } from './next-line.ts';
+import { listenToTyping, offerNextLine, takeLetter } from './next-line.ts';
 import type { CreateKind } from './openers.ts';
 import type { ShellCore } from './shell-core.ts';
 import { letGoOnEscape } from './shell-state.ts';
-import { isField } from './typing.ts';
+import { isField, isTyping } from './typing.ts';
 import { undoNewest } from './undo.ts';
 
 /** What a letter opens: the Create sheet, the search, a mode, or the planner. */

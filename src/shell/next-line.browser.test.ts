@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { buildElement } from '#foundation/ui/element.ts';
+import { renameableLabel } from '#foundation/ui/fields.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
 import { startShell } from '#kit/started-shell.ts';
 import { offerNextLine, wordPaceMs } from './next-line.ts';
@@ -132,6 +133,15 @@ test('words that follow a finished text change no page and press no button', asy
   await userEvent.keyboard('n');
   pause();
   expect(shell.current).toBe('notes');
+});
+
+test('words that follow a new name don’t replace it', async () => {
+  const rename = vi.fn();
+  const label = renameableLabel('Trips', '', rename);
+  document.body.append(label);
+  await userEvent.click(label);
+  await userEvent.keyboard('Long trips{Enter}more info{Enter}');
+  expect(rename.mock.calls).toEqual([['Long trips']]);
 });
 
 test('words that follow a press beside a window, which has only closed it, change no page', async () => {

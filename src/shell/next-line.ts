@@ -1,14 +1,15 @@
 import { toastLifetime } from '#foundation/ui/timings.ts';
 import { isWindowOpen } from '#foundation/ui/windows.ts';
 import { onLeavePage } from './shell-state.ts';
-import { isField } from './typing.ts';
+import { isField, isTyping } from './typing.ts';
 
 /*
- * People often go on typing after a text was finished, although its field is gone. Their letters could also be
- * shortcuts. So for as long as a message says what was added, and as long after a press that closed a window, a letter
- * is a shortcut only if it stays alone. Otherwise it begins the next line, or does nothing where there is none. Two
- * kinds of shortcuts don't have to wait: the letter that opened the sheet last time, and where there is no next line,
- * one that opens a field for what follows.
+ * Outside of text fields, a letter is a shortcut, and those that quickly follow it do nothing. But people often go on
+ * typing after a text was finished, although its field is gone. So for as long as a message says what was added, and as
+ * long after a press that closed a window:
+ *
+ * - If there is a next line, words begin it. A letter is a shortcut if it stays alone, or if it has opened the last line.
+ * - If there is none, words do nothing. A letter is a shortcut if it stays alone, or if it opens a field for what follows.
  */
 
 /** Letters that follow each other faster than this are words that somebody types, and not shortcuts. */
@@ -33,13 +34,6 @@ let goingOn:
 let held: { letter: string; shortcut: () => void; timer: ReturnType<typeof setTimeout> } | undefined;
 let typedAt = Number.NEGATIVE_INFINITY;
 let isInWord = false;
-
-/** The keys that begin a character which an input method or an accent completes. */
-const beginsCharacter: readonly string[] = ['Process', 'Dead'];
-
-/** Whether a key types a character, or a part of it. */
-export const isTyping = ({ key, metaKey, ctrlKey, altKey }: KeyboardEvent): boolean =>
-  (key.length === 1 || beginsCharacter.includes(key)) && !metaKey && !ctrlKey && !altKey;
 
 const isCapital = (letter: string): boolean => /^\p{Lu}$/u.test(letter);
 
@@ -79,11 +73,7 @@ export function offerNextLine(openLine?: () => void, letter?: string): void {
 export function takeLetter(event: KeyboardEvent, shortcut?: () => void, opensField = false): boolean {
   const { key } = event;
   const next = goingOn && Date.now() < goingOn.until ? goingOn : undefined;
-  if (isInWord && !next?.openLine) {
-    // The space bar would press the focused button.
-    event.preventDefault();
-    return true;
-  }
+  if (isInWord && !next?.openLine) return true;
   if (!next || key === ' ') return false;
   // A line often begins with a capital, and a shortcut hardly ever does.
   const isWord = next.begun || isCapital(key);
@@ -121,6 +111,10 @@ function onKeyFirst(event: KeyboardEvent): void {
       stopGoingOn();
       before.shortcut();
     } else beginNextLine(before.letter);
+  } else if (isInWord && key === ' ' && !isField(target)) {
+    // It would press the focused control.
+    event.preventDefault();
+    event.stopImmediatePropagation();
   }
 }
 

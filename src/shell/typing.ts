@@ -12,6 +12,26 @@ export function isField(element: EventTarget | null): element is HTMLElement {
   );
 }
 
+/** The keys that begin a character which an input method or an accent completes. */
+const beginsCharacter: readonly string[] = ['Process', 'Dead'];
+
+/** Whether a key types a character, or a part of it. */
+export const isTyping = ({ key, metaKey, ctrlKey, altKey }: KeyboardEvent): boolean =>
+  (key.length === 1 || beginsCharacter.includes(key)) && !metaKey && !ctrlKey && !altKey;
+
+/**
+ * Lets people go on typing in a part of the screen while none of its fields has the focus. `write` opens or focuses the
+ * one that they mean.
+ */
+export function typeOnIn(part: HTMLElement, write: () => void): void {
+  part.addEventListener('keydown', (event) => {
+    if (event.key === ' ' || !isTyping(event) || isField(event.target)) return;
+    // The letter isn't a shortcut then. The browser types it into the field.
+    event.stopPropagation();
+    write();
+  });
+}
+
 /** Whether the person is typing a text that a redraw or reload would discard. */
 export function typingInProgress(): boolean {
   const focused = document.activeElement;

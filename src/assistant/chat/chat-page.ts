@@ -9,10 +9,9 @@ import { assistantName } from '#shell/assistant-offered.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 import { isField } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { renderComposer, showDraft } from './composer.ts';
+import { renderComposer, showDraft, typeMessagesIn } from './composer.ts';
 import { applyFollowupDraft } from './followup-draft.ts';
 import { keepThread } from './thread.ts';
-import { typeOnIn } from './type-on.ts';
 
 /** The conversation on this page, as it was drawn last. */
 let shown: { readonly store: PlanStore; readonly thread: HTMLElement } | undefined;
@@ -24,7 +23,7 @@ const composer = memo(
 
 /** People come here to say something, so the field has the focus. On a touch screen, it would bring up the keyboard. */
 function writeAtOnce(view: HTMLElement): void {
-  typeOnIn(view);
+  typeMessagesIn(view);
   queueMicrotask(() => {
     const field = view.querySelector<HTMLElement>('.coach-input');
     if (field && !isTouchScreen() && !isField(document.activeElement)) field.focus();

@@ -3,6 +3,7 @@ import './sync-before-message.ts';
 import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { followChanges } from '#foundation/ui/redraw.ts';
+import { typeOnIn } from '#shell/typing.ts';
 
 const tallestPx = 140;
 
@@ -20,6 +21,11 @@ function showDraftIn(field: HTMLTextAreaElement): void {
 /** Updates all message fields on the page to the current draft. */
 export function showDraft(): void {
   for (const field of document.querySelectorAll<HTMLTextAreaElement>('.coach-input')) showDraftIn(field);
+}
+
+/** Puts what is typed into the message field, also after the person has pressed something else in the conversation. */
+export function typeMessagesIn(conversation: HTMLElement): void {
+  typeOnIn(conversation, () => conversation.querySelector<HTMLElement>('.coach-input')?.focus());
 }
 
 export interface ComposerOptions {

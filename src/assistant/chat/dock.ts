@@ -11,10 +11,9 @@ import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { assistantName, assistantOffered } from '#shell/assistant-offered.ts';
 import { registerLayer } from '#shell/layers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { renderComposer } from './composer.ts';
+import { renderComposer, typeMessagesIn } from './composer.ts';
 import { markDockUnread } from './dock-unread.ts';
 import { beginAtEnd, keepThread } from './thread.ts';
-import { typeOnIn } from './type-on.ts';
 
 const stateKey = 'orvane.coach.dock';
 /** A question from just before midnight is shown together with its answer. */
@@ -133,7 +132,7 @@ export function mountDock(store: PlanStore, go: (page: string) => void): void {
     thread,
     renderComposer(),
   );
-  typeOnIn(element);
+  typeMessagesIn(element);
   fadeOverFocus(element);
   element.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape' || event.isComposing) return;

@@ -2,7 +2,7 @@ import { optionButtons } from '#boards/option-buttons.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { columnRules } from '#plan/boards/column-rules.ts';
-import { isTyping } from '#shell/next-line.ts';
+import { isTyping } from '#shell/typing.ts';
 import type { ColumnRow, ColumnsSectionModel } from './group-sort-model.ts';
 
 /** What this section needs from the editor around it. */

@@ -10,7 +10,7 @@ import { leaveRowByPress } from '#foundation/ui/row-moves.ts';
 import { liveComments } from '#plan/changes/comments.ts';
 import { historySentence, samePerson } from '#plan/changes/history.ts';
 import type { Comment } from '#plan/document/history-types.ts';
-import { isTyping } from '#shell/next-line.ts';
+import { isTyping } from '#shell/typing.ts';
 import { commentBox } from './comment-box.ts';
 import { actorLabel, mentionText, threadDayLabel, threadTimeLabel } from './history-words.ts';
 import type { ItemThread } from './item-thread.ts';
@@ -200,8 +200,11 @@ export function renderThreadTabs(
             const { key } = event;
             if (key === 'ArrowRight') step(1);
             else if (key === 'ArrowLeft') step(-1);
-            // The browser then types the letter there.
-            else if (key !== ' ' && isTyping(event)) writeOnComment(host);
+            else if (chosen === 'comments' && key !== ' ' && isTyping(event)) {
+              // Otherwise, the window would put it into the description.
+              event.stopPropagation();
+              writeOnComment(host);
+            }
           },
         },
         tabs.map(([tab, label]) =>

@@ -8,7 +8,7 @@ import { undoToast } from '#foundation/ui/toasts.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
 import { currentTrash, removalsIn } from '#plan/changes/trash.ts';
 import { mergePlainTexts, mergeTitles } from '#plan/sync/merge-texts.ts';
-import { isTyping } from '#shell/next-line.ts';
+import { typeOnIn } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { showOthersWords } from '#tasks/shared-words.ts';
 import { openOnDetails } from './item-tabs.ts';
@@ -61,7 +61,7 @@ function focusItem(selector: string): void {
 }
 
 function writeOnDescription(window: HTMLElement): void {
-  const field = window.querySelector<HTMLTextAreaElement>('.tw-note');
+  const field = window.querySelector<HTMLTextAreaElement>('.tw-note, .ev-description');
   if (!field) return;
   field.focus();
   field.setSelectionRange(field.value.length, field.value.length);
@@ -78,10 +78,7 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     'aria-modal': 'true',
     tabIndex: -1,
   });
-  dialog.addEventListener('keydown', (event) => {
-    // The browser then types the letter there.
-    if (event.target === dialog && event.key !== ' ' && isTyping(event)) writeOn(dialog);
-  });
+  typeOnIn(dialog, () => writeOn(dialog));
   const scrim = makeDiv('tw-scrim', dialog);
   // On a phone, the tabs take the whole window, so another one would hide what the item says.
   if (isPhoneWidth()) openOnDetails();

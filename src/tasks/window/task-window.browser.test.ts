@@ -45,7 +45,7 @@ test('only one window is open at a time, and opening it again changes nothing', 
   expect([document.querySelectorAll('.tw').length, dialog()?.ariaLabel]).toEqual([1, 'Bread']);
 });
 
-test('what is typed as soon as a task is open becomes a new line of its description', async () => {
+test('what is typed as soon as a task is open or has a new name becomes a new line of its description', async () => {
   for (const [before, after] of [
     ['', 'Two'],
     ['Oat', 'Oat\nTwo'],
@@ -55,6 +55,11 @@ test('what is typed as soon as a task is open becomes a new line of its descript
     closeTaskWindow();
     expect(milk(store)?.note).toBe(after);
   }
+  const store = open();
+  await userEvent.click(document.querySelector('.tw-title') as Element);
+  await userEvent.keyboard('Soy milk{Enter}in glass bottles');
+  closeTaskWindow();
+  expect([milk(store)?.title, milk(store)?.note]).toEqual(['Soy milk', 'in glass bottles']);
 });
 
 test('after a search, closing the window leads to the task on the page', async () => {
