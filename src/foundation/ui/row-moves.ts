@@ -22,13 +22,17 @@ let waiting: ReturnType<typeof setTimeout> | undefined;
 
 /** The rows that moved last. */
 let moves: readonly Move[] = [];
-/** When the person can see that they have arrived. Until then, a press is meant for the row that was there before. */
-let arrival = Number.NEGATIVE_INFINITY;
+/** Until when a press is meant for the row that was there before. */
+let aimedBefore = Number.NEGATIVE_INFINITY;
+/** When the last press began. */
+let pressedAt = Number.NEGATIVE_INFINITY;
 
 if (typeof window !== 'undefined') {
-  const notePointer = ({ type }: Event) => {
-    isPointing ||= type === 'pointerdown';
+  const notePointer = ({ type, timeStamp }: Event) => {
     pointedAt = performance.now();
+    if (type !== 'pointerdown') return;
+    isPointing = true;
+    pressedAt = timeStamp;
   };
   const noteKey = () => {
     isPointing = false;
@@ -49,11 +53,11 @@ let lastPressed: string | undefined;
  * Nobody means to take back what they have just ticked, so the same row isn't pressed again.
  */
 function pressWhatWasThere(event: MouseEvent): void {
-  const { target, detail, timeStamp, clientX, clientY } = event;
+  const { target, detail, clientX, clientY } = event;
   // A click with detail 0 comes from a key or from code.
   if (detail === 0) return;
   const pressed = target instanceof Element && target.closest<HTMLElement>(rowsOnPage);
-  if (timeStamp > arrival || !moves.some(({ row }) => row === pressed)) {
+  if (pressedAt > aimedBefore || !moves.some(({ row }) => row === pressed)) {
     lastPressed = pressed ? pressed.dataset.record : undefined;
     return;
   }
@@ -172,6 +176,8 @@ export function removeButton(
 
 const glides = 'cubic-bezier(.2, .8, .2, 1)';
 const glideMs = 380;
+/** For how long the hand still aims at the places where rows were, after it could see that they have arrived. */
+const reactionMs = 150;
 const farthestPx = 1_500;
 /** The longest delay until an animation starts. */
 const startMs = 50;
@@ -246,10 +252,10 @@ function glideRows(change = () => {}, ticked?: HTMLElement): void {
         return { row, way, movement };
       });
       moves = started;
-      arrival = Number.POSITIVE_INFINITY;
+      aimedBefore = Number.POSITIVE_INFINITY;
       // On a busy page, the person sees the first picture of it later.
       requestAnimationFrame((seenAt) => {
-        arrival = seenAt + glideMs;
+        aimedBefore = seenAt + glideMs + reactionMs;
         setTimeout(() => {
           for (const { movement } of started) movement?.cancel();
           // The focus ring is only shown now, because the focused row has just arrived.

@@ -177,10 +177,11 @@ describe('the tick', () => {
     const pressAt = ({ x = 0, y = 0, width = 0, height = 0 }: Partial<DOMRect> = {}) => {
       const at = { clientX: x + width / 2, clientY: y + height / 2, detail: 1, bubbles: true };
       const target = document.elementFromPoint(at.clientX, at.clientY);
-      for (const type of ['pointerdown', 'pointerup']) target?.dispatchEvent(new PointerEvent(type, at));
-      const click = new MouseEvent('click', at);
-      Object.defineProperty(click, 'timeStamp', { value: performance.now() });
-      target?.dispatchEvent(click);
+      for (const type of ['pointerdown', 'pointerup', 'click']) {
+        const event = new PointerEvent(type, at);
+        Object.defineProperty(event, 'timeStamp', { value: performance.now() });
+        target?.dispatchEvent(event);
+      }
     };
     const open = () => store.data.tasks.flatMap(({ title, status }) => (status === 'open' ? title : []));
     const placesOfOpen = () =>
