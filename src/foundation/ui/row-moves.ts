@@ -1,4 +1,5 @@
 import './row-moves.css';
+import './press-after-window.ts';
 import { makeButton } from './element.ts';
 import { isFocusSeen, keepFocus, showFocus } from './focus.ts';
 import { holdRows, isHoldingRows, rowMark, settledMark } from './held-rows.ts';
