@@ -1,19 +1,24 @@
 import { holdsSoFar } from '#cloud/sharing/next-try.ts';
 import type { NewSharedTask } from '#cloud/sharing/record-operations.ts';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
-import { todayKey } from '#foundation/dates.ts';
+import { clockText, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { DraftOfTabs } from '#foundation/draft-of-tabs.ts';
+import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { actionToast, showLightToast } from '#foundation/ui/toasts.ts';
+import { followedDiv } from '#foundation/ui/parts.ts';
+import { configNote } from '#foundation/ui/setting-rows.ts';
+import { actionToast, showLightToast, showPlainToast } from '#foundation/ui/toasts.ts';
+import { sameJson } from '#plan/changes/change-lists.ts';
 import type { SharedBoardFlags } from './board-flags.ts';
+import { readSharedLine } from './shared-line.ts';
 import { sharedTaskDetails } from './shared-task-fields.ts';
 import { openSharedTaskSheet } from './shared-task-window.ts';
 
 const addedMs = 1_800;
 
-/** What was typed in the sheet for a new task. */
-type BegunTask = NewSharedTask & { title?: string };
+/** What was typed in the sheet for a new task, and when its name was, in milliseconds. */
+type BegunTask = NewSharedTask & { title?: string; titleAt?: number };
 
 /** The task that was being typed when the page was closed, with the id of its share. */
 const draft = new DraftOfTabs<BegunTask & { shareId: string; isOpen: boolean }>('orvane.shared.draft');
@@ -39,6 +44,13 @@ function detailsToSend(typed: NewSharedTask): NewSharedTask {
   };
 }
 
+/** Says that a task was added, and when it is planned if its name said so. */
+function tellAdded({ scheduledFor: day, scheduledStart: start }: NewSharedTask, limits: string): void {
+  const when = day && shortDayOrYear(day) + (start ? ` at ${clockText(start)}` : '');
+  if (limits) showPlainToast(`Task added: ${[when, limits].filter(Boolean).join('. ')}`);
+  else showLightToast('Task added', addedMs);
+}
+
 /**
  * Opens the sheet that adds a task to a column. On a shared view, `board` is the board with the column. `begun`
  * restores the content of a sheet that was closed by mistake, or together with the page.
@@ -51,13 +63,21 @@ export function openNewSharedTask(
   flags: SharedBoardFlags,
   begun?: BegunTask,
 ): void {
-  const { title: begunTitle = '', ...typed } = begun ?? draftOf(shareId) ?? {};
+  const { title: begunTitle = '', titleAt = Date.now(), ...typed } = begun ?? draftOf(shareId) ?? {};
+  let typedAt = titleAt;
   let isSaved = false;
   const name = textInput('Task name', begunTitle);
+  // If the person has chosen a day, a date in the name must mean something else.
+  const readName = () => readSharedLine(engine.store, name.value, typedAt, typed.scheduledFor !== undefined);
+  const shown = new Signal(readName().said);
+  const readAgain = () => {
+    const { said } = readName();
+    if (!sameJson(said, shown.value)) shown.value = said;
+  };
   name.ariaLabel = 'Name';
   const problem = buildElement('p', { class: 'shared-task-problem', role: 'alert' });
   const save = () => {
-    const title = name.value.trim();
+    const { title, said } = readName();
     if (!title) {
       problem.textContent = 'Give it a name.';
       name.focus();
@@ -65,14 +85,18 @@ export function openNewSharedTask(
     }
     isSaved = true;
     close();
-    const added = engine.addTask(shareId, title, laneId, board, detailsToSend(typed));
-    void holdsSoFar(added).then((isAdded) => isAdded && showLightToast('Task added', addedMs));
+    const details = detailsToSend({ ...said.details, ...typed });
+    const added = engine.addTask(shareId, title, laneId, board, details);
+    void holdsSoFar(added).then((isAdded) => isAdded && tellAdded(details, said.limits));
   };
   const hasContent = () => Boolean(name.value.trim() || typed.note?.trim());
-  const keep = (isOpen = true) => draft.write({ ...typed, title: name.value, shareId, isOpen });
+  const keep = (isOpen = true) =>
+    draft.write({ ...typed, title: name.value, titleAt: typedAt, shareId, isOpen });
   const leave = () => hasContent() && keep(false);
   name.addEventListener('input', () => {
     problem.textContent = '';
+    typedAt = Date.now();
+    readAgain();
     keep();
   });
   name.addEventListener('keydown', (event) => {
@@ -80,20 +104,28 @@ export function openNewSharedTask(
     event.preventDefault();
     save();
   });
-  const details = sharedTaskDetails(engine, shareId, {
-    data: typed,
-    showsAssignee: flags.canEdit,
-    set(changes) {
-      Object.assign(typed, changes);
-      keep();
-    },
-  });
+  const details = followedDiv('', () => [
+    ...(shown.value.limits ? [configNote(shown.value.limits)] : []),
+    sharedTaskDetails(engine, shareId, {
+      data: { ...shown.value.details, ...typed },
+      showsAssignee: flags.canEdit,
+      set(changes) {
+        const { scheduledStart } = shown.value.details;
+        // The time in the name then no longer counts, but it was shown.
+        const keepsTime = changes.scheduledFor && scheduledStart && typed.scheduledStart === undefined;
+        Object.assign(typed, keepsTime && { scheduledStart }, changes);
+        readAgain();
+        keep();
+      },
+    }),
+  ]);
   const closed = () => {
     removeEventListener('pagehide', leave);
     if (!draft.isWrittenElsewhere) draft.clear();
     const title = name.value.trim();
     if (isSaved || !hasContent()) return;
-    const reopen = () => openNewSharedTask(engine, shareId, laneId, board, flags, { ...typed, title });
+    const reopen = () =>
+      openNewSharedTask(engine, shareId, laneId, board, flags, { ...typed, title, titleAt: typedAt });
     actionToast('Discarded', 'Undo', reopen);
   };
   const foot = makeDiv('key-sheet-foot', makeButton('mini-btn is-main', save, 'Save'));

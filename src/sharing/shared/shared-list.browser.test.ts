@@ -3,6 +3,7 @@ import { page as browser, userEvent } from 'vitest/browser';
 import { SupabaseError } from '#cloud/backend-error.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { removeToasts } from '#foundation/ui/toasts.ts';
+import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, choose, field, press, toastText, write } from '#kit/screen.ts';
@@ -95,6 +96,49 @@ test('a new task that was being typed when the page was closed is there the next
   press('Save');
   press('Add task to To buy');
   expect(field('Name').value).toBe('');
+});
+
+const when = { scheduledFor: '2026-01-10', scheduledStart: '14:00' };
+const silent = 'It won’t remind you.';
+const notRepeated = `${silent} Only the owner can make it repeat.`;
+
+test.each([
+  ['cake for Emma Sat 2pm', 'cake for Emma', when, `Task added: Sat Jan 10 at 2 PM. ${silent}`],
+  ['nappies tomorrow !high', 'nappies', { scheduledFor: '2026-01-06', impact: 'high' }],
+  // The owner needs the words for what only they can set.
+  [
+    'Piano every Saturday 2pm',
+    'Piano every Saturday 2pm',
+    when,
+    `Task added: Sat Jan 10 at 2 PM. ${notRepeated}`,
+  ],
+  ['Party Sat 2-4pm', 'Party Sat 2-4pm', when],
+  ['Butter #Trip', 'Butter #Trip', { scheduledFor: null }, 'Task added'],
+])('what a guest types says when: %s', async (typed, title, details, toast?: string) => {
+  setClock('2026-01-05T09:00:00Z');
+  const { find } = await openList({ role: 'participant' });
+  press('Add task to To buy');
+  write('Name', typed);
+  await expect.poll(() => field('Scheduled').value).toBe(details.scheduledFor ?? '');
+  press('Save');
+  await vi.waitFor(() => expect(find(title)).toMatchObject(details));
+  if (toast) await expect.poll(toastText).toBe(toast);
+});
+
+test('a day that a guest chooses in its field counts instead of the one in the name', async () => {
+  setClock('2026-01-05T09:00:00Z');
+  const { find } = await openList({ role: 'participant' });
+  press('Add task to To buy');
+  write('Name', 'Tickets for Friday 2pm');
+  await expect.poll(() => field('Start time').value).toBe('14:00');
+  write('Scheduled', '2026-01-07').blur();
+  press('Save');
+  await vi.waitFor(() =>
+    expect(find('Tickets for Friday 2pm')).toMatchObject({
+      scheduledFor: '2026-01-07',
+      scheduledStart: '14:00',
+    }),
+  );
 });
 
 test('a viewer can change nothing, and is told why', async () => {

@@ -29,7 +29,7 @@ function namesMoment({ understood }: SmartAddResult): boolean {
  * and whoever asks to be reminded every day at a time, always at that time, also if it is over for today.
  */
 export function readLineOf(
-  store: PlanStore,
+  store: Pick<PlanStore, 'data'>,
   text: string,
   typedAt: number,
   options: TypedLineOptions = {},
@@ -42,7 +42,7 @@ export function readLineOf(
 
 /** If a line has been waiting over midnight, "tomorrow" and "friday" still mean the day that they meant then. */
 function readWhenTyped(
-  { data }: PlanStore,
+  { data }: Pick<PlanStore, 'data'>,
   line: string,
   typedAt: number,
   options: TypedLineOptions,
