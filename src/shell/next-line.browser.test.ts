@@ -140,7 +140,7 @@ test('words that follow a new name don’t replace it', async () => {
   const label = renameableLabel('Trips', '', rename);
   document.body.append(label);
   await userEvent.click(label);
-  await userEvent.keyboard('Long trips{Enter}more info{Enter}');
+  await userEvent.keyboard('Long trips{Enter}more info{Enter}and more{Enter}');
   expect(rename.mock.calls).toEqual([['Long trips']]);
 });
 

@@ -33,6 +33,8 @@ let goingOn:
 /** A letter that could still be a shortcut. */
 let held: { letter: string; shortcut: () => void; timer: ReturnType<typeof setTimeout> } | undefined;
 let typedAt = Number.NEGATIVE_INFINITY;
+/** What had the focus at the last key. */
+let typedOn: EventTarget | null = null;
 let isInWord = false;
 
 const isCapital = (letter: string): boolean => /^\p{Lu}$/u.test(letter);
@@ -96,6 +98,8 @@ function onKeyFirst(event: KeyboardEvent): void {
   const { key, target, timeStamp, isComposing } = event;
   if (key === 'Shift') return;
   const followsLetter = timeStamp - typedAt < wordPaceMs;
+  const endsWord = followsLetter && target === typedOn && (key === ' ' || key === 'Enter');
+  typedOn = target;
   const isTyped = isTyping(event) && (key !== ' ' || followsLetter);
   isInWord = isTyped && followsLetter;
   if (isInWord) letterGap += (timeStamp - typedAt - letterGap) / 8;
@@ -111,7 +115,7 @@ function onKeyFirst(event: KeyboardEvent): void {
       stopGoingOn();
       before.shortcut();
     } else beginNextLine(before.letter);
-  } else if (isInWord && key === ' ' && !isField(target)) {
+  } else if (endsWord && !isField(target)) {
     // It would press the focused control.
     event.preventDefault();
     event.stopImmediatePropagation();

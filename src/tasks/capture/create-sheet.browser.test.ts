@@ -192,6 +192,14 @@ describe('a line for a task', () => {
     });
   });
 
+  test('goes on where it was when somebody types after choosing something', async () => {
+    open(makeStore());
+    await type('Water plants{ArrowLeft}');
+    await userEvent.click(button('Pick'));
+    await type('{Escape}ing can');
+    expect(title()).toBe('Water planting cans');
+  });
+
   test('has fields whose buttons also work when the press leaves another field', async () => {
     open(makeStore());
     press('+ Deadline');

@@ -9,6 +9,7 @@ import { readTypePrefix } from '#plan/typing/type-letters.ts';
 import { offerNextLine } from '#shell/next-line.ts';
 import type { CreateKind, NewItemOptions } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
+import { typeOnIn } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
 import { tellAllAdded } from './added-message.ts';
@@ -116,6 +117,7 @@ class CreateSheet implements SavingSheet {
       onClose: () => this.#onClose(),
     });
     this.#frame.sheet.addEventListener('input', this.#keepSoon);
+    typeOnIn(this.#frame.sheet, () => this.#title.focus());
     draftBar.offer();
     // The pillar is asked for before the person types on, or the next words would become part of the goal.
     if (options.title !== undefined && this.item.kind === 'goal' && !newGoalPillarId(store, this.item.goal))
