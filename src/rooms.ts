@@ -24,7 +24,6 @@ import { type NotebookPieces, registerNotebookPieces } from '#notes/notebook/not
 import { rememberNotebookPage } from '#notes/notebook/notebook-state.ts';
 import { newSketchNote, openSketchDraft, sketchPreview } from '#notes/sketch/note-sketches.ts';
 import { closeArrange, isArrangeOpen, renderArrangeTopControls } from '#pages/arrange/arrange-mode.ts';
-import { attachResizeHandles } from '#pages/arrange/resize.ts';
 import { renderDashboard } from '#pages/engine/page.ts';
 import { type PageTools, registerPageTools } from '#pages/page-state.ts';
 import { renderViewsPage } from '#pages/views-page.ts';
@@ -45,6 +44,7 @@ aheadOfUse(() => import('#tasks/bulk-bar.ts'));
 const attachments = aheadOfUse(() => import('#notes/attachments/item-attachments.ts'));
 const attaching = aheadOfUse(() => import('#notes/attachments/attachments.ts'));
 const askingAbout = aheadOfUse(() => import('#assistant/chat/ask-about.ts'));
+const resizing = aheadOfUse(() => import('#pages/arrange/resize.ts'));
 
 registerOpeners({
   ...calendarOpeners,
@@ -108,7 +108,11 @@ registerCaptureParts({
 
 registerPageTools({
   renderArrangeTopControls,
-  attachResizeHandles,
+  attachResizeHandles(grid, ...rest) {
+    // The handles are invisible until the pointer is over them.
+    const attach = async () => (await resizing()).attachResizeHandles(grid, ...rest);
+    grid.addEventListener('pointerenter', () => void attach(), { once: true });
+  },
   renderArrangeEditor: drawnLate(
     async () => (await import('#pages/arrange/arrange-editor.ts')).renderArrangeEditor,
   ),

@@ -1,5 +1,5 @@
 import './row-moves.css';
-import './press-after-window.ts';
+import { soonAfterStart } from '#foundation/ahead-of-use.ts';
 import { makeButton } from './element.ts';
 import { isFocusSeen, keepFocus, showFocus } from './focus.ts';
 import { holdRows, isHoldingRows, rowMark, settledMark } from './held-rows.ts';
@@ -44,6 +44,7 @@ if (typeof window !== 'undefined') {
   window.addEventListener('keydown', noteKey, true);
   // After a touch, the rows can have moved since the finger has left, so the click counts, and not the start of the press.
   window.addEventListener('click', pressWhatWasThere, true);
+  soonAfterStart(() => import('./press-after-window.ts'));
 }
 
 /** The record of the row that was pressed last. */
