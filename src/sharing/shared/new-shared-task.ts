@@ -18,7 +18,7 @@ import { openSharedTaskSheet } from './shared-task-window.ts';
 const addedMs = 1_800;
 
 /** What was typed in the sheet for a new task, and when its name was, in milliseconds. */
-type BegunTask = NewSharedTask & { title?: string; titleAt?: number };
+export type BegunTask = NewSharedTask & { title?: string; titleAt?: number };
 
 /** The task that was being typed when the page was closed, with the id of its share. */
 const draft = new DraftOfTabs<BegunTask & { shareId: string; isOpen: boolean }>('orvane.shared.draft');

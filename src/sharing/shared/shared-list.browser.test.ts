@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page as browser, userEvent } from 'vitest/browser';
 import { SupabaseError } from '#cloud/backend-error.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { removeToasts } from '#foundation/ui/toasts.ts';
 import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
@@ -10,12 +11,17 @@ import { button, buttonsNamed, choose, field, press, toastText, write } from '#k
 import { ben, makeMember, makeRecord, makeShare, me, startSharing } from '#kit/sharing.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { SharedRecord, ShareMember } from '#plan/sharing/share-state.ts';
+import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { openNewItem } from '#shell/new-items.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { ShellCore } from '#shell/shell-core.ts';
 import { undoNewest } from '#shell/undo.ts';
+import { openNew } from '#tasks/capture/create-sheet.ts';
+import { readCaptureDrafts } from '#tasks/capture/drafts.ts';
+import { incomingSharing } from './incoming-shares.ts';
 import { openSharedTask, renderSharedPage } from './shared-page.ts';
+import './shared-pieces.ts';
 
 registerPages({ shared: renderSharedPage });
 
@@ -139,6 +145,33 @@ test('a day that a guest chooses in its field counts instead of the one in the n
       scheduledStart: '14:00',
     }),
   );
+});
+
+test.each([
+  // The sheet was opened on Today.
+  ['Butter', () => {}, 'Butter', '2026-01-05'],
+  ['Yoghurt Friday', () => {}, 'Yoghurt', '2026-01-09'],
+  ['Tickets for Friday', () => press('Tomorrow'), 'Tickets for Friday', '2026-01-06'],
+  ['Payday Friday', () => press('friday. Keep "Friday" as text'), 'Payday Friday', '2026-01-05'],
+])('a new task goes to a list of others as the Create sheet shows it: %s', async (typed, choose, ...made) => {
+  setClock('2026-01-05T09:00:00Z');
+  const { store, find } = await openList({ role: 'participant' });
+  registerFramePieces({ sharing: incomingSharing });
+  openNew(store, { kind: 'task', day: todayKey(), toast: vi.fn() });
+  write('Title', typed);
+  write('Task description or details', 'for Emma');
+  drawNow();
+  choose();
+  drawNow();
+  press('List: Inbox');
+  press('Trip');
+  expect(document.querySelectorAll('[role="dialog"]')).toHaveLength(1);
+  press('Save');
+  const [title = '', scheduledFor] = made;
+  await vi.waitFor(() =>
+    expect(find(title)).toMatchObject({ scheduledFor, laneId: 'buy', note: 'for Emma' }),
+  );
+  expect([store.data.tasks, readCaptureDrafts()]).toEqual([[], []]);
 });
 
 test('a viewer can change nothing, and is told why', async () => {

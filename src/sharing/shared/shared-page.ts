@@ -9,9 +9,7 @@ import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
 import { configNote } from '#foundation/ui/setting-rows.ts';
 import { renderRichView } from '#notes/rich-view.ts';
-import { laneRuleOf } from '#plan/boards/column-rules.ts';
 import type { RowPart } from '#plan/document/layout-types.ts';
-import { sharedBoardLanes } from '#plan/sharing/board-task.ts';
 import type { Share } from '#plan/sharing/share-state.ts';
 import { inviteRow } from '#shell/bell/notice-rows.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
@@ -20,10 +18,10 @@ import type { PageContext } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderAssignedToMe } from './assigned-to-me.ts';
 import { sharedBoardFlags } from './board-flags.ts';
-import { openNewSharedTask } from './new-shared-task.ts';
 import { type SharedPageHooks, sharedPageHooks } from './page-hooks.ts';
 import { leaveShare, sharedHeaderPieces } from './share-settings.ts';
 import { renderSharedBoard } from './shared-board.ts';
+import { sharedTaskAdder } from './shared-lists.ts';
 import { sharedGroupSortControl, sharedShapeSwitch } from './shared-look.ts';
 import { renderSharedNotebook } from './shared-notebook.ts';
 import { openSharedTaskWindow } from './shared-task-window.ts';
@@ -152,15 +150,7 @@ registerFramePieces({
       const field = kind ? null : document.querySelector<HTMLElement>('.shared-note-add');
       return field ? () => field.focus() : undefined;
     }
-    const flags = sharedBoardFlags(engine, shareId, sharedPageHooks(store));
-    if (!flags.canAdd) return undefined;
-    // On a view, the task goes to the first board.
-    const columns = share.meta?.view?.rows.flatMap((row) => row.columns) ?? [];
-    const box = columns.flatMap(({ blocks }) => blocks).find((block) => block.kind === 'list');
-    if (engine.isView(share) && !box) return undefined;
-    const lanes = sharedBoardLanes(box ? box.lanes : share.meta?.lanes);
-    const lane = lanes.find((each) => laneRuleOf(each) === null);
-    return () => openNewSharedTask(engine, shareId, lane?.id ?? null, box?.board, flags);
+    return sharedTaskAdder(store, shareId);
   },
 });
 

@@ -1,8 +1,10 @@
 import { getShareEngine, isSharingAvailable } from '#cloud/sharing/current-share-engine.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
+import { registerCaptureParts } from '#tasks/capture/capture-parts.ts';
 import { renderAssignedToMe } from './assigned-to-me.ts';
+import { sharedListOptions } from './shared-lists.ts';
 
-// Registers the parts that show shared items on the pages of the person's own plan.
+// Registers the parts that show shared items on the pages of the person's own plan, and where new tasks are made.
 
 registerFramePieces({
   renderAssignedToMe({ go, ...options }) {
@@ -10,3 +12,5 @@ registerFramePieces({
     return engine ? renderAssignedToMe(engine, go, options) : null;
   },
 });
+
+registerCaptureParts({ sharedLists: sharedListOptions });
