@@ -124,8 +124,11 @@ test('columns can be added in the editor, and are then named on the page', async
   await userEvent.keyboard('s');
   expect(columns(), 'the name is read-only again').toEqual(['Ideas', 'Overdue', 'Done', 'Somme']);
   open({ add: 'custom' });
-  await userEvent.keyboard('For Jo{Enter}');
-  expect(columns(), 'named right after a press on “+ Column”').toContain('For Jo');
+  const shortcuts: string[] = [];
+  document.addEventListener('keydown', ({ key }) => shortcuts.push(key), { once: true });
+  await userEvent.keyboard('Doing{Enter}');
+  expect(columns(), 'named right after a press on “+ Column”').toContain('Doing');
+  expect(shortcuts, 'the first letter belongs to the name').toEqual(['o']);
 
   open();
   press('Impact');
