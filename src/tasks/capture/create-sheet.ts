@@ -120,7 +120,7 @@ class CreateSheet implements SavingSheet {
     typeOnIn(this.#frame.sheet, () => this.#title.focus());
     draftBar.offer();
     // The pillar is asked for before the person types on, or the next words would become part of the goal.
-    if (options.title !== undefined && this.item.kind === 'goal' && !newGoalPillarId(store, this.item.goal))
+    if (options.title && this.item.kind === 'goal' && !newGoalPillarId(store, this.item.goal))
       this.addPillarFirst();
     effect(this.#kind, () => this.#drawKind());
     effect(this.#pin, () => this.#drawPin());
