@@ -6,6 +6,7 @@ import { holdRows, isHoldingRows, rowMark, settledMark } from './held-rows.ts';
 import { afterPointerUp } from './pointer-press.ts';
 import { drawHeldRows } from './redraw.ts';
 import { prefersReducedMotion } from './reduced-motion.ts';
+import { writtenIn } from './second-press.ts';
 
 // Rows stay where they are while the pointer is in use, so that every press reaches the row that it was aimed at.
 // Whatever changes is shown at once, except for the places of the rows.
@@ -79,7 +80,9 @@ function pressWhatWasThere(event: MouseEvent): void {
 
 function moveHeldRows(): void {
   if (isHoldingRows()) glideRows();
-  // What is still there was refused, or takes longer.
+  // While somebody writes beside a row, it may be gone, but not redrawn yet.
+  if (document.activeElement?.matches(writtenIn)) return;
+  // Otherwise, what is still there was refused, or takes longer.
   for (const row of document.querySelectorAll<HTMLElement>(`.is-leaving[${settledMark}]`)) {
     row.classList.remove('is-leaving');
     row.inert = false;

@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest';
+import { pressQuickly } from '#kit/quick-presses.ts';
+import { buildElement, setChildren } from './element.ts';
+import { removeButton } from './row-moves.ts';
+
+test('a row that could not be removed comes back when the pointer rests', async () => {
+  const remove = removeButton('Remove Milk', () => {});
+  const row = buildElement('li', null, 'Milk', remove);
+  setChildren(document.body, buildElement('ul', null, row));
+  await pressQuickly(remove);
+  expect([row.className, row.inert]).toEqual(['is-leaving', true]);
+  await expect.poll(() => [row.className, row.inert], { timeout: 30_000 }).toEqual(['', false]);
+});
