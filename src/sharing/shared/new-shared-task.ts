@@ -17,8 +17,14 @@ import { openSharedTaskSheet } from './shared-task-window.ts';
 
 const addedMs = 1_800;
 
-/** What was typed in the sheet for a new task, and when its name was, in milliseconds. */
-export type BegunTask = NewSharedTask & { title?: string; titleAt?: number };
+/** What was typed in the sheet for a new task. */
+export interface BegunTask extends NewSharedTask {
+  title?: string;
+  /** When the title was typed, in milliseconds. */
+  titleAt?: number;
+  /** The name of the list, if the person is on another page. */
+  listName?: string;
+}
 
 /** The task that was being typed when the page was closed, with the id of its share. */
 const draft = new DraftOfTabs<BegunTask & { shareId: string; isOpen: boolean }>('orvane.shared.draft');
@@ -45,15 +51,20 @@ function detailsToSend(typed: NewSharedTask): NewSharedTask {
 }
 
 /** Says that a task was added, and when it is planned if its name said so. */
-function tellAdded({ scheduledFor: day, scheduledStart: start }: NewSharedTask, limits: string): void {
+function tellAdded(
+  { scheduledFor: day, scheduledStart: start }: NewSharedTask,
+  limits: string,
+  listName?: string,
+): void {
+  const says = listName ? `Task added to ${listName}` : 'Task added';
   const when = day && shortDayOrYear(day) + (start ? ` at ${clockText(start)}` : '');
-  if (limits) showPlainToast(`Task added: ${[when, limits].filter(Boolean).join('. ')}`);
-  else showLightToast('Task added', addedMs);
+  if (limits) showPlainToast(`${says}: ${[when, limits].filter(Boolean).join('. ')}`);
+  else showLightToast(says, addedMs);
 }
 
 /**
  * Opens the sheet that adds a task to a column. On a shared view, `board` is the board with the column. `begun`
- * restores the content of a sheet that was closed by mistake, or together with the page.
+ * is what was already entered, in a sheet that was closed by mistake or in another one.
  */
 export function openNewSharedTask(
   engine: ShareEngine,
@@ -87,7 +98,7 @@ export function openNewSharedTask(
     close();
     const details = detailsToSend({ ...said.details, ...typed });
     const added = engine.addTask(shareId, title, laneId, board, details);
-    void holdsSoFar(added).then((isAdded) => isAdded && tellAdded(details, said.limits));
+    void holdsSoFar(added).then((isAdded) => isAdded && tellAdded(details, said.limits, typed.listName));
   };
   const hasContent = () => Boolean(name.value.trim() || typed.note?.trim());
   const keep = (isOpen = true) =>
@@ -104,8 +115,10 @@ export function openNewSharedTask(
     event.preventDefault();
     save();
   });
+  const remark = () =>
+    [typed.listName && `It goes to ${typed.listName}.`, shown.value.limits].filter(Boolean).join(' ');
   const details = followedDiv('', () => [
-    ...(shown.value.limits ? [configNote(shown.value.limits)] : []),
+    ...(remark() ? [configNote(remark())] : []),
     sharedTaskDetails(engine, shareId, {
       data: { ...shown.value.details, ...typed },
       showsAssignee: flags.canEdit,

@@ -172,6 +172,7 @@ test.each([
     expect(find(title)).toMatchObject({ scheduledFor, laneId: 'buy', note: 'for Emma' }),
   );
   expect([store.data.tasks, readCaptureDrafts()]).toEqual([[], []]);
+  await expect.poll(toastText).toMatch(/^Task added to Trip/);
 });
 
 test('a viewer can change nothing, and is told why', async () => {

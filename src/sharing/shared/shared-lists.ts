@@ -68,12 +68,13 @@ export function sharedListOptions(item: NewItem, finish: () => void): SharedList
   return incomingShares(item.store).flatMap((share) => {
     const add = share.board_kind !== 'view' && sharedTaskAdder(item.store, share.id);
     if (!add) return [];
+    const label = shareName(share);
     const open = () => {
       const begun = begunWith(item);
       finish();
-      add(begun);
+      add({ ...begun, listName: label });
       tellLeft(item);
     };
-    return { id: share.id, label: shareName(share), open };
+    return { id: share.id, label, open };
   });
 }
