@@ -46,7 +46,9 @@ export function buildPillarChips(
     element.prepend(buildElement('span', { class: 'pillar-chip-dot', style }));
     return element;
   };
-  const ownChips = own.map((pillar) => chip(pillar, () => onChange(ids.filter((id) => id !== pillar.id))));
+  const ownChips = own.map((pillar) =>
+    chip(pillar, () => onChange(idsNow().filter((id) => id !== pillar.id))),
+  );
   const inheritedChips = existing(inherited?.ids).map((pillar) => {
     const element = chip(pillar);
     element.classList.add('is-inherited');

@@ -2,6 +2,7 @@ import '#assistant/settings/assistant-settings.css';
 import { renderLinkChips, withoutRef } from '#assistant/settings/ref-chips.ts';
 import type { Weekday } from '#foundation/basic-types.ts';
 import { everyWeekday } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
 import { buildSegments, buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv, makeGroup, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
@@ -96,12 +97,13 @@ function routineBlock(store: PlanStore, routine: AssistantRoutine): HTMLElement 
     undoToast(store, text);
   };
   const { coach } = store.data.settings;
+  const topicsNow = () => recordById(routinesOf(store), id)?.topics ?? [];
   const chips = renderLinkChips(store, {
     kinds: ['list', 'goal', 'pillar', 'notebook', 'calendar'],
     refs: topics,
     isOffered: ({ kind, id: refId }) => !isPrivateItem(coach, kind, refId),
-    add: (ref) => changeRoutine(store, id, { topics: [...topics, ref] }),
-    remove: (ref) => changeRoutine(store, id, { topics: withoutRef(topics, ref) }),
+    add: (ref) => changeRoutine(store, id, { topics: [...topicsNow(), ref] }),
+    remove: (ref) => changeRoutine(store, id, { topics: withoutRef(topicsNow(), ref) }),
   });
   return buildElement(
     'div',

@@ -93,7 +93,8 @@ class OfferCards {
   }
 
   draw(): HTMLElement {
-    const shown = this.#group.filter((item) => !this.#answered.leftOut.has(this.#recordOf(item)));
+    const isWanted = (item: AssistantProposal) => !this.#answered.leftOut.has(this.#recordOf(item));
+    const shown = this.#group.filter(isWanted);
     const open = shown.filter((item) => !this.#isDone(item));
     // Deletions have to be accepted one by one.
     const addable = open.filter(({ type }) => type !== 'delete');
@@ -104,7 +105,8 @@ class OfferCards {
       hasMany &&
         makeButton(
           'mini-btn is-main coach-offer-all',
-          () => this.#apply(addable, addedStep),
+          // Some may have been left out since this was drawn.
+          () => this.#apply(addable.filter(isWanted), addedStep),
           `Add all (${addable.length})`,
         ),
     );

@@ -66,12 +66,12 @@ export function renderAccessLevels(store: PlanStore): HTMLElement[] {
 
 /** The settings for items that the Assistant and AI apps can't see. */
 export function renderPrivateItems(store: PlanStore): HTMLElement[] {
-  const refs = store.data.settings.coach?.privateRefs ?? [];
+  const refsNow = () => store.data.settings.coach?.privateRefs ?? [];
   const chips = renderLinkChips(store, {
     kinds: ['notebook', 'list', 'pillar', 'calendar'],
-    refs,
-    add: (ref) => store.updateCoach({ privateRefs: [...refs, ref] }),
-    remove: (ref) => store.updateCoach({ privateRefs: withoutRef(refs, ref) }),
+    refs: refsNow(),
+    add: (ref) => store.updateCoach({ privateRefs: [...refsNow(), ref] }),
+    remove: (ref) => store.updateCoach({ privateRefs: withoutRef(refsNow(), ref) }),
   });
   return [settingsRow('Private items · Assistant and AI apps', chips, { wide: true })];
 }

@@ -1,7 +1,6 @@
 import { isEmailAddress } from '#foundation/text.ts';
-import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { removeButton } from '#foundation/ui/row-moves.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { EventGuest } from '#plan/calendar/event-form.ts';
 import { meetLinkOf } from '#plan/calendar/google-event-fields.ts';
@@ -41,9 +40,13 @@ export function guestRow({ draft, change, set }: EventFieldsView): HTMLElement {
   const lines = guests.map((guest) => {
     const { email, raw } = guest;
     const name = raw?.displayName;
-    const remove = removeButton(`Remove ${email}`, () =>
-      change({ guests: draft.form.guests.filter((other) => other !== guest) }),
+    const remove = makeButton(
+      'icon-btn',
+      () => change({ guests: draft.form.guests.filter((other) => other !== guest) }),
+      '×',
     );
+    remove.title = 'Remove';
+    remove.ariaLabel = `Remove ${email}`;
     return makeDiv(
       'ev-guest',
       responseDot(raw?.responseStatus),

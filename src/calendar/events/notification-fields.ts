@@ -1,6 +1,5 @@
 import { nowStamp } from '#foundation/dates.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { removeButton } from '#foundation/ui/row-moves.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { numberField, selectControl } from '#foundation/ui/setting-rows.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
@@ -42,7 +41,8 @@ export function noticesRow(view: EventFieldsView): HTMLElement {
     const { minutes, method } = notice;
     const unit = noticeUnitOf(minutes);
     const setOne = (changes: Partial<Notice>) => setAll(notices().with(index, { ...notice, ...changes }));
-    const remove = removeButton('Remove this notification', () => setAll(notices().toSpliced(index, 1)));
+    const remove = makeButton('icon-btn', () => setAll(notices().toSpliced(index, 1)), '×');
+    remove.title = remove.ariaLabel = 'Remove this notification';
     const how = selectControl('How', method, methods, (id) => setOne({ method: id }));
     how.dataset.keepSelect = '';
     return makeDiv(

@@ -69,6 +69,9 @@ test('quick presses move the suggestions at which they were aimed, and not their
   show(store, { day: tomorrow, view: 'tomorrow' });
   await pressQuickly(...buttonsNamed('Move to Tomorrow').slice(0, 2));
   expect(offered()).toEqual(['Mow', 'Bake']);
+  const [mow] = buttonsNamed('Mark Mow done');
+  if (mow) await pressQuickly(mow, button('Move all to Fri'));
+  expect(toastText()).toBe('Moved 1 task to Friday');
 });
 
 test('more rows are shown on request, with one count for overdue tasks and the clean-up', () => {

@@ -72,8 +72,11 @@ function isWithin(span: SuggestionOptions['span'], { scheduledFor }: Task): bool
   return !!span && !!scheduledFor && scheduledFor >= span[0] && scheduledFor <= span[1];
 }
 
-function moveAllButton(store: PlanStore, tasks: readonly Task[], day: DayKey): HTMLElement {
+function moveAllButton(store: PlanStore, options: SuggestionOptions): HTMLElement {
+  const { day } = options;
   const moveAll = () => {
+    // Some may have been decided since this was drawn.
+    const tasks = leftOverTasks(store, options);
     const says = `Moved ${plural(tasks.length, 'task')} to ${dayNameLong(day)}`;
     store.moveToDay(
       tasks.map(({ id }) => id),
@@ -107,7 +110,7 @@ function offeredTabs(
       id: 'left',
       count: left.length,
       first: () => left.map((task) => ({ task, why: 'From today' })),
-      foot: moveAllButton(store, left, day),
+      foot: moveAllButton(store, options),
     },
     config.overdue && {
       id: 'overdue',

@@ -1,7 +1,6 @@
 import './actions-sections.css';
-import { type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon } from '#foundation/ui/icons.ts';
-import { removeButton } from '#foundation/ui/row-moves.ts';
 import { selectControl, selectRow } from '#foundation/ui/setting-rows.ts';
 import {
   resolveWidgetAction,
@@ -35,11 +34,12 @@ function buttonRows({ plan, config, change }: Editing): HTMLElement[] {
       const moved = stepPast(buttons, id, step, shown);
       if (moved) change({ actions: moved.map((button) => button.id) });
     };
-    const remove = removeButton(
-      `Remove ${label}`,
+    const remove = makeButton(
+      'mini-btn',
       () => change({ actions: config.actions.filter((each) => each !== id) }),
-      { className: 'mini-btn', face: 'Remove' },
+      'Remove',
     );
+    remove.ariaLabel = `Remove ${label}`;
     return makeDiv(
       'wg-button-row',
       buildIcon(widgetIconPaths[icon], 18),

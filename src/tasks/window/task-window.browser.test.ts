@@ -2,12 +2,13 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import { page, userEvent } from 'vitest/browser';
 import { buildElement } from '#foundation/ui/element.ts';
 import { setClock } from '#kit/clock.ts';
-import { makeEvent, makeList, makeNote, makeTask } from '#kit/plans.ts';
+import { makeEvent, makeList, makeNote, makePillar, makeTask } from '#kit/plans.ts';
 import { pressQuickly } from '#kit/quick-presses.ts';
 import { button, buttonsNamed, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { currentTrash } from '#plan/changes/trash.ts';
+import type { Pillar } from '#plan/document/goal-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openOnDetails } from './item-tabs.ts';
@@ -23,7 +24,10 @@ const pressOn = (element: Element | null) => {
 const dialog = () => document.querySelector<HTMLElement>('.tw');
 const rowNames = () => [...document.querySelectorAll('.tw-name')].map((name) => name.textContent);
 
-function open(fields: Partial<Task> = {}, options: { isNew?: boolean; settings?: object } = {}): PlanStore {
+function open(
+  fields: Partial<Task> = {},
+  options: { isNew?: boolean; settings?: object; pillars?: Pillar[] } = {},
+): PlanStore {
   const { isNew, ...records } = options;
   const store = makeStore({
     lists: [makeList('Home'), makeList('Work')],
@@ -103,16 +107,19 @@ test('steps can be typed one after the other', async () => {
   expect(document.activeElement?.textContent).toBe('+ Step');
 });
 
-test('quick presses remove the steps at which they were aimed', async () => {
+test('quick presses remove the steps and links at which they were aimed', async () => {
   const steps = ['Bottle', 'Shop', 'Bank', 'Home'].map((text, order) => ({
     id: text,
     text,
     done: false,
     order,
   }));
-  const store = open({ steps });
+  const pillars = ['Rest', 'Work', 'Play', 'Learn'].map((name) => makePillar(name));
+  const store = open({ steps, pillarIds: pillars.map(({ id }) => id) }, { pillars });
   await pressQuickly(button('Remove step: Bottle'), button('Remove step: Shop'));
   expect(milk(store)?.steps?.map(({ text }) => text)).toEqual(['Bank', 'Home']);
+  await pressQuickly(button('Unlink Rest'), button('Unlink Work'));
+  expect(milk(store)?.pillarIds).toEqual(['p-play', 'p-learn']);
 });
 
 describe('a task that was created for the window', () => {
