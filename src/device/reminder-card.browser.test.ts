@@ -9,6 +9,8 @@ import { pressQuickly } from '#kit/quick-presses.ts';
 import { button, buttonsNamed, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
+import { openReminder } from '#plan/reminders/due-reminders.ts';
+import { firedReminders } from '#plan/reminders/fired-reminders.ts';
 import { taskReminders } from '#plan/reminders/reminded-tasks.ts';
 import { type ReminderOccurrence, remindersForDay } from '#plan/reminders/reminder-rules.ts';
 import { showReminderCard } from './reminder-card.ts';
@@ -136,6 +138,24 @@ test.each([
   const { remind } = show('14:00');
   remind('t-bread', 'Bread', { atMinutes: 14 * 60, subjectAt });
   expect([...document.querySelectorAll('.rc-body')].at(-1)?.textContent).toBe(says);
+});
+
+test('a reminder that somebody has closed is over for all devices', () => {
+  setClock('2026-04-16T14:50:00Z');
+  const own = { sourceId: 'orvane-local', start: '15:00', reminders: [10] };
+  const tasks = [makeTask('Milk', { remindAt: '2026-04-16T14:50' })];
+  const store = makeStore({ tasks, events: [makeEvent('Doctor', '2026-04-16', own)] });
+  const reminders = remindersForDay(store.data, '2026-04-16');
+  const openOnes = () => reminders.filter(({ key }) => openReminder(store.data, key, new Date()));
+  for (const reminder of reminders) showReminderCard(store, reminder, () => {});
+  expect([openOnes().length, firedReminders(store.data).size]).toEqual([2, 2]);
+  press('Dismiss');
+  press('Milk');
+  expect([openOnes().length, firedReminders(store.data).size]).toEqual([0, 0]);
+  // Put off to a later time, it comes again.
+  store.snoozeReminder('t-milk', '2026-04-16T15:30');
+  setClock('2026-04-16T15:30:00Z');
+  expect(openOnes()).toHaveLength(1);
 });
 
 test('an event and a habit have a card as well, which stays until it is opened or the habit is done', () => {

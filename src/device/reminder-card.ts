@@ -97,13 +97,14 @@ export function showReminderCard(store: PlanStore, reminder: ReminderOccurrence,
     else store.completeReminded(objectId);
   });
   const openIt = () => {
+    store.closeReminder(reminder);
     close();
     open();
   };
   const morning = dayTimeOf('morning');
   const dismiss = makeButton(
     'icon-btn rc-x',
-    answer(() => {}),
+    answer(() => store.closeReminder(reminder)),
     '×',
   );
   dismiss.title = dismiss.ariaLabel = 'Dismiss';

@@ -229,6 +229,15 @@ export const storeOperations: Calls = {
   bringToToday: (pick) => [pick.ids('tasks')],
   clearCalendarError: nothing,
   clearPhoneLayout: (pick) => [aPage(pick)],
+  closeReminder: (pick) => [
+    {
+      kind: 'task',
+      objectId: pick.id('tasks'),
+      key: `task:${pick.id('tasks')}:2026-03-04`,
+      date: '2026-03-04',
+      fireAt: 540,
+    },
+  ],
   commitWeek: (pick) => [pick.of('2026-03-02', '2026-03-09')],
   completeEvent: anEvent,
   completeReminded: aTask,

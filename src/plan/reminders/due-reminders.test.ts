@@ -57,7 +57,7 @@ test('reminders that nobody has answered tell when something is, and stay open u
     habits: [makeHabit('Run', { at: '09:30', remind: true, remindOffset: 15 })],
     events: [
       makeEvent('Call', day, { ...own, start: '10:00', reminders: [10] }),
-      makeEvent('Hearing', '2026-04-18', { ...own, start: '11:00', reminders: [2880] }),
+      makeEvent('Hearing', '2026-04-18', { ...own, start: '11:00', end: '13:00', reminders: [2880] }),
       makeEvent('Fair', '2026-04-17', { ...own, start: null, reminders: [1440] }),
     ],
     settings: { reminders: { ...reminderDefaults, enabled: true } },
@@ -75,8 +75,9 @@ test('reminders that nobody has answered tell when something is, and stay open u
     reminders
       .filter(({ key }) => openReminder(plan, key, new Date(`${date}T12:00:00Z`), isSeen))
       .map((r) => r.title);
-  expect(openOn(day)).toHaveLength(5);
-  expect(openOn('2026-04-18').sort()).toEqual(['Draft', 'Fair', 'Hearing']);
+  // The call is over.
+  expect(openOn(day).sort()).toEqual(['Draft', 'Fair', 'Hearing', 'Run']);
+  expect(openOn('2026-04-18').sort()).toEqual(['Draft', 'Hearing']);
   expect(openOn('2026-04-20')).toEqual(['Draft']);
   expect(openOn('2026-04-20', false)).toHaveLength(5);
   // After some days away, what lies ahead is not missed, but still due.

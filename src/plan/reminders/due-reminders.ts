@@ -8,6 +8,9 @@ import {
   stampOf,
   todayKey,
 } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import { dayClockOf, endOf } from '#plan/calendar/event-hours.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import {
   isReminderStillDue,
@@ -56,19 +59,30 @@ export function untoldState(
   return state === 'due' || state === 'missed' ? state : undefined;
 }
 
-type Told = Pick<ReminderOccurrence, 'kind' | 'objectId' | 'key' | 'date' | 'fireAt'>;
+/** What identifies a reminder that somebody was shown. */
+export type ShownReminder = Pick<ReminderOccurrence, 'kind' | 'objectId' | 'key' | 'date' | 'fireAt'>;
 
 /**
  * The mark in the plan that says that a reminder was shown. It contains the minute, so a reminder that moves to another
  * minute is shown again.
  */
-export function toldMark({ kind, objectId, key, date, fireAt }: Told): string {
+export function toldMark({ kind, objectId, key, date, fireAt }: ShownReminder): string {
   const subject = kind === 'task' ? `task:${objectId}` : key.slice(0, -date.length - 1);
   return `${subject}~${fireAt}:${date}`;
 }
 
+/** The mark in the plan that says that somebody has closed a reminder, so that no device shows it any longer. */
+export function closedMark(reminder: ShownReminder): string {
+  return `closed:${toldMark(reminder)}`;
+}
+
+/** Whether a reminder was closed on any device. */
+export function wasClosed({ notified }: PlanDocument, reminder: ShownReminder): boolean {
+  return closedMark(reminder) in notified;
+}
+
 /** Whether a reminder was shown on any device. */
-function wasTold({ notified }: PlanDocument, reminder: Told): boolean {
+function wasTold({ notified }: PlanDocument, reminder: ShownReminder): boolean {
   if (notified[toldMark(reminder)]) return true;
   // Earlier builds did not store the minute, so their mark says nothing about reminders that came due later that day.
   const at = notified[reminder.key];
@@ -148,9 +162,16 @@ export function missedReminders(plan: PlanDocument, since: Date, now: Date): Rem
   );
 }
 
+/** Whether an event has ended. Without a time to end, it goes on until the end of its day. */
+function hasEnded({ date, start, ...hours }: CalendarEvent, now: MinuteStamp): boolean {
+  const end = dayClockOf(date, (start && endOf(hours)) || '24:00');
+  return now >= `${end.date}T${end.clock}`;
+}
+
 /**
- * The reminder with a key, if it has come due and is still open: its subject is neither settled nor put off. Once somebody
- * has seen it, it is also over with its subject. Nobody has to see that they should have planned yesterday.
+ * The reminder with a key, if it has come due and is still open: nobody has closed it, and its subject is neither settled
+ * nor put off. Once somebody has seen it, it is also over with its subject. Nobody has to see that they should have
+ * planned yesterday.
  */
 export function openReminder(
   plan: PlanDocument,
@@ -160,10 +181,12 @@ export function openReminder(
 ): ReminderOccurrence | undefined {
   const reminder = remindersForDay(plan, key.slice(-10)).find((each) => each.key === key);
   if (!reminder || stampOf(reminder.date, reminder.fireAt) > nowStamp(now)) return undefined;
-  const { kind } = reminder;
+  if (wasClosed(plan, reminder)) return undefined;
+  const { kind, objectId } = reminder;
   // Tasks are never over, only settled.
-  const isTask = kind === 'task' || kind === 'followup';
-  const canBeOver = kind === 'plan' || kind === 'recap' || (isSeen && !isTask);
+  const canBeOver = kind === 'plan' || kind === 'recap' || (isSeen && kind === 'habit');
   if (canBeOver && isTooLate(reminder, localDateKey(now))) return undefined;
+  const event = isSeen && kind === 'event' && recordById(plan.events, objectId);
+  if (event && hasEnded(event, nowStamp(now))) return undefined;
   return isReminderStillDue(plan, reminder, now) ? reminder : undefined;
 }

@@ -3,6 +3,7 @@ import { addDays, minutesNow, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { isAlarmObjectOpen, parseReminderKey } from './alarm-rules.ts';
+import { wasClosed } from './due-reminders.ts';
 import { isReminderStillDue, remindersForDay } from './reminder-rules.ts';
 
 /** A minute of a day, in the plan's zone. */
@@ -33,7 +34,8 @@ export function reminderNow(): ReminderMoment {
 export function firedReminders(plan: PlanDocument, now: ReminderMoment = reminderNow()): FiredReminders {
   const firedUntil = (day: DayKey, limit: number) =>
     remindersForDay(plan, day)
-      .filter((reminder) => reminder.fireAt <= limit && isReminderStillDue(plan, reminder))
+      .filter((reminder) => reminder.fireAt <= limit && !wasClosed(plan, reminder))
+      .filter((reminder) => isReminderStillDue(plan, reminder))
       .map(({ key, fireAt }) => [thingOf(key), `${day}@${fireAt}`] as const);
   return new Map([...firedUntil(addDays(now.day, -1), minutesOfDay), ...firedUntil(now.day, now.minutes)]);
 }

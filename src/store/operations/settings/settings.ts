@@ -3,6 +3,7 @@ import { eventAfterZoneChange } from '#plan/calendar/change-time-zone.ts';
 import { reminderDefaults } from '#plan/document/plan-constants.ts';
 import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
 import type { CoachPrefs, PlanSettings, ReminderPrefs } from '#plan/document/settings-types.ts';
+import { closedMark, type ShownReminder } from '#plan/reminders/due-reminders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const clockSettings = ['timeZone', 'clock', 'weekStartsOn'] as const;
@@ -40,5 +41,11 @@ export const settingsOperations = {
     if (this.data.notified[key]) return;
     this.data.notified[key] = new Date().toISOString();
     this.commitQuiet();
+  },
+
+  /** Remembers that a reminder was closed, so that it also disappears from the other devices. */
+  closeReminder(this: PlanStore, reminder: ShownReminder): void {
+    this.data.notified[closedMark(reminder)] = new Date().toISOString();
+    this.commit();
   },
 };
