@@ -718,6 +718,19 @@ test('An event that repeats on its weekday repeats on the new one when another d
   expect(JSON.stringify(openEventEditor.mock.lastCall?.[1])).toContain('BYDAY=WE');
 });
 
+test('A repeating event notifies ahead on all of its days, also if it is typed after it began today', async () => {
+  const openEventEditor = vi.fn();
+  registerOpeners({ openEventEditor });
+  const store = makeStore();
+  for (const line of ['Swimming 9am', 'Swimming every other tuesday 9am']) {
+    open(store, { kind: 'event' });
+    await type(`${line}{Enter}`);
+    await vi.waitFor(() => expect(isOpen()).toBe(false));
+  }
+  expect(store.data.events).toMatchObject([{ date: '2026-03-03', reminders: [0] }]);
+  expect(openEventEditor.mock.lastCall?.[1].seed).toMatchObject({ date: '2026-03-03', reminders: [10] });
+});
+
 test('A repeating event begins on the first of its days that the page shows, or from the pressed day on', async () => {
   const openEventEditor = vi.fn();
   registerOpeners({ openEventEditor });

@@ -302,17 +302,17 @@ function noticeOfRule({ at, daysBefore = 0, minutesBefore = 0 }: ReminderRule, b
 }
 
 /**
- * When a new event notifies, in minutes before its start, or -1 for never. If it `begins` so soon that the usual warning
- * would come almost at once, it notifies at its start.
+ * When a new event notifies, in minutes before its start, or -1 for never. If it begins so soon that the usual warning
+ * would come almost at once, it notifies at its start, unless it repeats: the warning then holds for all of its days.
  */
 export function newNotice(
-  { notice }: NewEvent,
-  { remindRule }: SmartAddResult,
+  event: NewEvent,
+  line: SmartAddResult,
   { day, start, allDay }: { day: DayKey; start: ClockTime; allDay: boolean },
 ): number {
-  const typed = remindRule && noticeOfRule(remindRule, allDay ? defaultReminderClock : start);
+  const typed = line.remindRule && noticeOfRule(line.remindRule, allDay ? defaultReminderClock : start);
   const isSoon = !allDay && `${day}T${start}` <= shiftStamp(nowStamp(), soonMinutes);
-  return notice ?? typed ?? (isSoon ? 0 : usualNotice);
+  return event.notice ?? typed ?? (isSoon && !newRepeat(event, line) ? 0 : usualNotice);
 }
 
 /** The pillar or goal that the title suggests, unless the person has removed this link. */
