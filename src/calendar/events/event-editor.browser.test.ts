@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { peekCalendarState } from '#calendar/calendar-state.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import type { SavedEvent } from '#cloud/google/event-calendar.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
@@ -85,6 +86,16 @@ describe('a new event', () => {
     ]);
   });
 
+  test('says on which day it is and how it repeats, and can be shown there', async () => {
+    openNew({ title: 'Birthday', date: '2026-06-12', start: null, recurrence: ['RRULE:FREQ=YEARLY'] });
+    press('Save');
+    await closed();
+    expect(toastText()).toBe('Event added on Fri Jun 12, annually on Jun 12th');
+    press('Show it');
+    await vi.waitFor(() => expect(location.hash).toBe('#calendar'));
+    expect(peekCalendarState().cursor).toBe('2026-06-12');
+  });
+
   test('is offered again after a restart if the application was closed before saving', async () => {
     const store = openNew({ ...morning, title: 'Choir' });
     const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
@@ -94,7 +105,7 @@ describe('a new event', () => {
     press('Save');
     await closed();
     offerUnsavedEvent(store);
-    expect(toastText()).toBeUndefined();
+    expect(toastText()).toBe('Event added on Mon Jan 5');
 
     for (const [key, text] of Object.entries(kept)) localStorage.setItem(key, text);
     offerUnsavedEvent(store);

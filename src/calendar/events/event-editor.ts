@@ -1,11 +1,13 @@
 import './event-editor.css';
 import { showCalendarProblem } from '#calendar/calendar-problem.ts';
+import { setCalendarCursor } from '#calendar/calendar-state.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { currentTimeZone, localDateKey } from '#foundation/dates.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 import { reactive, Signal } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { openRowMenu, type RowMenuItem } from '#foundation/ui/row-menu.ts';
@@ -22,8 +24,11 @@ import {
 } from '#plan/calendar/event-draft.ts';
 import type { EventSeed } from '#plan/calendar/event-form.ts';
 import { googleErrorText } from '#plan/calendar/google-access.ts';
+import { buildRepeatLines, rruleSummary } from '#plan/calendar/repeat-lines.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import { routeText } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { eventDaysText } from '#tasks/capture/new-event-time.ts';
 import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
 import { renderThreadTabs } from '#tasks/window/item-tabs.ts';
 import { mentionNames, threadAccess } from '#tasks/window/item-thread.ts';
@@ -60,6 +65,18 @@ function newDraft({ data }: PlanStore, seed: EventSeed): EventDraft {
   const atGoogle = googleClient().isConfigured() ? data.calendar.connectedAs : null;
   const calendarId = seed.calendarId ?? atGoogle ?? localCalendarId;
   return draftOfSeed(seed, calendarId, localDateKey(new Date()));
+}
+
+/** Says on which day a new event is, and how it repeats, because the page may show another day. */
+function tellAdded({ form }: EventDraft): void {
+  const { startDate: day, endDate, allDay } = form;
+  const repeats = rruleSummary(buildRepeatLines(form), day);
+  const days = eventDaysText({ day, lastDay: allDay ? endDate : day });
+  const says = [`Event added on ${days}`, repeats.replace(/^./, (letter) => letter.toLowerCase())];
+  actionToast(says.filter(Boolean).join(', '), 'Show it', () => {
+    setCalendarCursor(day);
+    moveToHash(routeText('calendar'));
+  });
 }
 
 let current: EventEditor | undefined;
@@ -209,6 +226,7 @@ class EventEditor {
     this.#isSaving.value = false;
     if (!saved) return;
     this.close();
+    if (!this.#event) tellAdded(draft);
     queueMicrotask(() => goOnAtSaved(draft.form));
     for (const id of new Set([draft.calendarId, opened.calendarId])) await afterWrite(store, id, saved.moved);
   }
