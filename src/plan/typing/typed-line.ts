@@ -34,7 +34,7 @@ export interface SmartAddResult {
   allDay: boolean;
   /** Whether the line itself names a day. A repeat then keeps to that day. */
   saysDay: boolean;
-  /** Whether an event's line says when in words that were only half understood. They all stay in the title. */
+  /** Whether the line says when in words that were only half understood. They all stay in the title. */
   isHalfRead: boolean;
   remind: boolean;
   /** How long before it is to remind, if the line says so. */
@@ -250,7 +250,7 @@ export function parseTypedLine(
   const canRing = reminder !== null || phrases?.start || options.forEvent;
   result.soundsTimed = prefs.dates && !canRing && unread !== undefined && !isKept;
 
-  if (!phrases) return { ...result, isHalfRead: readsDates && options.forEvent === true };
+  if (!phrases) return { ...result, isHalfRead: readsDates };
   const { day, start, lastDay, allDay, estimateMin, repeat, saysDay } = phrases;
   // "At midnight" means the next one, whatever day the line is typed for.
   const isNextMidnight = start === '00:00' && (!day || phrases.dayText === 'tonight');

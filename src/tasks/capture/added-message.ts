@@ -34,8 +34,10 @@ let shown: readonly Added[] = [];
  */
 function whenText({ data }: PlanStore, task: Task, line: SmartAddResult): string {
   const unread = unreadTimeText(line, task);
-  if (!line.scheduledFor && !line.repeat && !line.remind) return unread;
   const { scheduledFor: day, scheduledStart: start, remindAt, repeat } = task;
+  if (!line.scheduledFor && !line.repeat && !line.remind) {
+    return [line.isHalfRead && day && shortDayOrYear(day), unread].filter(Boolean).join('. ');
+  }
   const ring = ringOfTask(data, task);
   const obstacle = ring && !ring.isSilent && ringObstacle(data, ring, ringingDevice());
   const time = day && shortDayOrYear(day) + (start ? ` at ${clockText(start)}` : '');

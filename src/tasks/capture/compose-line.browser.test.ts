@@ -89,6 +89,15 @@ test('A message says when a task rings, or that its time could not be understood
   await vi.waitFor(() => expect(toastText()).toBe(says));
 });
 
+test('A message says on which day a task is whose title names several', async () => {
+  setClock('2026-03-03T10:00:00Z');
+  const store = makeStore({ lists: [makeList('Inbox', { isInbox: true, taskDefaults: { day: 'today' } })] });
+  showLine(store);
+  await userEvent.keyboard('Holiday 10-17 July{Enter}');
+  await vi.waitFor(() => expect(toastText()).toBe('Task added: Tue Mar 3. No other day was understood.'));
+  expect(store.data.tasks).toMatchObject([{ title: 'Holiday 10-17 July', scheduledFor: '2026-03-03' }]);
+});
+
 test('In a space without lists, the person is told where the task went', async () => {
   const store = makeStore({ lists: [makeList('Inbox', { isInbox: true })] });
   setCurrentSpace(store.data, store.addSpace('University')?.id);

@@ -79,12 +79,17 @@ export function typedRepeat({ repeat, scheduledFor, saysDay }: SmartAddResult): 
   return rule && scheduledFor && saysDay ? keepToDay(rule, scheduledFor) : rule;
 }
 
-/** What is said of a task that doesn't ring, though its title sounds like it: "take pill every 8 hours". */
+/**
+ * What is said of a task that doesn't ring, though its title sounds like it, as in "take pill every 8 hours", or whose
+ * title names other days than its own, as in "holiday 10-17 July".
+ */
 export function unreadTimeText(
-  { soundsTimed }: SmartAddResult,
-  { scheduledStart, remindAt }: Pick<Task, 'scheduledStart' | 'remindAt'>,
+  { soundsTimed, isHalfRead }: SmartAddResult,
+  { scheduledFor, scheduledStart, remindAt }: Pick<Task, 'scheduledFor' | 'scheduledStart' | 'remindAt'>,
 ): string {
-  return soundsTimed && !scheduledStart && !remindAt ? 'No time was understood, so nothing will ring.' : '';
+  if (soundsTimed && !scheduledStart && !remindAt) return 'No time was understood, so nothing will ring.';
+  if (!isHalfRead) return '';
+  return scheduledFor ? 'No other day was understood.' : 'No day was understood.';
 }
 
 /** Counts typed lines that contained more than a title. */
