@@ -1,5 +1,5 @@
 import './row-moves.css';
-import { soonAfterStart } from '#foundation/ahead-of-use.ts';
+import { aimAtFormerPlaces, type RowPlace, rowsInSight } from './aimed-rows.ts';
 import { makeButton } from './element.ts';
 import { isFocusSeen, keepFocus, showFocus } from './focus.ts';
 import { holdRows, isHoldingRows, rowMark, settledMark } from './held-rows.ts';
@@ -22,19 +22,10 @@ let pointedAt = Number.NEGATIVE_INFINITY;
 let isPointing = false;
 let waiting: ReturnType<typeof setTimeout> | undefined;
 
-/** The rows that moved last. */
-let moves: readonly Move[] = [];
-/** Until when a press is meant for the row that was there before. */
-let aimedBefore = Number.NEGATIVE_INFINITY;
-/** When the last press began. */
-let pressedAt = Number.NEGATIVE_INFINITY;
-
 if (typeof window !== 'undefined') {
-  const notePointer = ({ type, timeStamp }: Event) => {
+  const notePointer = ({ type }: Event) => {
+    isPointing ||= type === 'pointerdown';
     pointedAt = performance.now();
-    if (type !== 'pointerdown') return;
-    isPointing = true;
-    pressedAt = timeStamp;
   };
   const noteKey = () => {
     isPointing = false;
@@ -43,39 +34,6 @@ if (typeof window !== 'undefined') {
     window.addEventListener(type, notePointer, { capture: true, passive: true });
   }
   window.addEventListener('keydown', noteKey, true);
-  // After a touch, the rows can have moved since the finger has left, so the click counts, and not the start of the press.
-  window.addEventListener('click', pressWhatWasThere, true);
-  soonAfterStart(() => import('./press-after-window.ts'));
-}
-
-/** The record of the row that was pressed last. */
-let lastPressed: string | undefined;
-
-/**
- * Passes a click on a row that is still moving on to the row that was there when the hand set out, if it still exists.
- * Nobody means to take back what they have just ticked, so the same row isn't pressed again.
- */
-function pressWhatWasThere(event: MouseEvent): void {
-  const { target, detail, clientX, clientY } = event;
-  // A click with detail 0 comes from a key or from code.
-  if (detail === 0) return;
-  const pressed = target instanceof Element && target.closest<HTMLElement>(rowsOnPage);
-  if (pressedAt > aimedBefore || !moves.some(({ row }) => row === pressed)) {
-    lastPressed = pressed ? pressed.dataset.record : undefined;
-    return;
-  }
-  event.preventDefault();
-  event.stopImmediatePropagation();
-  for (const { movement } of moves) movement?.cancel();
-  for (const { row, way } of moves) {
-    const meant = Number.isFinite(way) && document.elementFromPoint(clientX, clientY - way);
-    if (!meant || !row.contains(meant)) continue;
-    const { record } = row.dataset;
-    if (record === undefined || record !== lastPressed)
-      meant.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
-    lastPressed = record;
-    return;
-  }
 }
 
 function moveHeldRows(): void {
@@ -203,35 +161,16 @@ function glideFrom(way: number, row: HTMLElement): Animation {
   return row.animate(steps, { duration });
 }
 
-interface Place {
-  row: HTMLElement;
-  top: number;
-}
-
-interface Move {
-  row: HTMLElement;
-  /** How far below its new place it was before, in pixels, or infinity if it wasn't in sight. */
-  way: number;
-  movement: Animation | undefined;
-}
-
-function rowsInSight(): Place[] {
-  return [...document.querySelectorAll<HTMLElement>(rowsOnPage)].flatMap((row) => {
-    const { top, bottom } = row.getBoundingClientRect();
-    return bottom > 0 && top < innerHeight ? { row, top } : [];
-  });
-}
-
 /**
  * How far below its place a row was before, or infinity if it wasn't in sight. It may have been redrawn, and its record
  * can be in several lists.
  */
-function wayOf({ row, top }: Place, before: readonly Place[]): number {
+function wayOf({ row, box: { top } }: RowPlace, before: readonly RowPlace[]): number {
   const same = before.find((each) => each.row === row);
-  if (same) return same.top - top;
+  if (same) return same.box.top - top;
   const ways = before
     .filter((each) => each.row.dataset.record === row.dataset.record)
-    .map((each) => each.top - top);
+    .map((each) => each.box.top - top);
   return ways.sort((one, other) => Math.abs(one) - Math.abs(other))[0] ?? Number.POSITIVE_INFINITY;
 }
 
@@ -252,17 +191,14 @@ function glideRows(change = () => {}, ticked?: HTMLElement): void {
       .filter(({ way }) => Math.abs(way) >= 1);
     // The focus is moved first, while the measured layout is still valid.
     queueMicrotask(() => {
-      const started = moved.map(({ row, way }) => {
-        const movement = Math.abs(way) <= farthest ? glideFrom(way, row) : undefined;
-        return { row, way, movement };
-      });
-      moves = started;
-      aimedBefore = Number.POSITIVE_INFINITY;
+      const movements = moved.flatMap(({ row, way }) =>
+        Math.abs(way) <= farthest ? glideFrom(way, row) : [],
+      );
+      aimAtFormerPlaces(before, glideMs + reactionMs);
       // On a busy page, the person sees the first picture of it later.
-      requestAnimationFrame((seenAt) => {
-        aimedBefore = seenAt + glideMs + reactionMs;
+      requestAnimationFrame(() => {
         setTimeout(() => {
-          for (const { movement } of started) movement?.cancel();
+          for (const movement of movements) movement.cancel();
           // The focus ring is only shown now, because the focused row has just arrived.
           if (wasFocusSeen) showFocus();
         }, glideMs + startMs);

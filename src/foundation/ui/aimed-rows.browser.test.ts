@@ -1,4 +1,4 @@
-import './press-after-window.ts';
+import './aimed-rows.ts';
 import { expect, test } from 'vitest';
 import { buildElement, makeButton, makeDiv, setChildren } from './element.ts';
 import { rowMark } from './held-rows.ts';

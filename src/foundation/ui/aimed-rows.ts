@@ -1,0 +1,105 @@
+import { rowMark } from './held-rows.ts';
+import { isBehindWindow, isWindowOpen } from './windows.ts';
+
+// A hand that has set out keeps its aim. So when rows have moved in the meantime, also behind a window that has just
+// closed, a press is for the row that the person saw in its place.
+
+/** A row on the screen, and where it was at some moment. */
+export interface RowPlace {
+  readonly row: HTMLElement;
+  readonly box: DOMRect;
+}
+
+const rowsOnPage = `[${rowMark}]`;
+/** For how long a press can have been aimed before the person saw the rows again, in milliseconds. */
+const aimMs = 500;
+
+/** All rows that are visible now. */
+export function rowsInSight(): RowPlace[] {
+  return [...document.querySelectorAll<HTMLElement>(rowsOnPage)].flatMap((row) => {
+    const box = row.getBoundingClientRect();
+    return box.bottom > 0 && box.top < innerHeight ? { row, box } : [];
+  });
+}
+
+/** The rows where the person saw them last, until when a press is for them, and when the last press began. */
+let seen: readonly RowPlace[] = [];
+let aimedUntil = Number.NEGATIVE_INFINITY;
+let pressedAt = Number.NEGATIVE_INFINITY;
+/** The record of the row that was pressed last. */
+let lastPressed: string | undefined;
+
+/** Counts the time from when the person can see what has changed. */
+function keepAim(forMs: number): void {
+  aimedUntil = Number.POSITIVE_INFINITY;
+  requestAnimationFrame(() =>
+    requestAnimationFrame(() => {
+      aimedUntil = performance.now() + forMs;
+    }),
+  );
+}
+
+/** To be called when rows leave their places. `forMs` is how long people still press where they were. */
+export function aimAtFormerPlaces(places: readonly RowPlace[], forMs: number): void {
+  // Nobody has seen the rows move that are behind a window.
+  if (isWindowOpen() && places.every(({ row }) => isBehindWindow(row))) return;
+  seen = places;
+  keepAim(forMs);
+}
+
+function notePress({ pointerType, timeStamp }: PointerEvent): void {
+  pressedAt = timeStamp;
+  if (timeStamp <= aimedUntil || isWindowOpen()) return;
+  // On its way from a window back to the rows, a mouse gives the person time to look.
+  seen = pointerType === 'mouse' ? [] : rowsInSight();
+}
+
+/** The row itself, or the nearest one that stands for the same record. */
+function rowNow({ row, box }: RowPlace): HTMLElement | undefined {
+  const { record } = row.dataset;
+  if (row.isConnected || !record) return row;
+  const distance = (each: Element) => Math.abs(each.getBoundingClientRect().top - box.top);
+  const same = document.querySelectorAll<HTMLElement>(`${rowsOnPage}[data-record="${CSS.escape(record)}"]`);
+  return [...same].sort((one, other) => distance(one) - distance(other))[0];
+}
+
+function pressWhatWasThere(event: MouseEvent): void {
+  const { target, detail, clientX: x, clientY: y } = event;
+  // A click with detail 0 comes from a key or from code.
+  if (detail === 0 || !(target instanceof Element)) return;
+  const pressed = target.closest<HTMLElement>(rowsOnPage);
+  const isAt = ({ left, right, top, bottom }: DOMRect) => x >= left && x < right && y >= top && y < bottom;
+  const former =
+    pressedAt <= aimedUntil ? seen.find(({ row, box }) => isAt(box) && !isBehindWindow(row)) : undefined;
+  const row = former && rowNow(former);
+  const isOnRows = pressed || (row && target.contains(row));
+  if (!former || !isOnRows || row?.contains(target)) {
+    lastPressed = pressed?.dataset.record;
+    return;
+  }
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  if (!row) return;
+  const { record } = row.dataset;
+  const { left, top } = row.getBoundingClientRect();
+  const there = document.elementsFromPoint(x + left - former.box.left, y + top - former.box.top);
+  // Nobody means to take back what they have just ticked.
+  if (record === undefined || record !== lastPressed) {
+    there
+      .find((each) => row.contains(each))
+      ?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
+  }
+  lastPressed = record;
+}
+
+if (typeof window !== 'undefined') {
+  window.addEventListener('pointerdown', notePress, { capture: true, passive: true });
+  window.addEventListener('click', pressWhatWasThere, true);
+  // Whatever the person does in a window can close it.
+  for (const type of ['click', 'keydown', 'popstate'] as const) {
+    window.addEventListener(type, () => isWindowOpen() && keepAim(aimMs), true);
+  }
+  window.addEventListener('hashchange', () => {
+    seen = [];
+  });
+}
