@@ -36,7 +36,7 @@ test('fast presses and typing are never lost', async () => {
 
   // Several lines in a row, even if the first letter of one is a shortcut.
   await page.getByTitle('Add a task here').first().click();
-  const lines = ['Sweep the yard', 'Call the baker', 'Dust the shelves'];
+  const lines = ['T shirts for Leo', 'Call the baker', 'E bike check'];
   for (const line of lines) {
     await type(page, line);
     await page.keyboard.press('Enter');

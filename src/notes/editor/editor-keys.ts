@@ -13,9 +13,15 @@ const headingBy =
   (text) =>
     text.reshape((body) => formLines(body, `h${level}`));
 
+/** The line with the cursor, if it can be ticked. */
+function currentCheck({ body }: WrittenText): ReturnType<typeof currentItem> {
+  const item = currentItem(body);
+  return item && listAround(item)?.classList.contains('chk') ? item : undefined;
+}
+
 function tickCurrent(text: WrittenText): void {
-  const item = currentItem(text.body);
-  if (item && listAround(item)?.classList.contains('chk')) text.toggleTick(item);
+  const item = currentCheck(text);
+  if (item) text.toggleTick(item);
 }
 
 /** The shortcuts with Ctrl or Cmd. */
@@ -65,8 +71,9 @@ export function richEditorKeys(text: WrittenText, { onEscape }: Pick<RichEditorO
     const { code, shiftKey, altKey } = event;
     const withCommand = event.ctrlKey || event.metaKey;
     const isTab = code === 'Tab' && !withCommand && !altKey;
+    const isSave = event.key === 'Enter' && withCommand && !currentCheck(text);
     // Other Tab presses are passed on, because the window around the editor may handle them.
-    if (isTab && !currentItem(text.body)) return;
+    if (isSave || (isTab && !currentItem(text.body))) return;
     event.stopPropagation();
     // The right Alt key is used for typing characters, but browsers report it as Ctrl with Alt.
     if (event.isComposing || event.getModifierState('AltGraph')) return;

@@ -117,12 +117,12 @@ describe('a line for a task', () => {
     await type('Call Ann{Enter}');
     await vi.waitFor(() => expect(toastText()).toBe('Task added to Inbox, outside this space'));
     open(store, { kind: 'note' });
-    await type('Room B12{Enter}');
+    await type('Room B12{Control>}{Enter}{/Control}');
     await vi.waitFor(() => expect(toastText()).toBe('Note added outside this space'));
 
     const { id } = store.addNotepad('Lectures');
     open(store, { kind: 'note' });
-    await type('Bring ID{Enter}');
+    await type('Bring ID{Control>}{Enter}{/Control}');
     await vi.waitFor(() => expect(store.data.notes[0]).toMatchObject({ title: 'Bring ID', notebookId: id }));
   });
 
@@ -236,6 +236,24 @@ test('A letter at the start of the line changes the kind of item', async () => {
   ]);
   store.undo();
   expect(store.data.events).toEqual([]);
+});
+
+test('A letter at the start of the line stays in what is added to a column', async () => {
+  const store = makeStore();
+  open(store, { make: (name) => store.addTask(name) });
+  await type('T shirts for Leo{Enter}');
+  open(store, { make: (name) => store.addTask(name) });
+  await type('N batteries{Enter}');
+  expect(store.data.tasks.map((task) => task.title)).toEqual(['N batteries', 'T shirts for Leo']);
+});
+
+test('Enter goes from the title of a note to its text, and only with Ctrl saves it', async () => {
+  const store = makeStore();
+  open(store, { kind: 'note' });
+  await type('Doctor 29 Dec{Enter}Blood test{Enter}Bring the card{Control>}{Enter}{/Control}');
+  const note = { title: 'Doctor 29 Dec', body: 'Blood test\nBring the card' };
+  await vi.waitFor(() => expect(store.data.notes).toMatchObject([note]));
+  expect(isOpen()).toBe(false);
 });
 
 test('What is left of a first word while it is being deleted does not change the kind', async () => {

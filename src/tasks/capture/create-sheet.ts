@@ -41,6 +41,8 @@ const withWindow: ReadonlySet<CreateKind> = new Set(['task', 'event', 'note', 'h
 /** Drafts are stored after a pause of this length. */
 const keepAfterMs = 1_000;
 
+const isPlainEnter = ({ ctrlKey, metaKey }: KeyboardEvent): boolean => !ctrlKey && !metaKey;
+
 const addWords: Readonly<Partial<Record<CreateKind, string>>> = {
   task: 'Save',
   event: 'Save',
@@ -70,6 +72,8 @@ class CreateSheet implements SavingSheet {
   #pause: ReturnType<typeof setTimeout> | undefined;
   #isSaving = false;
   #hasAdded = false;
+  /** The kind that the person wants to add, apart from a line that names another one. */
+  #usualKind: CreateKind;
 
   readonly #kind = makeButton('newitem-kind', () => this.#chooseKind());
   readonly #pin = makeSpan('newitem-pin');
@@ -78,7 +82,6 @@ class CreateSheet implements SavingSheet {
     class: 'newitem-title',
     rows: 1,
     autocomplete: 'off',
-    enterKeyHint: 'done',
     'aria-label': 'Title',
   });
   readonly #chips = makeDiv('newitem-chips');
@@ -89,6 +92,7 @@ class CreateSheet implements SavingSheet {
 
   constructor(store: PlanStore, options: NewItemOptions) {
     this.#options = options;
+    this.#usualKind = options.kind;
     this.item = newItem(store, options, usualCalendarId(store.data));
     this.#draft = new DraftKeeper(this.item);
     const draftBar = new DraftBar(this.item, this.#title, this.#draft);
@@ -101,7 +105,7 @@ class CreateSheet implements SavingSheet {
     this.#message.role = 'alert';
     this.#title.value = this.item.typed.title;
     this.#title.addEventListener('input', (event) => this.#onInput(event));
-    bindEnterAction(this.#title, () => this.#saveAndGoOn());
+    bindEnterAction(this.#title, () => this.#onEnter(), isPlainEnter);
     document.addEventListener('visibilitychange', this.#keepWhenHidden);
     this.#frame = openCreateFrame({
       head: [this.#kind, this.#pin],
@@ -117,6 +121,11 @@ class CreateSheet implements SavingSheet {
       onClose: () => this.#onClose(),
     });
     this.#frame.sheet.addEventListener('input', this.#keepSoon);
+    bindEnterAction(
+      this.#frame.sheet,
+      () => this.#saveAndGoOn(),
+      (event) => !isPlainEnter(event),
+    );
     typeOnIn(this.#frame.sheet, () => this.#title.focus());
     draftBar.offer();
     // The pillar is asked for before the person types on, or the next words would become part of the goal.
@@ -162,13 +171,19 @@ class CreateSheet implements SavingSheet {
   /** A message that something was added may still be there, and would seem to be about this item. */
   #tellNotAdded(): void {
     // The draft has the time that was pressed on the calendar.
-    const { title: _, slot, onTyped, onClose, ...options } = this.#options;
     const { store, kind, typed } = this.item;
     const words = foldSpaces(typed.title);
     // Another window may have opened in place of the sheet, with its words.
     if (!words || !this.#draft.isKept || isWindowOpen()) return;
-    const goOn = () => openNew(store, { ...options, kind, toast: shellToast(store) });
+    const goOn = () => openNew(store, { ...this.#optionsFor(kind), toast: shellToast(store) });
     notAddedToast(words, goOn);
+  }
+
+  /** The options for another sheet that is opened in the same place as this one. */
+  #optionsFor(kind: CreateKind): NewItemOptions {
+    const { title, slot, fromNote, onTyped, onClose, letter, make, ...options } = this.#options;
+    // Another screen only creates items of the kind that it has asked for.
+    return { ...options, kind, ...(make && kind === this.#options.kind && { make }) };
   }
 
   #flushNote(): void {
@@ -183,6 +198,7 @@ class CreateSheet implements SavingSheet {
     setChildren(this.#kind, label, makeSpan('newitem-kind-arrow', '▾'));
     this.#kind.ariaLabel = `Type: ${label}. Change the type`;
     this.#title.placeholder = createTitlePlaceholders[kind];
+    this.#title.enterKeyHint = this.#hasText() ? 'next' : 'done';
     this.#more.hidden = !withWindow.has(kind);
   }
 
@@ -248,6 +264,8 @@ class CreateSheet implements SavingSheet {
 
   /** Removes a letter that names the kind from the title, and switches to that kind. */
   #readPrefix(): void {
+    // Who adds something to a column has already said what it is.
+    if (this.#options.make) return;
     const title = this.#title;
     const prefix = readTypePrefix(this.item.store.data, title.value);
     if (!prefix) return;
@@ -266,8 +284,12 @@ class CreateSheet implements SavingSheet {
   #chooseKind(): void {
     openKindMenu(this.#kind, this.#options, this.item.kind, (kind) => {
       // These kinds are created on other screens.
-      if (kind === 'zone' || kind === 'link') void saveNewItem(this, false, kind);
-      else this.#switchKind(kind);
+      if (kind === 'zone' || kind === 'link') {
+        void saveNewItem(this, false, kind);
+        return;
+      }
+      this.#usualKind = kind;
+      this.#switchKind(kind);
     });
   }
 
@@ -314,15 +336,29 @@ class CreateSheet implements SavingSheet {
     }
   }
 
+  /** Whether the item has a text below its title, which is written next. */
+  #hasText(): boolean {
+    return this.item.kind === 'note' && !this.item.note.showsSketch;
+  }
+
+  /** Enter ends a title. Where a text follows, it must not tear the two apart. */
+  #onEnter(): unknown {
+    const text = this.#hasText() && this.#fields.querySelector<HTMLElement>('[contenteditable]');
+    if (!text) return this.#saveAndGoOn();
+    text.focus();
+    getSelection()?.selectAllChildren(text);
+    getSelection()?.collapseToEnd();
+    return undefined;
+  }
+
   /** Saves the item. People who add several in a row go on typing, which opens the next sheet. */
   async #saveAndGoOn(): Promise<void> {
     await this.#save(false);
+    const { slot, fromNote, letter } = this.#options;
+    if (!this.#hasAdded || !inARow.has(this.#usualKind) || fromNote) return;
     // The time that was pressed on the calendar is taken now, but the day stays.
-    const { title: _, slot, fromNote, onTyped, onClose, letter, ...options } = this.#options;
-    const { kind, store } = this.item;
-    if (this.#hasAdded && inARow.has(kind) && !fromNote) {
-      offerNextLine(() => openNew(store, { ...options, kind, ...(slot && { day: slot.date }) }), letter);
-    }
+    const next = { ...this.#optionsFor(this.#usualKind), ...(slot && { day: slot.date }) };
+    offerNextLine(() => openNew(this.item.store, next), letter);
   }
 
   #addEach(lines: readonly string[]): void {
