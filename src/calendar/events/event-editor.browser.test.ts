@@ -12,6 +12,7 @@ import { makeStore } from '#kit/stores.ts';
 import type { EventSeed } from '#plan/calendar/event-form.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { readCaptureDrafts } from '#tasks/capture/drafts.ts';
 import { closeTaskWindow, openTaskWindow } from '#tasks/window/task-window.ts';
 import { closeEventEditor, offerUnsavedEvent, openEventEditor } from './event-editor.ts';
 
@@ -77,7 +78,11 @@ describe('a new event', () => {
     press('Close');
     await closed();
     expect([store.data.events, toastText()]).toEqual([[], 'Discarded']);
+    // The next Create sheet offers its words.
+    const time = { day: monday, allDay: false, start: morning.start, minutes: 60 };
+    expect(readCaptureDrafts()).toMatchObject([{ kind: 'event', title: 'Choir', time }]);
     press('Undo');
+    expect(readCaptureDrafts()).toEqual([]);
     expect([field('Title').value, field('Repeat').value]).toEqual(['Choir', 'WEEKLY']);
     press('Save');
     await closed();

@@ -2,7 +2,7 @@ import './event-editor.css';
 import { showCalendarProblem } from '#calendar/calendar-problem.ts';
 import { setCalendarCursor } from '#calendar/calendar-state.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
-import { currentTimeZone, localDateKey } from '#foundation/dates.ts';
+import { currentTimeZone, localDateKey, minutesOf } from '#foundation/dates.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 import { reactive, Signal } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
@@ -28,6 +28,7 @@ import { buildRepeatLines, rruleSummary } from '#plan/calendar/repeat-lines.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { routeText } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { keepDiscarded } from '#tasks/capture/drafts.ts';
 import { eventDaysText } from '#tasks/capture/new-event-time.ts';
 import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
 import { renderThreadTabs } from '#tasks/window/item-tabs.ts';
@@ -76,6 +77,19 @@ function tellAdded({ form }: EventDraft): void {
   actionToast(says.filter(Boolean).join(', '), 'Show it', () => {
     setCalendarCursor(day);
     moveToHash(routeText('calendar'));
+  });
+}
+
+/** Lets the next Create sheet offer what was written for an event that was discarded. */
+function keepWords({ form }: EventDraft): () => void {
+  const { title, location, description, startDate: day, endDate, startTime: start, endTime, allDay } = form;
+  // It can end on the next day.
+  const minutes = (minutesOf(endTime) - minutesOf(start) + 1440) % 1440;
+  return keepDiscarded({
+    kind: 'event',
+    title,
+    description: [location, description].filter(Boolean).join('\n'),
+    time: { day, allDay, ...(allDay ? { lastDay: endDate } : { start, minutes }) },
   });
 }
 
@@ -197,7 +211,11 @@ class EventEditor {
     else if (this.#event && this.#refused !== draftText(draft)) await this.#save();
     else {
       this.close();
-      const reopen = () => startEditor(this.#store, this.#event).edit(draft, opened);
+      const forgetWords = this.#event ? undefined : keepWords(draft);
+      const reopen = () => {
+        forgetWords?.();
+        startEditor(this.#store, this.#event).edit(draft, opened);
+      };
       actionToast('Discarded', 'Undo', reopen);
     }
   }

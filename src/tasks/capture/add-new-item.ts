@@ -14,6 +14,7 @@ import { movedReminder } from '#plan/tasks/start-notifications.ts';
 import { defaultReminder } from '#plan/tasks/task-reminders.ts';
 import { readTypedGoal } from '#plan/typing/typed-goal.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { NEW_LABEL } from './create-kinds.ts';
 import {
   type NewGoal,
   type NewItem,
@@ -73,7 +74,7 @@ function reminderFields({ data }: PlanStore, task: Task, reminder: NewReminder):
 export function addNewTask(item: NewItem): Task {
   const { store, options, task: entry } = item;
   const line = readTitle(item);
-  const title = line.title || 'New task';
+  const title = line.title || NEW_LABEL.task;
   const task = store.batch('Added a task', () => {
     const madeTask = madeByOpener(item, title, () => store.data.tasks);
     const added = madeTask ?? store.addTask(title);
@@ -143,6 +144,7 @@ export function addNewHabit(item: NewItem): Habit {
     for (const link of entry.links) store.setLink('habit', id, link, true);
     if (options.tag) store.addTagTo('habit', id, options.tag);
     if (item.isPinned) store.setHabitPinned(id, true);
+    if (item.typed.description.trim()) store.updateHabit(id, { description: item.typed.description });
     return habit;
   });
 }

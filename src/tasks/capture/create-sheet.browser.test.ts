@@ -221,6 +221,35 @@ describe('a line for a task', () => {
     expect(store.data.tasks).toEqual([]);
     expect(toastText()).toBe('Discarded');
   });
+
+  test('is offered again with what was added to it if its window is left without saving', async () => {
+    const store = makeStore();
+    const describeAndLeave = async () => {
+      press('More options');
+      await userEvent.type(field('Description'), 'Leo is ill');
+      pressKey('Escape');
+      pressKey('Escape');
+    };
+    open(store);
+    await type('Letter to school tomorrow at 5pm');
+    await describeAndLeave();
+    expect(store.data.tasks).toEqual([]);
+    open(store);
+    expect(title()).toBe('Letter to school');
+    press('Save');
+    const letter = { title: 'Letter to school', note: 'Leo is ill' };
+    expect(store.data.tasks).toMatchObject([
+      { ...letter, scheduledFor: '2026-03-04', scheduledStart: '17:00' },
+    ]);
+
+    open(store);
+    await type('Call Ann');
+    await describeAndLeave();
+    press('Undo');
+    expect(store.data.tasks).toHaveLength(2);
+    open(store);
+    expect(title()).toBe('');
+  });
 });
 
 test('A letter at the start of the line changes the kind of item', async () => {

@@ -94,7 +94,9 @@ export class DraftBar {
     this.#item.typed = { title, titleAt, description, html: noteHtml, text: noteText };
     Object.assign(this.#item.note, { sketch, showsSketch });
     // A time that was pressed on the calendar stays.
-    Object.assign(this.#item.event, !this.#item.options.slot && time, { newId });
+    const itsTime = this.#item.options.slot ? undefined : time;
+    Object.assign(this.#item.event, itsTime, { newId });
+    if (itsTime && kind === 'task') Object.assign(this.#item.task, { day: itsTime.day, time: itsTime.start });
     this.#title.value = title;
     this.#title.focus();
   }
@@ -109,7 +111,10 @@ export class DraftBar {
     this.#left.value = this.#keeper.setAside(!isDeleted) ?? null;
     // What the person has already chosen for the new item stays.
     if (this.#item.kind === offered.kind) this.#item.kind = this.#item.options.kind;
-    if (offered.time) Object.assign(this.#item.event, untouchedEvent, { place: placeOf(this.#item.options) });
+    if (offered.time) {
+      Object.assign(this.#item.event, untouchedEvent, { place: placeOf(this.#item.options) });
+      Object.assign(this.#item.task, { day: undefined, time: undefined });
+    }
     this.#clear();
   }
 

@@ -5,11 +5,15 @@ import {
   readCaptureDrafts,
   saveCaptureDrafts,
 } from './drafts.ts';
-import type { NewEvent, NewItem } from './new-item.ts';
+import type { NewItem } from './new-item.ts';
 
-/** The time of a new event without what its title says, because the title can still change. */
-function chosenTime({ place, day, lastDay, start, minutes, allDay }: NewEvent): DraftTime | undefined {
-  const time = { place, day, lastDay, start, minutes, allDay };
+/** The time of a new task or event without what its title says, because the title can still change. */
+function chosenTime({ kind, event, task }: NewItem): DraftTime | undefined {
+  const { place, day, lastDay, start, minutes, allDay } = event;
+  const time: DraftTime = {
+    ...(kind === 'task' && { day: task.day ?? undefined, start: task.time }),
+    ...(kind === 'event' && { place, day, lastDay, start, minutes, allDay }),
+  };
   return Object.values(time).some((each) => each !== undefined) ? time : undefined;
 }
 
@@ -28,7 +32,8 @@ function draftOf(item: NewItem): CaptureDraft | undefined {
     noteHtml,
     noteText,
     description,
-    ...(kind === 'event' && { time: chosenTime(event), newId: event.newId }),
+    time: chosenTime(item),
+    ...(kind === 'event' && { newId: event.newId }),
     ...(sketch && { sketch, showsSketch }),
   };
 }

@@ -9,7 +9,7 @@ import type { NewEvent } from './new-item.ts';
 
 const quickAddKey = 'orvane.quickadd.draft';
 
-/** The time of an unfinished event, as far as the person has chosen it or pressed it on the calendar. */
+/** The time of an unfinished task or event, as far as the person has chosen it or pressed it on the calendar. */
 export type DraftTime = Pick<NewEvent, 'place' | 'day' | 'lastDay' | 'start' | 'minutes' | 'allDay'>;
 
 /** The unfinished content of the Create sheet. */
@@ -20,9 +20,8 @@ export interface CaptureDraft {
   titleAt?: number;
   noteHtml: string;
   noteText: string;
-  /** The description of a task. */
   description: string;
-  /** The time of an event, if it was pressed on the calendar or chosen. */
+  /** The time of a task or event, if it was pressed on the calendar or chosen. */
   time?: DraftTime | undefined;
   /** The id that was used in a failed attempt to create the event. */
   newId?: string | undefined;
@@ -150,6 +149,18 @@ export function dropCaptureDrafts(isGone: (draft: CaptureDraft) => boolean): voi
   const drafts = readCaptureDrafts();
   const left = drafts.filter((draft) => !isGone(draft));
   if (left.length < drafts.length) saveCaptureDrafts(left);
+}
+
+/**
+ * Makes a new item that was discarded in its window a draft again, so that its words aren't lost. Returns the function
+ * that drops the draft, for when the item comes back.
+ */
+export function keepDiscarded(
+  item: Pick<CaptureDraft, 'kind' | 'title' | 'description' | 'time'>,
+): () => void {
+  const draft = { ...item, titleAt: Date.now(), noteHtml: '', noteText: '' };
+  saveCaptureDrafts([draft, ...readCaptureDrafts()]);
+  return () => dropCaptureDrafts(({ titleAt }) => titleAt === draft.titleAt);
 }
 
 /** The draft of the quick-add dialog for a kind, if it has any content. */

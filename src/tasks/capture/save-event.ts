@@ -21,6 +21,7 @@ function eventFieldsOf(item: NewItem) {
   const { day, lastDay, allDay, start, end } = newEventTime(item, line);
   const notice = newNotice(event, line, { day, start, allDay });
   const { pillarIds } = event;
+  const { description } = item.typed;
   return {
     title: line.title || item.typed.title.trim(),
     date: day,
@@ -28,6 +29,7 @@ function eventFieldsOf(item: NewItem) {
     start: allDay ? null : start,
     end: allDay ? null : end,
     reminders: notice < 0 ? [] : [notice],
+    ...(description.trim() && { description }),
     ...(pillarIds && { pillarId: pillarIds[0] ?? null, pillarIds: [...pillarIds] }),
   };
 }

@@ -1,6 +1,7 @@
 import { recordById } from '#foundation/records.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { keepDiscarded } from '#tasks/capture/drafts.ts';
 import { offerBegunComment } from '#tasks/window/comment-box.ts';
 import { threadAccess } from '#tasks/window/item-thread.ts';
 import { type ItemWindow, openItemWindow } from '#tasks/window/item-window.ts';
@@ -28,9 +29,12 @@ export function openHabitWindow(
 
   const cancel = () => {
     closeHabitWindow();
-    if (!isNew) return;
+    const habit = current();
+    if (!isNew || !habit) return;
+    const { label: title, description = '' } = habit;
+    const forgetWords = keepDiscarded({ kind: 'habit', title, description });
     store.discard(() => store.deleteHabit(habitId));
-    undoToast(store, 'Discarded');
+    undoToast(store, 'Discarded', forgetWords);
   };
   const save = () => {
     closeHabitWindow();

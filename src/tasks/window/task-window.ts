@@ -1,6 +1,8 @@
 import { recordById } from '#foundation/records.ts';
 import { actionToast, undoToast } from '#foundation/ui/toasts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { NEW_LABEL } from '#tasks/capture/create-kinds.ts';
+import { keepDiscarded } from '#tasks/capture/drafts.ts';
 import { taskParts } from '#tasks/task-parts.ts';
 import { offerBegunComment } from './comment-box.ts';
 import { threadAccess } from './item-thread.ts';
@@ -39,9 +41,17 @@ export function openTaskWindow(store: PlanStore, taskId: string, options: { isNe
   const cancel = () => {
     const isDiscarded = isNew && opened?.taskId === taskId;
     closeTaskWindow();
-    if (!isDiscarded) return;
+    const task = current();
+    if (!isDiscarded || !task) return;
+    const { title, note = '', steps = [], scheduledFor, scheduledStart } = task;
+    const forgetWords = keepDiscarded({
+      kind: 'task',
+      title: title === NEW_LABEL.task ? '' : title,
+      description: [note, ...steps.map(({ text }) => text)].filter(Boolean).join('\n'),
+      ...(scheduledFor && { time: { day: scheduledFor, start: scheduledStart ?? undefined } }),
+    });
     store.discard(() => store.deleteTask(taskId));
-    undoToast(store, 'Discarded');
+    undoToast(store, 'Discarded', forgetWords);
   };
 
   const wasDeleted = store.isDeletedOnShare(taskId);
