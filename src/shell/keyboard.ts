@@ -1,5 +1,6 @@
 import { isUndoKey } from '#foundation/ui/fields.ts';
-import { isWindowOpen } from '#foundation/ui/windows.ts';
+import { isFieldLeft } from '#foundation/ui/focus.ts';
+import { closeWindows, isWindowOpen } from '#foundation/ui/windows.ts';
 import { openFindPalette } from './find/find-palette.ts';
 import { openNewItem } from './new-items.ts';
 import { listenToTyping, offerNextLine, takeLetter } from './next-line.ts';
@@ -66,15 +67,22 @@ function openByLetter(shell: ShellCore, target: LetterTarget): void {
   }
 }
 
+/** Whether letters belong to an open window. After Escape has left a text there, they are shortcuts that also close it. */
+const isForWindow = () => isWindowOpen() && !isFieldLeft();
+
 /** The action of a key outside text fields, if it has one. */
 function actionOf(shell: ShellCore, event: KeyboardEvent): (() => void) | undefined {
   if (isUndoKey(event)) {
     return () => undoNewest(shell);
   }
   const target = letterKeyTarget(event);
-  if ((!target && event.key !== 'Escape') || isWindowOpen()) return undefined;
+  if ((!target && event.key !== 'Escape') || isForWindow()) return undefined;
   if (!target) return letGoOnEscape() ? () => {} : undefined;
-  return () => openByLetter(shell, target);
+  const isInWindow = isWindowOpen();
+  return () => {
+    if (isInWindow) closeWindows();
+    openByLetter(shell, target);
+  };
 }
 
 function isEmptyLine(field: EventTarget | null): boolean {
@@ -99,8 +107,7 @@ export function listenToKeys(shell: ShellCore): void {
     if (document.documentElement.classList.contains('is-gated')) return;
     if (isField(event.target) && !(isUndoKey(event) && hasNoWords(event.target))) return;
     const act = actionOf(shell, event);
-    if (isTyping(event) && !isWindowOpen() && takeLetter(event, act, fieldLetters.includes(event.key)))
-      return;
+    if (isTyping(event) && !isForWindow() && takeLetter(event, act, fieldLetters.includes(event.key))) return;
     if (!act) return;
     event.preventDefault();
     act();

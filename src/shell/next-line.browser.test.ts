@@ -3,10 +3,12 @@ import { userEvent } from 'vitest/browser';
 import { buildElement } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
+import { openWindow } from '#foundation/ui/windows.ts';
 import { startShell } from '#kit/started-shell.ts';
 import { offerNextLine, wordPaceMs } from './next-line.ts';
 import { type NewItemOptions, registerOpeners } from './openers.ts';
 import { registerPages } from './page-builders.ts';
+import { typeOnIn } from './typing.ts';
 
 const line = buildElement('input');
 const button = buildElement('button', null, 'Add');
@@ -111,12 +113,19 @@ test('words that follow N begin a note, while a letter that stays alone is still
   expect(shell.current).toBe('today');
 });
 
-test('after Escape in an empty field of a page, the next letter is a shortcut', async () => {
+test('after Escape in a field of a page or window, the next letter is a shortcut', async () => {
   document.body.append(line);
   line.value = '';
   line.focus();
   await userEvent.keyboard('{Escape}n');
   expect([line.value, shell.current]).toEqual(['', 'notes']);
+
+  shell.go('week');
+  const box = buildElement('div', { tabIndex: -1 }, line);
+  openWindow({ box, backdrop: buildElement('div', null, box), focus: line, staysOnEscapeInField: true });
+  typeOnIn(box, () => line.focus());
+  await userEvent.keyboard('New{Escape}n');
+  expect([line.value, shell.current, box.isConnected]).toEqual(['New', 'notes', false]);
 });
 
 test('words that follow a finished text change no page and press no button', async () => {

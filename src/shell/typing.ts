@@ -1,4 +1,5 @@
 import { endLeftEditing } from '#foundation/ui/fields.ts';
+import { isFieldLeft } from '#foundation/ui/focus.ts';
 
 const buttonLikeInputs: readonly string[] = ['checkbox', 'radio', 'button', 'submit'];
 
@@ -21,11 +22,11 @@ export const isTyping = ({ key, metaKey, ctrlKey, altKey }: KeyboardEvent): bool
 
 /**
  * Lets people go on typing in a part of the screen while none of its fields has the focus. `write` opens or focuses the
- * one that they mean.
+ * one that they mean. After Escape has left a field there, letters are shortcuts.
  */
 export function typeOnIn(part: HTMLElement, write: () => void): void {
   part.addEventListener('keydown', (event) => {
-    if (event.key === ' ' || !isTyping(event) || isField(event.target)) return;
+    if (event.key === ' ' || !isTyping(event) || isField(event.target) || isFieldLeft()) return;
     // The letter isn't a shortcut then. The browser types it into the field.
     event.stopPropagation();
     write();
