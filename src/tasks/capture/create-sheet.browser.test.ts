@@ -305,6 +305,26 @@ describe('a draft', () => {
     expect(readCaptureDrafts()[0]).toBeUndefined();
   });
 
+  test('that is older than the one with which the person started over waits to be brought back', async () => {
+    const store = makeStore();
+    for (const line of ['Oldest', 'Older', 'Newest']) {
+      open(store);
+      await type(line);
+      pressKey('Escape');
+    }
+    open(store);
+    press('Start over');
+    pressKey('Escape');
+    open(store);
+    expect(title()).toBe('');
+    press('Bring back');
+    expect(title()).toBe('Older');
+    // Whoever goes on with it finds it in the sheet again.
+    pressKey('Escape');
+    open(store);
+    expect(title()).toBe('Older');
+  });
+
   test('gives way whole to the first letter, also after a press on the field, and can be brought back', async () => {
     const store = makeStore();
     open(store);

@@ -50,8 +50,8 @@ export class DraftBar {
     const { title, slot, anyKind, kind } = this.#item.options;
     const { newest } = this.#keeper;
     if (!newest || title || !(anyKind || newest.kind === kind)) return;
-    if (slot) {
-      // Who presses a time of the calendar begins something new there.
+    // Who presses a time of the calendar begins something new there.
+    if (slot || newest.isPast) {
       this.#left.value = newest;
       return;
     }
@@ -125,7 +125,7 @@ export class DraftBar {
     Object.assign(this.#item.event, untouchedEvent, { place, repeat: undefined, notice: undefined });
     Object.assign(this.#item.task, untouchedTask);
     this.#clear();
-    this.#keeper.keep();
+    this.#keeper.startOver();
     this.#left.value = null;
     this.#title.focus();
   }

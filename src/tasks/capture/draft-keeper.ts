@@ -77,6 +77,12 @@ export class DraftKeeper {
     return draft;
   }
 
+  /** Called when the person starts over. The sheet is empty then. */
+  startOver(): void {
+    this.#others = this.#others.map((draft) => ({ ...draft, isPast: true }));
+    this.keep();
+  }
+
   #store(draft: CaptureDraft | undefined, isOpen = false): void {
     // After another person has signed in, the drafts are theirs.
     if (this.#item.options.fromNote || draftOwner() !== this.#owner) return;

@@ -28,6 +28,8 @@ export interface CaptureDraft {
   /** The sketch of a note, and whether it was shown instead of the text. */
   sketch?: Sketch | undefined;
   showsSketch?: boolean;
+  /** Whether the person has started over since. It then no longer fills the sheet by itself. */
+  isPast?: boolean;
 }
 
 /** How the drafts are stored: the newest one, and with it those that it came after. */
@@ -106,7 +108,7 @@ function readDraftTime(stored: unknown): DraftTime | undefined {
 
 function readDraft(stored: Partial<CaptureDraft>): CaptureDraft | undefined {
   const telling = ['title', 'noteText', 'description'] as const;
-  const { sketch: drawn, showsSketch, newId, titleAt } = stored;
+  const { sketch: drawn, showsSketch, newId, titleAt, isPast } = stored;
   const sketch = normalizeSketch(drawn);
   const draft = readTexts({ ...stored }, ['noteHtml', ...telling], telling, sketch !== undefined);
   const kind = ALL_KINDS.find((each) => each === draft?.kind) ?? 'task';
@@ -118,6 +120,7 @@ function readDraft(stored: Partial<CaptureDraft>): CaptureDraft | undefined {
       ...(typeof titleAt === 'number' && { titleAt }),
       ...(typeof newId === 'string' && { newId }),
       ...(sketch && { sketch, showsSketch: showsSketch === true }),
+      ...(isPast === true && { isPast }),
     }
   );
 }
