@@ -259,7 +259,7 @@ test('A letter at the start of the line changes the kind of item', async () => {
   expect([kindName(), title()]).toEqual(['Event', 'Lunch at 1pm']);
   expect(field('Start').value).toBe('13:00');
   press('Save');
-  await vi.waitFor(() => expect(toastText()).toBe('Event added on Tue Mar 3'));
+  await vi.waitFor(() => expect(toastText()).toBe('Event added on Tue Mar 3 at 1 PM'));
   expect(store.data.events).toEqual([
     expect.objectContaining({ title: 'Lunch', date: '2026-03-03', start: '13:00', end: '14:00' }),
   ]);
@@ -627,7 +627,7 @@ test('A toast says when something was not created on the pressed day', async () 
   const store = makeStore();
   for (const [line, said] of [
     ['Dentist', undefined],
-    ['Dentist tomorrow', 'Event added on Wed Mar 4'],
+    ['Dentist tomorrow', 'Event added on Wed Mar 4 at 3 PM'],
   ]) {
     open(store, { kind: 'event', slot: { date: '2026-03-05', start: '15:00' } });
     await type(`${line}{Enter}`);

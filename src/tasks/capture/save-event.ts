@@ -1,3 +1,4 @@
+import { clockText } from '#foundation/dates.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { googleErrorText } from '#plan/calendar/google-access.ts';
 import { newGoogleEventId } from '#plan/calendar/google-event.ts';
@@ -102,6 +103,7 @@ export async function saveEvent(sheet: SavingSheet, thenOpen: boolean): Promise<
     openScreen('setCalendarCursor', date);
     goTo(item, ['calendar']);
   };
-  if (!isWherePressed(item, date, start)) toast(`Event added on ${eventDaysText(time)}`, 'Show it', show);
+  const when = eventDaysText(time) + (start ? ` at ${clockText(start)}` : '');
+  if (!isWherePressed(item, date, start)) toast(`Event added on ${when}`, 'Show it', show);
   if (!isLocalCalendarId(calendarId)) await captureParts.afterWrite?.(store, calendarId);
 }
