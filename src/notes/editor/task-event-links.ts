@@ -1,4 +1,4 @@
-import { addDays, todayKey } from '#foundation/dates.ts';
+import { addDays, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { openLinkPicker } from '#foundation/ui/link-picker.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
@@ -29,7 +29,12 @@ function linkables({ data }: PlanStore): Linkable[] {
   const events = planEvents(data)
     .filter(({ date }) => date >= from && date <= to)
     .sort((a, b) => (a.date < b.date ? -1 : a.date > b.date ? 1 : 0))
-    .map(({ id, title, date }) => ({ kind: 'event' as const, id, label: title, sub: `Event · ${date}` }));
+    .map(({ id, title, date }) => ({
+      kind: 'event' as const,
+      id,
+      label: title,
+      sub: `Event · ${shortDayOrYear(date)}`,
+    }));
   return [...tasks, ...events];
 }
 

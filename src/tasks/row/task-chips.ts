@@ -136,7 +136,7 @@ function dayChip({ store, task }: ChipView): HTMLElement | null {
   const late = isLate(task);
   const chip = pressChip(
     late ? 'm-when is-late' : 'm-when',
-    `${day} — press to move it`,
+    `${shortDayOrYear(day)} — press to move it`,
     openMenu,
     relativeDay(day),
   );
@@ -145,13 +145,14 @@ function dayChip({ store, task }: ChipView): HTMLElement | null {
 }
 
 function deadlineTitle(deadline: string, plannedFor: string | null): string {
+  const due = `Due ${shortDayOrYear(deadline)}`;
   if (plannedFor && plannedFor > deadline) {
-    return `Due ${deadline}, but it is on ${plannedFor} — a day later than it is due.`;
+    return `${due}, but it is on ${shortDayOrYear(plannedFor)} — a day later than it is due.`;
   }
   const left = daysBetween(todayKey(), deadline);
-  if (left === 0) return `Due ${deadline} — today.`;
-  if (left < 0) return `Due ${deadline} — ${plural(-left, 'day')} ago.`;
-  return `Due ${deadline} — in ${plural(left, 'day')}. Press to change it.`;
+  if (left === 0) return `${due} — today.`;
+  if (left < 0) return `${due} — ${plural(-left, 'day')} ago.`;
+  return `${due} — in ${plural(left, 'day')}. Press to change it.`;
 }
 
 function deadlineChip({ store, task }: ChipView, deadline: string): HTMLElement {

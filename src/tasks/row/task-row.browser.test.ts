@@ -100,14 +100,14 @@ describe('the line under the title', () => {
   });
 
   test.each([
-    ['2026-03-04', '2026-03-04', 'due todayis-tight', 'Due 2026-03-04 — today.'],
-    ['2026-03-03', null, 'due yesterdayis-tight', 'Due 2026-03-03 — 1 day ago.'],
-    ['2026-03-06', null, 'due in 2 days', 'Due 2026-03-06 — in 2 days. Press to change it.'],
+    ['2026-03-04', '2026-03-04', 'due todayis-tight', 'Due Wed Mar 4 — today.'],
+    ['2026-03-03', null, 'due yesterdayis-tight', 'Due Tue Mar 3 — 1 day ago.'],
+    ['2026-03-06', null, 'due in 2 days', 'Due Fri Mar 6 — in 2 days. Press to change it.'],
     [
       '2026-03-06',
       '2026-03-07',
       'due in 2 daysis-tight',
-      'Due 2026-03-06, but it is on 2026-03-07 — a day later than it is due.',
+      'Due Fri Mar 6, but it is on Sat Mar 7 — a day later than it is due.',
     ],
   ])('says of a deadline on %s, planned for %s: %s', (deadline, scheduledFor, text, title) => {
     expect(chips({ deadline, scheduledFor }, { showWhere: false })).toEqual([text]);
