@@ -5,6 +5,7 @@ import { openOnPhone } from '#kit/phone-bridge.ts';
 import { makeEvent, makeHabit, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { reminderDefaults } from '#plan/document/plan-constants.ts';
+import { remindersForDay } from '#plan/reminders/reminder-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { pendingAlarmCount, syncNativeAlarms } from './alarms.ts';
 import { takePendingActions } from './notification-actions.ts';
@@ -219,7 +220,7 @@ test('alarms follow the time zone, and are removed if the person no longer allow
   expect(await pendingAlarmCount()).toBe(0);
 });
 
-test('notifications disappear from the phone when their task is completed or moved elsewhere', async () => {
+test('notifications disappear from the phone when they were closed, or their task completed or moved, elsewhere', async () => {
   setClock('2026-04-17T08:59:00Z');
   const phone = openOnPhone();
   const titles = ['Done', 'Moved', 'Later', 'Open'];
@@ -232,6 +233,14 @@ test('notifications disappear from the phone when their task is completed or mov
       makeTask('Tomorrow', { scheduledFor: '2026-04-18', remindAt, remindRule: dayBefore }),
     ],
     habits: [makeHabit('Run', { at: '09:00', remind: true })],
+    events: ['Shift', 'Call'].map((title) =>
+      makeEvent(title, '2026-04-17', {
+        sourceId: 'orvane-local',
+        start: '09:10',
+        end: '14:00',
+        reminders: [10],
+      }),
+    ),
   });
   await syncNativeAlarms(store);
   vi.setSystemTime(new Date('2026-04-17T09:30:00Z'));
@@ -240,6 +249,8 @@ test('notifications disappear from the phone when their task is completed or mov
   store.moveToDay(['t-moved'], '2026-04-18');
   store.updateTask('t-later', { remindAt: '2026-04-17T11:00' });
   store.setHabitState('hb-run', 'done');
+  const shift = remindersForDay(store.data, '2026-04-17').find(({ title }) => title === 'Shift');
+  if (shift) store.closeReminder(shift);
   await clearStaleShownReminders(store);
-  expect(phone.shown.map(({ title }) => title)).toEqual(['Open', 'Tomorrow']);
+  expect(phone.shown.map(({ title }) => title)).toEqual(['Open', 'Tomorrow', 'Call']);
 });

@@ -51,7 +51,10 @@ export function changedReminders(before: FiredReminders, after: FiredReminders):
   return changed;
 }
 
-/** Which of the things with a notification on a phone are settled, or are only due later, by kind. */
+/**
+ * Which of the things with a notification on a phone are settled, were closed on another device, or are only due later,
+ * by kind.
+ */
 export function staleReminders(
   plan: PlanDocument,
   shown: readonly { kind: string; objectId: string }[],
@@ -64,9 +67,10 @@ export function staleReminders(
   const isStale = (kind: string, id: string): boolean => {
     if (!isAlarmObjectOpen(plan, kind, id, now.day)) return true;
     const key = `${kind}:${id}`;
-    if (kind === 'habit') return !ofToday.has(key);
+    if (kind === 'habit' && !ofToday.has(key)) return true;
+    if (fired.has(key)) return false;
+    if (kind !== 'task' && kind !== 'followup') return ofToday.has(key);
     // A reminder that rings on the day before its task stays until the task is done.
-    if ((kind !== 'task' && kind !== 'followup') || fired.has(key)) return false;
     const day = recordById(plan.tasks, id)?.scheduledFor ?? '';
     return day > now.day || (day === now.day && ofToday.has(key));
   };
