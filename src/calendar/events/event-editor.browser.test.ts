@@ -110,7 +110,7 @@ describe('a new event', () => {
     press('Save');
     await closed();
     offerUnsavedEvent(store);
-    expect(toastText()).toBe('Event added on Mon Jan 5');
+    expect(toastText()).toBe('Event added on Mon Jan 5 at 9 AM');
 
     for (const [key, text] of Object.entries(kept)) localStorage.setItem(key, text);
     offerUnsavedEvent(store);

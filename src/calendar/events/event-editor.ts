@@ -2,7 +2,7 @@ import './event-editor.css';
 import { showCalendarProblem } from '#calendar/calendar-problem.ts';
 import { setCalendarCursor } from '#calendar/calendar-state.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
-import { currentTimeZone, localDateKey, minutesOf } from '#foundation/dates.ts';
+import { clockText, currentTimeZone, localDateKey, minutesOf, shortDayOrYear } from '#foundation/dates.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 import { reactive, Signal } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
@@ -70,10 +70,12 @@ function newDraft({ data }: PlanStore, seed: EventSeed): EventDraft {
 
 /** Says on which day a new event is, and how it repeats, because the page may show another day. */
 function tellAdded({ form }: EventDraft): void {
-  const { startDate: day, endDate, allDay } = form;
+  const { startDate: day, endDate, allDay, startTime } = form;
   const repeats = rruleSummary(buildRepeatLines(form), day);
-  const days = eventDaysText({ day, lastDay: allDay ? endDate : day });
-  const says = [`Event added on ${days}`, repeats.replace(/^./, (letter) => letter.toLowerCase())];
+  const when = allDay
+    ? eventDaysText({ day, lastDay: endDate })
+    : `${shortDayOrYear(day)} at ${clockText(startTime)}`;
+  const says = [`Event added on ${when}`, repeats.replace(/^./, (letter) => letter.toLowerCase())];
   actionToast(says.filter(Boolean).join(', '), 'Show it', () => {
     setCalendarCursor(day);
     moveToHash(routeText('calendar'));
