@@ -58,6 +58,8 @@ test.for([
   expect(fields(store.data.tasks)).toEqual(before);
 });
 
+const pressUndo = () => document.querySelector<HTMLElement>('.toast-act')?.click();
+
 test('on touch screens, a toast offers to undo a bulk action', async () => {
   vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList);
   const store = pick(makeTask('Call', timed), makeTask('Write'));
@@ -66,13 +68,13 @@ test('on touch screens, a toast offers to undo a bulk action', async () => {
   await userEvent.click(button('Move to a list') ?? document.body);
   await userEvent.click(page.getByText('Home'));
   expect(lists()).toEqual(['l-home', 'l-home']);
-  await userEvent.click(page.getByRole('button', { name: 'Undo' }));
+  pressUndo();
   expect(lists()).toEqual(before);
 
   expect(button('Delete')?.textContent).toBe('Delete');
   await userEvent.click(button('Delete') ?? document.body);
   expect(store.data.tasks).toEqual([]);
-  await userEvent.click(page.getByRole('button', { name: 'Undo' }));
+  pressUndo();
   expect(store.data.tasks.map(({ title }) => title)).toEqual(['Call', 'Write']);
 });
 

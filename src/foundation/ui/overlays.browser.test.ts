@@ -123,8 +123,12 @@ test('things that were done quickly can be undone by as many presses in the same
   for (const says of rests) undoToast({ lastUndo: says, undoThis: () => `${undone.push(says)}` }, says);
   const place = button('Undo')?.getBoundingClientRect();
   const { x = 0, y = 0 } = place ?? {};
+  const pressed = () => document.elementFromPoint(x + 5, y + 5);
+  // At first, a press is still for what the toast covers.
+  expect(pressed()).toBe(document.body);
+  await expect.poll(() => pressed()?.textContent).toBe('Undo');
   for (const count of [1, 2, 3]) {
-    document.elementFromPoint(x + 5, y + 5)?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+    pressed()?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
     expect(undone).toHaveLength(count);
   }
   expect([undone, document.querySelector('.toast')]).toEqual([rests.reverse(), null]);

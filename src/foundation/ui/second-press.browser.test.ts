@@ -1,8 +1,8 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { makeButton, makeDiv } from './element.ts';
 import { textInput } from './fields.ts';
-import { forgetPress } from './second-press.ts';
+import { expectSameControl, forgetPress } from './second-press.ts';
 import { closeWindows, openWindow } from './windows.ts';
 
 afterEach(() => {
@@ -13,7 +13,7 @@ afterEach(() => {
 const place = { x: 40, y: 40 };
 
 /** Presses what is at a place, with all events that the browser fires. */
-function press(pointerType: string, { x, y } = place): void {
+function press(pointerType: string, { x, y } = place, timeStamp = performance.now()): void {
   const at = {
     bubbles: true,
     cancelable: true,
@@ -30,7 +30,9 @@ function press(pointerType: string, { x, y } = place): void {
       ? ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click']
       : ['pointerdown', 'pointerup', ...mouse];
   for (const type of types) {
-    target?.dispatchEvent(mouse.includes(type) ? new MouseEvent(type, at) : new PointerEvent(type, at));
+    const event = mouse.includes(type) ? new MouseEvent(type, at) : new PointerEvent(type, at);
+    Object.defineProperty(event, 'timeStamp', { value: timeStamp });
+    target?.dispatchEvent(event);
   }
 }
 
@@ -104,6 +106,33 @@ test('a double click presses only one control, and switches it only once', async
     await userEvent.click(page.getByText('Steps'));
     expect(fold.ariaExpanded).toBe('false');
   });
+});
+
+test('whoever gives one thing after the other the same answer does not give another one', async () => {
+  const given: string[] = [];
+  const ask = (answer: string) => {
+    const button = cover(answer, () => given.push(answer));
+    document.body.replaceChildren(button);
+  };
+  vi.spyOn(performance, 'now').mockReturnValue(5_000);
+  onTestFinished(() => void vi.restoreAllMocks());
+  // After two frames, the time of a double click runs.
+  const twoFrames = async () => {
+    for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+  };
+  ask('Done');
+  press('touch');
+  ask('Delete all');
+  expectSameControl();
+  await twoFrames();
+  press('touch', place, 5_600);
+  ask('Done');
+  press('touch', place, 5_600);
+  expect(given).toEqual(['Done', 'Done']);
+  ask('Delete all');
+  await twoFrames();
+  press('touch', place, 7_000);
+  expect(given).toEqual(['Done', 'Done', 'Delete all']);
 });
 
 test('a press does not reach a row that has just come under a resting mouse, unless nothing else was there', () => {

@@ -34,6 +34,8 @@ interface Press extends Place {
   hasOpened: boolean;
   /** Until when another press in the same place can be meant for what was there before. */
   until: number;
+  /** Until when it is only meant for a control of the same name. */
+  sameUntil: number;
 }
 
 /** The last press, unless the person has done something else since. */
@@ -65,6 +67,14 @@ export function ignoreSecondPress(forMs = openedMs): void {
   awaitSecond(press, forMs);
 }
 
+/**
+ * To be called when the next thing has taken the place of the one that was answered. People go on pressing the same
+ * answer. If there is another one in its place, they haven't seen that yet.
+ */
+export function expectSameControl(): void {
+  if (press) press.sameUntil = performance.now() + openedMs;
+}
+
 /** To be called when the person has done something else since the last press, so the next one is meant. */
 export function forgetPress(): void {
   press = undefined;
@@ -83,8 +93,10 @@ function isAt({ x, y, pointerType }: PointerEvent, place: Place): boolean {
 }
 
 function isSecond(event: PointerEvent): boolean {
-  if (!press || event.timeStamp > press.until || !isAt(event, press)) return false;
-  return press.hasOpened || controlAt(event) !== press.control;
+  if (!press || !isAt(event, press)) return false;
+  const isOther = controlAt(event) !== press.control;
+  if (isOther && event.timeStamp <= press.sameUntil) return true;
+  return event.timeStamp <= press.until && (isOther || press.hasOpened);
 }
 
 /** The last place of the mouse. */
@@ -140,7 +152,7 @@ function onPointerDown(event: PointerEvent): void {
   if (isIgnored) return;
   const { x, y } = event;
   const { activeElement: focused } = document;
-  press = { x, y, focused, control: controlAt(event), hasOpened: false, until: 0 };
+  press = { x, y, focused, control: controlAt(event), hasOpened: false, until: 0, sameUntil: 0 };
 }
 
 function onPointerUp({ x, y }: PointerEvent): void {

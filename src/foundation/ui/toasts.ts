@@ -83,8 +83,22 @@ export function afterNextToast(show: () => void): void {
   setTimeout(() => afterToasts(show));
 }
 
+/**
+ * For how long a press on a new toast is for what it covers, in milliseconds. Whoever ticks one row after the other has
+ * set out before. The buttons of the toast are also what people wait for, so they can be pressed sooner.
+ */
+const coversMs = { toast: 1_000, button: 500 };
+
+/** The time runs from when the person can see the element. */
+function letPressesThrough(element: Element, forMs: number): void {
+  element.animate({ pointerEvents: ['none', 'none'] }, forMs);
+}
+
 const sayOfToast = makeVoice();
 const wordsOf = ({ textContent }: Element): string => textContent.replace(/\.$/, '');
+
+/** Where the toast ended whose button is being pressed. If another one follows, its button comes to the same place. */
+let lastEnd: number | undefined;
 
 function showToast(className: string, ms: number, ...children: Child[]): HTMLElement {
   removeToasts();
@@ -99,14 +113,15 @@ function showToast(className: string, ms: number, ...children: Child[]): HTMLEle
     children.map((child) => (child instanceof Node ? child : makeSpan('toast-text', child))),
   );
   document.body.append(toast);
+  if (lastEnd === undefined) {
+    letPressesThrough(toast, coversMs.toast);
+    for (const button of toast.querySelectorAll('button')) letPressesThrough(button, coversMs.button);
+  }
   const parts = [...toast.querySelectorAll('.toast-text, button')];
   sayOfToast(() => toast.isConnected && parts.map(wordsOf).join('. '));
   if (ms !== Number.POSITIVE_INFINITY) autoDismissToast(toast, () => unanswered.get(toast)?.(), ms);
   return toast;
 }
-
-/** Where the toast ended whose button is being pressed. If another one follows, its button comes to the same place. */
-let lastEnd: number | undefined;
 
 /**
  * Shows a toast with buttons. With an infinite `ms` it stays until one of them is pressed. `onUnanswered` is called if

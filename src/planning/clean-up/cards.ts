@@ -2,6 +2,7 @@ import './cards.css';
 import { monthName, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { expectSameControl } from '#foundation/ui/second-press.ts';
 import { type CleanupCandidate, type CleanupKind, cleanupReason } from '#plan/planning/clean-up.ts';
 import { doWithUndo } from '#planning/decisions/decide.ts';
 import { quietButton, renderDecisionChips, taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
@@ -40,6 +41,12 @@ function backButton(store: PlanStore, { answer }: CleanupWalk): Child {
   });
 }
 
+/** Shows the next card after an answer. */
+function goOn(...answer: Parameters<typeof stepOn>): void {
+  stepOn(...answer);
+  expectSameControl();
+}
+
 /** A task that needs a decision, with the possible answers. */
 export function renderTaskCard(
   store: PlanStore,
@@ -51,7 +58,7 @@ export function renderTaskCard(
   const isStale = kind === 'stale';
   const skip = () => {
     laterDecision.value = undefined;
-    stepOn(walk);
+    goOn(walk);
   };
   const place = [
     taskPlaceLabel(store, task),
@@ -59,19 +66,22 @@ export function renderTaskCard(
   ].filter(Boolean);
   return walkCard(
     id,
-    makeSpan(`chip clean-up-why ${looks[kind]}`.trim(), cleanupReason(candidate)),
-    buildElement(
-      'h2',
-      null,
-      makeButton('clean-up-title', () => openScreen('openTaskWindow', store, id), title),
+    makeDiv(
+      'clean-up-words',
+      makeSpan(`chip clean-up-why ${looks[kind]}`.trim(), cleanupReason(candidate)),
+      buildElement(
+        'h2',
+        null,
+        makeButton('clean-up-title', () => openScreen('openTaskWindow', store, id), title),
+      ),
+      place.length > 0 && makeDiv('clean-up-place', place.join(' · ')),
+      isStale && buildElement('p', { class: 'clean-up-question' }, staleQuestion(candidate)),
     ),
-    place.length > 0 && makeDiv('clean-up-place', place.join(' · ')),
-    isStale && buildElement('p', { class: 'clean-up-question' }, staleQuestion(candidate)),
     renderDecisionChips(store, task, {
       big: true,
       undated: kind === 'undated',
       stale: isStale,
-      after: (step) => stepOn(walk, step),
+      after: (step) => goOn(walk, step),
       undone: () => returnTo(id),
       // Skip comes first, so that it is at the same place on every card.
       extra: [quietButton('Skip', skip), backButton(store, walk)],
@@ -89,7 +99,7 @@ export function renderOldOnesCard(store: PlanStore, ids: readonly string[], walk
         store.batch(label, () => ids.forEach(decide));
         return says;
       },
-      { after: (step) => stepOn(walk, step), undone: () => returnTo(oldOnes) },
+      { after: (step) => goOn(walk, step), undone: () => returnTo(oldOnes) },
     );
   const rest = answerAll('Moved to Someday', `Moved ${count} to Someday`, (id) =>
     store.updateTask(id, restInSomeday),

@@ -1,5 +1,5 @@
-import { beforeEach, expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
@@ -32,7 +32,7 @@ const dayOf = ({ data }: PlanStore, id: string) => data.tasks.find((task) => tas
 
 test('the clean-up goes from card to card, and back to the last one, which undoes its answer', () => {
   const store = makeStore({ tasks: [...recent, ...old] });
-  const page = openRoomPage(store, 'reviewnow');
+  const room = openRoomPage(store, 'reviewnow');
   expect(shown()).toEqual(['First', '1 of 4']);
   expect(buttonsNamed('Back')).toEqual([]);
   const placeOfSkip = () => button('Skip').offsetLeft;
@@ -55,28 +55,28 @@ test('the clean-up goes from card to card, and back to the last one, which undoe
   // Ctrl+Z also leads back to the card.
   press('Tomorrow');
   store.undo();
-  page.drawAnew();
+  room.drawAnew();
   expect([...shown(), buttonsNamed('Back')]).toEqual(['Renamed', '2 of 4', []]);
 
   // After a visit to another page, the clean-up continues where it was, without tasks that were settled meanwhile.
-  page.go('start');
+  room.go('start');
   store.toggleTaskDone('t-second');
-  page.go('reviewnow');
+  room.go('reviewnow');
   expect(shown()).toEqual(['Third', '3 of 4']);
   setClock('2026-06-16T10:00:00Z');
-  page.drawAnew();
+  room.drawAnew();
   expect(shown()).toEqual(['First', '1 of 3']);
 });
 
 test('an address can ask for the overdue ones', () => {
   const undated = makeTask('Undated', { createdAt: '2026-06-15T08:00:00Z' });
-  const page = openRoomPage(makeStore({ tasks: [undated, left('Left', '2026-06-14')] }), 'reviewnow');
+  const room = openRoomPage(makeStore({ tasks: [undated, left('Left', '2026-06-14')] }), 'reviewnow');
   expect(shown()).toEqual(['Undated', '1 of 2']);
-  page.go('today');
-  page.go('reviewnow', 'overdue');
+  room.go('today');
+  room.go('reviewnow', 'overdue');
   expect(shown()).toEqual(['Left', '1 of 1']);
   choose('Show', 'No date');
-  page.drawAnew();
+  room.drawAnew();
   expect(shown()).toEqual(['Undated', '1 of 1']);
 });
 
@@ -92,6 +92,30 @@ test('a double click or a held key answers for only one task', async () => {
   button('Delete').focus();
   await userEvent.keyboard('{Enter>5/}');
   expect([shown(), document.activeElement]).toEqual([['Third', '3 of 3'], button('Delete')]);
+});
+
+test.each([320, 390, 1280])('the answers are at the same place on every card, %i px wide', async (width) => {
+  await page.viewport(width, 800);
+  const { classList } = document.documentElement;
+  classList.toggle('is-phone', width < 500);
+  onTestFinished(() => classList.remove('is-phone'));
+  const long = 'Ask the neighbours whether they can feed the cat in the holidays, and water the plants';
+  const made = { createdAt: '2025-12-24T09:00:00.000Z', moves: 3 };
+  const tasks = [
+    left('Short', '2026-06-14'),
+    left(long, '2026-06-13', { listId: 'l-home' }),
+    left(`${long} too`, '2026-09-01', { ...made, listId: 'l-home' }),
+    ...old,
+  ];
+  openRoomPage(makeStore({ tasks, lists: [makeList('Home')] }), 'reviewnow');
+  const places = ['Skip', 'Skip', 'Mark done'].map((next) => {
+    const words = document.querySelector('.clean-up-words');
+    expect(words?.scrollHeight, shown()[0]).toBe(words?.clientHeight);
+    const { x, y } = button('Mark done').getBoundingClientRect();
+    if (next === 'Skip') press(next);
+    return [x, y];
+  });
+  expect(places).toEqual([places[0], places[0], places[0]]);
 });
 
 test('tasks older than a month can be settled with one answer or one by one', () => {
