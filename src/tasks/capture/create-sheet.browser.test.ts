@@ -323,6 +323,12 @@ describe('a draft', () => {
     pressKey('Escape');
     open(store);
     expect(title()).toBe('Older');
+    press('Start over');
+    pressKey('Escape');
+    open(store);
+    press('Delete');
+    expect(document.querySelector('.newitem-draft:not([hidden])')).toBeNull();
+    expect(readCaptureDrafts()).toEqual([]);
   });
 
   test('gives way whole to the first letter, also after a press on the field, and can be brought back', async () => {

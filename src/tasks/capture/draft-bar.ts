@@ -82,7 +82,11 @@ export class DraftBar {
     }
     const words = [left.title, left.description, left.noteText].find((each) => each.trim()) ?? 'a sketch';
     const bringBack = makeButton('newitem-adder', () => this.#show(left), 'Bring back');
-    setChildren(this.element, makeSpan('', `Not added yet: ${foldSpaces(words)}`), bringBack);
+    const forget = () => {
+      this.#left.value = this.#keeper.forget(left) ?? null;
+    };
+    const remove = makeButton('newitem-adder', forget, 'Delete');
+    setChildren(this.element, makeSpan('', `Not added yet: ${foldSpaces(words)}`), bringBack, remove);
   }
 
   #show(draft: CaptureDraft): void {

@@ -77,6 +77,14 @@ export class DraftKeeper {
     return draft;
   }
 
+  /** Deletes a draft that is not in the sheet. Returns the next one that waits to be brought back. */
+  forget(draft: CaptureDraft): CaptureDraft | undefined {
+    this.#others = this.#others.filter((each) => each !== draft);
+    this.#isStored = true;
+    this.keep(true);
+    return this.#others.find(({ isPast }) => isPast);
+  }
+
   /** Called when the person starts over. The sheet is empty then. */
   startOver(): void {
     this.#others = this.#others.map((draft) => ({ ...draft, isPast: true }));
