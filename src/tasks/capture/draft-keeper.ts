@@ -1,3 +1,4 @@
+import { recordById } from '#foundation/records.ts';
 import {
   type CaptureDraft,
   type DraftTime,
@@ -49,7 +50,9 @@ export class DraftKeeper {
 
   constructor(item: NewItem) {
     this.#item = item;
-    this.#others = item.options.fromNote ? [] : readCaptureDrafts();
+    const { tasks, habits } = item.store.data;
+    const isBack = ({ discardedId: id }: CaptureDraft) => recordById(tasks, id) ?? recordById(habits, id);
+    this.#others = item.options.fromNote ? [] : readCaptureDrafts().filter((draft) => !isBack(draft));
   }
 
   /** The newest of the drafts that are not in the sheet. */

@@ -30,6 +30,8 @@ export interface CaptureDraft {
   showsSketch?: boolean;
   /** Whether the person has started over since. It then no longer fills the sheet by itself. */
   isPast?: boolean;
+  /** The id of the task or habit that was discarded. If it is in the plan again, there is nothing to offer. */
+  discardedId?: string;
 }
 
 /** How the drafts are stored: the newest one, and with it those that it came after. */
@@ -108,7 +110,7 @@ function readDraftTime(stored: unknown): DraftTime | undefined {
 
 function readDraft(stored: Partial<CaptureDraft>): CaptureDraft | undefined {
   const telling = ['title', 'noteText', 'description'] as const;
-  const { sketch: drawn, showsSketch, newId, titleAt, isPast } = stored;
+  const { sketch: drawn, showsSketch, newId, titleAt, isPast, discardedId } = stored;
   const sketch = normalizeSketch(drawn);
   const draft = readTexts({ ...stored }, ['noteHtml', ...telling], telling, sketch !== undefined);
   const kind = ALL_KINDS.find((each) => each === draft?.kind) ?? 'task';
@@ -121,6 +123,7 @@ function readDraft(stored: Partial<CaptureDraft>): CaptureDraft | undefined {
       ...(typeof newId === 'string' && { newId }),
       ...(sketch && { sketch, showsSketch: showsSketch === true }),
       ...(isPast === true && { isPast }),
+      ...(typeof discardedId === 'string' && { discardedId }),
     }
   );
 }
@@ -156,10 +159,10 @@ export function dropCaptureDrafts(isGone: (draft: CaptureDraft) => boolean): voi
 
 /**
  * Makes a new item that was discarded in its window a draft again, so that its words aren't lost. Returns the function
- * that drops the draft, for when the item comes back.
+ * that drops the draft.
  */
 export function keepDiscarded(
-  item: Pick<CaptureDraft, 'kind' | 'title' | 'description' | 'time'>,
+  item: Pick<CaptureDraft, 'kind' | 'title' | 'description' | 'time' | 'discardedId'>,
 ): () => void {
   const draft = { ...item, titleAt: Date.now(), noteHtml: '', noteText: '' };
   saveCaptureDrafts([draft, ...readCaptureDrafts()]);

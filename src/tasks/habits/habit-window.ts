@@ -32,9 +32,9 @@ export function openHabitWindow(
     const habit = current();
     if (!isNew || !habit) return;
     const { label: title, description = '' } = habit;
-    const forgetWords = keepDiscarded({ kind: 'habit', title, description });
+    keepDiscarded({ kind: 'habit', discardedId: habitId, title, description });
     store.discard(() => store.deleteHabit(habitId));
-    undoToast(store, 'Discarded', forgetWords);
+    undoToast(store, 'Discarded');
   };
   const save = () => {
     closeHabitWindow();

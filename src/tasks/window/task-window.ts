@@ -44,14 +44,15 @@ export function openTaskWindow(store: PlanStore, taskId: string, options: { isNe
     const task = current();
     if (!isDiscarded || !task) return;
     const { title, note = '', steps = [], scheduledFor, scheduledStart } = task;
-    const forgetWords = keepDiscarded({
+    keepDiscarded({
       kind: 'task',
+      discardedId: taskId,
       title: title === NEW_LABEL.task ? '' : title,
       description: [note, ...steps.map(({ text }) => text)].filter(Boolean).join('\n'),
       ...(scheduledFor && { time: { day: scheduledFor, start: scheduledStart ?? undefined } }),
     });
     store.discard(() => store.deleteTask(taskId));
-    undoToast(store, 'Discarded', forgetWords);
+    undoToast(store, 'Discarded');
   };
 
   const wasDeleted = store.isDeletedOnShare(taskId);
