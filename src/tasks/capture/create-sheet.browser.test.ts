@@ -276,6 +276,18 @@ test('A letter at the start of the line stays in what is added to a column', asy
   expect(store.data.tasks.map((task) => task.title)).toEqual(['N batteries', 'T shirts for Leo']);
 });
 
+test('A note that was chosen in place of a task for a column is only a note, also in the next sheet', async () => {
+  const store = makeStore();
+  open(store, { order: ['task', 'note'], make: (name) => store.addTask(name) });
+  press('Type: Task. Change the type');
+  await type('{ArrowDown}{Enter}Honey{Escape}');
+  await vi.waitFor(() => expect(toastText()).toBe('Not added yet: Honey'));
+  press('Go on');
+  press('Save');
+  await vi.waitFor(() => expect(store.data.notes).toMatchObject([{ title: 'Honey' }]));
+  expect(store.data.tasks).toEqual([]);
+});
+
 test('Enter goes from the title of a note to its text, and only with Ctrl saves it', async () => {
   const store = makeStore();
   open(store, { kind: 'note' });
