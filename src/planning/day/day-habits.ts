@@ -161,18 +161,20 @@ export function renderHabitRows(store: PlanStore, habits: readonly Habit[], day:
   const skipped = habits.filter(isSkipped);
   const word = shortDayWord(day).toLowerCase();
   const bringBack = ({ id, label }: Habit) => {
-    const button = makeButton(
-      'day-habit-back',
-      () => store.batch('Brought the habit back', () => store.skipHabit(id, day)),
-      label,
-    );
+    const press = () => {
+      leaveRowByPress(button);
+      store.batch('Brought the habit back', () => store.skipHabit(id, day));
+    };
+    const button = makeButton('day-habit-back', press, label);
+    button.toggleAttribute(rowMark, true);
     button.title = `Bring ${label} back to ${word}`;
     return button;
   };
   return makeDiv(
     'day-habits',
     habits.length === 0
-      ? makeDiv('planner-none', 'None')
+      ? // It stays as long as rows do, because what is added by a press can be below it.
+        buildElement('div', { class: 'planner-none', [rowMark]: '' }, 'None')
       : buildElement(
           'ul',
           null,
@@ -192,11 +194,12 @@ function renderSuggestedHabit(store: PlanStore, { habit, why }: SuggestedHabit, 
   const { id } = habit;
   const word = shortDayWord(day);
   const add = () => {
+    leaveRowByPress(row);
     store.batch(`Put the habit on ${word.toLowerCase()}`, () => store.setHabitExtraDay(id, day, true));
   };
-  return buildElement(
+  const row = buildElement(
     'li',
-    { class: 'suggested-habit', dataset: { record: `habit:${id}` } },
+    { class: 'suggested-habit', dataset: { record: `habit:${id}` }, [rowMark]: '' },
     makeDiv('suggested-habit-why', makeSpan('chip is-late', why), 'Habit'),
     titleOf(store, habit, 'suggested-habit-title'),
     makeDiv(
@@ -205,6 +208,7 @@ function renderSuggestedHabit(store: PlanStore, { habit, why }: SuggestedHabit, 
       makeButton('mini-btn', () => openScreen('openHabitWindow', store, id), 'See options'),
     ),
   );
+  return row;
 }
 
 const mostSuggested = 5;

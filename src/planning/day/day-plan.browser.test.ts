@@ -1,8 +1,10 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import '#foundation/theme.css';
 import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeHabit, makeTask } from '#kit/plans.ts';
+import { pressQuickly } from '#kit/quick-presses.ts';
 import { button, buttonsNamed, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -152,4 +154,29 @@ test('a neglected habit is added to the day and removed again', () => {
   press('Remove');
   expect(habitOf(store)).toMatchObject({ planExtra: [], planTimes: {} });
   expect(textsOf('.suggested-habit')).toHaveLength(1);
+});
+
+test('habits are added, skipped and brought back by quick presses one after the other', async () => {
+  const names = ['Swim', 'Run', 'Row'];
+  const store = makeStore({
+    habits: names.map((name) => makeHabit(name, { recurrence: { kind: 'after', everyDays: 30 } })),
+    habitEntries: names.map((name) => ({
+      habitId: `hb-${name.toLowerCase()}`,
+      date: '2026-02-12',
+      state: 'done' as const,
+      markedAt: '2026-02-12',
+    })),
+  });
+  show(store);
+  const inSight = (...buttons: HTMLElement[]) => {
+    buttons[0]?.scrollIntoView({ block: 'center' });
+    return pressQuickly(...buttons);
+  };
+  const offered = textsOf('.suggested-habit-title');
+  await inSight(...buttonsNamed('Add to Today').slice(0, 2));
+  expect(textsOf('.suggested-habit-title')).toEqual(offered.slice(2));
+  await inSight(...buttonsNamed('Skip'));
+  expect(textsOf('.day-habit-back')).toHaveLength(2);
+  await inSight(...document.querySelectorAll<HTMLElement>('.day-habit-back'));
+  expect(textsOf('.day-habit-back')).toEqual([]);
 });

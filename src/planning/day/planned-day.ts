@@ -5,6 +5,7 @@ import { recordById } from '#foundation/records.ts';
 import { Signal } from '#foundation/signals.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { rowMark } from '#foundation/ui/held-rows.ts';
 import { nearPart } from '#foundation/ui/parts.ts';
 import { progressBar } from '#foundation/ui/progress-bar.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -77,7 +78,10 @@ function taskLists(store: PlanStore, day: DayKey, open: readonly Task[]): Child 
         ),
       ),
     );
-  if (rows.length === 0) return takeDrops(makeDiv('planned-tasks planner-none', 'None'));
+  if (rows.length === 0) {
+    // It stays as long as rows do, because the suggestions can be below it.
+    return takeDrops(buildElement('div', { class: 'planned-tasks planner-none', [rowMark]: '' }, 'None'));
+  }
   const untimed = rows.filter(({ scheduledStart }) => !scheduledStart);
   const timed = rows.filter(({ scheduledStart }) => scheduledStart);
   return [

@@ -1,7 +1,9 @@
 import { minutesNow } from '#foundation/dates.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
 import { smallCheckbox } from '#foundation/ui/fields.ts';
+import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildSvg } from '#foundation/ui/icons.ts';
+import { leaveRowByPress } from '#foundation/ui/row-moves.ts';
 import type { SavedFocusSession } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { type BusyItem, busyItems } from '#plan/planning/focus-picks.ts';
@@ -174,8 +176,15 @@ function nextSteps({ store }: PlanningContext, { id, steps = [] }: Task): Child 
     { class: 'fm-steps' },
     open.slice(0, shownSteps).map((step) => {
       const box = smallCheckbox(false, step.text);
-      box.addEventListener('change', () => store.toggleStep(id, step.id));
-      return buildElement('li', null, buildElement('label', { class: 'fm-step' }, box, step.text));
+      box.addEventListener('change', () => {
+        leaveRowByPress(box);
+        store.toggleStep(id, step.id);
+      });
+      return buildElement(
+        'li',
+        { [rowMark]: '' },
+        buildElement('label', { class: 'fm-step' }, box, step.text),
+      );
     }),
   );
 }

@@ -16,16 +16,25 @@ import { changePlanningSteps, planningSteps } from '#planning/planner-state.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderDaySlots } from './day-slots.ts';
-import { type Placeable, placeableChip, placeableHabit, placeableTask } from './placeable.ts';
+import { justPlaced, type Placeable, placeableChip, placeableHabit, placeableTask } from './placeable.ts';
+
+/** A waiting item, or the gap that it has left. */
+function waitingChip(item: Placeable): HTMLElement {
+  const chip = placeableChip({ ...item, time: '' });
+  if (item.time) chip.style.visibility = 'hidden';
+  return chip;
+}
 
 /** The items without a time, and the buttons for scheduling them. */
 function renderTray(
   store: PlanStore,
   day: DayKey,
   tasks: readonly Task[],
-  waiting: readonly Placeable[],
+  items: readonly Placeable[],
   { toast }: ShellHooks,
 ): HTMLElement {
+  const waiting = items.filter(({ time }) => !time);
+  const shown = items.filter(({ time, pickId }) => !time || justPlaced.value.has(pickId));
   const count = waiting.length;
   const autoSchedule = buildElement(
     'button',
@@ -44,11 +53,7 @@ function renderTray(
       buildElement('h3', null, count > 0 ? `Not scheduled yet · ${count}` : 'Everything has a time'),
       count > 0 && autoSchedule,
     ),
-    count > 0 &&
-      makeDiv(
-        'schedule-waiting',
-        waiting.map((item) => placeableChip(item)),
-      ),
+    shown.length > 0 && makeDiv('schedule-waiting', shown.map(waitingChip)),
     makeDiv(
       'schedule-tip',
       planningSteps.value.pick ? 'Now tap a time.' : 'Tap an item, then a time. Or drag it.',
@@ -77,7 +82,6 @@ export function renderScheduleStep(
     (habit) => !isHabitSkipped(data, habit.id, day) && habitDayResult(data, habit, day) !== 'done',
   );
   const items = [...tasks.map(placeableTask), ...habits.map((habit) => placeableHabit(data, habit, day))];
-  const waiting = items.filter(({ time }) => !time);
   const placed = items.filter(({ time }) => time);
   const picked = placed.find(({ pickId }) => pickId === planningSteps.value.pick);
   const takeOff = () => {
@@ -88,7 +92,7 @@ export function renderScheduleStep(
   return makeDiv(
     'steps-body',
     buildElement('h2', null, 'Schedule your day'),
-    renderTray(store, day, tasks, waiting, hooks),
+    renderTray(store, day, tasks, items, hooks),
     part('zone hint', () => zoneHintRibbon(store, day)),
     makeDiv(
       'schedule-head',
