@@ -65,6 +65,13 @@ test('two people share a list and see each other’s changes, until one of them 
 
   await ben.getByRole('button', { name: 'Mark done' }).first().click();
   await waitToSee(ann, 'Milk', false);
+  await ben.getByRole('button', { name: /^Add task to/ }).first().click();
+  for (const title of ['Plums', 'Pears']) {
+    await type(ben, title);
+    await ben.keyboard.press('Enter');
+  }
+  await waitToSee(ann, 'Plums');
+  await waitToSee(ann, 'Pears');
 
   await pressOn(ben, 'Bread');
   await ben.getByRole('tab', { name: 'Comments' }).click();

@@ -10,6 +10,7 @@ import { followedDiv } from '#foundation/ui/parts.ts';
 import { configNote } from '#foundation/ui/setting-rows.ts';
 import { actionToast, showLightToast, showPlainToast } from '#foundation/ui/toasts.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
+import { offerNextLine } from '#shell/next-line.ts';
 import type { SharedBoardFlags } from './board-flags.ts';
 import { readSharedLine } from './shared-line.ts';
 import { sharedTaskDetails } from './shared-task-fields.ts';
@@ -96,6 +97,10 @@ export function openNewSharedTask(
     }
     isSaved = true;
     close();
+    const { listName } = typed;
+    offerNextLine(() =>
+      openNewSharedTask(engine, shareId, laneId, board, flags, { ...(listName && { listName }) }),
+    );
     const details = detailsToSend({ ...said.details, ...typed });
     const added = engine.addTask(shareId, title, laneId, board, details);
     void holdsSoFar(added).then((isAdded) => isAdded && tellAdded(details, said.limits, typed.listName));
