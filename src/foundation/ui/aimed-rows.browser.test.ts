@@ -1,21 +1,39 @@
-import './aimed-rows.ts';
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
+import { aimAtFormerPlaces, rowsInSight } from './aimed-rows.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from './element.ts';
 import { rowMark } from './held-rows.ts';
 import { openWindow } from './windows.ts';
 
-function tap(x: number, y: number): void {
-  const at = { clientX: x, clientY: y, detail: 1, bubbles: true, pointerType: 'touch' };
+const press = ['pointerdown', 'pointerup', 'click'];
+
+function tap(x: number, y: number, events = press, pointerType = 'touch'): void {
+  const at = { clientX: x, clientY: y, detail: 1, bubbles: true, pointerType };
   const tapped = document.elementFromPoint(x, y);
-  for (const type of ['pointerdown', 'pointerup', 'click']) tapped?.dispatchEvent(new PointerEvent(type, at));
+  for (const type of events) tapped?.dispatchEvent(new PointerEvent(type, at));
 }
 
+const ticked: string[] = [];
+beforeEach(() => void ticked.splice(0));
+
+function row(name: string): HTMLElement {
+  const tick = makeButton('', () => ticked.push(name), name);
+  return buildElement('div', { style: 'height: 40px', dataset: { record: name }, [rowMark]: '' }, tick);
+}
+
+test.each([30, 40])('a press by mouse ticks the row that has just moved away by %i pixels', (way) => {
+  const above = buildElement('div', { style: `height: ${way}px` });
+  setChildren(document.body, buildElement('main', null, above, row('Bun'), row('Cod')));
+  const { left, top } = document.querySelector('button')?.getBoundingClientRect() ?? new DOMRect();
+  const mouse = (...events: string[]) => tap(left + 5, top + 5, events, 'mouse');
+  tap(0, 0, ['pointermove', ...press], 'mouse');
+  mouse('pointermove');
+  aimAtFormerPlaces(rowsInSight(), 0);
+  above.remove();
+  mouse('pointerover', ...press);
+  expect(ticked).toEqual(['Bun']);
+});
+
 test('a tap just after a sheet has closed presses what was there before it, and a later one what is there now', async () => {
-  const ticked: string[] = [];
-  const row = (name: string) => {
-    const tick = makeButton('', () => ticked.push(name), name);
-    return buildElement('div', { style: 'height: 40px', dataset: { record: name }, [rowMark]: '' }, tick);
-  };
   const main = buildElement(
     'main',
     { style: 'position: fixed; inset: 0' },

@@ -1,4 +1,5 @@
 import { rowMark } from './held-rows.ts';
+import { expectMoves } from './second-press.ts';
 import { isBehindWindow, isWindowOpen } from './windows.ts';
 
 // A hand that has set out keeps its aim. So when rows have moved in the meantime, also behind a window that has just
@@ -44,6 +45,7 @@ export function aimAtFormerPlaces(places: readonly RowPlace[], forMs: number): v
   // Nobody has seen the rows move that are behind a window.
   if (isWindowOpen() && places.every(({ row }) => isBehindWindow(row))) return;
   seen = places;
+  expectMoves();
   keepAim(forMs);
 }
 
@@ -63,6 +65,11 @@ function rowNow({ row, box }: RowPlace): HTMLElement | undefined {
   return [...same].sort((one, other) => distance(one) - distance(other))[0];
 }
 
+function wayFrom({ left, top }: DOMRect, row: HTMLElement): { x: number; y: number } {
+  const now = row.getBoundingClientRect();
+  return { x: now.left - left, y: now.top - top };
+}
+
 function pressWhatWasThere(event: MouseEvent): void {
   const { target, detail, clientX: x, clientY: y } = event;
   // A click with detail 0 comes from a key or from code.
@@ -73,16 +80,16 @@ function pressWhatWasThere(event: MouseEvent): void {
     pressedAt <= aimedUntil ? seen.find(({ row, box }) => isAt(box) && !isBehindWindow(row)) : undefined;
   const row = former && rowNow(former);
   const isOnRows = pressed || (row && target.contains(row));
-  if (!former || !isOnRows || row?.contains(target)) {
+  const way = row && wayFrom(former.box, row);
+  if (!isOnRows || !former || (way && Math.hypot(way.x, way.y) < 1)) {
     lastPressed = pressed?.dataset.record;
     return;
   }
   event.preventDefault();
   event.stopImmediatePropagation();
-  if (!row) return;
+  if (!row || !way) return;
   const { record } = row.dataset;
-  const { left, top } = row.getBoundingClientRect();
-  const there = document.elementsFromPoint(x + left - former.box.left, y + top - former.box.top);
+  const there = document.elementsFromPoint(x + way.x, y + way.y);
   // Nobody means to take back what they have just ticked.
   if (record === undefined || record !== lastPressed) {
     there
@@ -99,7 +106,8 @@ if (typeof window !== 'undefined') {
   for (const type of ['click', 'keydown', 'popstate'] as const) {
     window.addEventListener(type, () => isWindowOpen() && keepAim(aimMs), true);
   }
-  window.addEventListener('hashchange', () => {
-    seen = [];
-  });
+  // Whoever goes to another page or scrolls looks at what comes. A finger that scrolls is no longer a press.
+  for (const type of ['hashchange', 'wheel', 'pointercancel'] as const) {
+    window.addEventListener(type, () => (seen = []), { capture: true, passive: true });
+  }
 }

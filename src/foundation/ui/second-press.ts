@@ -106,17 +106,20 @@ let aim: Place & { there?: string | undefined; seen?: string | undefined } = mou
 /** Until when a press can't be meant for what is there, because it has come there by itself. */
 let unseenUntil = 0;
 
-/** For how long a page goes on scrolling after the wheel was turned, in milliseconds. */
-const scrollMs = 500;
-let scrolledAt = Number.NEGATIVE_INFINITY;
+/** For how long things go on moving after the wheel was turned, or rows have set out, in milliseconds. */
+const movesMs = 500;
+let movesSince = Number.NEGATIVE_INFINITY;
 
-/** Whoever scrolls looks at what comes. */
-function onWheel(): void {
-  scrolledAt = performance.now();
+/**
+ * To be called when what comes under the mouse is no surprise: the person scrolls and looks at what comes, or a press is
+ * passed on to what was there before.
+ */
+export function expectMoves(): void {
+  movesSince = performance.now();
   unseenUntil = 0;
 }
 
-/** Whoever goes to another page does, too. */
+/** Whoever goes to another page looks at what comes, too. */
 function onNewPage(): void {
   aim = mouse;
   unseenUntil = 0;
@@ -135,7 +138,7 @@ function followMouse(event: PointerEvent): void {
   const seen = now < unseenUntil ? aim.seen : aim.there;
   const isExpected =
     isMoved ||
-    now < scrolledAt + scrollMs ||
+    now < movesSince + movesMs ||
     // What comes after a press may be its result, and the next press meant for it.
     (press && isAt(event, press)) ||
     // On a page that has just opened, there was nothing to press. And a list that is redrawn is gone for a moment.
@@ -198,7 +201,7 @@ if (typeof window !== 'undefined') {
   for (const type of ['pointerover', 'pointermove'] as const) {
     window.addEventListener(type, followMouse, { capture: true, passive: true });
   }
-  window.addEventListener('wheel', onWheel, { capture: true, passive: true });
+  window.addEventListener('wheel', expectMoves, { capture: true, passive: true });
   window.addEventListener('hashchange', onNewPage);
   window.addEventListener('pointerdown', onPointerDown, true);
   window.addEventListener('pointerup', onPointerUp, true);
