@@ -10,4 +10,7 @@ test('a row that could not be removed comes back when the pointer rests', async 
   await pressQuickly(remove);
   expect([row.className, row.inert]).toEqual(['is-leaving', true]);
   await expect.poll(() => [row.className, row.inert], { timeout: 30_000 }).toEqual(['', false]);
+  // By key, it stays.
+  remove.click();
+  expect(row.className).toBe('');
 });

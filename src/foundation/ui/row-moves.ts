@@ -38,8 +38,13 @@ if (typeof window !== 'undefined') {
 
 function moveHeldRows(): void {
   if (isHoldingRows()) glideRows();
+  const { activeElement: field } = document;
   // While somebody writes beside a row, it may be gone, but not redrawn yet.
-  if (document.activeElement?.matches(writtenIn)) return;
+  if (field?.matches(writtenIn)) {
+    const goOn = () => setTimeout(() => whenHandRests(moveHeldRows));
+    field.addEventListener('blur', goOn, { once: true });
+    return;
+  }
   // Otherwise, what is still there was refused, or takes longer.
   for (const row of document.querySelectorAll<HTMLElement>(`.is-leaving[${settledMark}]`)) {
     row.classList.remove('is-leaving');
@@ -115,7 +120,8 @@ export function leaveRowByPress(control: Element): HTMLElement | null {
   const row = control.closest<HTMLElement>(rowsOnPage);
   if (!row) return null;
   keepRowsStill();
-  leaveRow(row);
+  // Otherwise, the redraw removes it, or leaves it if it can't be removed.
+  if (isHoldingRows()) leaveRow(row);
   return row;
 }
 
