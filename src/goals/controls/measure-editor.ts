@@ -82,7 +82,9 @@ function criteriaEditor(store: PlanStore, goal: Goal, measure: CriteriaMeasure):
       if (typed && typed !== text) change({ text: typed });
       else field.value = text;
     });
-    const remove = removeButton(`Remove “${text}”`, () => named.remove(id));
+    // The others may have been removed since this was drawn.
+    const removeIt = () => current().length > 1 && named.remove(id);
+    const remove = removeButton(`Remove “${text}”`, removeIt);
     const row = makeGroup('goal-criterion', text, box, field, criteria.length > 1 && remove);
     nameOneByOne(named, id, row, field);
     return row;
