@@ -124,7 +124,10 @@ test('after Escape in a field of a page or window, the next letter is a shortcut
   const box = buildElement('div', { tabIndex: -1 }, line);
   openWindow({ box, backdrop: buildElement('div', null, box), focus: line, staysOnEscapeInField: true });
   typeOnIn(box, () => line.focus());
-  await userEvent.keyboard('New{Escape}n');
+  await userEvent.keyboard('New{Escape}');
+  // The person looks something up in another tab.
+  box.dispatchEvent(new FocusEvent('blur'));
+  await userEvent.keyboard('n');
   expect([line.value, shell.current, box.isConnected]).toEqual(['New', 'notes', false]);
 });
 

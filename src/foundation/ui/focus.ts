@@ -26,10 +26,14 @@ export function leaveFieldFor(root: HTMLElement): void {
   if (!(activeElement instanceof HTMLElement)) return;
   leftField = activeElement;
   leftFor = root;
+  const isOver = new AbortController();
   const forget = () => {
+    // It keeps the focus while the person is in another tab.
+    if (document.activeElement === root) return;
+    isOver.abort();
     leftField = leftFor = undefined;
   };
-  root.addEventListener('blur', forget, { once: true });
+  root.addEventListener('blur', forget, isOver);
 }
 
 /** Whether the person has left a field for the window around it, and done nothing else there since. */
