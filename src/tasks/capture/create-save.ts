@@ -63,6 +63,7 @@ const saveGoal: Save = (sheet, thenOpen) => {
   const { item } = sheet;
   const { store, typed, goal } = item;
   if (!newGoalPillarId(store, goal)) {
+    goal.isSaved = true;
     sheet.addPillarFirst();
     return;
   }
@@ -90,13 +91,14 @@ const saveNote: Save = async (sheet, thenOpen) => {
   openOrTell(item, text, open, thenOpen);
 };
 
-const savePillar: Save = (sheet) => {
+const savePillar: Save = (sheet, thenOpen) => {
   const { item } = sheet;
   const { store, options } = item;
   const title = item.typed.title.trim();
   addNewPillar(store, title);
-  if (!sheet.resumeGoal()) sheet.finish();
   options.toast(`${title} added`);
+  if (!sheet.resumeGoal()) sheet.finish();
+  else if (item.goal.isSaved) return saveGoal(sheet, thenOpen);
 };
 
 /** Shows a message if the name is taken, and returns whether it is. */

@@ -747,7 +747,7 @@ test('A goal needs a pillar, which can be created first', async () => {
   const store = makeStore();
   open(store, { kind: 'goal' });
   await type('Run far');
-  press('Save');
+  press('Add a pillar first');
   expect(kindName()).toBe('Pillar');
   expect(document.querySelector('.newitem-message')?.textContent).toMatch(/^A goal needs a pillar\./);
   await type('Body');
@@ -762,6 +762,14 @@ test('A goal needs a pillar, which can be created first', async () => {
   });
   open(makeStore(), { kind: 'goal', title: 'Fly' });
   expect([kindName(), field('Title').value]).toEqual(['Pillar', '']);
+
+  const other = makeStore();
+  open(other, { kind: 'goal' });
+  await type('Sail');
+  press('Save');
+  await type('Sea');
+  press('Add pillar');
+  expect(other.data.goals[0]?.title, 'a goal that was already saved needs no second press').toBe('Sail');
 });
 
 test('A goal gets the day at the end of its name as its target date, which the sheet says before', async () => {

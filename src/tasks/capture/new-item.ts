@@ -104,6 +104,8 @@ export interface NewGoal {
   stage: GoalCategory;
   /** The title of the goal while the person creates its first pillar. */
   waitingTitle?: string | undefined;
+  /** Whether the person has already saved the goal that waits. */
+  isSaved?: boolean;
 }
 
 /**
