@@ -2,10 +2,13 @@ import './assigned-to-me.css';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import type { TaskForMe } from '#cloud/sharing/shares-on-device.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
+import { shortDayOrYear } from '#foundation/dates.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { smallCheckbox } from '#foundation/ui/fields.ts';
+import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
+import { leaveByTick } from '#tasks/row/tick-animation.ts';
 import { sayWithUndo } from './say-with-undo.ts';
 
 interface AssignedOptions {
@@ -22,13 +25,15 @@ function assignedRow(engine: ShareEngine, { share, rec }: TaskForMe, go: ShellHo
   const tick = smallCheckbox(false, `Done: ${title}`);
   tick.disabled = !engine.can(share.id, 'complete');
   tick.addEventListener('change', () => {
-    // The task disappears from here at once.
+    leaveByTick(tick);
     void sayWithUndo(engine, 'Marked done', () => engine.setDone(share.id, rec.record_id, true));
   });
-  const day = deadline ? ` · Due ${deadline}` : scheduledFor && ` · ${scheduledFor}`;
+  const day = deadline
+    ? ` · Due ${shortDayOrYear(deadline)}`
+    : scheduledFor && ` · ${shortDayOrYear(scheduledFor)}`;
   return buildElement(
     'li',
-    { class: 'assigned-row', dataset: { record: `shared-task:${rec.record_id}` } },
+    { class: 'assigned-row', dataset: { record: `shared-task:${rec.record_id}` }, [rowMark]: '' },
     tick,
     makeDiv(
       'assigned-text',

@@ -1,6 +1,10 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { setShareInvites } from '#device/notices.ts';
 import { showShareInvitations } from '#device/share-invitations.ts';
+import { shortDayOrYear } from '#foundation/dates.ts';
+import { setChildren } from '#foundation/ui/element.ts';
+import { effect } from '#foundation/ui/parts.ts';
+import { pressQuickly } from '#kit/quick-presses.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, field, press, write } from '#kit/screen.ts';
 import { ben, makeMember, makeRecord, makeShare, me, startSharing } from '#kit/sharing.ts';
@@ -158,7 +162,7 @@ test('the list of assigned tasks shows those that are due, and how many others t
     renderAssignedToMe(engine, (page, query = '') => went.push(`${page}?${query}`), options);
   const due = list({ day: '2026-03-02', limit: 2 });
   expect([...(due?.querySelectorAll('li') ?? [])].map(({ textContent }) => textContent)).toEqual([
-    'NowTrip · Due 2026-05-01',
+    `NowTrip · Due ${shortDayOrYear('2026-05-01')}`,
     'WheneverTrip',
   ]);
   if (due) document.body.append(due);
@@ -172,6 +176,21 @@ test('the list of assigned tasks shows those that are due, and how many others t
   await expect.poll(() => buttonsNamed('Undo')).toHaveLength(1);
   press('Undo');
   await expect.poll(() => list({})?.textContent).toContain('Now');
+});
+
+test('quick presses tick the assigned tasks that they are aimed at', async () => {
+  const records = ['Eggs', 'Rice', 'Salt', 'Tea'].map((title) => makeRecord('s', title, { assignee: me }));
+  const { engine } = await openShare({ name: 'Trip' }, records);
+  const list = document.createElement('div');
+  document.body.append(list);
+  effect(list, () =>
+    setChildren(
+      list,
+      renderAssignedToMe(engine, () => {}),
+    ),
+  );
+  await pressQuickly(...['Eggs', 'Rice', 'Salt'].map((title) => field(`Done: ${title}`, list)));
+  await expect.poll(() => list.textContent).toBe('TeaTrip');
 });
 
 test('an invitation is shown on the page to which its email links, and can be accepted there', async () => {

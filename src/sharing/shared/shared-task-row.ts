@@ -1,7 +1,7 @@
 import '#tasks/row/task-row.css';
 import { columnKeys } from '#boards/strip/keys.ts';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
-import { clockText, relativeDay, todayKey } from '#foundation/dates.ts';
+import { clockText, relativeDay, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { rowMark } from '#foundation/ui/held-rows.ts';
@@ -30,12 +30,14 @@ function sharedTaskFacts({ data }: SharedTask, assignee: AssigneeOption | undefi
   const { scheduledStart, scheduledFor, deadline, impact, status } = data;
   const lateOn = (day: string) => (status === 'open' && day < todayKey() ? ' is-late' : '');
   const further = [
-    deadline && chip(`m-due${lateOn(deadline)}`, `Due ${deadline}`, `due ${relativeDay(deadline)}`),
+    deadline &&
+      chip(`m-due${lateOn(deadline)}`, `Due ${shortDayOrYear(deadline)}`, `due ${relativeDay(deadline)}`),
     assigneeChip(assignee),
   ].filter(Boolean);
   return makeDiv(
     'meta',
-    scheduledFor && chip(`m-when${lateOn(scheduledFor)}`, scheduledFor, relativeDay(scheduledFor)),
+    scheduledFor &&
+      chip(`m-when${lateOn(scheduledFor)}`, shortDayOrYear(scheduledFor), relativeDay(scheduledFor)),
     scheduledStart && makeSpan('chip m-time', clockText(scheduledStart)),
     impact && impact !== 'low' && impactChip(impact),
     further.length > 0 && makeDiv('meta-more', further),
