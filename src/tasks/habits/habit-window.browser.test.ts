@@ -113,6 +113,19 @@ test.each([
   expect([run(store)?.label, run(store)?.letter]).toEqual([name, then]);
 });
 
+test('the days stay where they are when marking one of them brings a suggestion', async () => {
+  await page.viewport(1280, 800);
+  open({ createdAt: today });
+  const seen = () => [
+    buttonsNamed('Add dedicated time').length,
+    Math.round(cell(14).getBoundingClientRect().top),
+  ];
+  const [, top] = seen();
+  expect(seen()).toEqual([0, top]);
+  press(cell(13).ariaLabel ?? '');
+  expect(seen()).toEqual([1, top]);
+});
+
 test('text that is being typed survives marking a day', () => {
   const store = open();
   const text = write('Description', 'Slowly');
