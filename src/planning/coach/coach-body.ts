@@ -1,6 +1,8 @@
 import './coach-body.css';
+import { thisHour } from '#foundation/dates.ts';
 import { computed, Signal } from '#foundation/signals.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { ownSignal } from '#foundation/ui/parts.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { type CoachCard, coachMenuPicks } from '#plan/planning/coach-cards.ts';
 import { renderFocusRow } from '#planning/focus/focus-row.ts';
@@ -49,7 +51,11 @@ export function renderCoachBody(context: PlanningContext): HTMLElement {
   const card = cards[index];
   const focusRow = renderFocusRow(context);
   const focusShown = focusRow !== undefined;
-  const picks = computed(() => coachMenuPicks(store.data, coachContextNow(store), { card, focusShown }));
+  // The shortcuts don't change with the suggestion, because whoever puts it off may be on the way to one of them.
+  const { value: firstCard } = ownSignal(`first card since ${thisHour()}`, card);
+  const picks = computed(() =>
+    coachMenuPicks(store.data, coachContextNow(store), { card: firstCard, focusShown }),
+  );
   return makeDiv(
     'cb',
     focusRow,

@@ -23,6 +23,7 @@ beforeEach(async () => {
 
 const zones = { timeBlocks: [{ id: 'z', name: 'Work', date: today, start: '09:00', end: '11:00', hue: 0 }] };
 const shown = () => document.querySelector('.ct-title')?.textContent;
+const shortcuts = () => [...document.querySelectorAll('.cm-pick')].map(({ ariaLabel }) => ariaLabel);
 
 test('the pager shows other suggestions, and the Undo of a hidden one brings only that one back', () => {
   const store = makeStore({ ...zones, habits: [makeHabit('Run'), makeHabit('Read')] });
@@ -48,6 +49,17 @@ test('the pager shows other suggestions, and the Undo of a hidden one brings onl
   press('Undo');
   expect(shown()).toBe(second);
   expect(store.data.settings.coachNever).toEqual(['habit:hb-read']);
+});
+
+test('the shortcuts stay the same while suggestions are put off', () => {
+  showLayers(makeStore({ ...zones, habits: [makeHabit('Run')] }));
+  press('Assistant, 2 suggestions');
+  const before = shortcuts();
+  const after = [1, 2].map(() => {
+    press('Not now');
+    return shortcuts();
+  });
+  expect([before.length, after, shown()]).toEqual([3, [before, before], undefined]);
 });
 
 test('a shortcut closes the panel, as Escape does', () => {
