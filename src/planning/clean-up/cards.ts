@@ -10,7 +10,7 @@ import { laterDecision } from '#planning/decisions/decision-state.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { restInSomeday } from '#tasks/change-task.ts';
-import { type CleanupWalk, oldOnes, returnTo, stepOn, unfoldOldOnes } from './clean-up-progress.ts';
+import { type CleanupWalk, oldOnes, stepOn, unfoldOldOnes } from './clean-up-progress.ts';
 
 /** The class of a card, by the reason why its task needs a decision. */
 const looks: Readonly<Record<CleanupKind, string>> = {
@@ -33,12 +33,9 @@ function staleQuestion({ fresh, task }: CleanupCandidate): string {
 }
 
 /** The button that returns to the previous card and undoes the answer given there. */
-function backButton(store: PlanStore, { answer }: CleanupWalk): Child {
-  if (!answer) return undefined;
-  return quietButton('Back', () => {
-    if (store.undoThis(answer.step) === undefined) return;
-    returnTo(answer.card);
-  });
+function backButton(store: PlanStore, { answers }: CleanupWalk): Child {
+  const step = answers.at(-1)?.step;
+  return step && quietButton('Back', () => store.undoThis(step));
 }
 
 /** Shows the next card after an answer. */
@@ -82,7 +79,6 @@ export function renderTaskCard(
       undated: kind === 'undated',
       stale: isStale,
       after: (step) => goOn(walk, step),
-      undone: () => returnTo(id),
       // Skip comes first, so that it is at the same place on every card.
       extra: [quietButton('Skip', skip), backButton(store, walk)],
     }),
@@ -99,7 +95,7 @@ export function renderOldOnesCard(store: PlanStore, ids: readonly string[], walk
         store.batch(label, () => ids.forEach(decide));
         return says;
       },
-      { after: (step) => goOn(walk, step), undone: () => returnTo(oldOnes) },
+      (step) => goOn(walk, step),
     );
   const rest = answerAll('Moved to Someday', `Moved ${count} to Someday`, (id) =>
     store.updateTask(id, restInSomeday),

@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
@@ -57,6 +58,17 @@ test('the clean-up goes from card to card, and back to the last one, which undoe
   store.undo();
   room.drawAnew();
   expect([...shown(), buttonsNamed('Back')]).toEqual(['Renamed', '2 of 4', []]);
+  // So does each further one, also past a card that was skipped.
+  for (const answer of ['Tomorrow', 'Skip', 'Delete all']) press(answer);
+  const undone = [1, 2].map(() => {
+    store.undo();
+    drawNow();
+    return shown();
+  });
+  expect(undone).toEqual([
+    ['2 tasks older than a month', '4 of 4'],
+    ['Renamed', '2 of 4'],
+  ]);
 
   // After a visit to another page, the clean-up continues where it was, without tasks that were settled meanwhile.
   room.go('start');

@@ -21,8 +21,8 @@ export interface CleanupWalk {
   readonly old: readonly string[];
   /** The index of the current card. It is past the end when nothing is left. */
   readonly at: number;
-  /** The undo step of the last answer, and the card on which it was given. */
-  readonly answer?: { readonly step: UndoStep; readonly card: string } | undefined;
+  /** The cards left behind, in order, each with the undo step of its answer. One that was skipped has none. */
+  readonly answers: readonly { readonly card: string; readonly step: UndoStep | undefined }[];
 }
 
 export const cleanupFilter = new Signal<CleanupFilter>('all');
@@ -46,13 +46,15 @@ function beginWalk(key: string, candidates: readonly CleanupCandidate[]): Cleanu
   const idsOf = (some: readonly CleanupCandidate[]) => some.map(({ task }) => task.id);
   const old = idsOf(candidates.filter(isOldCandidate));
   const recent = idsOf(candidates.filter((each) => !isOldCandidate(each)));
-  return { key, cards: old.length > 0 ? [...recent, oldOnes] : recent, old, at: 0 };
+  return { key, cards: old.length > 0 ? [...recent, oldOnes] : recent, old, at: 0, answers: [] };
 }
 
-/** Returns to the last card if its answer was undone meanwhile, in whatever way. */
+/** Returns to the first card whose answer was undone meanwhile, in whatever way. */
 function withoutUndone(now: CleanupWalk): CleanupWalk {
-  const { answer, cards } = now;
-  return answer?.step.isTakenBack ? { ...now, at: cards.indexOf(answer.card), answer: undefined } : now;
+  const { answers, cards } = now;
+  const undone = answers.findIndex(({ step }) => step?.isTakenBack);
+  const card = answers[undone]?.card;
+  return card === undefined ? now : { ...now, at: cards.indexOf(card), answers: answers.slice(0, undone) };
 }
 
 /** The current walk. It skips tasks that were settled meanwhile. */
@@ -68,14 +70,8 @@ export function currentWalk(candidates: readonly CleanupCandidate[]): CleanupWal
 /** Goes on to the next card. `step` is the undo step of the answer. */
 export function stepOn(from: CleanupWalk, step?: UndoStep): void {
   const card = from.cards[from.at];
-  const answer = step && card !== undefined ? { step, card } : undefined;
-  walk.value = { ...from, at: from.at + 1, answer };
-}
-
-/** Returns to a card whose answer was undone. */
-export function returnTo(card: string): void {
-  const at = walk.value?.cards.indexOf(card) ?? -1;
-  if (walk.value && at >= 0) walk.value = { ...walk.value, at, answer: undefined };
+  if (card === undefined) return;
+  walk.value = { ...from, at: from.at + 1, answers: [...from.answers, { card, step }] };
 }
 
 /** Replaces the card for all old tasks by one card for each of them. */

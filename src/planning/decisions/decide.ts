@@ -70,23 +70,14 @@ function applyTaskDecision(
   }
 }
 
-/** Callbacks for a decision. */
-export interface DecisionFollowers {
-  /** Called after the decision was applied, with its undo step. */
-  after?: ((step: UndoStep | undefined) => void) | undefined;
-  /** Called after the decision was undone. */
-  undone?: (() => void) | undefined;
-}
+/** Called after a decision was applied, with its undo step. */
+export type AfterDecision = (step: UndoStep | undefined) => void;
 
 /**
  * Runs an action and shows the returned text in a toast. The toast has an Undo if the action has opened an undo step.
  * If the action returns no text, there is no toast.
  */
-export function doWithUndo(
-  store: PlanStore,
-  act: () => string | undefined,
-  { after, undone }: DecisionFollowers = {},
-): void {
+export function doWithUndo(store: PlanStore, act: () => string | undefined, after?: AfterDecision): void {
   const { event } = window;
   // After a drag, this would be the row on which the task was dropped.
   if (event?.type === 'click' && event.target instanceof Element) leaveRowByPress(event.target);
@@ -102,7 +93,7 @@ export function doWithUndo(
     showPlainToast(text);
     return;
   }
-  undoToast(store, text, undone);
+  undoToast(store, text);
 }
 
 /** Applies a decision to a task, and shows a toast with Undo. */
@@ -110,7 +101,7 @@ export function decideWithUndo(
   store: PlanStore,
   taskId: string,
   decision: QuickDecision,
-  { date, ...followers }: DecisionFollowers & { date?: DayKey | null | undefined } = {},
+  { date, after }: { date?: DayKey | null | undefined; after?: AfterDecision | undefined } = {},
 ): void {
-  doWithUndo(store, () => applyTaskDecision(store, taskId, decision, date), followers);
+  doWithUndo(store, () => applyTaskDecision(store, taskId, decision, date), after);
 }

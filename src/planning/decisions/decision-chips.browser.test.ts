@@ -55,7 +55,6 @@ test.each<[string, DecisionOptions, says: string, becomes: Partial<Task> | undef
   const store = show(planned, {
     ...options,
     after: () => calls.push('after'),
-    undone: () => calls.push('undone'),
   });
   press(name);
   expect(toastText()).toBe(says);
@@ -66,7 +65,7 @@ test.each<[string, DecisionOptions, says: string, becomes: Partial<Task> | undef
   press('Undo');
   expect(taskOf(store)).toMatchObject({ ...planned, status: 'open' });
   expect(store.undoLabel).toBe('Renamed');
-  expect(calls).toEqual(['after', 'undone']);
+  expect(calls).toEqual(['after']);
 });
 
 test('a task that is moved to today keeps a time that is still ahead', () => {

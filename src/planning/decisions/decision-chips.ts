@@ -13,12 +13,12 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { changeTask } from '#tasks/change-task.ts';
 import type { DateChoice } from '#tasks/pickers/date-choices.ts';
 import { settledField } from '#tasks/settled-field.ts';
-import { type DecisionFollowers, decideWithUndo, doWithUndo, type QuickDecision } from './decide.ts';
+import { type AfterDecision, decideWithUndo, doWithUndo, type QuickDecision } from './decide.ts';
 import { laterDecision } from './decision-state.ts';
 import { otherDaysThan } from './other-days.ts';
 
-/** Which buttons are offered for a task, and the callbacks for a decision. */
-export interface DecisionOptions extends DecisionFollowers {
+/** Which buttons are offered for a task, and what follows a decision. */
+export interface DecisionOptions {
   /** Offers the short menu of a suggestion. */
   suggest?: boolean;
   /** Offers other days for a task that is already planned. */
@@ -33,6 +33,7 @@ export interface DecisionOptions extends DecisionFollowers {
   day?: DayKey | undefined;
   /** Shown beside "Delete". */
   extra?: Child;
+  after?: AfterDecision;
 }
 
 /** The name of a task's list, or otherwise of its pillar. Empty if it has neither. */
@@ -81,9 +82,9 @@ export function renderDecisionChips(
   { id }: Pick<Task, 'id'>,
   options: DecisionOptions = {},
 ): HTMLElement {
-  const { suggest, onToday, big, undated, stale, day = todayKey(), extra, after, undone } = options;
+  const { suggest, onToday, big, undated, stale, day = todayKey(), extra, after } = options;
   const decide = (decision: QuickDecision, date?: DayKey) =>
-    decideWithUndo(store, id, decision, { date, after, undone });
+    decideWithUndo(store, id, decision, { date, after });
   const chip = (label: string, decision: QuickDecision, date?: DayKey) =>
     makeButton('mini-btn', () => decide(decision, date), label);
 
@@ -133,7 +134,7 @@ export function renderDecisionChips(
         changeTask(store, id, 'Kept it', { keptOn: todayKey() });
         return 'Kept. Not asking again for 90 days';
       },
-      { after, undone },
+      after,
     );
   const isLaterOpen = computed(() => laterDecision.value === id);
   const later = makeButton(
