@@ -46,7 +46,6 @@ function sourceChips(): { element: HTMLElement; answer: () => SourceAnswer } {
   const other = textInput('Where?');
   other.maxLength = longestAnswer;
   other.ariaLabel = sourceQuestion;
-  other.hidden = true;
 
   const chips = [...heardFrom].map(([id, label]) => {
     const chip = makeButton('terms-chip', () => choose(id === chosen ? null : id), label);
@@ -59,8 +58,7 @@ function sourceChips(): { element: HTMLElement; answer: () => SourceAnswer } {
       chip.classList.toggle('on', id === chosen);
       chip.ariaPressed = String(id === chosen);
     }
-    other.hidden = chosen !== 'other';
-    if (!other.hidden) other.focus();
+    if (chosen === 'other') other.focus();
   };
   return {
     element: buildElement(
@@ -70,8 +68,8 @@ function sourceChips(): { element: HTMLElement; answer: () => SourceAnswer } {
       makeDiv(
         'terms-chips',
         chips.map(({ chip }) => chip),
+        other,
       ),
-      other,
     ),
     answer: () => ({
       source: chosen,
