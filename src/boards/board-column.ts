@@ -89,6 +89,7 @@ function nameField(label: string, { id, rename }: ColumnLaneControls): HTMLInput
   };
   const edit = () => {
     if (!field.readOnly) return;
+    boardDrafts.laneNamePressed = undefined;
     editLaneName(id);
     open();
   };
@@ -112,16 +113,12 @@ function nameField(label: string, { id, rename }: ColumnLaneControls): HTMLInput
   });
   // After a press the name looks like a text field, so the next typed character starts editing instead of being a
   // shortcut.
-  let wasPressed = false;
   field.addEventListener('click', () => {
-    wasPressed = true;
-  });
-  field.addEventListener('blur', () => {
-    wasPressed = false;
+    boardDrafts.laneNamePressed = id;
   });
   field.addEventListener('keydown', (event) => {
     const writes = /^\S$/u.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey;
-    if (writes && wasPressed) edit();
+    if (writes && boardDrafts.laneNamePressed === id) edit();
     if (event.key !== 'Enter' || event.isComposing) return;
     event.preventDefault();
     if (field.readOnly) edit();
@@ -138,7 +135,10 @@ function nameField(label: string, { id, rename }: ColumnLaneControls): HTMLInput
     field.blur();
     return true;
   });
-  onFocusGone(field, commit);
+  onFocusGone(field, () => {
+    if (boardDrafts.laneNamePressed === id) boardDrafts.laneNamePressed = undefined;
+    commit();
+  });
   if (boardDrafts.laneNameOpen !== id) return field;
   const { laneNameText: typed } = boardDrafts;
   field.readOnly = false;

@@ -241,6 +241,22 @@ describe('a list with columns', () => {
     expect(labels()).toEqual(['Doing', 'Ideas', 'Overdue', 'Done']);
   });
 
+  test('after one name, the next can be typed at once, although leaving the first redraws the columns', async () => {
+    show(home());
+    const name = (label: string) => column(label).querySelector('input') ?? document.body;
+    await userEvent.dblClick(name('Doing'));
+    await userEvent.keyboard('Now');
+    await userEvent.click(name('Ideas'));
+    await vi.waitFor(() => expect(labels()).toContain('Now'));
+    await userEvent.keyboard('Later');
+    await userEvent.click(name('Now'));
+    await vi.waitFor(() => expect(labels()).toContain('Later'));
+    // The redraw has focused this name again, but that has opened nothing.
+    await userEvent.dblClick(name('Now'));
+    await userEvent.keyboard('Soon{Enter}');
+    expect(labels()).toEqual(['Later', 'Soon', 'Overdue', 'Done']);
+  });
+
   test('a column can be renamed in place, and deleting it asks what should happen to its tasks', async () => {
     const store = home();
     show(store);

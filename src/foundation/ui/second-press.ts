@@ -191,10 +191,10 @@ function onKey(event: KeyboardEvent): void {
 export const writtenIn =
   'textarea, select, [contenteditable="true"], input:not([type="checkbox"], [type="radio"], [type="button"], [type="submit"], [type="range"])';
 
-/** A field that gets the focus after a press elsewhere was opened by it. */
+/** A field that gets the focus after a press elsewhere was opened by it, unless it is read-only. */
 function onFocus({ target }: FocusEvent): void {
-  if (target instanceof Element && target.matches(writtenIn) && target !== press?.focused)
-    ignoreSecondPress();
+  if (!(target instanceof Element) || target === press?.focused) return;
+  if (target.matches(writtenIn) && !target.matches('[readonly]')) ignoreSecondPress();
 }
 
 if (typeof window !== 'undefined') {
