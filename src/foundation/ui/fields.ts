@@ -191,9 +191,11 @@ export function renameableLabel(
   label.role = 'button';
 
   const edit = () => {
+    // The caller may have put a newer name there.
+    const shown = isBlank ? text : label.textContent;
     const field = buildElement('input', {
       class: `${className} inline-edit`,
-      defaultValue: text,
+      defaultValue: shown,
       placeholder,
       'aria-label': 'Name',
     });
@@ -206,7 +208,7 @@ export function renameableLabel(
       field.replaceWith(label);
       if (byKey) label.focus();
       const name = field.value.trim();
-      if (save && name !== text && (name !== '' || placeholder !== undefined)) onSave(name);
+      if (save && name !== shown && (name !== '' || placeholder !== undefined)) onSave(name);
     };
     field.addEventListener('click', (event) => event.stopPropagation());
     onFieldLeft(field, () => {

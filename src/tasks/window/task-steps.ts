@@ -4,6 +4,7 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import { onFieldLeft, renameableLabel } from '#foundation/ui/fields.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { removeButton } from '#foundation/ui/row-moves.ts';
+import { takeEscape } from '#foundation/ui/windows.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { makeTickMark } from '#tasks/row/tick-marks.ts';
@@ -13,7 +14,7 @@ import { nameWithTyped } from './item-window.ts';
 const lastShown = (selector: string) =>
   [...document.querySelectorAll<HTMLElement>(`:is(.tw, .tw-narrow) ${selector}`)].at(-1);
 
-/** An empty line after the last step. It becomes a step when something is typed in it. */
+/** An empty line after the last step. It becomes a step when something is typed in it, however it is left. */
 function emptyStep(add: (text: string) => void): HTMLLIElement {
   const field = buildElement('input', {
     class: 'step-text inline-edit',
@@ -24,20 +25,20 @@ function emptyStep(add: (text: string) => void): HTMLLIElement {
   const row = buildElement('li', { class: 'step' }, makeSpan('step-tick'), field);
   // Removing the field blurs it, which would end the line a second time.
   let isOver = false;
-  const finish = (adds: boolean) => {
+  const finish = () => {
     if (isOver) return;
     isOver = true;
     const text = field.value.trim();
     row.remove();
-    if (adds && text) add(text);
+    if (text) add(text);
   };
-  onFieldLeft(field, () => finish(true));
+  onFieldLeft(field, finish);
   field.addEventListener('keydown', (event) => {
     if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
     event.preventDefault();
     event.stopPropagation();
     const goesOn = event.key === 'Enter' && field.value.trim() !== '';
-    finish(goesOn);
+    finish();
     if (goesOn) writeNextStep(add);
     else lastShown('.step-add')?.focus();
   });
@@ -70,26 +71,36 @@ export function taskSteps(store: PlanStore, task: Task): HTMLElement {
     tick.role = 'checkbox';
     tick.ariaChecked = String(step.done);
     tick.ariaLabel = step.text;
-    const { id, text: before } = step;
+    const { id } = step;
+    let before = step.text;
     const rename = (typed: string) => {
       const stored = recordById(recordById(store.data.tasks, task.id)?.steps, id)?.text ?? before;
       const text = nameWithTyped(stored, before, typed);
       store.batch('Changed a step', () => store.updateStep(task.id, id, { text }));
+      // The window isn't drawn again while the person already writes in the next step.
+      before = label.textContent = text;
     };
     const goOn = step === steps.at(-1) ? () => writeNextStep(addNext) : undefined;
-    const text = renameableLabel(step.text, 'step-text', rename, undefined, goOn);
+    const label = renameableLabel(step.text, 'step-text', rename, undefined, goOn);
     const remove = removeButton(
       `Remove step: ${step.text}`,
       change('Removed a step', () => store.removeStep(task.id, step.id)),
       { className: 'icon-btn step-x' },
     );
-    return buildElement('li', { class: step.done ? 'step is-done' : 'step' }, tick, text, remove);
+    return buildElement('li', { class: step.done ? 'step is-done' : 'step' }, tick, label, remove);
   });
   const add = () => {
     store.batch('Added a step', () => store.addStep(task.id, 'A step'));
     drawNow();
     // A new step has a placeholder name, which is opened for editing.
     lastShown('.step-text')?.click();
+    const field = lastShown('.step-text');
+    // Escape would bring back the placeholder in place of the typed words.
+    const keepWords = () => {
+      lastShown('.step-add')?.focus();
+      return true;
+    };
+    if (field) takeEscape(field, keepWords);
   };
   return buildElement(
     'section',

@@ -107,6 +107,25 @@ test('steps can be typed one after the other', async () => {
   expect(document.activeElement?.textContent).toBe('+ Step');
 });
 
+test('the words of a step are kept by Escape, and by a press that opens the next step', async () => {
+  const store = open();
+  press('+ Step');
+  await userEvent.keyboard('Bottle{Escape}');
+  press('+ Step');
+  await userEvent.keyboard('Shop{Enter}Home{Escape}');
+  const texts = () => milk(store)?.steps?.map(({ text }) => text);
+  expect(texts()).toEqual(['Bottle', 'Shop', 'Home']);
+
+  const label = (text: string) => page.getByText(text, { exact: true });
+  await userEvent.click(label('Bottle'));
+  await userEvent.keyboard('Two bottles');
+  await userEvent.click(label('Shop'));
+  await userEvent.keyboard('Market');
+  await userEvent.click(label('Two bottles'));
+  await userEvent.keyboard('{End} and a bag{Enter}');
+  expect(texts()).toEqual(['Two bottles and a bag', 'Market', 'Home']);
+});
+
 test('quick presses remove the steps and links at which they were aimed', async () => {
   const steps = ['Bottle', 'Shop', 'Bank', 'Home'].map((text, order) => ({
     id: text,
