@@ -25,6 +25,8 @@ export interface NewItemOptions {
   kind: CreateKind;
   /** Whether the kind is only a guess. A draft from last time may then have its own kind. */
   anyKind?: boolean;
+  /** Whether the person has asked to go on with what was left last time. It then doesn't give way to the next letter. */
+  goesOn?: boolean;
   /** The kinds that are offered first. */
   order?: readonly CreateKind[];
   /** The shortcut that the sheet was opened with. */

@@ -94,8 +94,10 @@ describe('a line for a task', () => {
     await type('Tea towels{Escape}');
     await vi.waitFor(() => expect(toastText()).toBe('Not added yet: Tea towels'));
     press('Go on');
-    await type('{Enter}');
-    await vi.waitFor(() => expect(store.data.tasks.map((task) => task.title)).toContain('Tea towels'));
+    await type(' and soap{Enter}');
+    await vi.waitFor(() =>
+      expect(store.data.tasks.map((task) => task.title)).toContain('Tea towels and soap'),
+    );
   });
 
   test('for an event says that it is today because its day was not understood', async () => {

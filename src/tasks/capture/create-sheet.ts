@@ -175,13 +175,13 @@ class CreateSheet implements SavingSheet {
     const words = foldSpaces(typed.title);
     // Another window may have opened in place of the sheet, with its words.
     if (!words || !this.#draft.isKept || isWindowOpen()) return;
-    const goOn = () => openNew(store, { ...this.#optionsFor(kind), toast: shellToast(store) });
+    const goOn = () => openNew(store, { ...this.#optionsFor(kind), goesOn: true, toast: shellToast(store) });
     notAddedToast(words, goOn);
   }
 
   /** The options for another sheet that is opened in the same place as this one. */
   #optionsFor(kind: CreateKind): NewItemOptions {
-    const { title, slot, fromNote, onTyped, onClose, letter, make, ...options } = this.#options;
+    const { title, slot, goesOn, fromNote, onTyped, onClose, letter, make, ...options } = this.#options;
     // Another screen only creates items of the kind that it has asked for.
     return { ...options, kind, ...(make && kind === this.#options.kind && { make }) };
   }

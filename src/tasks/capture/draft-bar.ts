@@ -47,7 +47,7 @@ export class DraftBar {
 
   /** Shows what was left last time, if it may be what the person wants to go on with. */
   offer(): void {
-    const { title, slot, anyKind, kind } = this.#item.options;
+    const { title, slot, anyKind, kind, goesOn } = this.#item.options;
     const { newest } = this.#keeper;
     if (!newest || title || !(anyKind || newest.kind === kind)) return;
     // Who presses a time of the calendar begins something new there.
@@ -56,6 +56,7 @@ export class DraftBar {
       return;
     }
     this.#show(newest);
+    if (goesOn) return;
     this.#offered = newest;
     const selectAll = () => this.#offered && this.#title.select();
     selectAll();
