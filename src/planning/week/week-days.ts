@@ -7,7 +7,9 @@ import { recordById } from '#foundation/records.ts';
 import { computed, Signal } from '#foundation/signals.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv, makeGroup, makeSpan } from '#foundation/ui/element.ts';
+import { rowMark } from '#foundation/ui/held-rows.ts';
 import { part } from '#foundation/ui/parts.ts';
+import { keepRowsStill } from '#foundation/ui/row-moves.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { GoalDateMark } from '#plan/goals/milestones.ts';
 import {
@@ -71,6 +73,7 @@ function addOnDay({ store, hooks }: PlannedWeek, day: DayKey): HTMLElement {
 /** Moves a task to a day, and keeps its time. */
 function moveTask({ store }: PlannedWeek, taskId: string, day: DayKey): void {
   if (recordById(store.data.tasks, taskId)?.scheduledFor === day) return;
+  keepRowsStill();
   decideWithUndo(store, taskId, 'date', { date: day });
 }
 
@@ -117,6 +120,9 @@ function drawDayBox(week: PlannedWeek, day: DayKey): HTMLElement {
     comingBackLine(store, day),
   );
   box.dataset.date = day;
+  // So a day that gets another task doesn't push the days below away from somebody who goes on to press there.
+  box.dataset.record = `day:${day}`;
+  box.toggleAttribute(rowMark, true);
   bindDropTarget(box, { kind: 'task', drop: ({ id }) => moveTask(week, id, day) });
   return box;
 }

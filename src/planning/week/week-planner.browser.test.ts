@@ -1,4 +1,5 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
@@ -113,6 +114,20 @@ test('several suggestions can be moved by pressing at the same place, although t
   for (let moved = 0; moved < 3; moved++) first().click();
   expect(boxOf('.plan-day', '4').offsetHeight).toBeGreaterThan(height);
   expect(Math.abs(top() - before)).toBeLessThan(2);
+});
+
+test('the days below stay in their place while tasks are moved into the week by mouse', async () => {
+  await page.viewport(1280, 800);
+  const tasks = Array.from({ length: 8 }, (_, at) =>
+    makeTask(`Call ${at}`, { scheduledFor: at < 6 ? today : null }),
+  );
+  show(makeStore({ tasks }), renderWeekPlanner);
+  press('Suggested 2');
+  const sundayTop = () => boxOf('.plan-day', '8').getBoundingClientRect().top;
+  const before = sundayTop();
+  await userEvent.click(buttonsNamed('Move to this week')[0] as HTMLElement);
+  expect(boxOf('.plan-day', '4').querySelectorAll('.day-chip')).toHaveLength(7);
+  expect(sundayTop()).toBe(before);
 });
 
 test('a full day keeps the rest of the week in sight, and shows everything on request', () => {
