@@ -2,8 +2,8 @@ import { rowMark } from './held-rows.ts';
 import { expectMoves } from './second-press.ts';
 import { isBehindWindow, isWindowOpen } from './windows.ts';
 
-// A hand that has set out keeps its aim. So when rows have moved in the meantime, also behind a window that has just
-// closed, a press is for the row that the person saw in its place.
+// A hand that has set out keeps its aim. So when rows have moved in the meantime, a press is for the row that the person
+// saw in its place.
 
 /** A row on the screen, and where it was at some moment. */
 export interface RowPlace {
@@ -12,8 +12,6 @@ export interface RowPlace {
 }
 
 const rowsOnPage = `[${rowMark}]`;
-/** For how long a press can have been aimed before the person saw the rows again, in milliseconds. */
-const aimMs = 500;
 
 /** All rows that are visible now. */
 export function rowsInSight(): RowPlace[] {
@@ -30,30 +28,19 @@ let pressedAt = Number.NEGATIVE_INFINITY;
 /** The record of the row that was pressed last. */
 let lastPressed: string | undefined;
 
-/** Counts the time from when the person can see what has changed. */
-function keepAim(forMs: number): void {
-  aimedUntil = Number.POSITIVE_INFINITY;
-  requestAnimationFrame(() =>
-    requestAnimationFrame(() => {
-      aimedUntil = performance.now() + forMs;
-    }),
-  );
-}
-
 /** To be called when rows leave their places. `forMs` is how long people still press where they were. */
 export function aimAtFormerPlaces(places: readonly RowPlace[], forMs: number): void {
   // Nobody has seen the rows move that are behind a window.
   if (isWindowOpen() && places.every(({ row }) => isBehindWindow(row))) return;
   seen = places;
   expectMoves();
-  keepAim(forMs);
-}
-
-function notePress({ pointerType, timeStamp }: PointerEvent): void {
-  pressedAt = timeStamp;
-  if (timeStamp <= aimedUntil || isWindowOpen()) return;
-  // On its way from a window back to the rows, a mouse gives the person time to look.
-  seen = pointerType === 'mouse' ? [] : rowsInSight();
+  aimedUntil = Number.POSITIVE_INFINITY;
+  // On a busy page, the person sees them move later.
+  requestAnimationFrame(() =>
+    requestAnimationFrame(() => {
+      aimedUntil = performance.now() + forMs;
+    }),
+  );
 }
 
 /** The row itself, or the nearest one that stands for the same record. */
@@ -100,12 +87,11 @@ function pressWhatWasThere(event: MouseEvent): void {
 }
 
 if (typeof window !== 'undefined') {
+  const notePress = ({ timeStamp }: Event) => {
+    pressedAt = timeStamp;
+  };
   window.addEventListener('pointerdown', notePress, { capture: true, passive: true });
   window.addEventListener('click', pressWhatWasThere, true);
-  // Whatever the person does in a window can close it.
-  for (const type of ['click', 'keydown', 'popstate'] as const) {
-    window.addEventListener(type, () => isWindowOpen() && keepAim(aimMs), true);
-  }
   // Whoever goes to another page or scrolls looks at what comes. A finger that scrolls is no longer a press.
   for (const type of ['hashchange', 'wheel', 'pointercancel'] as const) {
     window.addEventListener(type, () => (seen = []), { capture: true, passive: true });

@@ -7,6 +7,7 @@ import { afterPointerUp } from './pointer-press.ts';
 import { drawHeldRows } from './redraw.ts';
 import { prefersReducedMotion } from './reduced-motion.ts';
 import { writtenIn } from './second-press.ts';
+import { isBehindWindow, isWindowOpen } from './windows.ts';
 
 // Rows stay where they are while the pointer is in use, so that every press reaches the row that it was aimed at.
 // Whatever changes is shown at once, except for the places of the rows.
@@ -61,8 +62,19 @@ function runAfterRest(): void {
   for (const action of actions) action();
 }
 
+const coveredMs = 250;
+
+/** Whether a window covers all rows. */
+const areRowsCovered = () => isWindowOpen() && rowsInSight().every(({ row }) => isBehindWindow(row));
+
 function awaitRest(): void {
   clearTimeout(waiting);
+  // Nobody would see the rows move, but then press where they were.
+  if (areRowsCovered()) {
+    pointedAt = performance.now();
+    waiting = setTimeout(awaitRest, coveredMs);
+    return;
+  }
   const restLeft = pointedAt + restMs - performance.now();
   if (restLeft > 0) waiting = setTimeout(awaitRest, restLeft);
   else afterPointerUp(runAfterRest);
@@ -123,6 +135,15 @@ export function leaveRowByPress(control: Element): HTMLElement | null {
   // Otherwise, the redraw removes it, or leaves it if it can't be removed.
   if (isHoldingRows()) leaveRow(row);
   return row;
+}
+
+/** The same for a window in which a record was removed that has rows on the page behind it. */
+export function leaveRowsOf(record: string): void {
+  keepRowsStill();
+  for (const row of document.querySelectorAll<HTMLElement>(
+    `${rowsOnPage}[data-record="${CSS.escape(record)}"]`,
+  ))
+    leaveRow(row);
 }
 
 /** A button that removes the row that it is put in. The other rows stay where they are until the pointer rests. */

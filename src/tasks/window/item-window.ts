@@ -3,6 +3,7 @@ import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#found
 import { storeAsWritten } from '#foundation/ui/fields.ts';
 import { giveFocusBack } from '#foundation/ui/focus.ts';
 import { effect } from '#foundation/ui/parts.ts';
+import { keepRowsStill } from '#foundation/ui/row-moves.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
@@ -89,6 +90,8 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     staysOnEscapeInField: true,
     onLeave: (way) => (way === 'escape' ? cancel() : leave()),
     onClosing: () => {
+      // A row may become higher by what was written.
+      keepRowsStill();
       flush(dialog);
       stopWatching.abort();
     },

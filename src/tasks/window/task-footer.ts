@@ -1,5 +1,6 @@
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { leaveRowsOf } from '#foundation/ui/row-moves.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { deleteTaskFlow } from '#tasks/delete-task.ts';
@@ -33,7 +34,12 @@ export function taskWindowFooter(store: PlanStore, task: Task, hooks: TaskFooter
     button.addEventListener('mousedown', (event) => event.preventDefault());
     return button;
   };
-  const deleteTask = () => deleteTaskFlow(store, task.id, (isDeleted) => isDeleted && deleted());
+  const deleteTask = () =>
+    deleteTaskFlow(store, task.id, (isDeleted) => {
+      if (!isDeleted) return;
+      leaveRowsOf(`task:${task.id}`);
+      deleted();
+    });
   const toggle = () => {
     store.toggleTaskDone(task.id);
     toggled(!isDone);
