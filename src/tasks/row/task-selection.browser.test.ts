@@ -114,7 +114,7 @@ test('a task that a finger has dragged is not selected afterwards, even if nothi
   target.dispatchEvent(new PointerEvent('pointerdown'));
 });
 
-test('while rows are selected, a tap on a phone selects more, but the tick still works', () => {
+test('while rows are selected, a tap on a phone selects more, the tick still works, and Back ends it', async () => {
   vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList);
   click('A');
   expect([picked(), opened.mock.calls.length]).toEqual(['', 1]);
@@ -123,4 +123,6 @@ test('while rows are selected, a tap on a phone selects more, but the tick still
   expect(picked()).toBe('AC');
   row('D').querySelector('button')?.click();
   expect([picked(), opened.mock.calls.length]).toEqual(['AC', 3]);
+  history.back();
+  await expect.poll(picked).toBe('');
 });

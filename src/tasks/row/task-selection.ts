@@ -1,5 +1,6 @@
 import { computed, Trigger, track } from '#foundation/signals.ts';
 import { currentDragItem } from '#foundation/ui/drag.ts';
+import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { drawWaiting } from '#foundation/ui/parts.ts';
 import { swipeLockPx } from '#foundation/ui/swipe.ts';
 import { onTouchDrop } from '#foundation/ui/touch-drag.ts';
@@ -38,16 +39,33 @@ export function pickedTaskCount(): number {
   return picked.size;
 }
 
+/** Tells the entry in the browser's history that the selection has ended. */
+let releaseBack: (() => void) | undefined;
+
+/** Redraws what depends on the selection. On a phone, Back ends it first, before it leaves the page. */
+function noteChange(): void {
+  changes.note();
+  if (picked.size === 0) {
+    releaseBack?.();
+    releaseBack = undefined;
+  } else if (isFingerScreen()) {
+    releaseBack ??= pushOverlayHistory(() => {
+      releaseBack = undefined;
+      clearTaskSelection();
+    });
+  }
+}
+
 export function toggleTaskPicked(id: string): void {
   if (!picked.delete(id)) picked.add(id);
-  changes.note();
+  noteChange();
 }
 
 /** Clears the selection. The anchor for ranges stays. */
 export function clearTaskSelection(): void {
   if (picked.size === 0) return;
   picked.clear();
-  changes.note();
+  noteChange();
 }
 
 /** The id of the task at which the next range starts. */
@@ -78,7 +96,7 @@ export function extendTaskSelection(id: string): void {
     return;
   }
   for (const each of ids.slice(Math.min(from, to), Math.max(from, to) + 1)) if (each) picked.add(each);
-  changes.note();
+  noteChange();
   anchor = id;
 }
 

@@ -60,7 +60,7 @@ function mentionPicker(field: HTMLTextAreaElement, names: readonly string[]) {
   };
 }
 
-/** To be called after Save has closed the window of an item: offers to send a comment that was only written there. */
+/** To be called after the window of an item has closed: offers to send a comment that was only written there. */
 export function offerBegunComment({ key = '', add }: ItemThread): void {
   const text = begunComment(key).trim();
   if (!text) return;

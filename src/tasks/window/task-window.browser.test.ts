@@ -368,13 +368,13 @@ test('whoever writes in a task that somebody deletes on the shared list is told 
   expect(milk(store)).toMatchObject({ status: 'open', note: 'Two litres' });
 });
 
-test('whoever presses Save with a comment that was only written can send it', () => {
+test('whoever closes a task with a comment that was only written can send it', () => {
   // The chosen tab is remembered for the next window.
   onTestFinished(openOnDetails);
   const store = open();
   press('Comments');
   write('Comment', 'The one with 3 %');
-  press('Save');
+  press('Close');
   expect(toastText()).toContain('Your comment isn’t sent yet.');
   press('Send');
   expect(milk(store)?.comments?.map(({ text }) => text)).toEqual(['The one with 3 %']);

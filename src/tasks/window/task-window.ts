@@ -36,7 +36,6 @@ export function openTaskWindow(store: PlanStore, taskId: string, options: { isNe
   const save = () => {
     isNew = false;
     closeTaskWindow();
-    if (!store.isDeletedOnShare(taskId)) offerBegunComment(threadAccess(store, 'task', taskId));
   };
   const cancel = () => {
     const isDiscarded = isNew && opened?.taskId === taskId;
@@ -75,7 +74,9 @@ export function openTaskWindow(store: PlanStore, taskId: string, options: { isNe
     cancel,
     onClose: () => {
       opened = undefined;
-      if (!wasDeleted && store.isDeletedOnShare(taskId)) offerDeletedTask(store, taskId);
+      const isDeleted = store.isDeletedOnShare(taskId);
+      if (isDeleted && !wasDeleted) offerDeletedTask(store, taskId);
+      if (!isDeleted && !isNew && current()) offerBegunComment(threadAccess(store, 'task', taskId));
     },
     home: `[data-task="${CSS.escape(taskId)}"] .title`,
   });
