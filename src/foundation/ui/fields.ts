@@ -1,4 +1,5 @@
 import './controls.css';
+import { changesSoFar } from '#foundation/signals.ts';
 import { buildElement, makeDiv, makeSpan } from './element.ts';
 import { isPhoneWidth } from './screen-mode.ts';
 import { notAddedToast } from './toasts.ts';
@@ -176,26 +177,29 @@ function renameOnReturn(label: HTMLElement, className: string, name: string): vo
  * shows the placeholder. Enter returns the focus to the name, or calls `afterEnter` instead.
  */
 export function renameableLabel(
-  text: string,
+  name: string,
   className: string,
   onSave: (name: string) => void,
   placeholder?: string,
   afterEnter?: () => void,
 ): HTMLSpanElement {
-  const isBlank = text.trim() === '' && placeholder !== undefined;
-  const label = makeSpan(className, isBlank ? placeholder : text);
-  if (isBlank) label.classList.add('is-blank');
+  const label = makeSpan(className);
+  let text = name;
+  const show = () => {
+    const isBlank = text.trim() === '' && placeholder !== undefined;
+    label.textContent = isBlank ? placeholder : text;
+    label.classList.toggle('is-blank', isBlank);
+  };
+  show();
   label.title = 'Click to rename';
   label.style.cursor = 'text';
   label.tabIndex = 0;
   label.role = 'button';
 
   const edit = () => {
-    // The caller may have put a newer name there.
-    const shown = isBlank ? text : label.textContent;
     const field = buildElement('input', {
       class: `${className} inline-edit`,
-      defaultValue: shown,
+      defaultValue: text,
       placeholder,
       'aria-label': 'Name',
     });
@@ -207,8 +211,14 @@ export function renameableLabel(
       isOver = true;
       field.replaceWith(label);
       if (byKey) label.focus();
-      const name = field.value.trim();
-      if (save && name !== shown && (name !== '' || placeholder !== undefined)) onSave(name);
+      const typed = field.value.trim();
+      if (!save || typed === text || (typed === '' && placeholder === undefined)) return;
+      const changes = changesSoFar();
+      onSave(typed);
+      if (changesSoFar() === changes) return;
+      // The change isn't drawn while the person already writes in a field nearby.
+      text = typed;
+      show();
     };
     field.addEventListener('click', (event) => event.stopPropagation());
     onFieldLeft(field, () => {

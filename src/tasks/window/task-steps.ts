@@ -77,17 +77,16 @@ export function taskSteps(store: PlanStore, task: Task): HTMLElement {
       const stored = recordById(recordById(store.data.tasks, task.id)?.steps, id)?.text ?? before;
       const text = nameWithTyped(stored, before, typed);
       store.batch('Changed a step', () => store.updateStep(task.id, id, { text }));
-      // The window isn't drawn again while the person already writes in the next step.
-      before = label.textContent = text;
+      before = typed;
     };
     const goOn = step === steps.at(-1) ? () => writeNextStep(addNext) : undefined;
-    const label = renameableLabel(step.text, 'step-text', rename, undefined, goOn);
+    const text = renameableLabel(step.text, 'step-text', rename, undefined, goOn);
     const remove = removeButton(
       `Remove step: ${step.text}`,
       change('Removed a step', () => store.removeStep(task.id, step.id)),
       { className: 'icon-btn step-x' },
     );
-    return buildElement('li', { class: step.done ? 'step is-done' : 'step' }, tick, label, remove);
+    return buildElement('li', { class: step.done ? 'step is-done' : 'step' }, tick, text, remove);
   });
   const add = () => {
     store.batch('Added a step', () => store.addStep(task.id, 'A step'));
