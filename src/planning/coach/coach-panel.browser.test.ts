@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { thisHour, todayKey } from '#foundation/dates.ts';
 import { surroundings } from '#foundation/signals.ts';
 import { buildElement } from '#foundation/ui/element.ts';
@@ -60,6 +60,19 @@ test('the shortcuts stay the same while suggestions are put off', () => {
     return shortcuts();
   });
   expect([before.length, after, shown()]).toEqual([3, [before, before], undefined]);
+});
+
+test('the shortcuts stay in their place when the last suggestion is put off by mouse', async () => {
+  const store = makeStore(zones);
+  showLayers(store);
+  press('Assistant, 1 suggestion');
+  const top = () => button('Plan tomorrow').getBoundingClientRect().top;
+  const before = top();
+  await userEvent.click(button('Not now'));
+  expect([Object.keys(store.data.settings.coachSnooze ?? {}), top()]).toEqual([
+    [`planToday:${today}`],
+    before,
+  ]);
 });
 
 test('a shortcut closes the panel, as Escape does', () => {

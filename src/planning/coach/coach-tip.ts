@@ -1,5 +1,6 @@
 import { makeButton, makeDiv, makeGroup } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
+import { leaveRowByPress } from '#foundation/ui/row-moves.ts';
 import type { CoachAction, CoachCard } from '#plan/planning/coach-cards.ts';
 import { closeCoachPopup } from '#planning/coach-state.ts';
 import { openPlanning } from '#planning/planner-state.ts';
@@ -29,9 +30,16 @@ function runCoachAction({ store, go }: PlanningContext, action: CoachAction): vo
 export function renderCoachTip(context: PlanningContext, card: CoachCard): HTMLElement {
   const { id, kind, title, body, label, action } = card;
   const run = () => runCoachAction(context, action);
-  const putOff = () => putOffSuggestion(context, id);
+  const putOff = () => {
+    leaveRowByPress(tip);
+    putOffSuggestion(context, id);
+  };
+  const turnOff = () => {
+    leaveRowByPress(tip);
+    neverSuggest(context, kind);
+  };
 
-  const never = makeButton('ct-quiet', () => neverSuggest(context, kind), 'Don’t suggest');
+  const never = makeButton('ct-quiet', turnOff, 'Don’t suggest');
   never.title = 'Turn this suggestion off. Global Settings › Assistant brings it back.';
   const hide = makeButton('icon-btn ct-hide', putOff, '×');
   hide.title = 'Hide until tomorrow';
@@ -40,7 +48,7 @@ export function renderCoachTip(context: PlanningContext, card: CoachCard): HTMLE
   const name = makeButton('ct-title', run, title);
   name.tabIndex = -1;
   name.ariaHidden = 'true';
-  return makeGroup(
+  const tip = makeGroup(
     'ct',
     title,
     name,
@@ -54,4 +62,5 @@ export function renderCoachTip(context: PlanningContext, card: CoachCard): HTMLE
     ),
     hide,
   );
+  return tip;
 }
