@@ -76,7 +76,7 @@ test('whoever adds something that is to ring while reminders are off is told so 
   close();
   await expect.element(offer).toBeVisible();
 
-  await page.getByRole('button', { name: 'Turn on' }).click();
+  press('Turn on');
   expect(store.data.settings.reminders?.enabled).toBe(true);
   store.setReminders({ enabled: false });
   add('Antibiotic', { remindAt: '2030-01-01T09:00' });
