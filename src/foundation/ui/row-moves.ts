@@ -107,7 +107,11 @@ export function keepPointedRows(): void {
  * where they are until the pointer rests. By keyboard they move at once, and the focus goes on to the next one.
  */
 export function keepRowsStill(): void {
-  if (!isPointing) return;
+  if (isPointing) keepRowsForHand();
+}
+
+/** The same for a change by key after which the hand goes on to press, such as one that ends a sheet. */
+export function keepRowsForHand(): void {
   pointedAt = performance.now();
   keepPointedRows();
 }

@@ -10,8 +10,12 @@ import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { renderMonthPlanner } from '#planning/month/month-planner.ts';
 import { monthWindowStart, setWeekPlanState } from '#planning/planner-state.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
+import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { openNew } from '#tasks/capture/create-sheet.ts';
 import { renderWeekPlanner } from './week-planner.ts';
+
+registerOpeners({ openNew });
 
 // A Wednesday.
 const today = '2026-03-04';
@@ -116,7 +120,7 @@ test('several suggestions can be moved by pressing at the same place, although t
   expect(Math.abs(top() - before)).toBeLessThan(2);
 });
 
-test('the days below stay in their place while tasks are moved into the week by mouse', async () => {
+test('the days below stay in their place while tasks are moved into the week by mouse, or added there', async () => {
   await page.viewport(1280, 800);
   const tasks = Array.from({ length: 8 }, (_, at) =>
     makeTask(`Call ${at}`, { scheduledFor: at < 6 ? today : null }),
@@ -127,6 +131,11 @@ test('the days below stay in their place while tasks are moved into the week by 
   const before = sundayTop();
   await userEvent.click(buttonsNamed('Move to this week')[0] as HTMLElement);
   expect(boxOf('.plan-day', '4').querySelectorAll('.day-chip')).toHaveLength(7);
+  expect(sundayTop()).toBe(before);
+
+  await userEvent.click(button('Add on Wednesday Mar 4th'));
+  await userEvent.keyboard('Buy milk{Enter}');
+  expect(boxOf('.plan-day', '4').querySelectorAll('.day-chip')).toHaveLength(8);
   expect(sundayTop()).toBe(before);
 });
 
