@@ -134,6 +134,18 @@ test('things that were done quickly can be undone by as many presses in the same
   expect([undone, document.querySelector('.toast')]).toEqual([rests.reverse(), null]);
 });
 
+test('after an action of a toast has failed, the next one is in the usual place', () => {
+  const report = vi.spyOn(window, 'reportError').mockImplementation(() => {});
+  const fail = () => {
+    throw new Error('No network');
+  };
+  actionToast('Not saved', 'Try again', fail);
+  button('Try again')?.click();
+  expect(report).toHaveBeenCalledOnce();
+  actionToast('Deleted', 'Undo', () => {});
+  expect(document.querySelector<HTMLElement>('.toast')?.style.right).toBe('');
+});
+
 test('after using a toast by keyboard, the focus returns to where it was', async () => {
   const row = makeButton('', null, 'Row');
   document.body.append(row);

@@ -1,7 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { pressQuickly } from '#kit/quick-presses.ts';
 import { buildElement, setChildren } from './element.ts';
-import { removeButton } from './row-moves.ts';
+import { removeButton, whenHandRests } from './row-moves.ts';
 
 test('a row that could not be removed comes back when the pointer rests', async () => {
   const remove = removeButton('Remove Milk', () => {});
@@ -13,4 +13,16 @@ test('a row that could not be removed comes back when the pointer rests', async 
   // By key, it stays.
   remove.click();
   expect(row.className).toBe('');
+});
+
+test('what waits for the pointer to rest is done even if something before it fails', async () => {
+  const report = vi.spyOn(window, 'reportError').mockImplementation(() => {});
+  const next = vi.fn();
+  window.dispatchEvent(new PointerEvent('pointerdown'));
+  whenHandRests(() => {
+    throw new Error('Gone');
+  });
+  whenHandRests(next);
+  await expect.poll(() => next.mock.calls.length, { timeout: 30_000 }).toBe(1);
+  expect(report).toHaveBeenCalledOnce();
 });

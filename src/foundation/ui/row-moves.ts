@@ -59,7 +59,14 @@ const afterRest = new Set<() => void>();
 function runAfterRest(): void {
   const actions = [...afterRest];
   afterRest.clear();
-  for (const action of actions) action();
+  for (const action of actions) {
+    try {
+      action();
+    } catch (error) {
+      // The others still have to let the rows move.
+      reportError(error);
+    }
+  }
 }
 
 const coveredMs = 250;

@@ -142,7 +142,11 @@ export function choicesToast(
       ({ detail }) => {
         lastEnd = toast.getBoundingClientRect().right;
         toast.remove();
-        run();
+        try {
+          run();
+        } catch (error) {
+          reportError(error);
+        }
         lastEnd = undefined;
         // A second press would hit what was behind the toast, unless it is meant for the next one.
         ignoreSecondPress(document.querySelector('.toast-act') ? doubleClickMs : undefined);
