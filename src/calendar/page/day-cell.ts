@@ -1,4 +1,3 @@
-import { showOnCalendar } from '#calendar/calendar-state.ts';
 import { explainFixedEvent } from '#calendar/events/can-change.ts';
 import { moveCalendarItemToDay } from '#calendar/events/move-to-day.ts';
 import { dayTasksChip } from '#calendar/grid/day-tasks.ts';
@@ -16,6 +15,7 @@ import { type AgendaItem, agendaTime } from '#plan/calendar/day-agenda.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { moveKeys } from './cell-keys.ts';
 import type { CellContent, CellItem, HabitShare } from './cell-room.ts';
+import { openDayFrom } from './open-day.ts';
 import { openAgendaItem } from './open-item.ts';
 
 /** What the cell of a day is drawn from. */
@@ -97,7 +97,7 @@ function habitRing({ done, all }: HabitShare): HTMLElement {
 
 function drawDayCell(store: PlanStore, content: DayCell): HTMLElement {
   const { day, isToday, isOutside, isFirst, habits, chips, hasTasks, more } = content;
-  const open = () => showOnCalendar({ cursor: day, view: 'day' });
+  const open = () => openDayFrom(cell, day);
   const toDay = `Open ${longDateLabel(day)}`;
   const number = dayNumber(day);
   const cell = makeDiv(

@@ -16,6 +16,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { renderEventSearch } from './event-search.ts';
 import { noteViewChosen } from './fit-view.ts';
 import { endLeafing } from './mini-month.ts';
+import { forgetCells } from './open-day.ts';
 import { renderCalendarGear } from './page-settings.ts';
 import { stepFrom, viewTitle } from './shown-days.ts';
 
@@ -48,6 +49,7 @@ function viewButtons(shown: ViewChoice | undefined): HTMLElement {
   const choose = (choice: ViewChoice) => {
     const view = choice === 'schedule' ? 'week' : choice;
     noteViewChosen(view);
+    forgetCells();
     showOnCalendar({ view, layout: choice === 'schedule' ? 'agenda' : 'schedule' });
   };
   const buttons = buildSegments('View', views, shown, choose);

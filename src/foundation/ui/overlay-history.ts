@@ -44,6 +44,10 @@ function isLeftBehind(): boolean {
 }
 
 if (typeof window !== 'undefined') {
+  // The browser would scroll the page that is being left. And what closes an overlay may scroll the page, which going
+  // back must not undo.
+  history.scrollRestoration = 'manual';
+
   // On the capture phase, so that it runs before listeners that open the next overlay once the browser has gone back.
   window.addEventListener(
     'popstate',
@@ -55,7 +59,6 @@ if (typeof window !== 'undefined') {
         stepBack();
         return;
       }
-      history.scrollRestoration = 'auto';
       const hash = nextHash;
       nextHash = undefined;
       if (hash !== undefined) moveToHash(hash);
@@ -100,12 +103,7 @@ export function pushOverlayHistory(onBack: () => void): () => void {
     const state = { ...stateBelow, [overlayKey]: [...openOverlays(), token] };
     // The overlay that led here has closed, so its entry is reused.
     if (isSpent) history.replaceState(state, '');
-    else {
-      // The action that closes the overlay may scroll the page. Going back must not undo that.
-      history.scrollRestoration = 'manual';
-      history.pushState(state, '');
-      history.scrollRestoration = 'auto';
-    }
+    else history.pushState(state, '');
     window.addEventListener('popstate', onPop);
   };
   const stop = () => {
