@@ -48,6 +48,7 @@ test('after something was added, words begin the next line, while a single lette
   expect(await typeNext('a tent')).toEqual(['a tent', 'week']);
   expect(await typeNext('n{Backspace}')).toEqual(['', 'week']);
   expect(await typeNext('{Escape}x')).toEqual(['', 'week']);
+  expect(await typeNext('{ArrowDown}x')).toEqual(['', 'week']);
   expect(await typeNext('d')).toEqual(['', 'today']);
   expect(await typeNext('n{Shift>}E{/Shift}xt')).toEqual(['', 'notes']);
   // The last line was opened by this letter.
@@ -91,6 +92,21 @@ test('the shortcut of a new item needs only a short pause, and a next line that 
     ['idy up', true],
     ['idle', true],
   ]);
+});
+
+test('the shortcut of a new item can follow that of a page at once, while the words of a lost text open nothing', async () => {
+  const openNew = vi.fn(() => line.focus());
+  registerOpeners({ openNew });
+  document.body.append(line);
+  const typeOnPage = async (keys: string) => {
+    line.value = '';
+    line.blur();
+    pause();
+    await userEvent.keyboard(`{Escape}${keys}`);
+    return [shell.current, openNew.mock.calls.length, line.value];
+  };
+  expect(await typeOnPage('dates')).toEqual(['today', 0, '']);
+  expect(await typeOnPage('dtcall Ann')).toEqual(['today', 1, 'call Ann']);
 });
 
 test('words that follow N begin a note, while a letter that stays alone is still a shortcut', async () => {

@@ -4,9 +4,9 @@ import { onLeavePage } from './shell-state.ts';
 import { isField, isTyping } from './typing.ts';
 
 /*
- * Outside of text fields, a letter is a shortcut, and those that quickly follow it do nothing. But people often go on
- * typing after a text was finished, although its field is gone. So for as long as a message says what was added, and as
- * long after a press that closed a window:
+ * Outside of text fields, a letter is a shortcut, and those that quickly follow it do nothing, unless the first one has
+ * opened a page and the second one opens a field there. But people often go on typing after a text was finished, although
+ * its field is gone. So for as long as a message says what was added, and as long after a press that closed a window:
  *
  * - If there is a next line, words begin it. A letter is a shortcut if it stays alone, or if it has opened the last line.
  * - If there is none, words do nothing. A letter is a shortcut if it stays alone, or if it opens a field for what follows.
@@ -36,6 +36,8 @@ let typedAt = Number.NEGATIVE_INFINITY;
 /** What had the focus at the last key. */
 let typedOn: EventTarget | null = null;
 let isInWord = false;
+/** Whether the last letter was a shortcut that opens no field. */
+let followsShortcut = false;
 
 const isCapital = (letter: string): boolean => /^\p{Lu}$/u.test(letter);
 
@@ -62,7 +64,7 @@ function beginNextLine(before = ''): void {
 
 /**
  * To be called when a text was finished. With `openLine`, the next words begin another line. `letter` is the shortcut
- * that the person has opened the finished one with. Escape or a press elsewhere ends this.
+ * that the person has opened the finished one with. Escape, moving the focus by keys, or a press elsewhere ends this.
  */
 export function offerNextLine(openLine?: () => void, letter?: string): void {
   goingOn = { openLine, letter, until: Date.now() + toastLifetime };
@@ -75,7 +77,9 @@ export function offerNextLine(openLine?: () => void, letter?: string): void {
 export function takeLetter(event: KeyboardEvent, shortcut?: () => void, opensField = false): boolean {
   const { key } = event;
   const next = goingOn && Date.now() < goingOn.until ? goingOn : undefined;
-  if (isInWord && !next?.openLine) return true;
+  const isSecondShortcut = followsShortcut && opensField;
+  followsShortcut = !next && !isInWord && shortcut !== undefined && !opensField;
+  if (isInWord && !next?.openLine) return !isSecondShortcut;
   if (!next || key === ' ') return false;
   // A line often begins with a capital, and a shortcut hardly ever does.
   const isWord = next.begun || isCapital(key);
@@ -105,7 +109,7 @@ function onKeyFirst(event: KeyboardEvent): void {
   if (isInWord) letterGap += (timeStamp - typedAt - letterGap) / 8;
   typedAt = isTyped ? timeStamp : Number.NEGATIVE_INFINITY;
   const before = letGo();
-  if (key === 'Escape') stopGoingOn();
+  if (/^(?:Escape|Tab|Arrow)/.test(key)) stopGoingOn();
   else if (key === 'Enter' && !isComposing && isField(target)) offerNextLine();
   else if (before && isTyped) {
     // The focused control could use the key, too.
