@@ -15,7 +15,8 @@ import { doubleClickMs, forgetPress, ignoreSecondPress, writtenIn } from './seco
  * - A window with a backdrop covers the page: the focus can't go behind it, and a press beside it leaves it. One without
  *   a backdrop floats beside a control. It closes when the person presses elsewhere, when another one opens that isn't
  *   opened from within it, and with the window that it was opened from.
- * - A closed window returns the focus to the control that it was opened from.
+ * - A closed window returns the focus to the text that the person was writing, or else to the control that it was opened
+ *   from.
  * - What lies over a page closes when the page is left.
  */
 
@@ -182,6 +183,8 @@ export function openWindow(options: WindowOptions): OpenWindow {
   const layer = backdrop ?? box;
   const replaced = kind === undefined ? undefined : open.find((other) => other.options.kind === kind);
   const opener = replaced?.opener ?? noteOpener(anchor);
+  // Some buttons leave the focus in the text that the person is writing. They go on with it after the window has closed.
+  const written = document.activeElement?.matches(writtenIn) ? noteOpener() : undefined;
   if (replaced) removeWindows((other) => other.kind === kind);
   if (!backdrop) {
     closeFront(({ options: { backdrop, box } }) => !backdrop && !(anchor && box.contains(anchor)));
@@ -201,7 +204,7 @@ export function openWindow(options: WindowOptions): OpenWindow {
     layer.remove();
     if (isReplaced) return;
     ignoreSecondPress();
-    if (hadFocus) (returnFocus ?? giveFocusBack)(entry.opener);
+    if (hadFocus) (returnFocus ?? giveFocusBack)(entry.opener && (written ?? entry.opener));
     onClose?.();
   };
   const entry: Entry = {

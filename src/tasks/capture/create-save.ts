@@ -63,8 +63,7 @@ const saveGoal: Save = (sheet, thenOpen) => {
   const { item } = sheet;
   const { store, typed, goal } = item;
   if (!newGoalPillarId(store, goal)) {
-    goal.isSaved = true;
-    sheet.addPillarFirst();
+    sheet.waitForPillar();
     return;
   }
   const { id } = addNewGoal(store, typed.title.trim(), goal, item.keptWords);
@@ -91,14 +90,17 @@ const saveNote: Save = async (sheet, thenOpen) => {
   openOrTell(item, text, open, thenOpen);
 };
 
-const savePillar: Save = (sheet, thenOpen) => {
+const savePillar: Save = (sheet) => {
   const { item } = sheet;
-  const { store, options } = item;
+  const { store, options, goal } = item;
   const title = item.typed.title.trim();
   addNewPillar(store, title);
-  options.toast(`${title} added`);
+  const [first, ...more] = (goal.saved ?? []).map((name) => addNewGoal(store, name, goal, item.keptWords));
+  goal.saved = undefined;
   if (!sheet.resumeGoal()) sheet.finish();
-  else if (item.goal.isSaved) return saveGoal(sheet, thenOpen);
+  if (!first) options.toast(`${title} added`);
+  else if (more.length) options.toast(`${title} and ${more.length + 1} goals added`);
+  else options.toast('Goal added', 'Open it', () => openScreen('openGoalPopover', store, first.id));
 };
 
 /** Shows a message if the name is taken, and returns whether it is. */

@@ -199,7 +199,10 @@ describe('a line for a task', () => {
     await type('Water plants{ArrowLeft}');
     await userEvent.click(button('Pick'));
     await type('{Escape}ing can');
-    expect(title()).toBe('Water planting cans');
+    await userEvent.click(button('Pick'));
+    // The space doesn't press the button again.
+    await type('{Escape} or pot');
+    expect(title()).toBe('Water planting can or pots');
   });
 
   test('has fields whose buttons also work when the press leaves another field', async () => {
@@ -276,6 +279,25 @@ test('A letter at the start of the line stays in what is added to a column', asy
   open(store, { make: (name) => store.addTask(name) });
   await type('N batteries{Enter}');
   expect(store.data.tasks.map((task) => task.title)).toEqual(['N batteries', 'T shirts for Leo']);
+});
+
+test('On a phone, Enter leads to the next item of a column, because the keyboard would close with the sheet', async () => {
+  const { matchMedia } = window;
+  const asked = vi.spyOn(window, 'matchMedia').mockImplementation((query) =>
+    query.includes('coarse') ? ({ matches: true } as MediaQueryList) : matchMedia.call(window, query),
+  );
+  onTestFinished(() => asked.mockRestore());
+  const store = makeStore();
+  open(store, { make: (name) => store.addTask(name) });
+  for (const name of ['Soap', 'Eggs']) {
+    await type(`${name}{Enter}`);
+    await vi.waitFor(() => expect(document.activeElement).toBe(field('Title')));
+    expect(title()).toBe('');
+  }
+  await type('Milk');
+  press('Save');
+  expect(isOpen()).toBe(false);
+  expect(store.data.tasks.map((task) => task.title)).toEqual(['Milk', 'Eggs', 'Soap']);
 });
 
 test('A note that was chosen in place of a task for a column is only a note, also in the next sheet', async () => {
@@ -762,16 +784,24 @@ test('A goal needs a pillar, which can be created first', async () => {
     title: 'Run far and wide',
     pillarId: store.data.pillars[0]?.id,
   });
-  open(makeStore(), { kind: 'goal', title: 'Fly' });
-  expect([kindName(), field('Title').value]).toEqual(['Pillar', '']);
+});
 
-  const other = makeStore();
-  open(other, { kind: 'goal' });
-  await type('Sail');
-  press('Save');
-  await type('Sea');
-  press('Add pillar');
-  expect(other.data.goals[0]?.title, 'a goal that was already saved needs no second press').toBe('Sail');
+test('Goals that are added before there is a pillar wait for the first one, and name none', async () => {
+  const store = makeStore();
+  open(store, { kind: 'goal', title: 'Fly' });
+  await type('Sail{Enter}Dive');
+  closeCreateSheet();
+  expect(readCaptureDrafts()).toMatchObject([{ kind: 'goal', title: 'Fly, Sail, Dive' }]);
+  localStorage.clear();
+
+  open(store, { kind: 'goal' });
+  await type('Run far{Enter}read ten books{Enter}');
+  expect(store.data.pillars).toEqual([]);
+  // This presses the focused button, which asks for the pillar.
+  await type('{Enter}Health{Enter}');
+  expect(store.data.pillars.map(({ name }) => name)).toEqual(['Health']);
+  expect(store.data.goals.map((goal) => goal.title)).toEqual(['Run far', 'read ten books']);
+  expect([isOpen(), toastText()]).toEqual([false, 'Health and 2 goals added']);
 });
 
 test('A goal gets the day at the end of its name as its target date, which the sheet says before', async () => {

@@ -2,6 +2,8 @@ import { Signal } from '#foundation/signals.ts';
 import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { effect } from '#foundation/ui/parts.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
+import { isTouchScreen } from '#foundation/ui/screen-mode.ts';
 import { notAddedToast } from '#foundation/ui/toasts.ts';
 import { isWindowOpen } from '#foundation/ui/windows.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
@@ -128,9 +130,6 @@ class CreateSheet implements SavingSheet {
     );
     typeOnIn(this.#frame.sheet, () => this.#title.focus());
     draftBar.offer();
-    // The pillar is asked for before the person types on, or the next words would become part of the goal.
-    if (options.title && this.item.kind === 'goal' && !newGoalPillarId(store, this.item.goal))
-      this.addPillarFirst();
     effect(this.#kind, () => this.#drawKind());
     effect(this.#pin, () => this.#drawPin());
     effect(this.#chips, () => this.#drawChips());
@@ -138,6 +137,9 @@ class CreateSheet implements SavingSheet {
     effect(draftBar.element, () => draftBar.draw());
     effect(this.#fields, () => this.#drawFields());
     effect(this.#add, () => this.#drawAdd());
+    // A goal that was already entered elsewhere. The next words would become part of it.
+    if (options.title && this.item.kind === 'goal' && !newGoalPillarId(store, this.item.goal))
+      this.waitForPillar();
     // The title of a note was not typed in this line, so it can't have a prefix.
     if (!options.fromNote) this.#readPrefix();
     if (options.anchor) anchorSheetNear(this.#frame.sheet, options.anchor);
@@ -198,7 +200,7 @@ class CreateSheet implements SavingSheet {
     setChildren(this.#kind, label, makeSpan('newitem-kind-arrow', '▾'));
     this.#kind.ariaLabel = `Type: ${label}. Change the type`;
     this.#title.placeholder = createTitlePlaceholders[kind];
-    this.#title.enterKeyHint = this.#hasText() ? 'next' : 'done';
+    this.#title.enterKeyHint = this.#hasText() || this.#staysForNext() ? 'next' : 'done';
     this.#more.hidden = !withWindow.has(kind);
   }
 
@@ -225,7 +227,7 @@ class CreateSheet implements SavingSheet {
     const view = {
       item: this.item,
       line: this.#line.read(),
-      addPillarFirst: () => this.addPillarFirst(),
+      addPillarFirst: () => this.#addPillarFirst(),
       finish: () => this.finish(),
       keepSoon: this.#keepSoon,
     };
@@ -303,8 +305,21 @@ class CreateSheet implements SavingSheet {
     this.#line.write(title);
   }
 
-  addPillarFirst(): void {
-    this.item.goal.waitingTitle = this.item.typed.title;
+  waitForPillar(): void {
+    const { goal, typed } = this.item;
+    const saved = [...(goal.saved ?? []), typed.title.trim()];
+    goal.saved = saved;
+    this.#setTitle('');
+    this.say(`A goal needs a pillar first. Waiting for one: ${saved.join(', ')}`);
+    // People who type on mean the next goal, and not the name of a pillar.
+    drawNow();
+    this.#fields.querySelector('button')?.focus();
+  }
+
+  #addPillarFirst(): void {
+    const { goal, typed } = this.item;
+    // Those that were saved don't need the sheet again.
+    goal.waitingTitle = typed.title || (goal.saved ? undefined : '');
     this.#setTitle('');
     this.say('A goal needs a pillar. Name your first one, and the goal comes next.');
     this.#switchKind('pillar');
@@ -344,21 +359,34 @@ class CreateSheet implements SavingSheet {
   /** Enter ends a title. Where a text follows, it must not tear the two apart. */
   #onEnter(): unknown {
     const text = this.#hasText() && this.#fields.querySelector<HTMLElement>('[contenteditable]');
-    if (!text) return this.#saveAndGoOn();
+    if (!text) return this.#saveAndGoOn(this.#staysForNext());
     text.focus();
     getSelection()?.selectAllChildren(text);
     getSelection()?.collapseToEnd();
     return undefined;
   }
 
-  /** Saves the item. People who add several in a row go on typing, which opens the next sheet. */
-  async #saveAndGoOn(): Promise<void> {
+  /**
+   * Whether Enter leads to the next item of the same column. A phone's keyboard closes with the sheet, so nobody could go
+   * on typing there.
+   */
+  #staysForNext(): boolean {
+    return isTouchScreen() && this.#options.make !== undefined;
+  }
+
+  /**
+   * Saves the item. People who add several in a row go on typing, which opens the next sheet, unless that is to open
+   * `atOnce`.
+   */
+  async #saveAndGoOn(atOnce = false): Promise<void> {
     await this.#save(false);
     const { slot, fromNote, letter } = this.#options;
     if (!this.#hasAdded || !inARow.has(this.#usualKind) || fromNote) return;
     // The time that was pressed on the calendar is taken now, but the day stays.
     const next = { ...this.#optionsFor(this.#usualKind), ...(slot && { day: slot.date }) };
-    offerNextLine(() => openNew(this.item.store, next), letter);
+    const goOn = () => openNew(this.item.store, next);
+    if (atOnce) goOn();
+    else offerNextLine(goOn, letter);
   }
 
   #addEach(lines: readonly string[]): void {

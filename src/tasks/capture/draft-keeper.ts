@@ -23,12 +23,14 @@ function draftOf(item: NewItem): CaptureDraft | undefined {
   const { typed, note, goal, event } = item;
   const { title, titleAt, description, html: noteHtml, text: noteText } = typed;
   const { sketch, showsSketch } = note;
-  const { waitingTitle } = goal;
-  if (!sketch && ![title, waitingTitle, description, noteText].some((each) => each?.trim())) return undefined;
-  const kind = waitingTitle ? 'goal' : item.kind;
+  const goals = [...(goal.saved ?? []), goal.waitingTitle, item.kind === 'goal' && title]
+    .filter(Boolean)
+    .join(', ');
+  if (!sketch && ![title, goals, description, noteText].some((each) => each.trim())) return undefined;
+  const kind = goals ? 'goal' : item.kind;
   return {
     kind,
-    title: waitingTitle || title,
+    title: goals || title,
     titleAt,
     noteHtml,
     noteText,

@@ -104,8 +104,8 @@ export interface NewGoal {
   stage: GoalCategory;
   /** The title of the goal while the person creates its first pillar. */
   waitingTitle?: string | undefined;
-  /** Whether the person has already saved the goal that waits. */
-  isSaved?: boolean;
+  /** The titles of the goals that were saved before there was a pillar. They are added with the first one. */
+  saved?: readonly string[] | undefined;
 }
 
 /**
