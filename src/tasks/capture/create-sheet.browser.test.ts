@@ -283,9 +283,11 @@ test('A letter at the start of the line stays in what is added to a column', asy
 
 test('On a phone, Enter leads to the next item of a column, because the keyboard would close with the sheet', async () => {
   const { matchMedia } = window;
-  const asked = vi.spyOn(window, 'matchMedia').mockImplementation((query) =>
-    query.includes('coarse') ? ({ matches: true } as MediaQueryList) : matchMedia.call(window, query),
-  );
+  const asked = vi
+    .spyOn(window, 'matchMedia')
+    .mockImplementation((query) =>
+      query.includes('coarse') ? ({ matches: true } as MediaQueryList) : matchMedia.call(window, query),
+    );
   onTestFinished(() => asked.mockRestore());
   const store = makeStore();
   open(store, { make: (name) => store.addTask(name) });
