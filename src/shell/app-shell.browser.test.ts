@@ -139,6 +139,29 @@ test('Ctrl+Z undoes the last step of the plan while a card or menu over the page
   expect(store.data.tasks.filter(({ title }) => title === 'Milk')).toEqual([]);
 });
 
+test('a press on a new page counts as soon as the person can have read it, and not before', async () => {
+  const shell = start('week');
+  const press = (name: string, timeStamp: number) => {
+    const control = [...shell.main.querySelectorAll('button')].find((each) => each.textContent === name);
+    for (const type of ['pointerdown', 'pointerup', 'click']) {
+      const event = new PointerEvent(type, { detail: 1, bubbles: true, cancelable: true });
+      Object.defineProperty(event, 'timeStamp', { value: timeStamp });
+      control?.dispatchEvent(event);
+    }
+  };
+  shell.main.append(buildElement('button', { onClick: () => shell.go('notes') }, 'Open'));
+  const before = pressed.value;
+  vi.spyOn(performance, 'now').mockReturnValue(5_000);
+  onTestFinished(() => void vi.restoreAllMocks());
+  press('Open', 5_000);
+  // From then on, the page can be seen.
+  for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+  press('Mark done', 5_400);
+  expect(pressed.value).toBe(before);
+  press('Mark done', 5_600);
+  expect(pressed.value).toBe(before + 1);
+});
+
 test('the rail keeps the focus after opening a page, until a second press, a shortcut or its menu moves it to the page', async () => {
   await page.viewport(1200, 800);
   const shell = start('week');

@@ -14,6 +14,12 @@ import { controls } from './pointer-press.ts';
 /** For how long people press for what was there before something opened or came there, in milliseconds. */
 const openedMs = 1_000;
 
+/**
+ * The same for a whole new page, counted from when it can be seen. Nobody overlooks that, so whoever presses later means
+ * what is there now.
+ */
+export const newPageMs = 500;
+
 /** For how long a press can be the second one of a double click, in milliseconds. */
 export const doubleClickMs = 300;
 
