@@ -6,6 +6,7 @@ import { recordById } from '#foundation/records.ts';
 import { buildSegments, buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv, makeGroup, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { removeButton } from '#foundation/ui/row-moves.ts';
 import { switchRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
@@ -132,7 +133,12 @@ function routineBlock(store: PlanStore, routine: AssistantRoutine): HTMLElement 
     makeDiv(
       'routine-foot',
       makeSpan('assistant-hint', routineScheduleText(routine)),
-      makeButton('mini-btn is-danger', remove, 'Delete check-in'),
+      removeButton('Delete check-in', remove, {
+        className: 'mini-btn is-danger',
+        title: '',
+        face: 'Delete check-in',
+        row: '.routine',
+      }),
     ),
   );
 }

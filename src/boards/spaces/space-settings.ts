@@ -6,6 +6,7 @@ import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/el
 import { textInput } from '#foundation/ui/fields.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { memo } from '#foundation/ui/parts.ts';
+import { removeButton } from '#foundation/ui/row-moves.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { calendarName } from '#plan/calendar/calendar-sources.ts';
@@ -79,8 +80,11 @@ function spaceRow(store: PlanStore, { id, name }: Space): HTMLElement {
     const things = plural(count, 'thing');
     undoToast(store, count ? `Deleted ${name} · ${things} back to Personal` : `Deleted ${name}`);
   };
-  const button = makeButton('mini-btn is-danger', remove, 'Delete');
-  button.ariaLabel = `Delete ${name}`;
+  const button = removeButton(`Delete ${name}`, remove, {
+    className: 'mini-btn is-danger',
+    title: '',
+    face: 'Delete',
+  });
   return makeDiv('space-row', spaceDot(store.data, id), input, button);
 }
 

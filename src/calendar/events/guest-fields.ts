@@ -1,6 +1,7 @@
 import { isEmailAddress } from '#foundation/text.ts';
-import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { removeButton } from '#foundation/ui/row-moves.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { EventGuest } from '#plan/calendar/event-form.ts';
 import { meetLinkOf } from '#plan/calendar/google-event-fields.ts';
@@ -40,19 +41,13 @@ export function guestRow({ draft, change, set }: EventFieldsView): HTMLElement {
   const lines = guests.map((guest) => {
     const { email, raw } = guest;
     const name = raw?.displayName;
-    const remove = makeButton(
-      'icon-btn',
-      () => change({ guests: draft.form.guests.filter((other) => other !== guest) }),
-      '×',
-    );
-    remove.title = 'Remove';
-    remove.ariaLabel = `Remove ${email}`;
+    const remove = () => change({ guests: draft.form.guests.filter((other) => other !== guest) });
     return makeDiv(
       'ev-guest',
       responseDot(raw?.responseStatus),
       makeSpan('ev-guest-name', name ? `${name} <${email}>` : email),
       raw?.organizer && makeSpan('ev-tag', 'organizer'),
-      remove,
+      removeButton(`Remove ${email}`, remove),
     );
   });
   const field = textInput('Add guests (email)');

@@ -1,5 +1,6 @@
 import { nowStamp } from '#foundation/dates.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { removeButton } from '#foundation/ui/row-moves.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { numberField, selectControl } from '#foundation/ui/setting-rows.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
@@ -31,18 +32,21 @@ export function noticesRow(view: EventFieldsView): HTMLElement {
   const isOwn = isLocalCalendarId(draft.calendarId);
   const calendarNotices = calendarOf(view)?.defaultReminders ?? [];
   // Computed on every change, because leaving another field may just have changed them.
-  const notices = (): Notice[] =>
-    draft.form.remindDefault
-      ? calendarNotices.map((minutes) => ({ minutes, method: 'popup' }))
-      : draft.form.reminders;
+  const usual = calendarNotices.map((minutes): Notice => ({ minutes, method: 'popup' }));
+  const notices = (): Notice[] => (draft.form.remindDefault ? usual : draft.form.reminders);
   const setAll = (reminders: Notice[]) => change({ remindDefault: false, reminders });
 
-  const lines = notices().map((notice, index) => {
+  const lines = notices().map((notice) => {
     const { minutes, method } = notice;
     const unit = noticeUnitOf(minutes);
-    const setOne = (changes: Partial<Notice>) => setAll(notices().with(index, { ...notice, ...changes }));
-    const remove = makeButton('icon-btn', () => setAll(notices().toSpliced(index, 1)), '×');
-    remove.title = remove.ariaLabel = 'Remove this notification';
+    let shown = notice;
+    const replace = (...next: Notice[]) => {
+      setAll(notices().flatMap((each) => (each === shown ? next : each)));
+      [shown = shown] = next;
+    };
+    const setOne = (changes: Partial<Notice>) => replace({ ...shown, ...changes });
+    const name = 'Remove this notification';
+    const remove = removeButton(name, () => replace(), { title: name });
     const how = selectControl('How', method, methods, (id) => setOne({ method: id }));
     how.dataset.keepSelect = '';
     return makeDiv(
@@ -53,7 +57,7 @@ export function noticesRow(view: EventFieldsView): HTMLElement {
         setOne({ minutes: n * unit.minutes }),
       ),
       selectControl('Unit', String(unit.minutes), unitChoices, (id) =>
-        setOne({ minutes: (minutes / unit.minutes) * Number(id) }),
+        setOne({ minutes: (shown.minutes / unit.minutes) * Number(id) }),
       ),
       remove,
     );

@@ -15,6 +15,7 @@ import {
 } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { effect } from '#foundation/ui/parts.ts';
+import { removeButton } from '#foundation/ui/row-moves.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import {
@@ -75,8 +76,10 @@ function hoursRow(draft: ZoneDraft, hours: ZoneHours): HTMLElement {
     field.step = String(15 * 60);
     return field;
   };
-  const cross = makeButton('icon-btn', () => replace(), '×');
-  cross.ariaLabel = cross.title = 'Remove these hours';
+  const cross = removeButton('Remove these hours', () => replace(), {
+    title: 'Remove these hours',
+    row: '.zone-hours',
+  });
   return makeDiv(
     'zone-hours',
     makeGroup('zone-days', 'Days', weekdayButtons(hours.days, setDays), everyDay),

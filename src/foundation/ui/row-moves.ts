@@ -157,16 +157,19 @@ export function leaveRowsOf(record: string): void {
     leaveRow(row);
 }
 
-/** A button that removes the row that it is put in. The other rows stay where they are until the pointer rests. */
+/**
+ * A button that removes the row that it is put in, or the one around it that matches the selector `row`. The other rows
+ * stay where they are until the pointer rests. They aren't redrawn until then, so `remove` must start from what is stored.
+ */
 export function removeButton(
   name: string,
   remove: () => void,
-  { className = 'icon-btn', title = 'Remove', face = '×' } = {},
+  { className = 'icon-btn', title = 'Remove', face = '×', row = '*' } = {},
 ): HTMLButtonElement {
   const press = () => {
-    const rows = button.parentElement?.parentElement?.children ?? [];
-    for (const row of rows) row.toggleAttribute(rowMark, true);
-    leaveRowByPress(button);
+    const leaving = button.parentElement?.closest(row);
+    for (const each of leaving?.parentElement?.children ?? []) each.toggleAttribute(rowMark, true);
+    if (leaving) leaveRowByPress(leaving);
     remove();
   };
   const button = makeButton(className, press, face);

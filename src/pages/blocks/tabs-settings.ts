@@ -2,6 +2,7 @@ import './tabs-settings.css';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { removeButton } from '#foundation/ui/row-moves.ts';
 import { selectControl, selectRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
@@ -48,7 +49,9 @@ function tabLine(context: BlockSettingsContext, tab: BlockTab, at: number, count
       const from = tabs.findIndex((each) => each.id === id);
       return tabs.toSpliced(from, 1).toSpliced(Math.max(0, from + step), 0, tabs[from] ?? tab);
     });
-  const remove = () => editTabs(context, (tabs) => tabs.filter((each) => each.id !== id));
+  // At least one has to stay, also when several are removed quickly.
+  const remove = () =>
+    editTabs(context, (tabs) => (tabs.length > 1 ? tabs.filter((each) => each.id !== id) : [...tabs]));
 
   const nameField = textInput('Tab name', name);
   nameField.ariaLabel = `Name of tab ${at + 1}`;
@@ -74,7 +77,7 @@ function tabLine(context: BlockSettingsContext, tab: BlockTab, at: number, count
       iconButton('Move up', '↑', at > 0 && moveBy(-1)),
       iconButton('Move down', '↓', at < count - 1 && moveBy(1)),
       inner && iconButton('Block Settings', buildIcon(iconPaths.gear, 14), () => openSettingsFor(inner.id)),
-      count > 1 && iconButton('Remove this tab', '×', remove),
+      count > 1 && removeButton('Remove this tab', remove, { title: 'Remove this tab', row: '.tab-line' }),
     ),
   );
 }

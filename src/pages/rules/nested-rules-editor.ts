@@ -1,7 +1,9 @@
 import './rules-editor.css';
 import { Trigger, track } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { rowMark } from '#foundation/ui/held-rows.ts';
 import { followedDiv, part } from '#foundation/ui/parts.ts';
+import { removeButton } from '#foundation/ui/row-moves.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { RuleCondition, RuleGroup } from '#plan/document/rule-types.ts';
 import type { FeedKind } from '#plan/feeds/feed-item.ts';
@@ -179,16 +181,15 @@ function renderRuleGroupEditor(
     changed();
   };
   const line = (node: RuleNode, at: number) => {
-    const remove = makeButton(
-      'icon-btn rule-x',
-      () => {
-        group.rules = group.rules.filter((other) => other !== node);
-        changed();
-      },
-      '×',
-    );
-    remove.title = 'Remove this';
-    remove.ariaLabel = 'Remove this rule';
+    const removeIt = () => {
+      group.rules = group.rules.filter((other) => other !== node);
+      changed();
+    };
+    const remove = removeButton('Remove this rule', removeIt, {
+      className: 'icon-btn rule-x',
+      title: 'Remove this',
+      row: '.rule-node',
+    });
     return makeDiv(
       'rule-node',
       at > 0 && makeSpan('rule-join', join),
@@ -253,7 +254,8 @@ export function renderNestedRulesEditor(options: NestedRulesOptions): HTMLElemen
     part('words', () => {
       track(changes);
       const says = isEmptyRule(rules) ? 'no rules yet' : describeRule(plan, rules);
-      return buildElement('p', { class: 'rules-say' }, says);
+      // It stays as long as the rules do, which are below it.
+      return buildElement('p', { class: 'rules-say', [rowMark]: '' }, says);
     }),
     part('rules', () => {
       track(changes);

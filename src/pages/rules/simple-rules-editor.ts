@@ -1,5 +1,6 @@
 import './rules-editor.css';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { removeButton } from '#foundation/ui/row-moves.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import {
   describeSimpleRules,
@@ -13,14 +14,12 @@ import { impactEnabled } from '#plan/tasks/impact.ts';
 import { ruleChips } from './rule-chips.ts';
 import { buildRuleSelect } from './rule-select.ts';
 
-type Boxes = SimpleRule[][];
-
-/** What is needed to edit a box of rules. */
+/** What is needed to edit a box of rules. It is changed in place, and then `changed` is called. */
 interface BoxEdit {
-  box: readonly SimpleRule[];
+  box: SimpleRule[];
   plan: PlanDocument;
   fields: readonly { id: SimpleRuleField; label: string }[];
-  change: (box: SimpleRule[]) => void;
+  changed: () => void;
 }
 
 function isOrIsNot(rule: SimpleRule, change: (not: boolean) => void): HTMLElement {
@@ -41,14 +40,20 @@ function isOrIsNot(rule: SimpleRule, change: (not: boolean) => void): HTMLElemen
   );
 }
 
-function ruleRow(rule: SimpleRule, at: number, { box, plan, fields, change }: BoxEdit): HTMLElement {
-  const replace = (changes: Partial<SimpleRule>) => change(box.with(at, { ...rule, ...changes }));
+function ruleRow(rule: SimpleRule, { box, plan, fields, changed }: BoxEdit): HTMLElement {
+  const replace = (changes: Partial<SimpleRule>) => {
+    Object.assign(rule, changes);
+    changed();
+  };
   const field = buildRuleSelect('Field', fields, rule.field, (id) => {
     replace({ ...newSimpleRule(id as SimpleRuleField), not: rule.not });
   });
-  const remove = makeButton('icon-btn rule-x', () => change(box.toSpliced(at, 1)), '×');
-  remove.title = 'Remove this rule';
-  remove.ariaLabel = remove.title;
+  const removeIt = () => {
+    box.splice(box.indexOf(rule), 1);
+    changed();
+  };
+  const title = 'Remove this rule';
+  const remove = removeButton(title, removeIt, { className: 'icon-btn rule-x', title, row: '.rule-row' });
   const choices = simpleRuleChoices(rule.field, plan);
   return makeDiv(
     'rule-row',
@@ -67,41 +72,45 @@ function ruleRow(rule: SimpleRule, at: number, { box, plan, fields, change }: Bo
 }
 
 function renderBox(edit: BoxEdit): HTMLElement {
-  const { box, fields, change } = edit;
+  const { box, fields, changed } = edit;
   const unused = fields.find(({ id }) => box.every((rule) => rule.field !== id)) ?? fields[0];
+  const add = () => {
+    box.push(newSimpleRule(unused?.id));
+    changed();
+  };
   return makeDiv(
     'rule-box',
-    box.map((rule, at) => [at > 0 && makeSpan('rule-join', 'and'), ruleRow(rule, at, edit)]),
-    makeButton('rule-add', () => change([...box, newSimpleRule(unused?.id)]), '+ And'),
+    box.map((rule, at) => [at > 0 && makeSpan('rule-join', 'and'), ruleRow(rule, edit)]),
+    makeButton('rule-add', add, '+ And'),
   );
 }
 
 /**
  * Edits the rules of a column as boxes of short rules. A task must match all rules of at least one box. `onChange` is
- * called after each change, without empty boxes. The editor has no state of its own.
+ * called after each change, without empty boxes, and the editor is then drawn again.
  */
 export function renderSimpleRulesEditor(
   rules: readonly (readonly SimpleRule[])[],
-  onChange: (rules: Boxes) => void,
+  onChange: (rules: SimpleRule[][]) => void,
   plan: PlanDocument,
 ): HTMLElement {
   const usesImpact = rules.some((box) => box.some(({ field }) => field === 'impact'));
   const fields = simpleRuleFields.filter(({ id }) => id !== 'impact' || usesImpact || impactEnabled(plan));
-  const hand = (boxes: readonly (readonly SimpleRule[])[]) =>
-    onChange(boxes.filter((box) => box.length > 0).map((box) => structuredClone([...box])));
+  const boxes = rules.map((box) => structuredClone([...box]));
+  const changed = () => onChange(structuredClone(boxes.filter((box) => box.length > 0)));
+  const addBox = () => {
+    boxes.push([newSimpleRule()]);
+    changed();
+  };
 
   return makeDiv(
     'rules-editor',
     buildElement('p', { class: 'rules-say' }, describeSimpleRules(rules, plan)),
-    rules.map((box, at) => [
+    boxes.map((box, at) => [
       at > 0 && makeSpan('rule-join is-or', 'or'),
-      renderBox({ box, plan, fields, change: (changed) => hand(rules.with(at, changed)) }),
+      renderBox({ box, plan, fields, changed }),
     ]),
     // Its own first class lets it keep the focus, although the press changes its name and adds a similar button.
-    makeButton(
-      'rule-or rule-add',
-      () => hand([...rules, [newSimpleRule()]]),
-      rules.length ? '+ Or' : '+ Add a rule',
-    ),
+    makeButton('rule-or rule-add', addBox, rules.length ? '+ Or' : '+ Add a rule'),
   );
 }

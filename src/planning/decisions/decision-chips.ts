@@ -7,6 +7,7 @@ import { type Child, makeButton, makeDiv, makeSign } from '#foundation/ui/elemen
 import { openPicker } from '#foundation/ui/fields.ts';
 import { foldByEscape } from '#foundation/ui/floating.ts';
 import { writingPlace } from '#foundation/ui/redraw.ts';
+import { leaveRowByPress } from '#foundation/ui/row-moves.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -48,7 +49,9 @@ export function taskPlaceLabel({ data }: PlanStore, { listId, pillarId }: Task):
 export function openDateField(element: HTMLElement, onPick: (day: DayKey) => void): void {
   const today = todayKey();
   const field = settledField('date', null, 'Pick a date', (day) => {
-    if (day && day >= today) onPick(day);
+    if (!day || day < today) return;
+    leaveRowByPress(field);
+    onPick(day);
   });
   field.min = today;
   // Changes from elsewhere must not redraw the field away while the person is choosing a day.

@@ -3,6 +3,7 @@ import { clockTextOfHours, dateKeyOf, longDayNames, relativeDay } from '#foundat
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { removeButton } from '#foundation/ui/row-moves.ts';
 import { numberField, selectControl } from '#foundation/ui/setting-rows.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Recap, RecapStep } from '#plan/document/review-types.ts';
@@ -78,16 +79,10 @@ function recapHead({ store }: SettingsContext, recap: Recap): HTMLElement {
   const cadenceSelect = selectControl(`${name}: every`, cadence, cadences, (picked) =>
     change({ cadence: picked, anchor: cadences.find((each) => each.id === picked)?.anchor ?? null }),
   );
-  const remove = makeButton(
-    'icon-btn',
-    () => {
-      store.deleteRecap(id);
-      undoToast(store, `Deleted ${name}`);
-    },
-    '×',
-  );
-  remove.title = 'Delete';
-  remove.ariaLabel = `Delete ${name}`;
+  const remove = () => {
+    store.deleteRecap(id);
+    undoToast(store, `Deleted ${name}`);
+  };
   return makeDiv(
     'gs-recap-head',
     nameInput,
@@ -100,7 +95,7 @@ function recapHead({ store }: SettingsContext, recap: Recap): HTMLElement {
       offWord: 'Off',
       flip: () => change({ enabled: !enabled }),
     }),
-    remove,
+    removeButton(`Delete ${name}`, remove, { title: 'Delete', row: '.gs-card' }),
     makeSpan('gs-recap-last', lastRun(recap)),
   );
 }
@@ -141,7 +136,9 @@ function stepRow({ store }: SettingsContext, recap: Recap, step: RecapStep, at: 
       '',
       act('↑', 'Move up', () => store.moveRecapStep(recap.id, step.id, -1), at === 0),
       act('↓', 'Move down', () => store.moveRecapStep(recap.id, step.id, 1), at === recap.steps.length - 1),
-      act('×', 'Remove', () => store.removeRecapStep(recap.id, step.id)),
+      removeButton(`Remove: ${title}`, () => store.removeRecapStep(recap.id, step.id), {
+        row: '.gs-recap-step',
+      }),
     ),
   );
   row.dataset.record = `recap-step:${step.id}`;
