@@ -2,7 +2,8 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { removeWindows } from '#foundation/ui/windows.ts';
-import { addPageHelpButton, openPageHelp } from './page-help.ts';
+import { addPageHelpButton } from './page-help.ts';
+import { openHelpSheet } from './page-help-sheet.ts';
 
 afterEach(() => {
   removeWindows();
@@ -25,7 +26,7 @@ test('a page with help has one button, which opens the help', async () => {
   expect(buttons).toHaveLength(1);
   buttons[0]?.focus();
   await userEvent.keyboard('{Enter}');
-  expect(sheets()[0]?.querySelector('h2')?.textContent).toBe('Pillars');
+  await expect.poll(() => sheets()[0]?.querySelector('h2')?.textContent).toBe('Pillars');
   await userEvent.keyboard('{Enter}');
   expect(sheets()).toHaveLength(0);
   expect(document.activeElement).toBe(buttons[0]);
@@ -34,9 +35,8 @@ test('a page with help has one button, which opens the help', async () => {
 test('only one help sheet is open at a time, and Escape only closes it', async () => {
   const onKey = vi.fn();
   document.addEventListener('keydown', onKey);
-  openPageHelp('week');
-  openPageHelp('vision');
-  openPageHelp('no such page');
+  openHelpSheet('week');
+  openHelpSheet('vision');
   expect(sheets()).toHaveLength(1);
   await userEvent.keyboard('{Escape}');
   document.removeEventListener('keydown', onKey);
