@@ -106,7 +106,30 @@ test('the shortcut of a new item can follow that of a page at once, while the wo
     return [shell.current, openNew.mock.calls.length, line.value];
   };
   expect(await typeOnPage('dates')).toEqual(['today', 0, '']);
-  expect(await typeOnPage('dtcall Ann')).toEqual(['today', 1, 'call Ann']);
+  expect(await typeOnPage('decall Ann')).toEqual(['today', 1, 'call Ann']);
+  // Also after something was added, where other letters begin the next line or do nothing.
+  const nextLine = vi.fn(() => line.focus());
+  for (const openLine of [nextLine, undefined]) {
+    for (const keys of ['dtcall Ann', 'd|tcall Ann']) {
+      shell.go('week');
+      openNew.mockClear();
+      line.value = '';
+      line.blur();
+      pause();
+      offerNextLine(openLine);
+      for (const part of keys.split('|')) {
+        await userEvent.keyboard(part);
+        pause();
+      }
+      expect([shell.current, openNew.mock.calls.length, line.value], keys).toEqual(['today', 1, 'call Ann']);
+    }
+  }
+  expect(nextLine).not.toHaveBeenCalled();
+  line.blur();
+  offerNextLine();
+  openNew.mockClear();
+  await userEvent.keyboard('put it down');
+  expect(openNew).not.toHaveBeenCalled();
 });
 
 test('words that follow N begin a note, while a letter that stays alone is still a shortcut', async () => {

@@ -10,6 +10,7 @@ import { isField, isTyping } from './typing.ts';
  *
  * - If there is a next line, words begin it. A letter is a shortcut if it stays alone, or if it has opened the last line.
  * - If there is none, words do nothing. A letter is a shortcut if it stays alone, or if it opens a field for what follows.
+ * - T after D, C or P is always a shortcut, because hardly any word begins like this.
  */
 
 /** Letters that follow each other faster than this are words that somebody types, and not shortcuts. */
@@ -36,8 +37,11 @@ let typedAt = Number.NEGATIVE_INFINITY;
 /** What had the focus at the last key. */
 let typedOn: EventTarget | null = null;
 let isInWord = false;
-/** Whether the last letter was a shortcut that opens no field. */
-let followsShortcut = false;
+/** The last letter, if it was the shortcut of a page. */
+let pageLetter = '';
+
+/** Whether two letters open a page and then a new task there. With A or N, they could as well begin a word or a note. */
+const isPageThenTask = (letters: string): boolean => /^[cdp]t$/.test(letters);
 
 const isCapital = (letter: string): boolean => /^\p{Lu}$/u.test(letter);
 
@@ -56,6 +60,7 @@ function stopGoingOn(): void {
 /** Opens the next line, if there is one. The browser types the letter that was just pressed into it. */
 function beginNextLine(before = ''): void {
   const { openLine, begun = '' } = goingOn ?? {};
+  pageLetter = '';
   if (openLine) stopGoingOn();
   openLine?.();
   const letters = begun + before;
@@ -68,6 +73,7 @@ function beginNextLine(before = ''): void {
  */
 export function offerNextLine(openLine?: () => void, letter?: string): void {
   goingOn = { openLine, letter, until: Date.now() + toastLifetime };
+  pageLetter = '';
 }
 
 /**
@@ -77,9 +83,13 @@ export function offerNextLine(openLine?: () => void, letter?: string): void {
 export function takeLetter(event: KeyboardEvent, shortcut?: () => void, opensField = false): boolean {
   const { key } = event;
   const next = goingOn && Date.now() < goingOn.until ? goingOn : undefined;
-  const isSecondShortcut = followsShortcut && opensField;
-  followsShortcut = !next && !isInWord && shortcut !== undefined && !opensField;
-  if (isInWord && !next?.openLine) return !isSecondShortcut;
+  const before = pageLetter;
+  pageLetter = shortcut && !opensField && !isInWord ? key : '';
+  if (isPageThenTask(before + key)) {
+    stopGoingOn();
+    return false;
+  }
+  if (isInWord && !next?.openLine) return !(before && opensField);
   if (!next || key === ' ') return false;
   // A line often begins with a capital, and a shortcut hardly ever does.
   const isWord = next.begun || isCapital(key);
@@ -112,10 +122,11 @@ function onKeyFirst(event: KeyboardEvent): void {
   if (/^(?:Escape|Tab|Arrow)/.test(key)) stopGoingOn();
   else if (key === 'Enter' && !isComposing && isField(target)) offerNextLine();
   else if (before && isTyped) {
+    const opensTask = isPageThenTask(before.letter + key);
     // The focused control could use the key, too.
-    event.stopImmediatePropagation();
+    if (!opensTask) event.stopImmediatePropagation();
     // A capital after a small letter begins a text of its own.
-    if (isCapital(key) && !isCapital(before.letter)) {
+    if (opensTask || (isCapital(key) && !isCapital(before.letter))) {
       stopGoingOn();
       before.shortcut();
     } else beginNextLine(before.letter);
