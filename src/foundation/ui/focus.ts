@@ -291,11 +291,7 @@ export function bindGridKeys(grid: HTMLElement, buttons: string): void {
 
 /** Lets the arrow keys move the focus between tabs. Enter opens the focused tab. */
 export function bindTabKeys(strip: HTMLElement): HTMLElement {
-  strip.addEventListener('keydown', (event) => {
-    if (event.altKey || event.ctrlKey || event.metaKey) return;
-    const tabs = [...strip.querySelectorAll<HTMLElement>('[role="tab"]')];
-    if (moveFocusInRows(tabs, event.key)) event.preventDefault();
-  });
+  bindGridKeys(strip, '[role="tab"]');
   return strip;
 }
 

@@ -27,6 +27,10 @@ function request(store: PlanStore, kind: QuickAddRequest['kind'], defaults = {})
   return { kind, defaults, onAdd: vi.fn(add[kind]) };
 }
 const isOpen = () => document.querySelector('.quick-add') !== null;
+async function openDialog(asked: QuickAddRequest): Promise<void> {
+  openQuickAdd(asked);
+  await vi.waitFor(() => expect(isOpen()).toBe(true));
+}
 
 test('A host handles all requests', () => {
   const store = makeStore();
@@ -42,7 +46,7 @@ test('The small dialog adds a task with the typed and chosen values', async () =
   const lists = [makeList('Inbox', { isInbox: true }), makeList('Home')];
   const store = makeStore({ lists });
   const asked = request(store, 'task', { listId: 'l-home', day: '2026-03-09' });
-  openQuickAdd(asked);
+  await openDialog(asked);
   expect(field('Date').value).toBe('2026-03-09');
   await userEvent.keyboard('Sweep friday every day');
   expect(field('Date').value).toBe('2026-03-06');
@@ -59,7 +63,7 @@ test('The small dialog adds a task with the typed and chosen values', async () =
 
 test('A note without a title is named after its first line', async () => {
   const store = makeStore();
-  openQuickAdd(request(store, 'note'));
+  await openDialog(request(store, 'note'));
   await userEvent.type(field('Note'), 'Milk is off{Enter}Buy more');
   press('Add');
   expect(store.data.notes).toEqual([
@@ -69,15 +73,15 @@ test('A note without a title is named after its first line', async () => {
 
 test('Escape keeps the draft for the same kind, and Cancel deletes it', async () => {
   const store = makeStore();
-  openQuickAdd(request(store, 'note'));
+  await openDialog(request(store, 'note'));
   await userEvent.keyboard('Ideas');
   pressKey('Escape');
-  openQuickAdd(request(store, 'task'));
+  await openDialog(request(store, 'task'));
   expect(field('Title').value).toBe('');
   closeQuickAdd();
-  openQuickAdd(request(store, 'note'));
+  await openDialog(request(store, 'note'));
   expect(field('Title').value).toBe('Ideas');
   press('Cancel');
-  openQuickAdd(request(store, 'note'));
+  await openDialog(request(store, 'note'));
   expect(field('Title').value).toBe('');
 });

@@ -2,7 +2,7 @@ import { surroundings } from '#foundation/signals.ts';
 import { whenShellStarts } from '#shell/layers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openNew } from './create-sheet.ts';
-import { openQuickAddDialog, type QuickAddRequest } from './quick-add-dialog.ts';
+import type { QuickAddRequest } from './quick-add-dialog.ts';
 
 type QuickAddHost = (request: QuickAddRequest) => void;
 
@@ -29,17 +29,20 @@ export function closeQuickAdd(): boolean {
   return wasOpen;
 }
 
+/** Opens the small dialog. Its code loads only now, because the application always has a host. */
+async function openDialog(plan: PlanStore, request: QuickAddRequest): Promise<void> {
+  const { openQuickAddDialog } = await import('./quick-add-dialog.ts');
+  closeDialog = openQuickAddDialog(plan, request, () => {
+    closeDialog = undefined;
+  });
+}
+
 /** Lets the person add an item that a part of the page has requested. */
 export function openQuickAdd(request: QuickAddRequest): void {
   if (!store) return;
   closeQuickAdd();
-  if (host) {
-    host(request);
-    return;
-  }
-  closeDialog = openQuickAddDialog(store, request, () => {
-    closeDialog = undefined;
-  });
+  if (host) host(request);
+  else void openDialog(store, request);
 }
 
 whenShellStarts((shell) => {
