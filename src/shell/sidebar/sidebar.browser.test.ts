@@ -67,7 +67,7 @@ test('the row of All tasks shows how many tasks need a decision', () => {
   expect(count()).toBeUndefined();
 });
 
-test('beside the conversation with the Assistant stand the check-ins of both kinds that are turned on', () => {
+test('beside the conversation with the Assistant stand the check-ins of both kinds that are turned on', async () => {
   const { store, shell } = openFrame({ goals: [makeGoal('Run')] }, 'chat');
   const listed = () => [...rowNames(shell.sidebar), shell.sidebar.querySelector('.side-note')?.textContent];
   store.addCheckIn('goal', 'g-run', 'morning');
@@ -79,8 +79,7 @@ test('beside the conversation with the Assistant stand the check-ins of both kin
     name,
     on: name === 'Pulse',
   }));
-  drawNow();
-  expect(listed()).toEqual(['Off']);
+  await expect.poll(listed).toEqual(['Off']);
   store.updateCoach({ routinesOn: true, routines });
   drawNow();
   expect(listed()).toEqual(['Pulse', undefined]);
