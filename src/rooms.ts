@@ -77,6 +77,7 @@ registerOpeners({
 registerFramePieces({
   ...calendarFramePieces,
   renderSpaceSwitcher,
+  moveTask: calledLate(async () => (await import('#tasks/move-task.ts')).moveTask),
   attachTrashDrop,
   confirmDeleteList,
   pageSettingsEntry,

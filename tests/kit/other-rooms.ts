@@ -38,6 +38,7 @@ registerFramePieces({
   renderSpaceSwitcher: none,
   attachTrashDrop: nothing,
   confirmDeleteList: nothing,
+  moveTask: nothing,
   renderCalendarSidebar: element,
   syncCalendars: async () => {},
   chosenCalendarDay: nothing,

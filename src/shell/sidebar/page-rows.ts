@@ -1,10 +1,14 @@
+import { todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
 import { computed } from '#foundation/signals.ts';
+import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { navChildrenOf } from '#plan/navigation/nav-children.ts';
 import { viewNavKey } from '#plan/navigation/nav-order.ts';
 import { allTasksBadgeCount } from '#plan/navigation/task-badge.ts';
+import { framePieces } from '#shell/frame-pieces.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { cells } from '#shell/shell-state.ts';
 import { pageTable } from '#shell/tables/pages.ts';
@@ -61,6 +65,15 @@ function renderNavChildren(shell: ShellCore, page: string): HTMLElement | undefi
   );
 }
 
+/** Lets tasks be dropped on the row of Today, which plans them for today. */
+function bindTodayDrop({ store }: ShellCore, row: HTMLElement): void {
+  bindDropTarget(row, {
+    kind: 'task',
+    accepts: ({ id }) => recordById(store.data.tasks, id)?.scheduledFor !== todayKey(),
+    drop: ({ id }) => framePieces.moveTask(store, id, { day: todayKey() }),
+  });
+}
+
 /** The row of a page, with its records while they are shown. */
 export function pageRow(shell: ShellCore, page: string, name?: string): HTMLElement {
   return part(`page ${page}`, () => drawPageRow(shell, page, name));
@@ -84,6 +97,7 @@ function drawPageRow(shell: ShellCore, page: string, name?: string): HTMLElement
   const key = viewNavKey(page);
   row.dataset.navKey = key;
   movableRow(row, key, 'nav');
+  if (page === 'today') bindTodayDrop(shell, row);
   const children = name === undefined && renderNavChildren(shell, page);
   return children ? makeDiv('nav-group', row, children) : row;
 }
