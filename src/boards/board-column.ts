@@ -1,6 +1,7 @@
 import './board-column.css';
 import { afterTwoFrames } from '#foundation/ui/after-paint.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { drawWaiting } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
@@ -250,6 +251,9 @@ export function headAddButton(word: string, column: string, onClick: () => void)
   button.title = `Add a ${word.toLowerCase()} here`;
   button.dataset.adds = '';
   if (column) button.ariaLabel = columnAddName(word, column);
+  // When a new column moves it, a press still has to reach it: the words typed next would act as shortcuts.
+  button.toggleAttribute(rowMark, true);
+  button.dataset.record = `adder:${button.ariaLabel}`;
   return button;
 }
 

@@ -31,3 +31,15 @@ test.each([30, 40])('a press by mouse ticks the row that has just moved away by 
   mouse('pointerover', ...press);
   expect(ticked).toEqual(['Bun']);
 });
+
+test('a press in the place of a button presses it also after it has moved and become narrower', () => {
+  const add = makeButton('', () => ticked.push('add'), 'Add');
+  Object.assign(add.style, { position: 'absolute', left: '0', width: '200px' });
+  add.toggleAttribute(rowMark, true);
+  setChildren(document.body, buildElement('main', { style: 'height: 400px' }, add));
+  const { top } = add.getBoundingClientRect();
+  aimAtFormerPlaces(rowsInSight(), 0);
+  Object.assign(add.style, { left: '300px', width: '20px' });
+  tap(150, top + 5);
+  expect(ticked).toEqual(['add']);
+});

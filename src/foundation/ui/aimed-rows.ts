@@ -1,4 +1,5 @@
 import { rowMark } from './held-rows.ts';
+import { controls } from './pointer-press.ts';
 import { expectMoves } from './second-press.ts';
 import { isBehindWindow, isWindowOpen } from './windows.ts';
 
@@ -66,7 +67,7 @@ function pressWhatWasThere(event: MouseEvent): void {
   const former =
     pressedAt <= aimedUntil ? seen.find(({ row, box }) => isAt(box) && !isBehindWindow(row)) : undefined;
   const row = former && rowNow(former);
-  const isOnRows = pressed || (row && target.contains(row));
+  const isOnRows = pressed || (row && (target.contains(row) || !target.closest(controls)));
   const way = row && wayFrom(former.box, row);
   if (!isOnRows || !former || (way && Math.hypot(way.x, way.y) < 1)) {
     lastPressed = pressed?.dataset.record;
@@ -79,9 +80,9 @@ function pressWhatWasThere(event: MouseEvent): void {
   const there = document.elementsFromPoint(x + way.x, y + way.y);
   // Nobody means to take back what they have just ticked.
   if (record === undefined || record !== lastPressed) {
-    there
-      .find((each) => row.contains(each))
-      ?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
+    // A row that is a single button may have become narrower.
+    const meant = row instanceof HTMLButtonElement ? row : there.find((each) => row.contains(each));
+    meant?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
   }
   lastPressed = record;
 }

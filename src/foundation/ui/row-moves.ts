@@ -1,8 +1,10 @@
 import './row-moves.css';
+import { computed, Trigger, track } from '#foundation/signals.ts';
 import { aimAtFormerPlaces, type RowPlace, rowsInSight } from './aimed-rows.ts';
 import { makeButton } from './element.ts';
 import { isFocusSeen, keepFocus, showFocus } from './focus.ts';
 import { holdRows, isHoldingRows, rowMark, settledMark } from './held-rows.ts';
+import { ownSignal } from './parts.ts';
 import { afterPointerUp } from './pointer-press.ts';
 import { drawHeldRows } from './redraw.ts';
 import { prefersReducedMotion } from './reduced-motion.ts';
@@ -37,8 +39,19 @@ if (typeof window !== 'undefined') {
   window.addEventListener('keydown', noteKey, true);
 }
 
+/** Noted when something may come or go that has waited for the hand to rest. */
+const rest = new Trigger();
+let isAnythingWaiting = false;
+let isAtRest = false;
+
 function moveHeldRows(): void {
-  if (isHoldingRows()) glideRows();
+  if (isHoldingRows() || isAnythingWaiting) {
+    isAtRest = true;
+    rest.noteQuietly();
+    glideRows();
+    isAtRest = false;
+    isAnythingWaiting = false;
+  }
   const { activeElement: field } = document;
   // While somebody writes beside a row, it may be gone, but not redrawn yet.
   if (field?.matches(writtenIn)) {
@@ -89,13 +102,30 @@ function awaitRest(): void {
 
 /** Runs an action that moves things on the page: at once after a key, but only when the pointer rests after a press. */
 export function whenHandRests(action: () => void): void {
-  if (!isPointing) {
-    action();
-    return;
-  }
+  if (isPointing) runAtRest(action);
+  else action();
+}
+
+function runAtRest(action: () => void): void {
   pointedAt = performance.now();
   afterRest.add(action);
   awaitRest();
+}
+
+/**
+ * Whether something is shown that comes and goes by itself, such as a list in the sidebar that is hidden while it is
+ * empty. The part being drawn follows `ask` only when the hand rests. That is also so after a key, because the person may
+ * press next where something has always been.
+ */
+export function isShownAtRest(key: string, ask: () => boolean): boolean {
+  const isShown = computed(ask);
+  const last = ownSignal(key, { isShown }).value;
+  if (isShown !== last.isShown && !isAtRest) {
+    track(rest);
+    isAnythingWaiting = true;
+    runAtRest(moveHeldRows);
+  } else last.isShown = isShown;
+  return last.isShown;
 }
 
 /**
@@ -182,6 +212,8 @@ const glides = 'cubic-bezier(.2, .8, .2, 1)';
 const glideMs = 380;
 /** For how long the hand still aims at the places where rows were, after it could see that they have arrived. */
 const reactionMs = 150;
+/** For how long it does so after a key, when it has yet to come from the keyboard. */
+const fromKeysMs = 1_000;
 const farthestPx = 1_500;
 /** The longest delay until an animation starts. */
 const startMs = 50;
@@ -190,6 +222,14 @@ const startMs = 50;
  * letting it end would cost three.
  */
 const lingerMs = 300;
+
+/**
+ * To be called just before a change that adds something among the rows, such as a task with a column of its own. It is
+ * shown at once, but a press that follows is for the row that was there before.
+ */
+export function keepAim(): void {
+  aimAtFormerPlaces(rowsInSight(), isPointing ? reactionMs : fromKeysMs);
+}
 
 /** Animates a row from `way` pixels below its place. */
 function glideFrom(way: number, row: HTMLElement): Animation {

@@ -1,6 +1,9 @@
 import { computed } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSign } from '#foundation/ui/element.ts';
 import { nearPart, part } from '#foundation/ui/parts.ts';
+import { isShownAtRest } from '#foundation/ui/row-moves.ts';
+import { boardShowMode } from '#plan/lists/board-reads.ts';
+import { currentSpace } from '#plan/lists/current-space.ts';
 import { boardFolderChildren } from '#plan/lists/folders.ts';
 import { archivedBoards, isBoardInSidebar, isFolderInSidebar } from '#plan/navigation/sidebar-boards.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
@@ -44,9 +47,14 @@ function markSidebarItem(element: HTMLElement, id: string, kind: 'board' | 'fold
 /** The lists and folders in a folder, or at the top level. */
 function renderSidebarLevel(shell: ShellCore, folderId: string | undefined, depth: number): HTMLElement {
   const plan = shell.store.data;
-  const isShown = (item: ReturnType<typeof boardFolderChildren>[number]) =>
-    item.kind === 'board' ? isBoardInSidebar(plan, item.board) : isFolderInSidebar(plan, item.folder.id);
-  const items = boardFolderChildren(plan, folderId).filter((item) => computed(() => isShown(item)));
+  const isShown = (item: ReturnType<typeof boardFolderChildren>[number]) => {
+    if (item.kind === 'folder') return computed(() => isFolderInSidebar(plan, item.folder.id));
+    const { board } = item;
+    const ask = () => isBoardInSidebar(plan, board);
+    const comesByItself = computed(() => boardShowMode(plan, board) === 'auto');
+    return comesByItself ? isShownAtRest(`${board.id} in ${currentSpace()}`, ask) : computed(ask);
+  };
+  const items = boardFolderChildren(plan, folderId).filter(isShown);
 
   const drawRow = (item: (typeof items)[number]): HTMLElement => {
     if (item.kind === 'board') {

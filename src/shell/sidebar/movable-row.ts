@@ -1,5 +1,6 @@
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { sortableMove } from '#foundation/ui/drop-targets.ts';
+import { rowMark } from '#foundation/ui/held-rows.ts';
 
 /** The control that opens a row, or the row itself. */
 const openerOf = (row: HTMLElement): HTMLElement => row.querySelector<HTMLElement>('.nav-item') ?? row;
@@ -14,6 +15,7 @@ export function movableRow<Row extends HTMLElement>(
   kind: string,
   isRenaming = false,
 ): Row {
+  row.toggleAttribute(rowMark, true);
   if (isRenaming) {
     row.dataset.record = `${kind}:${id}`;
     return row;

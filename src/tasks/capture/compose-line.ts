@@ -4,6 +4,7 @@ import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import { offerWordsBack, onFieldLeft } from '#foundation/ui/fields.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { ownSignal } from '#foundation/ui/parts.ts';
+import { keepAim } from '#foundation/ui/row-moves.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
 import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import { readTypePrefix } from '#plan/typing/type-letters.ts';
@@ -86,6 +87,7 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
     }
     const text = (prefix?.rest ?? typed).trim();
     if (!text) return;
+    keepAim();
     const id = store.batch('Added a task', () => {
       const added = addTypedTask(store, text, listId, lastTyped.at);
       after?.(added);
