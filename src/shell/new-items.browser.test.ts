@@ -163,10 +163,10 @@ test('Undo says what was undone', async () => {
   // The page of a list is closed if Undo removes the list.
   const { id } = shell.store.batch('Added a list', () => shell.store.addList('Home'));
   Object.assign(shell, { current: 'list', query: id });
-  expect(said()).toBe('Undone — added a list.');
+  expect(said()).toBe('Undone — added a list.Put it back');
   expect(shell.went).toEqual(['today']);
 
-  // The text of a new item is removed together with the item, but can be restored.
+  // What a person has added can be put back, with what was written in it since.
   const note = shell.store.batch('Added a note', () => shell.store.addNote({ title: 'Meeting' }));
   await nextTurn();
   shell.store.updateNote(note.id, { body: 'All that was said' });

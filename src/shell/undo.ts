@@ -29,7 +29,7 @@ export function noteOwnUndo(takeBack: () => boolean): void {
 
 /**
  * Undoes the latest step, in the plan or on something that others share, and shows a toast. If this removes the item on
- * the current page, Today is opened. If the item had content, the toast offers to restore it.
+ * the current page, Today is opened. The toast offers to put back what the step had added.
  */
 export function undoNewest(shell: Pick<ShellCore, 'store' | 'current' | 'query' | 'go' | 'toast'>): void {
   const { store, current, query, go, toast } = shell;
@@ -45,16 +45,16 @@ export function undoNewest(shell: Pick<ShellCore, 'store' | 'current' | 'query' 
   const hadRecord = showsRecord(shell);
   const lay = currentTrash(store.data).length;
   const label = store.undo();
-  const work = currentTrash(store.data).length > lay ? currentTrash(store.data)[0] : undefined;
+  const removed = currentTrash(store.data).length > lay ? currentTrash(store.data)[0] : undefined;
   const isPageGone = hadRecord && !showsRecord(shell);
   if (isPageGone) go('today');
   const text = sayUndone(label);
-  if (!work) {
+  if (!removed) {
     toast(text);
     return;
   }
   toast(text, 'Put it back', () => {
-    store.restoreFromTrash(work.id);
+    store.restoreFromTrash(removed.id);
     if (isPageGone) go(current, query);
   });
 }

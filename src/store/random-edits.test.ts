@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
-import { planContents, withoutEmpty } from '#kit/plan-contents.ts';
+import { contentsAfterUndo, planContents, withoutEmpty } from '#kit/plan-contents.ts';
 import { makeGoal, makeHabit, makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
 import { taskActivity } from '#plan/changes/activity.ts';
 import { diffPlan } from '#plan/changes/change-lists.ts';
@@ -257,7 +257,7 @@ test('an undo step holds the difference between two copies of the plan, and undo
       }
       for (const before of plans.toReversed()) {
         store.undo();
-        expect(planContents(store.data)).toEqual(planContents(before));
+        expect(contentsAfterUndo(store.data, before)).toEqual(planContents(before));
       }
     }),
     { numRuns: 1000 },

@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
-import { planContents, withoutEmpty } from '#kit/plan-contents.ts';
+import { contentsAfterUndo, planContents, withoutEmpty } from '#kit/plan-contents.ts';
 import { callOperation, type OperationName, operationNames, planWithAll } from '#kit/random-operations.ts';
 import { WatchfulStore } from '#kit/stores.ts';
 import { identityOf } from '#plan/changes/change-lists.ts';
@@ -70,7 +70,7 @@ test(
         for (const { name, numbers, inBatch, next } of actions) {
           vi.setSystemTime(Date.now() + 60_000);
           const known = remembered(store.data);
-          const before = planContents(store.data);
+          const before = structuredClone(store.data);
           const { lastUndo } = store;
           if (inBatch) store.batch('Deleted', () => callOperation(store, name, numbers));
           else callOperation(store, name, numbers);
@@ -78,7 +78,7 @@ test(
           if (next === 'undo') store.undo();
           if (next === 'take it back' && store.canUndo && store.lastUndo !== lastUndo) {
             while (store.lastUndo !== lastUndo) store.undo();
-            expect(planContents(store.data)).toEqual(before);
+            expect(contentsAfterUndo(store.data, before)).toEqual(planContents(before));
           }
           if (next === 'run out of room') repository.full = true;
           if (next === 'make room') repository.full = false;

@@ -432,11 +432,11 @@ export class StoreCore extends SavedPlan {
   }
 
   /**
-   * Undoes one step and keeps what was done after it; returns the step's label. If somebody has written in something
-   * that the step had added, that goes to the trash.
+   * Undoes one step and keeps what was done after it; returns the step's label. What the step had added goes to the
+   * trash: with one Ctrl+Z too many, people take back what they still need.
    */
   undoThis(step: UndoStep | undefined): string | undefined {
-    const work = step ? this.#steps.removalOfWork(step) : [];
+    const added = step ? this.#steps.removalOfAdded(step) : [];
     const trashed = step?.trashId && recordById(this.data.trash, step.trashId);
     if (trashed) step.changes = withRecordsOfEntry(step.changes, trashed);
     if (!step || !this.#steps.takeBack(step)) {
@@ -444,7 +444,7 @@ export class StoreCore extends SavedPlan {
       return undefined;
     }
     for (const moved of findHomes(this.data, possiblyHomeless(this.data, step.changes))) this.edit(moved);
-    this.#putInTrash(work);
+    this.#putInTrash(added);
     if (step.trashId) this.data.trash = this.data.trash?.filter((entry) => entry.id !== step.trashId) ?? [];
     this.quietActivity = true;
     this.commit();

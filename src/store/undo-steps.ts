@@ -15,11 +15,6 @@ export interface UndoStep {
   isDeletion?: boolean;
   /** The id of the trash entry that came from it. */
   trashId?: string | undefined;
-  /**
-   * What people had written and drawn in the records that the step added, when it ended. If that differs later,
-   * somebody has gone on working in them.
-   */
-  work?: string;
   /** Whether the step was undone. */
   isTakenBack?: boolean;
 }
@@ -34,26 +29,6 @@ interface OpenStep {
 }
 
 const undoLimit = 12;
-
-/** The fields in which people write and draw without opening an undo step. */
-const workFields = ['html', 'body', 'note', 'sketches'] as const;
-
-type AddedRecord = { id: string } & { [field in (typeof workFields)[number]]?: unknown };
-
-/** The records that some changes have added, as they are now, each with the change that would remove it. */
-function recordsAdded(plan: PlanDocument, changes: readonly ChangeEntry[]) {
-  return changes.flatMap((change) => {
-    if (change.k !== 'item' || change.by !== 'id' || change.index >= 0) return [];
-    const records = plan[change.key as keyof PlanDocument] as AddedRecord[] | undefined;
-    const record = recordById(records, change.id);
-    return record ? [{ change, record }] : [];
-  });
-}
-
-function workIn(plan: PlanDocument, changes: readonly ChangeEntry[]): string {
-  const records = recordsAdded(plan, changes).map(({ record }) => record);
-  return JSON.stringify(records.map((record) => workFields.map((field) => record[field] || null)));
-}
 
 const records: readonly string[] = ['updatedAt', 'fieldAt', 'history'];
 
@@ -124,7 +99,6 @@ export class UndoSteps {
       this.#steps = this.#steps.filter((other) => other !== step);
       return;
     }
-    step.work = workIn(this.#plan, step.changes);
     this.#steps = this.#steps.slice(-undoLimit);
     open.settled(step);
   }
@@ -138,7 +112,6 @@ export class UndoSteps {
     if (!newest || newest === before) return step;
     if (!step || step !== before) return newest;
     step.changes = joinedChanges(step.changes, newest.changes);
-    step.work = workIn(this.#plan, step.changes);
     const isEmpty = step.changes.length === 0;
     this.#steps = this.#steps.filter((other) => other !== newest && !(isEmpty && other === step));
     return step;
@@ -163,14 +136,18 @@ export class UndoSteps {
     return true;
   }
 
-  /** The changes that remove the records that a step has added, if somebody has written or drawn in them since. */
-  removalOfWork({ changes, work }: UndoStep): ChangeEntry[] {
-    if (work === undefined || workIn(this.#plan, changes) === work) return [];
-    return recordsAdded(this.#plan, changes).map(({ change, record }) => ({
-      ...change,
-      before: structuredClone(record),
-      index: 0,
-    }));
+  /**
+   * The changes that remove the records that a step has added, as they are now. There are none if it has also changed
+   * others: what it added then came by itself, such as the next one of a repeating task.
+   */
+  removalOfAdded({ changes }: UndoStep): ChangeEntry[] {
+    const items = changes.filter((change) => change.k === 'item');
+    if (items.some(({ index }) => index >= 0)) return [];
+    return items.flatMap((change) => {
+      const records = this.#plan[change.key as keyof PlanDocument] as { id: string }[] | undefined;
+      const record = recordById(records, change.id);
+      return record ? [{ ...change, before: structuredClone(record), index: 0 }] : [];
+    });
   }
 
   /** Removes the steps about some records or pictures that no longer have anything to undo. */

@@ -18,6 +18,12 @@ export function planContents(plan: PlanDocument): unknown {
   return Object.fromEntries(contents);
 }
 
+/** The same after an undo, which puts what it takes away into the trash. */
+export function contentsAfterUndo(plan: PlanDocument, before: Pick<PlanDocument, 'trash'>): unknown {
+  const lay = new Set(before.trash?.map(({ id }) => id));
+  return planContents({ ...plan, trash: plan.trash?.filter(({ id }) => lay.has(id)) ?? [] });
+}
+
 function byIdentity(key: string, records: object[]): Record<string, object> {
   const by = elementKeyOf(key, records) ?? 'id';
   return Object.fromEntries(records.map((record) => [identityOf(by, record), record]));
