@@ -184,7 +184,7 @@ export function openWindow(options: WindowOptions): OpenWindow {
   const replaced = kind === undefined ? undefined : open.find((other) => other.options.kind === kind);
   const opener = replaced?.opener ?? noteOpener(anchor);
   // Some buttons leave the focus in the text that the person is writing. They go on with it after the window has closed.
-  const written = document.activeElement?.matches(writtenIn) ? noteOpener() : undefined;
+  const written = !replaced && document.activeElement?.matches(writtenIn) ? noteOpener() : undefined;
   if (replaced) removeWindows((other) => other.kind === kind);
   if (!backdrop) {
     closeFront(({ options: { backdrop, box } }) => !backdrop && !(anchor && box.contains(anchor)));
