@@ -224,11 +224,12 @@ const startMs = 50;
 const lingerMs = 300;
 
 /**
- * To be called just before a change that adds something among the rows, such as a task with a column of its own. It is
- * shown at once, but a press that follows is for the row that was there before.
+ * To be called just before a change that adds something among the rows or beside them, such as a task with a column of its
+ * own. It is shown at once, but a press that follows is for the row that was there before.
  */
 export function keepAim(): void {
-  aimAtFormerPlaces(rowsInSight(), isPointing ? reactionMs : fromKeysMs);
+  // Rows that don't glide surprise the hand on its way.
+  aimAtFormerPlaces(rowsInSight(), isPointing ? glideMs + reactionMs : fromKeysMs);
 }
 
 /** Animates a row from `way` pixels below its place. */

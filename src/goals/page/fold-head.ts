@@ -1,4 +1,5 @@
 import { buildElement, type Child, makeButton, makeDiv, makeSign } from '#foundation/ui/element.ts';
+import { rowMark } from '#foundation/ui/held-rows.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const names = { achieved: 'Achieved goals', someday: 'Someday goals' } as const;
@@ -15,5 +16,10 @@ export function renderFoldHead(
   };
   const button = makeButton('goals-fold', fold, makeSign('goals-caret', isOpen ? '▾' : '▸'), names[box]);
   button.ariaExpanded = String(isOpen);
-  return makeDiv('goals-head', buildElement('h2', null, button), makeDiv('goals-acts', acts));
+  return buildElement(
+    'div',
+    { class: 'goals-head', [rowMark]: '' },
+    buildElement('h2', null, button),
+    makeDiv('goals-acts', acts),
+  );
 }

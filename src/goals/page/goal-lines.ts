@@ -2,6 +2,7 @@ import { dateKeyOf, monthDayOrYear } from '#foundation/dates.ts';
 import { computed } from '#foundation/signals.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { rowMark } from '#foundation/ui/held-rows.ts';
 import { memo } from '#foundation/ui/parts.ts';
 import { progressBar } from '#foundation/ui/progress-bar.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
@@ -57,6 +58,7 @@ function goalLine(
       style: { '--dot': goalColour(store, goal) },
       role: 'group',
       'aria-label': title,
+      [rowMark]: '',
     },
     grip,
     makeDiv('goal-line-main', mark ? makeSpan('goal-line-mark', mark) : makeSpan('pillar-dot'), name, under),

@@ -29,7 +29,7 @@ import { routeText, type ShellHooks } from '#shell/hooks.ts';
 import { type NewItemOptions, openScreen } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { clearSelection, selectedGoalId } from './page-state.ts';
+import { clearSelection, selectGoal } from './page-state.ts';
 
 const mostTasks = 8;
 
@@ -169,5 +169,5 @@ function openGoalSheet(store: PlanStore, id: string): void {
 /** Shows the details of a goal: beside the list, or in a sheet on a narrow page. */
 export function showGoalDetails(store: PlanStore, id: string): void {
   if (isNarrowPage()) openGoalSheet(store, id);
-  else selectedGoalId.value = id;
+  else selectGoal(id);
 }

@@ -1,5 +1,6 @@
 import { Signal } from '#foundation/signals.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
+import { keepAim } from '#foundation/ui/row-moves.ts';
 
 /** The id of the goal whose details are shown beside the list. */
 export const selectedGoalId = new Signal<string | undefined>(undefined);
@@ -15,10 +16,16 @@ export interface OpenAdder {
 /** The open field. There is at most one on the page. */
 export const openAdder = new Signal<OpenAdder | undefined>(undefined);
 
+/** Opens the details of a goal beside the list, or closes them. The list becomes narrower or wider, so its rows move. */
+export function selectGoal(id: string | undefined): void {
+  keepAim();
+  selectedGoalId.value = id;
+}
+
 /** Closes the details, and returns the focus to the row of their goal. */
 export function clearSelection(): void {
   const id = selectedGoalId.value;
-  selectedGoalId.value = undefined;
+  selectGoal(undefined);
   drawNow();
   const row = id && document.querySelector(`.goal-line[data-record="${CSS.escape(`vision:${id}`)}"]`);
   if (row) row.querySelector<HTMLElement>('.goal-line-name')?.focus();

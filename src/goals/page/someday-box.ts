@@ -1,5 +1,6 @@
 import { groupSortLabel, openGroupSort } from '#boards/group-sort/group-sort.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { settledPart, standingDiv } from '#foundation/ui/parts.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
@@ -58,7 +59,13 @@ function columnHead({ store }: SomedayView, { id, name }: GoalGroup, place: AddP
   );
   gear.title = title;
   gear.ariaLabel = title;
-  return makeDiv('someday-head', buildElement('h3', null, name), headAdd(store, place), gear);
+  return buildElement(
+    'div',
+    { class: 'someday-head', [rowMark]: '' },
+    buildElement('h3', null, name),
+    headAdd(store, place),
+    gear,
+  );
 }
 
 /** Finds the one column that has moved in the new order, and moves it in the store. */
