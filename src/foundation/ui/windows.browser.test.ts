@@ -108,6 +108,21 @@ test('pressing another button that adds something opens its sheet in place of th
   }
 });
 
+test('a press that closes a window also counts for the button behind it if the page is not dimmed', async () => {
+  const pressed: string[] = [];
+  for (const look of ['is-dimmed', 'is-anchored']) {
+    const behind = makeButton('', () => pressed.push(look), 'Month');
+    const box = buildElement('div', { role: 'dialog', tabIndex: -1 }, textInput('Title'));
+    document.body.append(behind);
+    openWindow({ box, backdrop: makeDiv(`key-sheet-back ${look}`, box) });
+    await userEvent.keyboard('{Shift}');
+    await userEvent.click(behind, { force: true });
+    expect(isWindowOpen()).toBe(false);
+    behind.remove();
+  }
+  expect(pressed).toEqual(['is-anchored']);
+});
+
 test('after Escape has left the text of a window, a press on a card behind it opens that at once', async () => {
   const opened: string[] = [];
   const cards = ['First', 'Second'].map((name) => {

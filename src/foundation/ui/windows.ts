@@ -2,7 +2,7 @@ import './windows.css';
 import { giveFocusBack, holdTab, isFieldLeft, leaveField, leaveFieldFor, noteOpener } from './focus.ts';
 import { type ControlIdentity, standInFor } from './focus-after-redraw.ts';
 import { pushOverlayHistory } from './overlay-history.ts';
-import { endPressHere, onPressBeside } from './pointer-press.ts';
+import { controls, endPressHere, onPressBeside } from './pointer-press.ts';
 import { doubleClickMs, forgetPress, ignoreSecondPress, writtenIn } from './second-press.ts';
 
 /*
@@ -138,21 +138,24 @@ function leave(entry: Entry, way: WayOut): void {
 
 /**
  * A press on what adds something behind the window, marked by `dataset: { adds: '' }`, also presses that. It can be a
- * button, or a free place. After Escape has left a text of the window, a press on a card also opens that.
+ * button, or a free place. After Escape has left a text of the window, a press on a card also opens that. If the window
+ * stands beside a point of the page (`is-anchored`), the page isn't dimmed, so a press on any control counts.
  */
 function leaveByPress(entry: Entry, { clientX, clientY }: MouseEvent): void {
   const { anchorNow, layer } = entry;
   const { activeElement } = document;
   const isThrough = isFieldLeft();
+  const isPageClear = layer.classList.contains('is-anchored');
   // Blurring a field saves it.
   if (activeElement instanceof HTMLElement && layer.contains(activeElement)) activeElement.blur();
   leave(entry, 'beside');
   const pressed = document.elementFromPoint(clientX, clientY);
   const card = isThrough ? pressed?.closest('.opens-whole') : undefined;
-  const button = pressed?.closest('button');
-  const next = card ?? button ?? pressed;
-  if (!(next instanceof HTMLElement) || !(card || next.dataset.adds !== undefined)) return;
-  if (button === anchorNow || isBehindWindow(next)) return;
+  const control = pressed?.closest(isPageClear ? controls : 'button');
+  const next = card ?? control ?? pressed;
+  if (!(next instanceof HTMLElement)) return;
+  if (!card && !(isPageClear && control) && next.dataset.adds === undefined) return;
+  if (control === anchorNow || isBehindWindow(next)) return;
   next.focus();
   next.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, clientX, clientY }));
 }
