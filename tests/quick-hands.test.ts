@@ -112,6 +112,27 @@ test('what is typed after creating a list is added to it', async () => {
   }
 });
 
+test.each([
+  ['a space', '#settings?q=spaces', 'New space name', '+ New space'],
+  ['a keyword', '#settings?q=smartadd', 'Keyword', 'Add'],
+  ['a comment', '#tasks', 'Comment', 'Comment'],
+])(
+  'after %s was added by the button beside its field, the next words go there',
+  async (_, at, field, button) => {
+    const page = await visit(`/?demo${at}`);
+    if (at === '#tasks') {
+      await page.getByRole('button', { name: 'Walk after dinner', exact: true }).click();
+      await page.getByRole('tab', { name: 'Comments' }).click();
+    }
+    await page.getByLabel(field, { exact: true }).click();
+    for (const words of ['Chess', 'Tennis', 'Polo']) {
+      await type(page, words);
+      expect(await page.getByLabel(field, { exact: true }).inputValue()).toBe(words);
+      await page.getByRole('button', { name: button, exact: true }).click();
+    }
+  },
+);
+
 test('on a phone, a tab of the bar leaves an open event at once', async () => {
   const page = await visit('/?demo#calendar', {
     viewport: { width: 390, height: 800 },

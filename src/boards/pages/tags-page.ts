@@ -1,6 +1,7 @@
 import { planTags } from '#store/operations/tasks/tags.ts';
 import './tags-page.css';
 import { reactive } from '#foundation/signals.ts';
+import { addButton } from '#foundation/ui/add-button.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
@@ -58,12 +59,9 @@ function newTagField({ store }: PageContext): HTMLElement {
   const field = textInput('A new tag — errand, deep, home/kitchen');
   field.ariaLabel = 'A new tag';
   const add = () => {
-    if (!store.declareTag(field.value)) field.focus();
+    if (store.declareTag(field.value)) field.value = '';
   };
-  field.addEventListener('keydown', (event) => {
-    if (event.key === 'Enter' && !event.isComposing) add();
-  });
-  return makeDiv('tag-new', field, makeButton('mini-btn is-main', add, 'Add tag'));
+  return makeDiv('tag-new', field, addButton(field, add, 'Add tag', 'mini-btn is-main'));
 }
 
 function renamingRow({ store }: PageContext, tag: string): Child[] {

@@ -2,7 +2,8 @@ import './board-keywords.css';
 import './smart-add-settings.css';
 import { compareNames } from '#foundation/ordering.ts';
 import { foldSpaces } from '#foundation/text.ts';
-import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { addButton } from '#foundation/ui/add-button.ts';
+import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { ownSignal } from '#foundation/ui/parts.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
@@ -105,10 +106,7 @@ function newKeywordRow({ store }: Settings): HTMLElement {
     refused.value = taken ? takenText(typed, taken.takenBy) : '';
     if (!taken) begun.word = word.value = '';
   };
-  word.addEventListener('keydown', (event) => {
-    if (event.key === 'Enter' && !event.isComposing) add();
-  });
-  return makeDiv('smart-add', word, place, makeButton('mini-btn', add, 'Add'), refusal);
+  return makeDiv('smart-add', word, place, addButton(word, add, 'Add'), refusal);
 }
 
 /** The settings for how a typed line is understood: letters for kinds, dates, and keywords that file tasks on lists. */

@@ -2,7 +2,8 @@ import { plural } from '#foundation/text.ts';
 import './space-settings.css';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
-import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { addButton } from '#foundation/ui/add-button.ts';
+import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { memo } from '#foundation/ui/parts.ts';
@@ -55,18 +56,11 @@ const newSpaceRow = memo(
   (store: PlanStore): HTMLElement => {
     const input = nameInput('Name', 'New space name');
     const add = () => {
-      if (store.addSpace(input.value)) {
-        input.value = '';
-        return;
-      }
-      input.setAttribute('aria-invalid', 'true');
-      input.focus();
+      if (store.addSpace(input.value)) input.value = '';
+      else input.setAttribute('aria-invalid', 'true');
     };
     input.addEventListener('input', () => input.removeAttribute('aria-invalid'));
-    input.addEventListener('keydown', (event) => {
-      if (event.key === 'Enter' && !event.isComposing) add();
-    });
-    return makeDiv('space-row', input, makeButton('mini-btn', add, '+ New space'));
+    return makeDiv('space-row', input, addButton(input, add, '+ New space'));
   },
 );
 

@@ -4,10 +4,11 @@ import { hasFeedLinks } from '#cloud/feed-links.ts';
 import { refreshIcsSources, testIcsAddress } from '#cloud/ics-sources.ts';
 import { hasServerPart } from '#foundation/server-address.ts';
 import { Signal } from '#foundation/signals.ts';
+import { addButton } from '#foundation/ui/add-button.ts';
 import { connectionRow } from '#foundation/ui/connection-row.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { part } from '#foundation/ui/parts.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { leaveRowByPress } from '#foundation/ui/row-moves.ts';
 import { actionToast, showLightToast, showPlainToast } from '#foundation/ui/toasts.ts';
 import { calendarName, icsSources } from '#plan/calendar/calendar-sources.ts';
@@ -52,11 +53,9 @@ function subscriptionRow(store: PlanStore, source: CalendarSource): HTMLElement 
 type AddFields = Readonly<Record<keyof typeof typed, HTMLInputElement>>;
 
 async function subscribe(store: PlanStore, fields: AddFields): Promise<void> {
-  if (icsAddBusy.value) return;
   const address = typed.url.trim();
   if (!isCalendarAddress(address)) {
     showPlainToast('Paste the calendar’s address');
-    fields.url.focus();
     return;
   }
   if (icsSources(store.data).some(({ ics }) => ics === address)) {
@@ -71,10 +70,9 @@ async function subscribe(store: PlanStore, fields: AddFields): Promise<void> {
     return;
   }
   const source = store.addIcsSource(typed.name.trim() || icsProviderName(address), address);
-  for (const key of ['name', 'url'] as const) {
-    typed[key] = '';
-    fields[key].value = '';
-  }
+  typed.name = fields.name.value = '';
+  // The person may already have typed the next address.
+  if (typed.url.trim() === address) typed.url = fields.url.value = '';
   showLightToast(`${source.name} added`);
   await refreshIcsSources(store, source.id);
 }
@@ -95,18 +93,10 @@ function addForm(store: PlanStore): HTMLElement {
   fields.url.type = 'url';
   // Short enough for a phone.
   fields.url.placeholder = 'https:// or webcal:// address';
-  const add = () => void subscribe(store, fields);
-  fields.url.addEventListener('keydown', (event) => {
-    if (event.key !== 'Enter' || event.isComposing) return;
-    event.preventDefault();
-    add();
-  });
-  // A part of its own, so that it can be redrawn while the person is still in a field.
-  const button = part('add', () => {
-    const isBusy = icsAddBusy.value;
-    const made = makeButton('mini-btn', add, isBusy ? 'Checking…' : 'Add');
-    made.disabled = isBusy;
-    return made;
+  const button = addButton(fields.url, () => subscribe(store, fields), '');
+  effect(button, () => {
+    button.disabled = icsAddBusy.value;
+    button.textContent = icsAddBusy.value ? 'Checking…' : 'Add';
   });
   return makeDiv('cal-links-add', fields.name, fields.url, button);
 }

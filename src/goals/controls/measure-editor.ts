@@ -1,5 +1,6 @@
 import './goal-fields.css';
 import { recordById } from '#foundation/records.ts';
+import { addButton } from '#foundation/ui/add-button.ts';
 import { buildElement, makeButton, makeDiv, makeGroup } from '#foundation/ui/element.ts';
 import { smallCheckbox, textInput } from '#foundation/ui/fields.ts';
 import { removeButton } from '#foundation/ui/row-moves.ts';
@@ -31,11 +32,6 @@ function totalAdder(store: PlanStore, goal: Goal, { unit }: QuantityMeasure): HT
     type: 'number',
     step: 'any',
     placeholder: '+',
-    onKeyDown: (event) => {
-      if (event.key !== 'Enter' || event.isComposing) return;
-      event.preventDefault();
-      add();
-    },
   });
   const add = () => {
     const amount = field.valueAsNumber;
@@ -43,7 +39,7 @@ function totalAdder(store: PlanStore, goal: Goal, { unit }: QuantityMeasure): HT
     if (!Number.isFinite(amount) || amount === 0) return;
     noteProgress(store, goal.id, 'Added to the total', () => store.addToMeasure(goal.id, amount));
   };
-  const button = makeButton('mini-btn', add, 'Add');
+  const button = addButton(field, add, 'Add');
   button.title = `Add to the total — ${unit ? `the ${unit}` : 'what'} you have just done`;
   return makeDiv('goal-adder', fieldUnderName({ label: 'Just did', field }), button);
 }

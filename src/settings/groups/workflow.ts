@@ -1,4 +1,5 @@
 import './workflow.css';
+import { addButton } from '#foundation/ui/add-button.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel, textInput } from '#foundation/ui/fields.ts';
@@ -56,12 +57,8 @@ const newStageRow = memo(
     const add = () => {
       // This step between hues keeps the colours distinct, however many there are.
       if (store.addStage(field.value, (taskStages(store.data).length * 67) % 360)) field.value = '';
-      else field.focus();
     };
-    field.addEventListener('keydown', (event) => {
-      if (event.key === 'Enter' && !event.isComposing) add();
-    });
-    return makeDiv('gs-stage', field, makeButton('mini-btn', add, 'Add status'));
+    return makeDiv('gs-stage', field, addButton(field, add, 'Add status'));
   },
 );
 

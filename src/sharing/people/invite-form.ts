@@ -1,7 +1,8 @@
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { Signal } from '#foundation/signals.ts';
 import { isEmailAddress } from '#foundation/text.ts';
-import { buildElement, makeButton } from '#foundation/ui/element.ts';
+import { addButton } from '#foundation/ui/add-button.ts';
+import { buildElement } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { effect, standingDiv } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
@@ -110,12 +111,7 @@ function fillForm(form: HTMLElement, target: InviteTarget): void {
     // The person may already have typed the next address.
     if (!why && email.value === typed) draft.email = email.value = '';
   };
-  const button = makeButton('mini-btn is-main', invite, 'Invite');
-  email.addEventListener('keydown', (event) => {
-    if (event.key !== 'Enter' || event.isComposing) return;
-    event.preventDefault();
-    button.click();
-  });
+  const button = addButton(email, invite, 'Invite', 'mini-btn is-main');
   form.append(email, role, button, problem);
   effect(problem, () => {
     problem.textContent = textNow();

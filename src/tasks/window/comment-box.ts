@@ -1,3 +1,4 @@
+import { addButton } from '#foundation/ui/add-button.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { storingShown } from '#foundation/ui/parts.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
@@ -105,6 +106,6 @@ export function commentBox(thread: ItemThread, names: readonly string[]): HTMLDi
     'th-compose',
     field,
     picker.list,
-    makeDiv('th-acts', makeButton('mini-btn is-main', send, 'Comment')),
+    makeDiv('th-acts', addButton(field, send, 'Comment', 'mini-btn is-main')),
   );
 }

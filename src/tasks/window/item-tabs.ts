@@ -10,7 +10,7 @@ import { leaveRowByPress } from '#foundation/ui/row-moves.ts';
 import { liveComments } from '#plan/changes/comments.ts';
 import { historySentence, samePerson } from '#plan/changes/history.ts';
 import type { Comment } from '#plan/document/history-types.ts';
-import { isTyping } from '#shell/typing.ts';
+import { isTyping, typeOnIn } from '#shell/typing.ts';
 import { commentBox } from './comment-box.ts';
 import { actorLabel, mentionText, threadDayLabel, threadTimeLabel } from './history-words.ts';
 import type { ItemThread } from './item-thread.ts';
@@ -185,6 +185,8 @@ export function renderThreadTabs(
       const element = standingDiv(`th-body of-${of}`, children, (made) => {
         made.role = 'tabpanel';
         made.ariaLabel = tabs.find(([tab]) => tab === of)?.[1] ?? null;
+        // Otherwise, the window would put into the description what is typed after a press here.
+        if (of === 'comments') typeOnIn(made, () => writeOnComment(made));
       });
       element.hidden = of !== chosen;
       return element;
