@@ -1,6 +1,7 @@
 import './planned-card.css';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
+import { letPressGoOn } from '#foundation/ui/windows.ts';
 import { makeTickMark } from '#tasks/row/tick-marks.ts';
 import {
   plannedCountdownEnd,
@@ -82,7 +83,11 @@ export function openPlannedSheet(goToday: () => void): void {
     kind: 'planned-back',
     head: '',
     body: card,
-    onClose: stopPlannedCountdown,
+    onClose: () => {
+      stopPlannedCountdown();
+      // Whoever has finished a plan may already be on the way to another page.
+      letPressGoOn(':is(.rail-slot, .sidebar, .planner-tabs) button');
+    },
   });
   card.querySelector('button')?.focus();
 }

@@ -3,6 +3,7 @@ import { clockOf, clockText, minutesOf } from '#foundation/dates.ts';
 import { Signal } from '#foundation/signals.ts';
 import { makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
+import { letPressGoOn } from '#foundation/ui/windows.ts';
 import { calendarSources, isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { openScreen } from '#shell/openers.ts';
@@ -102,15 +103,6 @@ export function draftOnDay(context: TimeGridContext, day: DayKey, isAllDay: bool
 /** The free places of a calendar where a press begins a new item. */
 const freePlaces = '.tg-day, .zone-band, .tg-allday-cell.is-addable, .cal-cell';
 
-/** Lets the press that is just closing the sheet of an item begin the next one. */
-function goOnByPress(): void {
-  const places = document.querySelectorAll<HTMLElement>(freePlaces);
-  for (const { dataset } of places) dataset.adds = '';
-  queueMicrotask(() => {
-    for (const { dataset } of places) delete dataset.adds;
-  });
-}
-
 /**
  * Opens the Create sheet for a time on the grid, or for a whole day. A preview of the new item is shown on the grid
  * until the sheet closes.
@@ -148,7 +140,8 @@ export function openGridCreate(
         keyMark.start = end;
         keyMark.length = slotMinutes;
       }
-      if (draftMade.value?.title) goOnByPress();
+      // The press that closes the sheet of an item begins the next one.
+      if (draftMade.value?.title) letPressGoOn(freePlaces);
       draftMade.value = undefined;
     },
   });

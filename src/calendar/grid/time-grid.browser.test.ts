@@ -7,7 +7,7 @@ import { addDays } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { surroundings } from '#foundation/signals.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
-import { makeDiv } from '#foundation/ui/element.ts';
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
@@ -270,7 +270,13 @@ describe('creating an item at an empty time', () => {
     await userEvent.click(document.querySelector(allDay) ?? main, { position: { x: 5, y: 5 }, force: true });
     drawNow();
     expect(draftText()).toBe('(No title)');
-    await userEvent.keyboard('{Escape}');
+    // The page isn't dimmed, so its buttons are pressed as if there was no sheet.
+    const showMonth = vi.fn();
+    const month = makeButton('', showMonth, 'Month');
+    main.prepend(month);
+    await userEvent.click(month, { force: true });
+    drawNow();
+    expect([showMonth.mock.calls.length, draftText()]).toEqual([1, '']);
   });
 
   test('dragging an event that can’t be moved creates nothing', () => {

@@ -8,7 +8,7 @@ import { openSheet } from './sheet.ts';
 import { openSideWindow } from './side-window.ts';
 import { actionToast, removeToasts } from './toasts.ts';
 import { wholeCardOpener } from './whole-card.ts';
-import { isWindowOpen, openWindow, removeWindows } from './windows.ts';
+import { isWindowOpen, letPressGoOn, openWindow, removeWindows } from './windows.ts';
 
 afterEach(() => {
   removeWindows();
@@ -108,19 +108,23 @@ test('pressing another button that adds something opens its sheet in place of th
   }
 });
 
-test('a press that closes a window also counts for the button behind it if the page is not dimmed', async () => {
+test('a press that closes a window also presses the button behind it if the window lets it go on', async () => {
   const pressed: string[] = [];
-  for (const look of ['is-dimmed', 'is-anchored']) {
-    const behind = makeButton('', () => pressed.push(look), 'Month');
+  for (const [name, onClose] of [
+    ['Dimmed', undefined],
+    ['In sight', () => letPressGoOn('button')],
+    ['Dimmed again', undefined],
+  ] as const) {
+    const behind = makeButton('', () => pressed.push(name), name);
     const box = buildElement('div', { role: 'dialog', tabIndex: -1 }, textInput('Title'));
     document.body.append(behind);
-    openWindow({ box, backdrop: makeDiv(`key-sheet-back ${look}`, box) });
+    openWindow({ box, backdrop: makeDiv('key-sheet-back', box), onClose });
     await userEvent.keyboard('{Shift}');
     await userEvent.click(behind, { force: true });
     expect(isWindowOpen()).toBe(false);
     behind.remove();
   }
-  expect(pressed).toEqual(['is-anchored']);
+  expect(pressed).toEqual(['In sight']);
 });
 
 test('after Escape has left the text of a window, a press on a card behind it opens that at once', async () => {

@@ -136,25 +136,31 @@ function leave(entry: Entry, way: WayOut): void {
   if (entry.isOpen && document.activeElement === document.body) focusAgain(entry);
 }
 
+/** Selects the controls and free places behind a window that are also pressed by the press that closes it. */
+let alsoPressed = '';
+
+/** To be called while a window closes: if a press beside it is closing it, that also presses what `selector` matches. */
+export function letPressGoOn(selector: string): void {
+  alsoPressed += `, ${selector}`;
+}
+
 /**
- * A press on what adds something behind the window, marked by `dataset: { adds: '' }`, also presses that. It can be a
- * button, or a free place. After Escape has left a text of the window, a press on a card also opens that. If the window
- * stands beside a point of the page (`is-anchored`), the page isn't dimmed, so a press on any control counts.
+ * A press on a button that adds something behind the window, marked by `dataset: { adds: '' }`, also presses that. After
+ * Escape has left a text of the window, a press on a card also opens that.
  */
 function leaveByPress(entry: Entry, { clientX, clientY }: MouseEvent): void {
   const { anchorNow, layer } = entry;
   const { activeElement } = document;
   const isThrough = isFieldLeft();
-  const isPageClear = layer.classList.contains('is-anchored');
   // Blurring a field saves it.
   if (activeElement instanceof HTMLElement && layer.contains(activeElement)) activeElement.blur();
+  alsoPressed = '[data-adds]';
   leave(entry, 'beside');
   const pressed = document.elementFromPoint(clientX, clientY);
   const card = isThrough ? pressed?.closest('.opens-whole') : undefined;
-  const control = pressed?.closest(isPageClear ? controls : 'button');
+  const control = pressed?.closest(controls);
   const next = card ?? control ?? pressed;
-  if (!(next instanceof HTMLElement)) return;
-  if (!card && !(isPageClear && control) && next.dataset.adds === undefined) return;
+  if (!(next instanceof HTMLElement) || !(card || next.matches(alsoPressed))) return;
   if (control === anchorNow || isBehindWindow(next)) return;
   next.focus();
   next.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, clientX, clientY }));

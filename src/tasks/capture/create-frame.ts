@@ -1,7 +1,9 @@
 import './create-sheet.css';
 import type { Child } from '#foundation/ui/element.ts';
+import { controls } from '#foundation/ui/pointer-press.ts';
 import { isSheetWidth } from '#foundation/ui/screen-mode.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
+import { letPressGoOn } from '#foundation/ui/windows.ts';
 
 const edge = 12;
 const besidePoint = 14;
@@ -39,6 +41,8 @@ export function openCreateFrame({ head, body, title, onClose }: CreateFrameOptio
     focus: title,
     onClose: () => {
       if (closeOpen === close) closeOpen = undefined;
+      // Beside a point of the page, the sheet doesn't dim it, so everything there looks ready to be pressed.
+      if (sheet.closest('.is-anchored')) letPressGoOn(controls);
       onClose();
     },
   });
