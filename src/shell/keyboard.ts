@@ -3,7 +3,7 @@ import { isFieldLeft } from '#foundation/ui/focus.ts';
 import { closeWindows, isWindowOpen } from '#foundation/ui/windows.ts';
 import { openFindPalette } from './find/find-palette.ts';
 import { openNewItem } from './new-items.ts';
-import { listenToTyping, offerNextLine, takeLetter } from './next-line.ts';
+import { listenToTyping, takeLetter } from './next-line.ts';
 import type { CreateKind } from './openers.ts';
 import type { ShellCore } from './shell-core.ts';
 import { letGoOnEscape } from './shell-state.ts';
@@ -46,7 +46,7 @@ function openByLetter(shell: ShellCore, target: LetterTarget): void {
       break;
     case 'task':
     case 'event':
-      openNewItem(shell, target, target === 'task' ? 't' : 'e');
+      openNewItem(shell, target, true);
       break;
     case 'orvane':
       openPage(shell.topPage('orvane', 'orvhome'));
@@ -56,11 +56,6 @@ function openByLetter(shell: ShellCore, target: LetterTarget): void {
       break;
     case 'planner':
       openPage('planner', 'today');
-      break;
-    case 'notes':
-      openPage(target);
-      // Like T and E, this letter can be followed by what the person wants to add.
-      offerNextLine(() => openNewItem(shell, 'note'));
       break;
     default:
       openPage(target);

@@ -52,12 +52,12 @@ function dayOnPage(page: string): DayKey | undefined {
 /**
  * Opens the Create sheet. Without a kind, it starts with the one that fits the page best. On a list or notebook
  * that others share, this is an item there, for which the page has its own form: the Create sheet only adds to the
- * person's own plan. `letter` is the shortcut that was pressed for it.
+ * person's own plan. `byKey` means that the kind comes from a shortcut.
  */
-export function openNewItem(shell: ShellCore, kind?: CreateKind, letter?: string): void {
+export function openNewItem(shell: ShellCore, kind?: CreateKind, byKey = false): void {
   const { store, toast, go, current, query } = shell;
   // A kind that was chosen from a menu is for the person's own plan.
-  const isForPage = current === 'shared' && (!kind || letter);
+  const isForPage = current === 'shared' && (!kind || byKey);
   const addToShared = isForPage && framePieces.adderOnShared?.(store, query, kind);
   if (addToShared) {
     addToShared();
@@ -70,7 +70,6 @@ export function openNewItem(shell: ShellCore, kind?: CreateKind, letter?: string
     kind: kind ?? order[0] ?? 'task',
     anyKind: kind === undefined,
     order,
-    letter,
     board: boardOfPage(shell),
     notebookId: store.data.notepads.find(({ id }) => isNotebookOpen(shell, id))?.id,
     ...(day && { day, repeatsFrom }),

@@ -6,7 +6,7 @@ import { openFloating } from '#foundation/ui/floating.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
 import { startShell } from '#kit/started-shell.ts';
 import { offerNextLine, wordPaceMs } from './next-line.ts';
-import { type NewItemOptions, registerOpeners } from './openers.ts';
+import { registerOpeners } from './openers.ts';
 import { registerPages } from './page-builders.ts';
 import { typeOnIn } from './typing.ts';
 
@@ -32,10 +32,10 @@ const pause = (length = wordPaceMs) => {
 test('after something was added, words begin the next line, while a single letter is still a shortcut', async () => {
   document.body.append(line, button);
   // There is a pause at each bar.
-  const typeNext = async (keys: string, letter?: string) => {
+  const typeNext = async (keys: string) => {
     line.value = '';
     button.focus();
-    offerNextLine(() => line.focus(), letter);
+    offerNextLine(() => line.focus());
     for (const part of keys.split('|')) {
       await userEvent.keyboard(part);
       pause();
@@ -50,106 +50,44 @@ test('after something was added, words begin the next line, while a single lette
   expect(await typeNext('{Escape}x')).toEqual(['', 'week']);
   expect(await typeNext('{ArrowDown}x')).toEqual(['', 'week']);
   expect(await typeNext('d')).toEqual(['', 'today']);
-  expect(await typeNext('n{Shift>}E{/Shift}xt')).toEqual(['', 'notes']);
-  // The last line was opened by this letter.
-  expect(await typeNext('dad', 'd')).toEqual(['', 'today']);
-  expect(await typeNext('note to Ann', 'd')).toEqual(['note to Ann', 'today']);
   // The second letter comes so late that the first one was taken for a shortcut. With Caps Lock, it never is.
   expect(await typeNext('n|uts')).toEqual(['nuts', 'notes']);
   expect(await typeNext('d|ates')).toEqual(['dates', 'today']);
   expect(await typeNext('N|uts')).toEqual(['Nuts', 'today']);
 });
 
-test('the shortcut of a new item needs only a short pause, and a next line that begins with it is none', async () => {
-  const openNew = vi.fn(() => line.focus());
-  registerOpeners({ openNew });
-  document.body.append(line, button);
-  const goOn = async (openLine?: () => void) => {
-    line.value = '';
-    button.focus();
-    pause();
-    offerNextLine(openLine);
-    await userEvent.keyboard('tidy up');
-    const word = [line.value, openNew.mock.calls.length > 0];
-    pause();
-    line.value = '';
-    button.focus();
-    offerNextLine(openLine);
-    await userEvent.keyboard('t');
-    // With the time until the next key, this is twice the pace within a word.
-    pause(160);
-    await userEvent.keyboard('idle');
-    const title = [line.value, openNew.mock.calls.length > 0];
-    openNew.mockClear();
-    return [word, title];
-  };
-  expect(await goOn(() => line.focus())).toEqual([
-    ['tidy up', false],
-    ['idle', true],
-  ]);
-  // Nothing follows a search, for example, so this can only be the shortcut.
-  expect(await goOn()).toEqual([
-    ['idy up', true],
-    ['idle', true],
-  ]);
-});
-
-test('the shortcut of a new item can follow that of a page at once, while the words of a lost text open nothing', async () => {
+test('each letter is a shortcut at any pace, until one opens a field for the others', async () => {
   const openNew = vi.fn(() => line.focus());
   registerOpeners({ openNew });
   document.body.append(line);
-  const typeOnPage = async (keys: string) => {
+  const typeOnPage = async (keys: string, finish?: () => void) => {
+    shell.go('week');
+    openNew.mockClear();
     line.value = '';
     line.blur();
     pause();
-    await userEvent.keyboard(`{Escape}${keys}`);
+    await userEvent.keyboard('{Escape}');
+    finish?.();
+    for (const part of keys.split('|')) {
+      await userEvent.keyboard(part);
+      pause();
+    }
     return [shell.current, openNew.mock.calls.length, line.value];
   };
-  expect(await typeOnPage('dates')).toEqual(['today', 0, '']);
+  expect(await typeOnPage('dn')).toEqual(['notes', 0, '']);
+  expect(await typeOnPage('nd')).toEqual(['today', 0, '']);
+  expect(await typeOnPage('n|d')).toEqual(['today', 0, '']);
   expect(await typeOnPage('decall Ann')).toEqual(['today', 1, 'call Ann']);
-  // Also after something was added, where other letters begin the next line or do nothing.
+
+  // Also after something was finished, where other letters begin the next line or do nothing.
   const nextLine = vi.fn(() => line.focus());
-  for (const openLine of [nextLine, undefined]) {
-    for (const keys of ['dtcall Ann', 'd|tcall Ann']) {
-      shell.go('week');
-      openNew.mockClear();
-      line.value = '';
-      line.blur();
-      pause();
-      offerNextLine(openLine);
-      for (const part of keys.split('|')) {
-        await userEvent.keyboard(part);
-        pause();
-      }
-      expect([shell.current, openNew.mock.calls.length, line.value], keys).toEqual(['today', 1, 'call Ann']);
-    }
+  for (const finish of [() => offerNextLine(nextLine), () => offerNextLine()]) {
+    expect(await typeOnPage('tcall Ann', finish)).toEqual(['week', 1, 'call Ann']);
+    expect(await typeOnPage('dtcall Ann', finish)).toEqual(['today', 1, 'call Ann']);
+    expect(await typeOnPage('d|tcall Ann', finish)).toEqual(['today', 1, 'call Ann']);
   }
   expect(nextLine).not.toHaveBeenCalled();
-  line.blur();
-  offerNextLine();
-  openNew.mockClear();
-  await userEvent.keyboard('put it down');
-  expect(openNew).not.toHaveBeenCalled();
-});
-
-test('words that follow N begin a note, while a letter that stays alone is still a shortcut', async () => {
-  const openNew = vi.fn((_store, { kind }: NewItemOptions) => {
-    line.placeholder = kind;
-    line.focus();
-  });
-  registerOpeners({ openNew });
-  line.value = '';
-  document.body.append(line);
-  for (const keys of ['{Escape}n', 'call Ann']) {
-    await userEvent.keyboard(keys);
-    pause();
-  }
-  expect([shell.current, line.placeholder, line.value]).toEqual(['notes', 'note', 'call Ann']);
-  await userEvent.keyboard('{Escape}n');
-  pause();
-  await userEvent.keyboard('d');
-  pause();
-  expect(shell.current).toBe('today');
+  expect(await typeOnPage('put it down', () => offerNextLine())).toEqual(['week', 0, '']);
 });
 
 test('after Escape in a field of a page or window, the next letter is a shortcut', async () => {

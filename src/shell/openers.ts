@@ -29,8 +29,6 @@ export interface NewItemOptions {
   goesOn?: boolean;
   /** The kinds that are offered first. */
   order?: readonly CreateKind[];
-  /** The shortcut that the sheet was opened with. */
-  letter?: string | undefined;
   title?: string;
   /** A time on the calendar for a new event or task. */
   slot?: { date: DayKey; start?: ClockTime; allDay?: boolean; lengthMin?: number };

@@ -71,7 +71,7 @@ test('the create button adds to the list that is open, if the person may', async
   write('Name', 'Butter');
   press('Save');
   await vi.waitFor(() => expect(find('Butter')).toMatchObject({ laneId: 'buy' }));
-  openNewItem(shell, 'task', 't');
+  openNewItem(shell, 'task', true);
   expect(field('Name').value).toBe('');
   press('Close');
   openNewItem(shell, 'task');

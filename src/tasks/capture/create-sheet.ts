@@ -183,7 +183,7 @@ class CreateSheet implements SavingSheet {
 
   /** The options for another sheet that is opened in the same place as this one. */
   #optionsFor(kind: CreateKind): NewItemOptions {
-    const { title, slot, goesOn, fromNote, onTyped, onClose, letter, make, ...options } = this.#options;
+    const { title, slot, goesOn, fromNote, onTyped, onClose, make, ...options } = this.#options;
     // Another screen only creates items of the kind that it has asked for.
     return { ...options, kind, ...(make && kind === this.#options.kind && { make }) };
   }
@@ -380,13 +380,13 @@ class CreateSheet implements SavingSheet {
    */
   async #saveAndGoOn(atOnce = false): Promise<void> {
     await this.#save(false);
-    const { slot, fromNote, letter } = this.#options;
+    const { slot, fromNote } = this.#options;
     if (!this.#hasAdded || !inARow.has(this.#usualKind) || fromNote) return;
     // The time that was pressed on the calendar is taken now, but the day stays.
     const next = { ...this.#optionsFor(this.#usualKind), ...(slot && { day: slot.date }) };
     const goOn = () => openNew(this.item.store, next);
     if (atOnce) goOn();
-    else offerNextLine(goOn, letter);
+    else offerNextLine(goOn);
   }
 
   #addEach(lines: readonly string[]): void {
