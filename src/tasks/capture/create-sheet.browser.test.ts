@@ -369,6 +369,28 @@ describe('a draft', () => {
     expect(readCaptureDrafts()).toEqual([]);
   });
 
+  test('can be brought back after others of any kind were left, and none of them is lost by that', async () => {
+    const store = makeStore();
+    const leave = async (line: string, kind: 'task' | 'habit' = 'task') => {
+      open(store, { kind });
+      await type(line);
+      pressKey('Escape');
+    };
+    await leave('Oldest');
+    await leave('Older');
+    await leave('Run', 'habit');
+    open(store);
+    expect(title()).toBe('Older');
+    await type('New');
+    const shown = [1, 2, 3].map(() => {
+      press('Bring back');
+      return title();
+    });
+    expect(shown).toEqual(['Older', 'Oldest', 'New']);
+    pressKey('Escape');
+    expect(readCaptureDrafts().map((draft) => draft.title)).toEqual(['New', 'Run', 'Older', 'Oldest']);
+  });
+
   test('gives way whole to the first letter, also after a press on the field, and can be brought back', async () => {
     const store = makeStore();
     open(store);

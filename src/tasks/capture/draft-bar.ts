@@ -24,19 +24,24 @@ const untouchedTask = {
   repeat: undefined,
 };
 
+function row(words: string, actions: Readonly<Record<string, () => void>>): HTMLElement {
+  const buttons = Object.entries(actions).map(([name, act]) => makeButton('newitem-adder', act, name));
+  return makeDiv('newitem-draft', makeSpan('', words), buttons);
+}
+
 /**
  * Offers in the Create sheet what was left there last time. It gives way to the first letter that is typed, and can then
- * be brought back.
+ * be brought back, like everything that was left there before.
  */
 export class DraftBar {
-  readonly element = makeDiv('newitem-draft');
+  readonly element = makeDiv('newitem-drafts');
   readonly #item: NewItem;
   readonly #title: HTMLTextAreaElement;
   readonly #keeper: DraftKeeper;
   /** The draft that the sheet has opened with, until the person types. */
   #offered: CaptureDraft | undefined;
-  /** Either the sheet shows a draft, or there is one that can be brought back. */
-  readonly #left = new Signal<'shown' | CaptureDraft | null>(null);
+  /** Whether the sheet shows a draft. */
+  readonly #isFromLastTime = new Signal(false);
 
   constructor(item: NewItem, title: HTMLTextAreaElement, keeper: DraftKeeper) {
     this.#item = item;
@@ -47,14 +52,10 @@ export class DraftBar {
 
   /** Shows what was left last time, if it may be what the person wants to go on with. */
   offer(): void {
-    const { title, slot, anyKind, kind, goesOn } = this.#item.options;
-    const { newest } = this.#keeper;
-    if (!newest || title || !(anyKind || newest.kind === kind)) return;
+    const { slot, goesOn } = this.#item.options;
+    const [newest] = this.#keeper.waiting;
     // Who presses a time of the calendar begins something new there.
-    if (slot || newest.isPast) {
-      this.#left.value = newest;
-      return;
-    }
+    if (!newest || slot || newest.isPast) return;
     this.#show(newest);
     if (goesOn) return;
     this.#offered = newest;
@@ -73,26 +74,27 @@ export class DraftBar {
   }
 
   draw(): void {
-    const left = this.#left.value;
-    this.element.hidden = left === null;
-    if (left === null) return;
-    if (left === 'shown') {
-      const startOver = makeButton('newitem-adder', () => this.#startOver(), 'Start over');
-      setChildren(this.element, makeSpan('', 'From last time'), startOver);
-      return;
-    }
-    const words = [left.title, left.description, left.noteText].find((each) => each.trim()) ?? 'a sketch';
-    const bringBack = makeButton('newitem-adder', () => this.#show(left), 'Bring back');
-    const forget = () => {
-      this.#left.value = this.#keeper.forget(left) ?? null;
-    };
-    const remove = makeButton('newitem-adder', forget, 'Delete');
-    setChildren(this.element, makeSpan('', `Not added yet: ${foldSpaces(words)}`), bringBack, remove);
+    const { waiting } = this.#keeper;
+    setChildren(
+      this.element,
+      this.#isFromLastTime.value && row('From last time', { 'Start over': () => this.#startOver() }),
+      waiting[0] && this.#waitingRow(waiting[0], waiting.length),
+    );
+  }
+
+  #waitingRow(next: CaptureDraft, count: number): HTMLElement {
+    const words = [next.title, next.description, next.noteText].find((each) => each.trim()) ?? 'a sketch';
+    return row(`${count > 1 ? `${count} not` : 'Not'} added yet: ${foldSpaces(words)}`, {
+      'Bring back': () => this.#show(next),
+      Delete: () => this.#keeper.forget(next),
+    });
   }
 
   #show(draft: CaptureDraft): void {
     this.#saveNote();
-    this.#left.value = this.#keeper.take(draft) ?? 'shown';
+    this.#keeper.take(draft);
+    this.#isFromLastTime.value = true;
+    this.#offered = undefined;
     const { kind, title, titleAt = Date.now(), description, noteHtml, noteText, time, newId } = draft;
     const { sketch, showsSketch = false } = draft;
     this.#item.kind = kind;
@@ -113,7 +115,8 @@ export class DraftBar {
     if (!offered || selectionEnd - selectionStart < value.length) return;
     this.#saveNote();
     const isDeleted = inputType.startsWith('delete') || data?.trim() === '';
-    this.#left.value = this.#keeper.setAside(!isDeleted) ?? null;
+    if (!isDeleted) this.#keeper.setAside();
+    this.#isFromLastTime.value = false;
     // What the person has already chosen for the new item stays.
     if (this.#item.kind === offered.kind) this.#item.kind = this.#item.options.kind;
     if (offered.time) {
@@ -131,7 +134,7 @@ export class DraftBar {
     Object.assign(this.#item.task, untouchedTask);
     this.#clear();
     this.#keeper.startOver();
-    this.#left.value = null;
+    this.#isFromLastTime.value = false;
     this.#title.focus();
   }
 

@@ -1,4 +1,5 @@
 import { recordById } from '#foundation/records.ts';
+import { Signal } from '#foundation/signals.ts';
 import {
   type CaptureDraft,
   type DraftTime,
@@ -45,8 +46,8 @@ function draftOf(item: NewItem): CaptureDraft | undefined {
 export class DraftKeeper {
   readonly #owner = draftOwner();
   readonly #item: NewItem;
-  /** The drafts that are not in the sheet. */
-  #others: readonly CaptureDraft[];
+  /** The drafts that are not in the sheet, in the order in which they are offered. */
+  readonly #others: Signal<readonly CaptureDraft[]>;
   /** Whether the content of the sheet is stored among the drafts. */
   #isStored = false;
 
@@ -54,12 +55,14 @@ export class DraftKeeper {
     this.#item = item;
     const { tasks, habits } = item.store.data;
     const isBack = ({ discardedId: id }: CaptureDraft) => recordById(tasks, id) ?? recordById(habits, id);
-    this.#others = item.options.fromNote ? [] : readCaptureDrafts().filter((draft) => !isBack(draft));
+    const drafts = item.options.fromNote ? [] : readCaptureDrafts();
+    this.#others = new Signal(drafts.filter((draft) => !isBack(draft)));
   }
 
-  /** The newest of the drafts that are not in the sheet. */
-  get newest(): CaptureDraft | undefined {
-    return this.#others[0];
+  /** The drafts that can be brought back into the sheet, the next one first. */
+  get waiting(): readonly CaptureDraft[] {
+    const { title, anyKind, kind } = this.#item.options;
+    return title ? [] : this.#others.value.filter((draft) => anyKind || draft.kind === kind);
   }
 
   /** Whether the content of the sheet is stored, and the person who uses the device now may see it. */
@@ -67,32 +70,36 @@ export class DraftKeeper {
     return this.#isStored && draftOwner() === this.#owner;
   }
 
-  /** Called when the sheet is about to show a draft. What it has shown until then is returned, and becomes a draft. */
-  take(draft: CaptureDraft): CaptureDraft | undefined {
-    const before = this.setAside(true);
-    this.#others = this.#others.filter((each) => each !== draft);
+  #without(draft: CaptureDraft): CaptureDraft[] {
+    return this.#others.value.filter((each) => each !== draft);
+  }
+
+  /**
+   * Called when the sheet is about to show a draft. What it has shown until then becomes the last draft, so that whoever
+   * goes on bringing back sees each of them.
+   */
+  take(draft: CaptureDraft): void {
+    const before = draftOf(this.#item);
+    this.#others.value = [...this.#without(draft), ...(before ? [before] : [])];
     this.#isStored = true;
-    return before;
   }
 
-  /** Called when something else is about to be typed in the sheet. Returns its content, which can stay a draft. */
-  setAside(staysDraft: boolean): CaptureDraft | undefined {
+  /** Called when something else is about to be typed in the sheet. Its content becomes the next draft. */
+  setAside(): void {
     const draft = draftOf(this.#item);
-    if (draft && staysDraft) this.#others = [draft, ...this.#others];
-    return draft;
+    if (draft) this.#others.value = [draft, ...this.#others.value];
   }
 
-  /** Deletes a draft that is not in the sheet. Returns the next one that waits to be brought back. */
-  forget(draft: CaptureDraft): CaptureDraft | undefined {
-    this.#others = this.#others.filter((each) => each !== draft);
+  /** Deletes a draft that is not in the sheet. */
+  forget(draft: CaptureDraft): void {
+    this.#others.value = this.#without(draft);
     this.#isStored = true;
     this.keep(true);
-    return this.#others.find(({ isPast }) => isPast);
   }
 
   /** Called when the person starts over. The sheet is empty then. */
   startOver(): void {
-    this.#others = this.#others.map((draft) => ({ ...draft, isPast: true }));
+    this.#others.value = this.#others.value.map((draft) => ({ ...draft, isPast: true }));
     this.keep();
   }
 
@@ -101,7 +108,8 @@ export class DraftKeeper {
     if (this.#item.options.fromNote || draftOwner() !== this.#owner) return;
     if (!draft && !this.#isStored) return;
     this.#isStored = draft !== undefined;
-    saveCaptureDrafts(draft ? [draft, ...this.#others] : this.#others, isOpen && this.#isStored);
+    const others = this.#others.value;
+    saveCaptureDrafts(draft ? [draft, ...others] : others, isOpen && this.#isStored);
   }
 
   /** Stores what was typed and drawn but not added. `isOpen` says that the person still goes on with it. */

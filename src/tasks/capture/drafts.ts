@@ -42,7 +42,7 @@ interface StoredDrafts extends CaptureDraft {
 }
 
 /** The number of drafts that are kept. */
-const mostDrafts = 10;
+const mostDrafts = 100;
 
 /** The unfinished content of the small dialog for quick adding. */
 export interface QuickAddDraft {
