@@ -7,6 +7,7 @@ import { makeStore } from '#kit/stores.ts';
 import '#foundation/theme.css';
 import { bindSortableDrop } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import './bulk-bar.ts';
@@ -28,7 +29,13 @@ function pick(...tasks: Task[]) {
   const store = makeStore({ tasks, lists });
   for (const { id } of tasks) toggleTaskPicked(id);
   showLayers(store);
+  letBarRise();
   return store;
+}
+
+/** Ends the time in which a press is for what the new bar covers. */
+function letBarRise(): void {
+  for (const rise of document.getAnimations()) rise.finish();
 }
 
 const bar = () => document.querySelector<HTMLElement>('.bulk-bar');
@@ -143,6 +150,54 @@ test('on a phone a single task moves within its list by buttons', async () => {
   expect([button('Move up')?.disabled, button('Move down')?.disabled]).toEqual([true, false]);
   button('Move down')?.click();
   expect(drop.mock.calls).toEqual([[{ kind: 'task', id: 't-first' }, 2]]);
+});
+
+test('on a phone, the buttons stay in their places whatever is selected, and whatever they say', async () => {
+  await page.viewport(390, 800);
+  vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList);
+  const tasks = [makeTask('First'), makeTask('Second')];
+  const rows = tasks.map(({ id }) => buildElement('div', { class: 'row', dataset: { task: id } }, id));
+  const list = makeDiv('', rows);
+  bindSortableDrop(list, '.row', { kind: 'task', drop: () => {} });
+  document.body.append(buildElement('main', null, list));
+  const store = makeStore({ tasks });
+  toggleTaskPicked('t-first');
+  showLayers(store);
+  const places = () =>
+    [...(bar()?.querySelectorAll('button') ?? [])].map(({ offsetLeft, offsetTop }) => [
+      offsetLeft,
+      offsetTop,
+    ]);
+  const before = places();
+  expect(before).toHaveLength(11);
+  toggleTaskPicked('t-second');
+  showLayers(store);
+  drawNow();
+  expect([places(), button('Move down')?.disabled]).toEqual([before, true]);
+  for (const name of ['Today', 'Done']) {
+    button(name)?.click();
+    drawNow();
+    expect(places()).toEqual(before);
+  }
+});
+
+test('a press on the new bar is for the task behind it, and a second press on Clear for none', async () => {
+  const pressed = vi.fn();
+  const behind = buildElement('button', { onClick: pressed }, 'Behind');
+  behind.style.cssText = 'position: fixed; inset: 0; width: 100%';
+  document.body.append(behind);
+  const store = makeStore({ tasks: [makeTask('Call')] });
+  toggleTaskPicked('t-call');
+  showLayers(store);
+  const there = () => document.elementFromPoint(innerWidth / 2, innerHeight - 40);
+  expect(there()).toBe(behind);
+  letBarRise();
+  expect(bar()?.contains(there())).toBe(true);
+  const { x = 0, y = 0 } = button('Clear')?.getBoundingClientRect() ?? {};
+  await userEvent.click(button('Clear') ?? document.body, { position: { x: 5, y: 5 } });
+  expect(bar()).toBeNull();
+  await userEvent.click(behind, { position: { x: x + 5, y: y + 5 } });
+  expect(pressed).not.toHaveBeenCalled();
 });
 
 test.each([1280, 390])('toasts appear above the bar in a window %d pixels wide', async (width) => {

@@ -16,7 +16,8 @@ import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
 import type { ControlIdentity } from '#foundation/ui/focus-after-redraw.ts';
 import { effect } from '#foundation/ui/parts.ts';
 import { isTouchScreen, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
+import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
+import { letPressesThrough, undoToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import {
   type BulkActionId,
@@ -42,6 +43,8 @@ import {
 function forgetSelection(): void {
   clearTaskSelection();
   setSelectionAnchor(null);
+  // It would be for a task behind the bar, which disappears.
+  ignoreSecondPress();
 }
 
 const changeTask: Readonly<Record<BulkActionId, (store: PlanStore, task: Task) => void>> = {
@@ -96,13 +99,13 @@ function orderMove(ids: readonly string[], way: MoveDirection): (() => void) | u
 
 /**
  * The directions in which the selected task can be moved now, separated by spaces. They are read from the page after it
- * has been drawn.
+ * has been drawn. Undefined if the bar hasn't offered any so far.
  */
-const openWays = new Signal('');
+const openWays = new Signal<string | undefined>(undefined);
 
 function bulkOrderButtons(ids: readonly string[]): Child {
-  const ways = openWays.value.split(' ');
-  if (!openWays.value) return null;
+  const ways = openWays.value?.split(' ');
+  if (!ways) return null;
   return makeDiv(
     'bulk-acts',
     orderMoves.map(([way, label]) =>
@@ -224,6 +227,12 @@ function takeBarAway(): void {
   if (hadFocus) queueMicrotask(() => giveFocusBack(focusedBefore));
 }
 
+/**
+ * For how long a press on the new bar is for the row behind it, in milliseconds. Whoever selects one task after the other
+ * has set out before.
+ */
+const coversMs = 600;
+
 /** Shows a bar with the actions for the selected tasks, or removes it if none are selected. */
 export function showBulkBar({ store }: Pick<ShellCore, 'store'>): void {
   const ids = selectedTaskIds(store);
@@ -231,11 +240,15 @@ export function showBulkBar({ store }: Pick<ShellCore, 'store'>): void {
     takeBarAway();
     return;
   }
-  openWays.value = orderMoves.flatMap(([way]) => (orderMove(ids, way) ? way : [])).join(' ');
-  if (document.querySelector('.bulk-bar')) return;
+  const isShown = document.querySelector('.bulk-bar') !== null;
+  const ways = orderMoves.flatMap(([way]) => (orderMove(ids, way) ? way : [])).join(' ');
+  // The buttons stay when another task is selected, because all others would move with them.
+  openWays.value = ways || (isShown && openWays.value !== undefined ? '' : undefined);
+  if (isShown) return;
   document.documentElement.classList.add('is-selecting');
   const bar = buildElement('section', { class: 'bulk-bar', 'aria-label': 'Selected tasks' });
   document.body.append(bar);
+  letPressesThrough(bar, coversMs);
   barHeight.observe(bar);
   leadToBar(bar);
   effect(bar, () => setChildren(bar, barContent(store, selectedTaskIds(store))));

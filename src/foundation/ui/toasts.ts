@@ -89,8 +89,8 @@ export function afterNextToast(show: () => void): void {
  */
 const coversMs = { toast: 1_000, button: 500 };
 
-/** The time runs from when the person can see the element. */
-function letPressesThrough(element: Element, forMs: number): void {
+/** Lets presses on a new element through to what it covers. The time runs from when the person can see it. */
+export function letPressesThrough(element: Element, forMs: number): void {
   element.animate({ pointerEvents: ['none', 'none'] }, forMs);
 }
 
