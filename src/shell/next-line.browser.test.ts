@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { buildElement } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
+import { openRowMenu } from '#foundation/ui/row-menu.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
 import { startShell } from '#kit/started-shell.ts';
 import { offerNextLine, wordPaceMs } from './next-line.ts';
@@ -122,6 +123,19 @@ test('words that follow a finished text change no page and press no button', asy
   await userEvent.keyboard('n');
   pause();
   expect(shell.current).toBe('notes');
+});
+
+test('in a menu, letters go to the item that begins with them, and Enter takes it at once', async () => {
+  const run = vi.fn();
+  document.body.append(button);
+  for (const keys of ['gro', 'Gr', 'ggg', 'tx', 'g{ArrowDown}t']) {
+    pause(2_000);
+    const labels = ['Inbox', '🌱 Garden', 'Groceries', 'Trips'];
+    openRowMenu({ anchor: button, items: labels.map((label) => ({ label, run: () => run(label) })) });
+    await userEvent.keyboard(`${keys}{Enter}`);
+  }
+  expect(run.mock.calls.flat()).toEqual(['Groceries', 'Groceries', '🌱 Garden', 'Trips', 'Trips']);
+  expect(shell.current).toBe('week');
 });
 
 test('words that follow a new name don’t replace it', async () => {

@@ -125,7 +125,7 @@ function taskSearch(view: EventView): HTMLElement {
   const box = makeDiv('ep-search', field, found);
   box.addEventListener('keydown', (event_) => {
     const stops = [field, ...found.querySelectorAll<HTMLElement>('button')];
-    if (event_.key.startsWith('Arrow') && moveFocus(stops, event_.key)) event_.preventDefault();
+    if (event_.key.startsWith('Arrow')) moveFocus(stops, event_);
   });
   return box;
 }

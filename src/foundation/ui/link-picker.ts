@@ -69,7 +69,7 @@ export function openLinkPicker(
   const body = makeDiv('link-picker', search, list);
   body.addEventListener('keydown', (event) => {
     const stops = [search, ...list.querySelectorAll<HTMLElement>('button')];
-    if (moveFocus(stops, event.key)) event.preventDefault();
+    moveFocus(stops, event);
   });
   refresh();
   const close = openSheet({

@@ -57,7 +57,7 @@ export function openRowMenu({ anchor, head, items, foot }: RowMenuOptions): void
     foot && makeDiv('row-menu-foot', foot),
   );
   menu.addEventListener('keydown', (event) => {
-    if (moveFocus(buttons, event.key)) event.preventDefault();
+    moveFocus(buttons, event);
   });
   const from = anchor.getBoundingClientRect();
   const onScroll = (event: Event) => {

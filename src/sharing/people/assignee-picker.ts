@@ -135,7 +135,7 @@ export function openAssigneePicker(anchor: HTMLElement, picker: AssigneePicker):
   const body = makeDiv('as-pick', search, list, foot);
   body.addEventListener('keydown', (event) => {
     const stops = [search, ...list.querySelectorAll('button')];
-    if (moveFocus(stops, event.key)) event.preventDefault();
+    moveFocus(stops, event);
   });
   refresh();
 

@@ -65,7 +65,7 @@ function openJumpList(anchor: HTMLElement, groups: readonly JumpGroup[]): void {
   const popup = buildElement('div', { class: 'jump', role: 'dialog', 'aria-label': 'Go to' }, list);
   popup.style.setProperty('--jump-room', `${Math.round(Math.max(top, window.innerHeight - bottom))}px`);
   popup.addEventListener('keydown', (event) => {
-    if (moveFocus([...list.querySelectorAll('button')], event.key)) event.preventDefault();
+    moveFocus([...list.querySelectorAll('button')], event);
   });
   const close = openFloating({
     element: popup,

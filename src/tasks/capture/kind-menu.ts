@@ -52,7 +52,7 @@ export function openKindMenu(
       );
       menu.role = 'menu';
       menu.addEventListener('keydown', (event) => {
-        if (moveFocus(entries, event.key)) event.preventDefault();
+        moveFocus(entries, event);
       });
       return menu;
     },

@@ -94,7 +94,7 @@ export function openListPicker(
       const content = makeDiv('list-picker', search, box);
       content.addEventListener('keydown', (event) => {
         const stops = search ? [search, ...shown()] : shown();
-        if (moveFocus(stops, event.key)) event.preventDefault();
+        moveFocus(stops, event);
       });
       return content;
     },
