@@ -64,8 +64,9 @@ function pressWhatWasThere(event: MouseEvent): void {
   if (detail === 0 || !(target instanceof Element)) return;
   const pressed = target.closest<HTMLElement>(rowsOnPage);
   const isAt = ({ left, right, top, bottom }: DOMRect) => x >= left && x < right && y >= top && y < bottom;
+  // A row can contain others.
   const former =
-    pressedAt <= aimedUntil ? seen.find(({ row, box }) => isAt(box) && !isBehindWindow(row)) : undefined;
+    pressedAt <= aimedUntil ? seen.findLast(({ row, box }) => isAt(box) && !isBehindWindow(row)) : undefined;
   const row = former && rowNow(former);
   const isOnRows = pressed || (row && (target.contains(row) || !target.closest(controls)));
   const way = row && wayFrom(former.box, row);

@@ -212,6 +212,8 @@ const glides = 'cubic-bezier(.2, .8, .2, 1)';
 const glideMs = 380;
 /** For how long the hand still aims at the places where rows were, after it could see that they have arrived. */
 const reactionMs = 150;
+/** For how long it does so when they have jumped there, so that it has to find them again. */
+const jumpedMs = 600;
 /** For how long it does so after a key, when it has yet to come from the keyboard. */
 const fromKeysMs = 1_000;
 const farthestPx = 1_500;
@@ -228,8 +230,7 @@ const lingerMs = 300;
  * own. It is shown at once, but a press that follows is for the row that was there before.
  */
 export function keepAim(): void {
-  // Rows that don't glide surprise the hand on its way.
-  aimAtFormerPlaces(rowsInSight(), isPointing ? glideMs + reactionMs : fromKeysMs);
+  aimAtFormerPlaces(rowsInSight(), isPointing ? jumpedMs : fromKeysMs);
 }
 
 /** Animates a row from `way` pixels below its place. */

@@ -11,6 +11,7 @@ import {
   makeSpan,
   setChildren,
 } from '#foundation/ui/element.ts';
+import { rowMark } from '#foundation/ui/held-rows.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { effect } from '#foundation/ui/parts.ts';
 import { isNarrowPage } from '#foundation/ui/screen-mode.ts';
@@ -138,7 +139,14 @@ export function renderGoalSideColumn(
 ): HTMLElement {
   return buildElement(
     'aside',
-    { class: 'goal-side', 'aria-label': goal.title, style: { '--dot': goalColour(store, goal) } },
+    {
+      class: 'goal-side',
+      'aria-label': goal.title,
+      style: { '--dot': goalColour(store, goal) },
+      // A press for a goal whose row was here before must not change the open one.
+      dataset: { record: 'goal-side' },
+      [rowMark]: '',
+    },
     head(store, goal),
     details(store, goal, hooks),
   );
