@@ -91,6 +91,17 @@ test('each letter is a shortcut at any pace, until one opens a field for the oth
   expect(await typeOnPage('put it down', () => offerNextLine())).toEqual(['week', 0, '']);
 });
 
+test('ArrowDown goes to the first task in sight after a page was opened by its letter', async () => {
+  const title = buildElement('button', { class: 'title' }, 'Call Ann');
+  const hidden = buildElement('button', { class: 'title', hidden: true }, 'Call Bob');
+  const row = buildElement('div', { dataset: { task: 't' } }, hidden, title);
+  document.body.append(buildElement('div', { class: 'strip' }, row));
+  await userEvent.keyboard('{Escape}d{Shift>}{ArrowDown}{/Shift}');
+  expect(document.activeElement).not.toBe(title);
+  await userEvent.keyboard('{ArrowDown}');
+  expect(document.activeElement).toBe(title);
+});
+
 test('after Escape in a field of a page or window, the next letter is a shortcut', async () => {
   document.body.append(line);
   line.value = '';
