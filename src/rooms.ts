@@ -40,6 +40,7 @@ import { openNew } from '#tasks/capture/create-sheet.ts';
 import '#assistant/enter.ts';
 import '#settings/enter.ts';
 
+aheadOfUse(() => import('#foundation/ui/aimed-fields.ts'));
 aheadOfUse(() => import('#tasks/bulk-bar.ts'));
 const attachments = aheadOfUse(() => import('#notes/attachments/item-attachments.ts'));
 const attaching = aheadOfUse(() => import('#notes/attachments/attachments.ts'));

@@ -1,5 +1,5 @@
 import './settings-page.css';
-import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, type Child, makeButton, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
@@ -54,8 +54,9 @@ function renderSection(page: PageContext): HTMLElement {
   const groups = all.filter(({ panel }) => !panel);
   // A single group with the same name as its section needs no heading.
   const hasHeads = all.length > 1 || groups[0]?.label !== section?.label;
-  return makeDiv(
-    panels.length > 0 ? 'view gs-page is-wide' : 'view gs-page',
+  return buildElement(
+    'div',
+    { class: panels.length > 0 ? 'view gs-page is-wide' : 'view gs-page', role: 'form' },
     overTitle(page),
     buildElement('h1', { class: 'page-title' }, section?.label),
     panels.length > 0 && renderPanels(panels, context),

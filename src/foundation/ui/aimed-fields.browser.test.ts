@@ -1,0 +1,96 @@
+import { beforeEach, expect, test } from 'vitest';
+import './aimed-fields.ts';
+import { buildElement, makeButton, makeDiv, setChildren } from './element.ts';
+
+const pressed: string[] = [];
+let form: HTMLElement;
+let extra: boolean;
+
+function field(name: string, ...choices: string[]): HTMLElement {
+  const press = (choice: string) => () => {
+    pressed.push(`${name} ${choice}`);
+    if (name === 'Day') extra = choice !== 'None';
+    draw();
+  };
+  const row = makeDiv(
+    '',
+    choices.map((choice) => makeButton('', press(choice), choice)),
+  );
+  Object.assign(row.style, { height: '40px' });
+  row.dataset.record = `field:${name}`;
+  return row;
+}
+
+/** Draws the form anew, as after any choice. With a day, there is also a field for the time. */
+function draw(): void {
+  const note = buildElement('textarea', { 'aria-label': 'Note', style: 'display: block; height: 30px' });
+  setChildren(
+    form,
+    field('Day', 'Today', 'None', '+ Time'),
+    extra && field('Time', '9am', 'None'),
+    field('Impact', 'Low', 'None'),
+    note,
+  );
+}
+
+beforeEach(() => {
+  // Whoever scrolls no longer aims at what was there before.
+  window.dispatchEvent(new WheelEvent('wheel'));
+  pressed.splice(0);
+  extra = false;
+  form = buildElement('div', { role: 'dialog' });
+  setChildren(document.body, form);
+  draw();
+});
+
+function placeOf(control: string | Element | undefined): [number, number] {
+  const element = typeof control === 'string' ? form.querySelector(control) : control;
+  const { left, top } = element?.getBoundingClientRect() ?? new DOMRect();
+  return [left + 5, top + 5];
+}
+
+function tap([clientX, clientY]: [number, number], afterMs = 0): void {
+  const target = document.elementFromPoint(clientX, clientY);
+  const timeStamp = { value: performance.now() + afterMs };
+  for (const type of ['pointerdown', 'mousedown', 'pointerup', 'click']) {
+    const event = new PointerEvent(type, { clientX, clientY, detail: 1, bubbles: true, cancelable: true });
+    target?.dispatchEvent(Object.defineProperty(event, 'timeStamp', timeStamp));
+  }
+}
+
+const today = '[data-record="field:Day"] button';
+const low = '[data-record="field:Impact"] button';
+
+test('who goes down a form presses what they saw, also after a field has come in above', () => {
+  const [first, second, third] = [placeOf(today), placeOf(low), placeOf('textarea')];
+  tap(first);
+  tap(second);
+  tap(third);
+  expect(pressed).toEqual(['Day Today', 'Impact Low']);
+  expect(document.activeElement?.ariaLabel).toBe('Note');
+});
+
+const nextFrame = () => new Promise(requestAnimationFrame);
+
+test.each([
+  { choice: 'Today', afterMs: 500, means: 'Impact Low' },
+  { choice: 'Today', afterMs: 1_000, means: 'Time 9am' },
+  { choice: '+ Time', afterMs: 500, means: 'Time 9am' },
+])('$afterMs ms after “$choice”, a press on the new field means “$means”', async (press) => {
+  const { choice, afterMs, means } = press;
+  const button = [...form.querySelectorAll('button')].find((each) => each.textContent === choice);
+  tap(placeOf(button));
+  for (let frame = 0; frame < 3; frame++) await nextFrame();
+  tap(placeOf('[data-record="field:Time"] button'), afterMs);
+  expect(pressed).toEqual([`Day ${choice}`, means]);
+});
+
+test('a press on what has opened over the form is not for the form', () => {
+  const second = placeOf(low);
+  tap(placeOf(today));
+  const over = makeButton('', () => pressed.push('over'), 'Save');
+  Object.assign(over.style, { position: 'fixed', inset: '0' });
+  document.body.append(buildElement('div', { role: 'dialog' }, over));
+  tap(second);
+  expect(pressed).toEqual(['Day Today', 'over']);
+});
