@@ -200,6 +200,31 @@ test('a press on the new bar is for the task behind it, and a second press on Cl
   expect(pressed).not.toHaveBeenCalled();
 });
 
+test('when the selection moves rows, a press is for the one that was there, with the same keys', () => {
+  const pressed: string[] = [];
+  const rows = ['Call', 'Write'].map((title) =>
+    buildElement(
+      'button',
+      {
+        dataset: { record: title, row: '' },
+        onClick: ({ ctrlKey }) => void pressed.push(ctrlKey ? `Ctrl ${title}` : title),
+      },
+      title,
+    ),
+  );
+  const [first, second] = rows;
+  for (const { style } of rows) style.cssText = 'display: block; height: 40px; width: 100px';
+  document.body.append(buildElement('main', null, rows));
+  const { x = 0, y = 0 } = second?.getBoundingClientRect() ?? {};
+  pick(makeTask('Call'));
+  if (first) first.style.height = '80px';
+  const press = { bubbles: true, detail: 1, clientX: x + 5, clientY: y + 5, ctrlKey: true };
+  for (const type of ['pointerdown', 'pointerup', 'click']) {
+    document.elementFromPoint(x + 5, y + 5)?.dispatchEvent(new PointerEvent(type, press));
+  }
+  expect(pressed).toEqual(['Ctrl Write']);
+});
+
 test.each([1280, 390])('toasts appear above the bar in a window %d pixels wide', async (width) => {
   await page.viewport(width, 800);
   pick(makeTask('Call'), makeTask('Write'));

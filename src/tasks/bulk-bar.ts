@@ -3,6 +3,7 @@ import './bulk-bar.css';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { Signal } from '#foundation/signals.ts';
+import { aimAtFormerPlaces, rowsInSight } from '#foundation/ui/aimed-rows.ts';
 import { type MoveDirection, sortableMove } from '#foundation/ui/drop-targets.ts';
 import {
   buildElement,
@@ -228,27 +229,29 @@ function takeBarAway(): void {
 }
 
 /**
- * For how long a press on the new bar is for the row behind it, in milliseconds. Whoever selects one task after the other
- * has set out before.
+ * For how long a press is for the row that was there before the bar, in milliseconds. Whoever selects one task after the
+ * other has set out before. The bar covers rows, and the boxes beside all tasks move them, because titles need more lines.
  */
-const coversMs = 600;
+const formerMs = 700;
 
 /** Shows a bar with the actions for the selected tasks, or removes it if none are selected. */
 export function showBulkBar({ store }: Pick<ShellCore, 'store'>): void {
   const ids = selectedTaskIds(store);
+  const isShown = document.querySelector('.bulk-bar') !== null;
   if (!ids.length) {
+    if (isShown) aimAtFormerPlaces(rowsInSight(), formerMs);
     takeBarAway();
     return;
   }
-  const isShown = document.querySelector('.bulk-bar') !== null;
   const ways = orderMoves.flatMap(([way]) => (orderMove(ids, way) ? way : [])).join(' ');
   // The buttons stay when another task is selected, because all others would move with them.
   openWays.value = ways || (isShown && openWays.value !== undefined ? '' : undefined);
   if (isShown) return;
+  aimAtFormerPlaces(rowsInSight(), formerMs);
   document.documentElement.classList.add('is-selecting');
   const bar = buildElement('section', { class: 'bulk-bar', 'aria-label': 'Selected tasks' });
   document.body.append(bar);
-  letPressesThrough(bar, coversMs);
+  letPressesThrough(bar, formerMs);
   barHeight.observe(bar);
   leadToBar(bar);
   effect(bar, () => setChildren(bar, barContent(store, selectedTaskIds(store))));

@@ -59,7 +59,7 @@ function wayFrom({ left, top }: DOMRect, row: HTMLElement): { x: number; y: numb
 }
 
 function pressWhatWasThere(event: MouseEvent): void {
-  const { target, detail, clientX: x, clientY: y } = event;
+  const { target, detail, clientX: x, clientY: y, ctrlKey, metaKey, shiftKey } = event;
   // A click with detail 0 comes from a key or from code.
   if (detail === 0 || !(target instanceof Element)) return;
   const pressed = target.closest<HTMLElement>(rowsOnPage);
@@ -83,7 +83,8 @@ function pressWhatWasThere(event: MouseEvent): void {
   if (record === undefined || record !== lastPressed) {
     // A row that is a single button may have become narrower.
     const meant = row instanceof HTMLButtonElement ? row : there.find((each) => row.contains(each));
-    meant?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
+    const keys = { ctrlKey, metaKey, shiftKey };
+    meant?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, ...keys }));
   }
   lastPressed = record;
 }
