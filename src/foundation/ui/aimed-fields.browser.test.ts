@@ -26,7 +26,7 @@ function draw(): void {
   const note = buildElement('textarea', { 'aria-label': 'Note', style: 'display: block; height: 30px' });
   setChildren(
     form,
-    field('Day', 'Today', 'None', '+ Time'),
+    field('Day', 'Today', 'None'),
     extra && field('Time', '9am', 'None'),
     field('Impact', 'Low', 'None'),
     note,
@@ -73,16 +73,13 @@ test('who goes down a form presses what they saw, also after a field has come in
 const nextFrame = () => new Promise(requestAnimationFrame);
 
 test.each([
-  { choice: 'Today', afterMs: 500, means: 'Impact Low' },
-  { choice: 'Today', afterMs: 1_000, means: 'Time 9am' },
-  { choice: '+ Time', afterMs: 500, means: 'Time 9am' },
-])('$afterMs ms after “$choice”, a press on the new field means “$means”', async (press) => {
-  const { choice, afterMs, means } = press;
-  const button = [...form.querySelectorAll('button')].find((each) => each.textContent === choice);
-  tap(placeOf(button));
+  [100, 'Impact Low'],
+  [500, 'Time 9am'],
+])('%i ms after a field has come in, a press in its place means “%s”', async (afterMs, means) => {
+  tap(placeOf(today));
   for (let frame = 0; frame < 3; frame++) await nextFrame();
   tap(placeOf('[data-record="field:Time"] button'), afterMs);
-  expect(pressed).toEqual([`Day ${choice}`, means]);
+  expect(pressed).toEqual(['Day Today', means]);
 });
 
 test('a press on what has opened over the form is not for the form', () => {

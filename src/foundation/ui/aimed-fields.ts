@@ -19,8 +19,8 @@ const surroundings = '[role="dialog"], main';
 
 /** For how long the hand still aims at the former places, after the person could see that fields have moved. */
 const reactionMs = 800;
-/** The same for the place of a field that a button such as “+ Time” has added. The person is waiting for it. */
-const awaitedMs = 300;
+/** The same where there is a field now that wasn't there before. Whoever has asked for it may be waiting for it. */
+const newFieldMs = 300;
 
 interface SeenControl {
   readonly control: HTMLElement;
@@ -33,8 +33,6 @@ interface SeenControl {
 /** Where all controls were just before a change, and since when the person can see what has changed. */
 interface Picture {
   readonly seen: readonly SeenControl[];
-  /** Whether the change was asked for by a button that adds a field. */
-  readonly isFieldAwaited: boolean;
   outdatedAt: number;
 }
 
@@ -52,7 +50,7 @@ function followFromNow(picture: Picture): void {
   );
 }
 
-function keepPicture({ target }: Event): void {
+function keepPicture(): void {
   const seen = [...document.querySelectorAll(forms)].flatMap((form) => {
     const around = form.closest(surroundings);
     return [...form.querySelectorAll<HTMLElement>(controls)].flatMap((control) => {
@@ -63,9 +61,7 @@ function keepPicture({ target }: Event): void {
     });
   });
   if (seen.length === 0) return;
-  const pressed = target instanceof Element ? target.closest('button') : null;
-  const isFieldAwaited = Boolean(pressed?.textContent.startsWith('+'));
-  const picture = { seen, isFieldAwaited, outdatedAt: 0 };
+  const picture = { seen, outdatedAt: 0 };
   pictures.push(picture);
   followFromNow(picture);
 }
@@ -98,10 +94,10 @@ function onPointerDown({ target, clientX: x, clientY: y, timeStamp }: PointerEve
   if (!control || control.contains(target)) return;
   const { left, top } = control.getBoundingClientRect();
   if (Math.hypot(left - former.box.left, top - former.box.top) < 1) return;
-  const there = picture.isFieldAwaited && target.closest<HTMLElement>(controls);
+  const there = target.closest<HTMLElement>(controls);
   const name = there && fullNameOf(there);
-  const isAwaited = name && !picture.seen.some((each) => fullNameOf(each.control) === name);
-  if (!isAwaited || timeStamp <= picture.outdatedAt + awaitedMs) meant = { control, picture };
+  const isNew = name && !picture.seen.some((each) => fullNameOf(each.control) === name);
+  if (!isNew || timeStamp <= picture.outdatedAt + newFieldMs) meant = { control, picture };
 }
 
 /** Presses a control as the browser would. */
@@ -114,7 +110,7 @@ function press(control: HTMLElement): void {
 function onClick(event: MouseEvent): void {
   // A click with detail 0 comes from a key or from code.
   if (event.detail === 0) return;
-  keepPicture(event);
+  keepPicture();
   if (!meant) return;
   event.preventDefault();
   event.stopImmediatePropagation();
