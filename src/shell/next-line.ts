@@ -12,10 +12,10 @@ import { isField, isTyping } from './typing.ts';
 
 /** Letters that follow each other faster than this are words that somebody types, and not shortcuts. */
 export const wordPaceMs = 300;
-/** A letter that follows a shortcut within this time shows that both are words, typed slowly. */
+/** A word that follows a shortcut within this time shows that the shortcut was its beginning, typed slowly. */
 const slowWordMs = 1_000;
 
-/** What the person can go on with. `begun` is a letter that was taken for a shortcut, but may have begun the line. */
+/** What the person can go on with. `begun` are letters that were taken for shortcuts, but may have begun the line. */
 let goingOn: { openLine?: (() => void) | undefined; begun?: string; until: number } | undefined;
 /** A letter that could still be a shortcut. */
 let held: { letter: string; shortcut: () => void; timer: ReturnType<typeof setTimeout> } | undefined;
@@ -60,21 +60,21 @@ export function offerNextLine(openLine?: () => void): void {
  */
 export function takeLetter({ key }: KeyboardEvent, shortcut?: () => void, opensField = false): boolean {
   if (!goingOn || Date.now() > goingOn.until || key === ' ') return false;
-  const { openLine, begun } = goingOn;
+  const { openLine, begun = '' } = goingOn;
   if (isInWord && !openLine) return true;
   if (opensField) {
     stopGoingOn();
     return false;
   }
   // A line often begins with a capital, and a shortcut hardly ever does.
-  if (!shortcut || (openLine && (begun || isCapital(key)))) {
+  if (!shortcut || (openLine && isCapital(key))) {
     beginNextLine();
     return true;
   }
   const timer = setTimeout(() => {
     stopGoingOn();
     shortcut();
-    if (openLine) goingOn = { openLine, begun: key, until: Date.now() + slowWordMs };
+    if (openLine) goingOn = { openLine, begun: begun + key, until: Date.now() + slowWordMs };
   }, wordPaceMs);
   held = { letter: key, shortcut, timer };
   return true;
