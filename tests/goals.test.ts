@@ -21,7 +21,8 @@ test('a goal can be created, advanced by a task and a habit, reached and celebra
   await popover.getByLabel('Type').selectOption('A number to move');
   await popover.getByLabel('Target', { exact: true }).fill('10');
   await popover.getByLabel('Unit', { exact: true }).fill('books');
-  await popover.getByRole('button', { name: 'Link to this goal' }).click();
+  // By key, since a press this quick would be for what was there before the fields moved.
+  await popover.getByRole('button', { name: 'Link to this goal' }).press('Enter');
   await page.getByRole('button', { name: 'Home List' }).click();
   await page.keyboard.press('Escape');
   await expectAccessible(page, 'a goal beside the page');

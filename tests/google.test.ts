@@ -33,7 +33,8 @@ test('after connecting Google once, calendars and a task list are in sync on bot
   await page.getByText('synced today').waitFor();
 
   await page.getByLabel('Link a list').selectOption('Errands');
-  await pressOn(page, 'Pick a list…');
+  // By key, since nobody can press a button by mouse that has only just come in.
+  await page.getByRole('button', { name: 'Pick a list…' }).press('Enter');
   await page.getByLabel('Google Tasks list').selectOption({ label: mine?.title ?? '' });
   const there = async () => (await google.tasks()).map(({ title, status }) => `${title}: ${status}`).sort();
   await expect.poll(there).toEqual(['Buy stamps: needsAction', 'Fetch the parcel: needsAction']);

@@ -72,8 +72,17 @@ const screens: Record<string, (store: PlanStore) => void> = {
     ),
 };
 
-// Fields for syncing and history, which a person doesn't see.
-const unseen = new Set(['updatedAt', 'fieldAt', 'history', 'activity', 'tombs', 'milestones', 'moves']);
+// Fields for syncing and history, which a person doesn't see, and the trash, where something new goes when it is undone.
+const unseen = new Set([
+  'trash',
+  'updatedAt',
+  'fieldAt',
+  'history',
+  'activity',
+  'tombs',
+  'milestones',
+  'moves',
+]);
 const isNothing = (value: unknown) =>
   value === null || value === false || (Array.isArray(value) && value.length === 0);
 const seenOf = ({ data }: PlanStore) =>
