@@ -178,6 +178,12 @@ export function leaveRowByPress(control: Element): HTMLElement | null {
   return row;
 }
 
+/** The same for an element that isn't always a row. For now, it is one, and so are those beside it. */
+export function leaveFromAmong(element: Element): void {
+  for (const each of element.parentElement?.children ?? []) each.toggleAttribute(rowMark, true);
+  leaveRowByPress(element);
+}
+
 /** The same for a window in which a record was removed that has rows on the page behind it. */
 export function leaveRowsOf(record: string): void {
   keepRowsStill();
@@ -198,8 +204,7 @@ export function removeButton(
 ): HTMLButtonElement {
   const press = () => {
     const leaving = button.parentElement?.closest(row);
-    for (const each of leaving?.parentElement?.children ?? []) each.toggleAttribute(rowMark, true);
-    if (leaving) leaveRowByPress(leaving);
+    if (leaving) leaveFromAmong(leaving);
     remove();
   };
   const button = makeButton(className, press, face);
@@ -213,7 +218,7 @@ const glideMs = 380;
 /** For how long the hand still aims at the places where rows were, after it could see that they have arrived. */
 const reactionMs = 150;
 /** For how long it does so when they have jumped there, so that it has to find them again. */
-const jumpedMs = 600;
+const jumpedMs = 800;
 /** For how long it does so after a key, when it has yet to come from the keyboard. */
 const fromKeysMs = 1_000;
 const farthestPx = 1_500;

@@ -9,7 +9,7 @@ import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv, makeGroup, makeSpan } from '#foundation/ui/element.ts';
 import { rowMark } from '#foundation/ui/held-rows.ts';
 import { part } from '#foundation/ui/parts.ts';
-import { keepRowsForHand, keepRowsStill } from '#foundation/ui/row-moves.ts';
+import { keepRowsForHand, keepRowsStill, leaveFromAmong } from '#foundation/ui/row-moves.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { GoalDateMark } from '#plan/goals/milestones.ts';
 import {
@@ -86,6 +86,8 @@ window.addEventListener('keydown', (event) => event.key === 'Enter' && keepDaysS
 function moveTask({ store }: PlannedWeek, taskId: string, day: DayKey): void {
   if (recordById(store.data.tasks, taskId)?.scheduledFor === day) return;
   keepRowsStill();
+  const record = CSS.escape(`task:${taskId}`);
+  for (const chip of document.querySelectorAll(`.plan-days [data-record="${record}"]`)) leaveFromAmong(chip);
   decideWithUndo(store, taskId, 'date', { date: day });
 }
 
