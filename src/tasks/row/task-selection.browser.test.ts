@@ -70,6 +70,15 @@ test('Ctrl selects one row, Shift all rows from there on, also upwards, and earl
   expect([picked(), opened.mock.calls.length]).toEqual(['BCDE', 1]);
 });
 
+test('a selected task that has left the page is forgotten when the next one is selected', () => {
+  click('A', { ctrlKey: true });
+  click('B', { ctrlKey: true });
+  row('A').remove();
+  expect(picked()).toBe('AB');
+  click('C', { ctrlKey: true });
+  expect(picked()).toBe('BC');
+});
+
 test('a deleted task is no longer selected', () => {
   click('A', { metaKey: true });
   click('E', { metaKey: true });

@@ -77,13 +77,25 @@ export function setSelectionAnchor(id: string | null): void {
   anchor = id;
 }
 
+/** Tasks that an action has taken off the page would otherwise be part of what is selected next, unseen. */
+function forgetUnseen(): void {
+  const isUnseen = (id: string) =>
+    !document.querySelector(`main [data-task="${CSS.escape(id)}"]:not(.is-leaving)`);
+  if (![...picked].some(isUnseen)) return;
+  // A long list has only drawn the rows near the visible part.
+  drawWaiting(() => true);
+  for (const id of [...picked].filter(isUnseen)) picked.delete(id);
+}
+
 function pickAsAnchor(id: string): void {
+  forgetUnseen();
   toggleTaskPicked(id);
   anchor = id;
 }
 
 /** Selects all rows from the anchor to a task. Earlier selections stay. */
 export function extendTaskSelection(id: string): void {
+  forgetUnseen();
   const rows = () => [...document.querySelectorAll<HTMLElement>(taskRowSelector)];
   const [first, last] = rows().filter(({ dataset }) => dataset.task === anchor || dataset.task === id);
   // A long list has only drawn the rows near the visible part, but all rows in between must be selected.
