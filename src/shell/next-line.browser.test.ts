@@ -52,6 +52,7 @@ test('after something was added, words begin the next line, while a single lette
   expect(await typeNext('{ArrowDown}x')).toEqual(['', 'week']);
   expect(await typeNext('d')).toEqual(['', 'today']);
   expect(await typeNext('d|n')).toEqual(['', 'notes']);
+  expect(await typeNext('dn')).toEqual(['', 'notes']);
   // The second letter comes so late that the first one was taken for a shortcut. With Caps Lock, it never is.
   expect(await typeNext('n|uts')).toEqual(['nuts', 'notes']);
   expect(await typeNext('d|ates')).toEqual(['dates', 'today']);

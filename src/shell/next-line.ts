@@ -93,8 +93,8 @@ function onKeyFirst(event: KeyboardEvent): void {
   if (/^(?:Escape|Tab|Arrow)/.test(key)) stopGoingOn();
   else if (key === 'Enter' && !isComposing && isField(target)) offerNextLine();
   else if (before && typed) {
-    // Hardly any word begins like this, so a new task is meant, on the page that the first letter opens.
-    if (/^[cdp]t$/.test(before.letter + key)) {
+    // Hardly any word begins like this, so two shortcuts are meant.
+    if (!goingOn?.begun && /^[cdnp][cdnpst]$/.test(before.letter + key)) {
       stopGoingOn();
       before.shortcut();
       return;
