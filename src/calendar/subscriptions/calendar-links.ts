@@ -50,9 +50,15 @@ function subscriptionRow(store: PlanStore, source: CalendarSource): HTMLElement 
   return row;
 }
 
-type AddFields = Readonly<Record<keyof typeof typed, HTMLInputElement>>;
+/** The fields for a new calendar that are on the page. They may be drawn again while its address is being checked. */
+let fields: Readonly<Record<keyof typeof typed, HTMLInputElement>> | undefined;
 
-async function subscribe(store: PlanStore, fields: AddFields): Promise<void> {
+function clearField(key: keyof typeof typed): void {
+  typed[key] = '';
+  if (fields) fields[key].value = '';
+}
+
+async function subscribe(store: PlanStore): Promise<void> {
   const address = typed.url.trim();
   if (!isCalendarAddress(address)) {
     showPlainToast('Paste the calendar’s address');
@@ -70,9 +76,9 @@ async function subscribe(store: PlanStore, fields: AddFields): Promise<void> {
     return;
   }
   const source = store.addIcsSource(typed.name.trim() || icsProviderName(address), address);
-  typed.name = fields.name.value = '';
+  clearField('name');
   // The person may already have typed the next address.
-  if (typed.url.trim() === address) typed.url = fields.url.value = '';
+  if (typed.url.trim() === address) clearField('url');
   showLightToast(`${source.name} added`);
   await refreshIcsSources(store, source.id);
 }
@@ -86,19 +92,18 @@ function addForm(store: PlanStore): HTMLElement {
     });
     return field;
   };
-  const fields: AddFields = {
-    name: fieldFor('name', 'Name'),
-    url: fieldFor('url', 'Calendar address (https:// or webcal://)'),
-  };
-  fields.url.type = 'url';
+  const name = fieldFor('name', 'Name');
+  const url = fieldFor('url', 'Calendar address (https:// or webcal://)');
+  fields = { name, url };
+  url.type = 'url';
   // Short enough for a phone.
-  fields.url.placeholder = 'https:// or webcal:// address';
-  const button = addButton(fields.url, () => subscribe(store, fields), '');
+  url.placeholder = 'https:// or webcal:// address';
+  const button = addButton(url, () => subscribe(store), '');
   effect(button, () => {
     button.disabled = icsAddBusy.value;
     button.textContent = icsAddBusy.value ? 'Checking…' : 'Add';
   });
-  return makeDiv('cal-links-add', fields.name, fields.url, button);
+  return makeDiv('cal-links-add', name, url, button);
 }
 
 /**
