@@ -42,6 +42,12 @@ test('notes can be added one after the other, and unfinished text is kept when t
   document.querySelector<HTMLElement>('body > button')?.focus();
   await vi.waitFor(() => expect(written(store)[0]).toBe('Kept|'));
   expect(store.data.notes).toHaveLength(3);
+
+  // Another page has come in its place.
+  field('Take a note').focus();
+  await userEvent.keyboard('Left');
+  document.body.replaceChildren();
+  await vi.waitFor(() => expect(written(store)[0]).toBe('Left|'));
 });
 
 test('a note without a title is named after its first line, and belongs to the notebook in which it is written', async () => {

@@ -3,6 +3,7 @@ import { computed } from '#foundation/signals.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openGlyphPicker } from '#foundation/ui/glyph-picker.ts';
+import { keepRowsStill } from '#foundation/ui/row-moves.ts';
 import { showLightToast, undoToast } from '#foundation/ui/toasts.ts';
 import type { BoardEntry } from '#plan/document/board-types.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
@@ -95,7 +96,10 @@ export function renderBoardRow(shell: ShellCore, board: BoardEntry): HTMLElement
   bindDropTarget(row, {
     kind: 'task',
     // The task may disappear from the page by this, so the toast names the list and has an Undo.
-    drop: (task) => moveToListWithUndo(store, task.id, id),
+    drop: (task) => {
+      keepRowsStill();
+      moveToListWithUndo(store, task.id, id);
+    },
   });
   movableRow(row, id, 'board', isRenaming);
   return row;

@@ -5,6 +5,7 @@ import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { part } from '#foundation/ui/parts.ts';
+import { keepRowsStill } from '#foundation/ui/row-moves.ts';
 import { navChildrenOf } from '#plan/navigation/nav-children.ts';
 import { viewNavKey } from '#plan/navigation/nav-order.ts';
 import { allTasksBadgeCount } from '#plan/navigation/task-badge.ts';
@@ -70,7 +71,10 @@ function bindTodayDrop({ store }: ShellCore, row: HTMLElement): void {
   bindDropTarget(row, {
     kind: 'task',
     accepts: ({ id }) => recordById(store.data.tasks, id)?.scheduledFor !== todayKey(),
-    drop: ({ id }) => framePieces.moveTask(store, id, { day: todayKey() }),
+    drop: ({ id }) => {
+      keepRowsStill();
+      framePieces.moveTask(store, id, { day: todayKey() });
+    },
   });
 }
 
