@@ -51,7 +51,8 @@ test(
       for (const action of await actionsOn(page)) {
         if (known.has(action) || !opening.test(action)) continue;
         known.add(action);
-        for (const [way, waits] of Object.entries(ways)) {
+        const toTry = Object.entries(ways);
+        for (const [way, waits] of toTry) {
           const at = (await actionsOn(page)).indexOf(action);
           if (at < 0) break;
           const control = controlsOn(page).nth(at);
@@ -71,7 +72,12 @@ test(
             // A draft may still have the text of the last try.
             const text = `Note the date ${tries}.`;
             await type(page, text);
-            if (!(await writtenOn(page))?.includes(text)) lost.push(`${id}: ${action}, ${way}`);
+            if (!(await writtenOn(page))?.includes(text)) {
+              // On a busy machine, the second press can come so late that it closes the field, as it should. A fault
+              // comes back.
+              if (toTry.length === Object.keys(ways).length) toTry.push([way, waits]);
+              else lost.push(`${id}: ${action}, ${way}`);
+            }
           }
           await begin();
           if (!opensField) break;

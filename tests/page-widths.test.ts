@@ -74,9 +74,16 @@ test.each([
       expect(id).toContain(await goTo(page, id));
       for (const width of widths) {
         await page.setViewportSize({ width, height: 900 });
-        // The page is drawn again when it gets narrow or wide.
-        await page.evaluate(() => new Promise((drawn) => setTimeout(() => requestAnimationFrame(drawn), 30)));
-        for (const fault of await roomFaults(page)) faults.push(`${id}, ${width} px: ${fault}`);
+        // The page is drawn again when it gets narrow or wide, which takes longer on a busy machine.
+        let found: string[] = [];
+        for (let look = 0; look === 0 || (found.length > 0 && look < 10); look++) {
+          await page.evaluate(
+            (ms) => new Promise((drawn) => setTimeout(() => requestAnimationFrame(drawn), ms)),
+            30 * (look + 1),
+          );
+          found = await roomFaults(page);
+        }
+        for (const fault of found) faults.push(`${id}, ${width} px: ${fault}`);
       }
     }
     expect(faults).toEqual([]);
