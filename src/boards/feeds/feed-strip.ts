@@ -1,3 +1,4 @@
+import { bindArranging, type ColumnOrder } from '#boards/arrange-tasks.ts';
 import { type ColumnLaneControls, feedColumnId, renderBoardColumn } from '#boards/board-column.ts';
 import { openColumnSettings } from '#boards/column-settings.ts';
 import { dropInGroup, takesGroupDrop } from '#boards/item-drops.ts';
@@ -22,7 +23,7 @@ import { laneWordTitle } from '#plan/boards/lanes.ts';
 import { applySequence } from '#plan/boards/saved-order.ts';
 import { type FeedColumn, groupFeedItems, nofitId } from '#plan/feeds/feed-columns.ts';
 import type { FeedItem } from '#plan/feeds/feed-item.ts';
-import type { FeedOwnColumn } from '#plan/feeds/feed-spec.ts';
+import { type FeedOwnColumn, feedSortOptions } from '#plan/feeds/feed-spec.ts';
 import { newRuleGroup } from '#plan/rules/rule-nodes.ts';
 import { drawStretches } from '#tasks/row/long-lists.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
@@ -60,6 +61,35 @@ export function bindFeedDrop(
     if (accepts(item)) take(item);
     return accepts(item);
   });
+}
+
+/** What decides about the places of the tasks in each column of a box. */
+function orderOfFeed({ store, spec, change }: DrawnFeed): ColumnOrder {
+  const { sort, desc: isReversed, pinnedFirst } = spec;
+  return {
+    store,
+    order: { page: 'feed', sort, isReversed, ...(pinnedFirst === false && { pinnedFirst }) },
+    label: recordById(feedSortOptions, sort)?.label ?? '',
+    chooseOwn: () => change({ sort: 'manual', desc: false }),
+  };
+}
+
+const taskIdsOf = (items: readonly FeedItem[]) =>
+  items.flatMap((item) => (item.kind === 'task' ? item.id : []));
+
+/** Lets the tasks among the items of a box be arranged by dragging. */
+export function bindFeedOrder(
+  area: HTMLElement,
+  zone: HTMLElement,
+  held: () => readonly FeedItem[],
+  feedNow: () => DrawnFeed,
+): void {
+  bindArranging(
+    area,
+    zone,
+    () => taskIdsOf(held()),
+    () => orderOfFeed(feedNow()),
+  );
 }
 
 /** The controls in the head of a custom column of the box. */
@@ -145,6 +175,12 @@ function sections(
       ),
       drawItems(feed, column, [column.label, label])(items),
     );
+    bindFeedOrder(
+      element,
+      element,
+      () => items,
+      () => feed,
+    );
     if (droppable) {
       // Items from elsewhere can't be put into a closed column, and so not into its sections either.
       if (column.droppable) bindFeedDrop(feed, element, [inSection, inColumn], () => items);
@@ -178,6 +214,7 @@ function renderFrame(
     `feed:${blockId}:${key}`,
   );
   element.classList.toggle('is-empty', items.length === 0);
+  if (!spec.split) bindFeedOrder(element, zone, held, () => feed);
   if (droppable) {
     bindFeedDrop(feed, element, place, held);
     element.title = `Drop something here to put it in ${label}`;

@@ -1,3 +1,4 @@
+import { bindArranging } from '#boards/arrange-tasks.ts';
 import { renderBoardColumn } from '#boards/board-column.ts';
 import { plural } from '#foundation/text.ts';
 import { refuseDrops } from '#foundation/ui/drag.ts';
@@ -17,6 +18,7 @@ import {
   type Band,
   bindGroupDrops,
   bindLaneDrops,
+  columnOrderOf,
   ensureLanes,
   groupColumnDrop,
   groupTaker,
@@ -107,6 +109,7 @@ function renderFrame(strip: Strip, frame: ColumnFrame): HTMLElement {
     element.classList.add('is-closed');
     refuseDrops(element, why);
   };
+  if (!lane && strip.split === 'none') bindArranging(element, zone, taskIds, () => columnOrderOf(strip));
   if (lane && taker) {
     if (laneTakesTasks(lane)) element.title = `Drop a task here to put it in ${column.label}`;
     else refuse(noDropReason(laneRuleOf(lane) ?? ''));

@@ -1,3 +1,4 @@
+import { arrangeTask, type ColumnOrder, gapAmong, moveHere } from '#boards/arrange-tasks.ts';
 import { boardState } from '#boards/board-state.ts';
 import { dropInGroup, takesGroupDrop } from '#boards/item-drops.ts';
 import { recordById } from '#foundation/records.ts';
@@ -6,13 +7,12 @@ import { bindDropTarget, bindSortableDrop, hasPointerLeft } from '#foundation/ui
 import { whenHandRests } from '#foundation/ui/row-moves.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { ownOrderAfterDrop } from '#plan/boards/board-order.ts';
-import { type BoardView, boardSortOptions } from '#plan/boards/board-view.ts';
+import { boardSortOptions } from '#plan/boards/board-view.ts';
 import { columnDrop, groupingOn } from '#plan/boards/column-groupings.ts';
 import { columnDropPatch, laneRuleOf } from '#plan/boards/column-rules.ts';
 import { swimlaneSlotOf } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import { taskOnBoard } from '#plan/lists/board-tasks.ts';
-import { dropIndex } from '#plan/pages/reorder.ts';
 import type { TaskDrop, TaskMove } from '#plan/tasks/task-move.ts';
 import { tellLostGoals } from '#shell/move-to-list.ts';
 import type { Strip } from './content.ts';
@@ -23,9 +23,6 @@ export type Band = { key: string } & (
   | { lane: Lane; move?: undefined }
   | { lane?: undefined; move: TaskMove | null }
 );
-
-/** The name of the undo step for a drop into a column or section. */
-export const moveHere = 'Move it here';
 
 /**
  * Stores the lanes of a column and its band if they are defaults that aren't stored yet. Items can then refer to them.
@@ -104,14 +101,14 @@ export function tellFirstColumn({ name }: { name: string }): void {
   showPlainToast(`It also fits ${name}. That column comes first, so it is there.`);
 }
 
-/** Tells why a task can't be moved by hand within its column. */
-function tellFixedOrder({ sort }: BoardView): void {
-  const order = recordById(boardSortOptions, sort)?.label;
-  showPlainToast(
-    sort === 'manual'
-      ? 'Tasks with the Priority Pin stay first.'
-      : `These are sorted by ${order}. To arrange them yourself, choose Custom under Group & Sort.`,
-  );
+/** What decides about the places of the tasks in each column. */
+export function columnOrderOf({ store, view, setView }: Strip): ColumnOrder {
+  return {
+    store,
+    order: view,
+    label: recordById(boardSortOptions, view.sort)?.label ?? '',
+    chooseOwn: setView && (() => setView({ sort: 'manual' })),
+  };
 }
 
 function putNoteInLane({ store }: Strip, id: string, lane: Lane, band: Band | undefined): void {
@@ -179,21 +176,15 @@ export function bindLaneDrops(
   const accepts = ({ kind, id }: DragItem) => kind !== 'task' || taker.takes(id);
   const take = ({ kind, id }: DragItem, gap: number) => {
     const held = taskIds();
-    const from = kind === 'task' ? held.indexOf(id) : -1;
-    const to = dropIndex(from, gap, from >= 0);
-    const newOrder = () => {
-      const ids = held.filter((other) => other !== id).toSpliced(to, 0, id);
-      const shown = ids.flatMap((each) => recordById(store.data.tasks, each) ?? []);
-      return ownOrderAfterDrop(shown, id, view, { plan: store.data, today: strip.today });
-    };
-    // The item is already there. Returning early also avoids that a default lane is stored for nothing.
-    if (cardIds().includes(id) || (from >= 0 && from === to)) return;
-    if (from >= 0 && !newOrder()) {
-      const open = held.filter((each) => recordById(store.data.tasks, each)?.status === 'open');
-      // Done tasks stay below the others anyway.
-      if (open.length > 1 && open.includes(id)) tellFixedOrder(view);
+    if (cardIds().includes(id)) return;
+    if (held.includes(id)) {
+      arrangeTask(columnOrderOf(strip), held, id, gap);
       return;
     }
+    const newOrder = () => {
+      const shown = held.toSpliced(gap, 0, id).flatMap((each) => recordById(store.data.tasks, each) ?? []);
+      return ownOrderAfterDrop(shown, id, view, { plan: store.data, today: strip.today });
+    };
     const putHere = () => {
       ensureLanes(strip, lane, band);
       if (kind === 'note') putNoteInLane(strip, id, lane, band);
@@ -214,21 +205,13 @@ export function bindLaneDrops(
     if (isAccepted) take(item, 0);
     return isAccepted;
   });
-  // `index` only counts rows that are drawn, but a long column doesn't draw all of them. So the position is found by
-  // the task below the gap.
-  const gapOf = (index: number) => {
-    const held = taskIds();
-    const below = [...zone.querySelectorAll<HTMLElement>('.task')].slice(index);
-    const next = below.find(({ dataset }) => held.includes(dataset.task ?? ''));
-    return next ? held.indexOf(next.dataset.task ?? '') : held.length;
-  };
   bindSortableDrop(zone, '.task', {
     area: column,
     kind: ['task', 'note', 'habit'],
     accepts,
     drop: (item, index) => {
       keepNoColumn(strip, column);
-      take(item, gapOf(index));
+      take(item, gapAmong(taskIds(), zone, index));
     },
   });
 }
