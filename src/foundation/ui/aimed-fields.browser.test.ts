@@ -5,18 +5,31 @@ import { buildElement, makeButton, makeDiv, setChildren } from './element.ts';
 const pressed: string[] = [];
 let form: HTMLElement;
 let extra: boolean;
+let isTimed: boolean;
 
 function field(name: string, ...choices: string[]): HTMLElement {
   const press = (choice: string) => () => {
     pressed.push(`${name} ${choice}`);
     if (name === 'Day') extra = choice !== 'None';
+    if (name === 'Time') isTimed = choice !== 'None';
     draw();
   };
   const row = makeDiv(
     '',
-    choices.map((choice) => makeButton('', press(choice), choice)),
+    choices.map((choice) => {
+      const button = makeButton('', press(choice), choice);
+      button.ariaPressed = 'false';
+      return button;
+    }),
   );
-  Object.assign(row.style, { height: '40px' });
+  row.role = 'group';
+  row.ariaLabel = name;
+  // The time is a little lower than what was there before.
+  Object.assign(row.style, {
+    height: '40px',
+    paddingTop: name === 'Time' ? '12px' : '0',
+    boxSizing: 'border-box',
+  });
   row.dataset.record = `field:${name}`;
   return row;
 }
@@ -29,6 +42,7 @@ function draw(): void {
     field('Day', 'Today', 'None'),
     extra && field('Time', '9am', 'None'),
     field('Impact', 'Low', 'None'),
+    field('Reminder', isTimed ? '1 hour before' : 'Day before'),
     note,
   );
 }
@@ -37,7 +51,7 @@ beforeEach(() => {
   // Whoever scrolls no longer aims at what was there before.
   window.dispatchEvent(new WheelEvent('wheel'));
   pressed.splice(0);
-  extra = false;
+  extra = isTimed = false;
   form = buildElement('div', { role: 'dialog' });
   setChildren(document.body, form);
   draw();
@@ -60,6 +74,7 @@ function tap([clientX, clientY]: [number, number], afterMs = 0): void {
 
 const today = '[data-record="field:Day"] button';
 const low = '[data-record="field:Impact"] button';
+const before = '[data-record="field:Reminder"] button';
 
 test('who goes down a form presses what they saw, also after a field has come in above', () => {
   const [first, second, third] = [placeOf(today), placeOf(low), placeOf('textarea')];
@@ -73,13 +88,29 @@ test('who goes down a form presses what they saw, also after a field has come in
 const nextFrame = () => new Promise(requestAnimationFrame);
 
 test.each([
-  [100, 'Impact Low'],
-  [500, 'Time 9am'],
-])('%i ms after a field has come in, a press in its place means “%s”', async (afterMs, means) => {
-  tap(placeOf(today));
-  for (let frame = 0; frame < 3; frame++) await nextFrame();
-  tap(placeOf('[data-record="field:Time"] button'), afterMs);
-  expect(pressed).toEqual(['Day Today', means]);
+  [100, 'lower part', 'Impact Low'],
+  [500, 'lower part', 'Time 9am'],
+  [500, 'middle', 'Impact Low'],
+  [900, 'middle', 'Time 9am'],
+])(
+  '%i ms after a field has come in, a press on the %s of what was there means “%s”',
+  async (afterMs, part, means) => {
+    const { top, height } = form.querySelector(low)?.getBoundingClientRect() ?? new DOMRect();
+    const [x] = placeOf(low);
+    tap(placeOf(today));
+    for (let frame = 0; frame < 3; frame++) await nextFrame();
+    tap([x, part === 'middle' ? top + height / 2 + 2 : top + height - 1], afterMs);
+    expect(pressed).toEqual(['Day Today', means]);
+  },
+);
+
+test('a choice that has just got other words still does what it said', () => {
+  extra = true;
+  draw();
+  const reminder = placeOf(before);
+  tap(placeOf('[data-record="field:Time"] button'));
+  tap(reminder);
+  expect(pressed).toEqual(['Time 9am', 'Reminder Day before']);
 });
 
 test('a press on what has opened over the form is not for the form', () => {

@@ -17,10 +17,10 @@ const others = `[${rowMark}], [role="grid"], [data-turns]`;
 /** What stays when a form is redrawn. */
 const surroundings = '[role="dialog"], main';
 
-/** For how long the hand still aims at the former places, after the person could see that fields have moved. */
-const reactionMs = 800;
-/** The same where there is a field now that wasn't there before. Whoever has asked for it may be waiting for it. */
-const newFieldMs = 300;
+/** For how long nobody can have aimed at what is there now, after the person could see that fields have moved. */
+const reactionMs = 350;
+/** For how long the hand may still aim at the former places. Until then, it is for what it hits more in the middle. */
+const onTheWayMs = 800;
 
 interface SeenControl {
   readonly control: HTMLElement;
@@ -80,9 +80,29 @@ function controlNow({ control, around }: SeenControl, { seen }: Picture): HTMLEl
   return [...around.querySelectorAll<HTMLElement>(controls)].filter((each) => fullNameOf(each) === name)[at];
 }
 
+/** How far a press is from the middle of a control, compared to its height. People aim at the middle. */
+function missBy(y: number, { top, height }: DOMRect): number {
+  return Math.abs(y - top - height / 2) / height;
+}
+
+/**
+ * Whether a choice has given way to another one of its group, because something else was chosen. That is easily
+ * overlooked, as the button itself stays in its place.
+ */
+function hasNewWords(control: HTMLElement, there: HTMLElement): boolean {
+  const groupOf = (each: HTMLElement) => nameOf(each).split('\n', 1)[0];
+  return (
+    control.ariaPressed !== null &&
+    control.ariaHasPopup === null &&
+    control.textContent !== there.textContent &&
+    groupOf(control) !== '' &&
+    groupOf(control) === groupOf(there)
+  );
+}
+
 function onPointerDown({ target, clientX: x, clientY: y, timeStamp }: PointerEvent): void {
   meant = undefined;
-  pictures = pictures.filter(({ outdatedAt }) => timeStamp <= outdatedAt + reactionMs);
+  pictures = pictures.filter(({ outdatedAt }) => timeStamp <= outdatedAt + onTheWayMs);
   const [picture] = pictures;
   const wasAt = ({ box: { left, right, top, bottom }, wasInSight }: SeenControl) =>
     wasInSight && x >= left && x < right && y >= top && y < bottom;
@@ -90,14 +110,19 @@ function onPointerDown({ target, clientX: x, clientY: y, timeStamp }: PointerEve
   if (!picture || !former || !(target instanceof Element)) return;
   // What has opened over the form since then is meant itself. But the form may have become smaller.
   if (target.closest(surroundings) !== former.around && !target.contains(former.around)) return;
+  const there = target.closest<HTMLElement>(controls);
   const control = controlNow(former, picture);
-  if (!control || control.contains(target)) return;
+  if (!control) {
+    // Although it is gone, it still does what its words said.
+    if (there && hasNewWords(former.control, there)) meant = { control: former.control, picture };
+    return;
+  }
+  if (control.contains(target)) return;
   const { left, top } = control.getBoundingClientRect();
   if (Math.hypot(left - former.box.left, top - former.box.top) < 1) return;
-  const there = target.closest<HTMLElement>(controls);
-  const name = there && fullNameOf(there);
-  const isNew = name && !picture.seen.some((each) => fullNameOf(each.control) === name);
-  if (!isNew || timeStamp <= picture.outdatedAt + newFieldMs) meant = { control, picture };
+  const canBeAimed = there && timeStamp > picture.outdatedAt + reactionMs;
+  if (canBeAimed && missBy(y, there.getBoundingClientRect()) <= missBy(y, former.box)) return;
+  meant = { control, picture };
 }
 
 /** Presses a control as the browser would. */
