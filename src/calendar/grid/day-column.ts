@@ -3,6 +3,8 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { longDateLabel, minutesNow, minutesOf, todayKey } from '#foundation/dates.ts';
 import { computed } from '#foundation/signals.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
+import { ownSignal } from '#foundation/ui/parts.ts';
+import { isKeptForHand } from '#foundation/ui/row-moves.ts';
 import { isAboveHours } from '#plan/calendar/calendar-events.ts';
 import { followsEventTime } from '#plan/calendar/event-tasks.ts';
 import { type GridPlacement, layoutOverlaps, type TimeSpan } from '#plan/calendar/overlaps.ts';
@@ -24,6 +26,7 @@ const minuteMs = 60_000;
 
 /** An item that has a time on a day. */
 interface TimedItem extends TimeSpan {
+  id: string;
   draw: (placement: GridPlacement) => HTMLElement | undefined;
 }
 
@@ -52,6 +55,7 @@ function timedItems(context: TimeGridContext, day: DayKey): TimedItem[] {
   const items = events.map((event): TimedItem => {
     const from = minutesOf(event.start ?? '');
     return {
+      id: event.id,
       from,
       to: Math.max(from + least, minutesOf(event.end ?? '')),
       lead: true,
@@ -68,6 +72,7 @@ function timedItems(context: TimeGridContext, day: DayKey): TimedItem[] {
     if (eventId && eventIds.has(eventId) && followsEventTime(task)) continue;
     const from = minutesOf(start);
     items.push({
+      id: task.id,
       from,
       to: from + Math.max(least, task.estimateMin || 0),
       draw: (placement) => (isShown(from) ? renderTaskBox(context, task, start, placement) : undefined),
@@ -76,6 +81,7 @@ function timedItems(context: TimeGridContext, day: DayKey): TimedItem[] {
   for (const task of context.withTasks ? returningTasks(context, day) : []) {
     const from = minutesOf(task.scheduledStart ?? '');
     items.push({
+      id: task.id,
       from,
       to: from + Math.max(least, task.estimateMin || 0),
       draw: (placement) => (isShown(from) ? renderReturningTask(context, task, day, placement) : undefined),
@@ -88,6 +94,7 @@ function timedItems(context: TimeGridContext, day: DayKey): TimedItem[] {
     if (!start) continue;
     const from = minutesOf(start);
     items.push({
+      id: habit.id,
       from,
       to: from + Math.max(least, habitMinutes),
       draw: (placement) =>
@@ -135,11 +142,34 @@ function nowLine(context: TimeGridContext): HTMLElement {
   return made;
 }
 
+const isSame = (one: TimedItem, other: TimedItem) =>
+  one.id === other.id && one.from === other.from && one.to === other.to;
+
+/**
+ * Places items side by side. Where one has gone, its place stays free until the hand rests or something else comes there,
+ * so that the next press still reaches what is beside it.
+ */
+function placeItems(items: readonly TimedItem[]): GridPlacement[] {
+  const last = ownSignal<{ items: readonly TimedItem[] }>('placed', { items }).value;
+  const came = items.filter((item) => !last.items.some((each) => isSame(each, item)));
+  const placed = [...items];
+  for (const [index, gone] of [...last.items.entries()].reverse()) {
+    if (items.some((item) => isSame(item, gone))) continue;
+    if (came.some(({ from, to }) => from < gone.to && to > gone.from) || !isKeptForHand()) continue;
+    const next = last.items[index + 1];
+    const before = next ? placed.findIndex((item) => isSame(item, next)) : -1;
+    placed.splice(before < 0 ? placed.length : before, 0, gone);
+  }
+  last.items = placed;
+  const placements = layoutOverlaps(placed);
+  return items.flatMap((item) => placements[placed.indexOf(item)] ?? []);
+}
+
 /** A day of the grid with all its timed items. */
 export function renderDayColumn(context: TimeGridContext, day: DayKey): HTMLElement {
   const isToday = day === todayKey();
   const items = timedItems(context, day);
-  const placements = layoutOverlaps(items);
+  const placements = placeItems(items);
   const boxes = items.map((item, index) => ({ from: item.from, placement: placements[index], item }));
   // Sorted by time, so that Tab goes through the day in order.
   boxes.sort((a, b) => a.from - b.from);

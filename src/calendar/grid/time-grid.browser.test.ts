@@ -369,6 +369,18 @@ test('the arrow keys move between days and boxes, and Enter creates an item', as
   expect(main.querySelector('.tg-mark')).toBeNull();
 });
 
+test('where one of several boxes side by side was dragged away, the others stay until the hand rests', async () => {
+  const tasks = ['Sow', 'Dig', 'Reap'].map((title) =>
+    makeTask(title, { scheduledFor: wednesday, scheduledStart: '09:00' }),
+  );
+  show(makeWeek({ tasks }));
+  const places = () => ['Dig', 'Reap'].map((title) => box(title).style.left);
+  const before = places();
+  dragBox('Sow', 0, 120, 8);
+  expect(places()).toEqual(before);
+  await expect.poll(places, { timeout: 8_000 }).toEqual(['0%', '50%']);
+});
+
 test('a repeating task is also where it will come back, and can only be opened there', () => {
   const repeat: RepeatRule = { unit: 'day', n: 1, from: 'scheduled' };
   const store = makeWeek({

@@ -113,6 +113,18 @@ function runAtRest(action: () => void): void {
 }
 
 /**
+ * Whether the part being drawn has to keep something in its place that has gone. If so, it is drawn again when the hand
+ * rests.
+ */
+export function isKeptForHand(): boolean {
+  if (isAtRest) return false;
+  track(rest);
+  isAnythingWaiting = true;
+  runAtRest(moveHeldRows);
+  return true;
+}
+
+/**
  * Whether something is shown that comes and goes by itself, such as a list in the sidebar that is hidden while it is
  * empty. The part being drawn follows `ask` only when the hand rests. That is also so after a key, because the person may
  * press next where something has always been.
@@ -120,11 +132,7 @@ function runAtRest(action: () => void): void {
 export function isShownAtRest(key: string, ask: () => boolean): boolean {
   const isShown = computed(ask);
   const last = ownSignal(key, { isShown }).value;
-  if (isShown !== last.isShown && !isAtRest) {
-    track(rest);
-    isAnythingWaiting = true;
-    runAtRest(moveHeldRows);
-  } else last.isShown = isShown;
+  if (isShown === last.isShown || !isKeptForHand()) last.isShown = isShown;
   return last.isShown;
 }
 
