@@ -7,6 +7,7 @@ import { makeStore } from '#kit/stores.ts';
 import '#foundation/theme.css';
 import { bindSortableDrop } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { isHoldingRows } from '#foundation/ui/held-rows.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -60,6 +61,7 @@ test.for([
   const before = fields(store.data.tasks);
   await userEvent.click(button(name) ?? document.body);
   expect(fields(store.data.tasks).join(', ')).toBe(after);
+  expect(isHoldingRows(), 'the next press is for a row that was seen before').toBe(true);
   expect(Boolean(bar())).toBe(name !== 'Delete');
   store.undo();
   expect(fields(store.data.tasks)).toEqual(before);
@@ -106,7 +108,7 @@ test('all selected tasks move to another list, and clearing the selection remove
   expect(store.data.tasks.map(({ listId }) => listId)).toEqual(['l-home', 'l-home']);
   expect(store.undoLabel).toBe('Moved 2 into a list');
   await userEvent.click(button('Clear') ?? document.body);
-  expect([bar(), document.documentElement.className]).toEqual([null, '']);
+  expect([bar(), document.documentElement.classList.contains('is-selecting')]).toEqual([null, false]);
 });
 
 test('Tab leads from a selected task to the bar and back, and clearing the selection returns to the task', async () => {

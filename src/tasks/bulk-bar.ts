@@ -16,6 +16,7 @@ import {
 import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
 import type { ControlIdentity } from '#foundation/ui/focus-after-redraw.ts';
 import { effect } from '#foundation/ui/parts.ts';
+import { keepAim, keepRowsStill, leaveRowsOf, whenHandRests } from '#foundation/ui/row-moves.ts';
 import { isTouchScreen, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
 import { letPressesThrough, undoToast } from '#foundation/ui/toasts.ts';
@@ -70,6 +71,8 @@ const changeTask: Readonly<Record<BulkActionId, (store: PlanStore, task: Task) =
 /** Applies an action to several tasks, as one step to undo. */
 export function applyBulkAction(store: PlanStore, ids: readonly string[], action: BulkActionId): void {
   const step = bulkActions.find(({ id }) => id === action)?.step(ids.length);
+  keepRowsStill();
+  if (action === 'release') for (const id of ids) leaveRowsOf(`task:${id}`);
   store.batch(step ?? '', () => {
     for (const id of ids) {
       const task = recordById(store.data.tasks, id);
@@ -155,6 +158,7 @@ function barContent(store: PlanStore, ids: readonly string[]): Child {
   const moveTo = (listId: string) => {
     const says = `Moved ${ids.length} into a list`;
     const before = store.lastUndo;
+    keepRowsStill();
     const hasToast = tellLostGoals(store, ids, says, () =>
       store.batch(says, () => {
         for (const id of ids) store.moveTaskToList(id, listId);
@@ -216,6 +220,16 @@ function leadToBar(bar: HTMLElement): void {
   document.addEventListener('keydown', onTab, whileShown);
 }
 
+/** The class of a page whose tasks have room for boxes. They keep it until the hand rests, because their ticks move with it. */
+const roomForBoxes = 'has-room-for-boxes';
+
+/** Moves the ticks and titles of all tasks to where they are without boxes, unless some are selected again. */
+function closeRoomForBoxes(): void {
+  if (document.querySelector('.bulk-bar')) return;
+  keepAim();
+  document.documentElement.classList.remove(roomForBoxes);
+}
+
 function takeBarAway(): void {
   const bar = document.querySelector('.bulk-bar');
   if (!bar) return;
@@ -224,6 +238,7 @@ function takeBarAway(): void {
   listening.abort();
   const hadFocus = bar.contains(document.activeElement);
   bar.remove();
+  whenHandRests(closeRoomForBoxes);
   // After the page has been redrawn, because the selected tasks may have been deleted.
   if (hadFocus) queueMicrotask(() => giveFocusBack(focusedBefore));
 }
@@ -248,7 +263,7 @@ export function showBulkBar({ store }: Pick<ShellCore, 'store'>): void {
   openWays.value = ways || (isShown && openWays.value !== undefined ? '' : undefined);
   if (isShown) return;
   aimAtFormerPlaces(rowsInSight(), formerMs);
-  document.documentElement.classList.add('is-selecting');
+  document.documentElement.classList.add('is-selecting', roomForBoxes);
   const bar = buildElement('section', { class: 'bulk-bar', 'aria-label': 'Selected tasks' });
   document.body.append(bar);
   letPressesThrough(bar, formerMs);
@@ -259,7 +274,10 @@ export function showBulkBar({ store }: Pick<ShellCore, 'store'>): void {
 
 registerLayer(showBulkBar);
 // A full-page gate, such as the sign-in, doesn't draw the layers that would remove the bar.
-onLeavePage(takeBarAway);
+onLeavePage(() => {
+  takeBarAway();
+  document.documentElement.classList.remove(roomForBoxes);
+});
 onEscape(() => {
   if (pickedTaskCount() === 0) return false;
   forgetSelection();

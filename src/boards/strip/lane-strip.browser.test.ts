@@ -286,6 +286,7 @@ describe('a list with columns', () => {
     expect(document.querySelector('.key-sheet')?.textContent).toContain('It has 2 tasks.');
     press('Delete column');
     expect(columns()).toEqual({ Soon: ['Paint', 'Sweep', 'Mop'], Overdue: [], Done: [] });
+    await userEvent.keyboard('{Shift}');
     press('Remove Done. Nothing in it is deleted.');
     expect(labels(), 'an empty column is deleted without a question').toEqual(['Soon', 'Overdue']);
   });

@@ -1,5 +1,6 @@
-import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
+import { removeButton } from '#foundation/ui/row-moves.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
 import { splitColumn } from '#plan/boards/board-columns.ts';
@@ -61,10 +62,8 @@ function groupedBands(strip: Strip, grouping: string): HTMLElement[] {
 function ownBands(strip: Strip): HTMLElement[] {
   const { store, board, tasks, bands } = strip;
   const remove = ({ id, name }: Lane) => {
-    const button = makeButton('icon-btn', () => store.deleteLane(board.kind, board.id, id), '×');
-    button.title = `Remove the ${name} band. Nothing on it is deleted — everything moves up to the first band.`;
-    button.ariaLabel = button.title;
-    return button;
+    const title = `Remove the ${name} band. Nothing on it is deleted — everything moves up to the first band.`;
+    return removeButton(title, () => store.deleteLane(board.kind, board.id, id), { title, row: '.band' });
   };
   const first = bands[0]?.id;
   return bands.map((lane) => {

@@ -1,5 +1,6 @@
 import './controls.css';
 import { buildElement, makeButton, makeSpan, setChildren } from './element.ts';
+import { leaveFromAmong } from './row-moves.ts';
 import { armedConfirms, confirmArmWindow } from './timings.ts';
 
 const blockedNoticeTime = 4_500;
@@ -27,6 +28,8 @@ export interface ConfirmOptions {
    * the id of their record. Otherwise pressing one would arm them all.
    */
   key?: string;
+  /** Selects the row around the button that the action removes. The others stay where they are until the pointer rests. */
+  row?: string;
 }
 
 /** Creates a two-step button. If it is redrawn within a minute after the first press, it stays armed. */
@@ -101,6 +104,8 @@ export function confirmButton(options: ConfirmOptions): HTMLSpanElement {
       };
     const goOn = () => {
       disarm();
+      const leaving = options.row && host.closest(options.row);
+      if (leaving) leaveFromAmong(leaving);
       onConfirm();
     };
     const go = makeButton('confirm-go', onPress(goOn), confirm);

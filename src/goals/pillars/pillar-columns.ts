@@ -47,6 +47,7 @@ function groupHead(store: PlanStore, { id, name }: PillarGroup, groups: readonly
       name: `Delete ${name}`,
       className: 'icon-btn',
       key: `pillar-group:${id}`,
+      row: '.pillar-column',
       onConfirm() {
         store.deletePillarGroup(id);
       },

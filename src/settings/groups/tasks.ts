@@ -1,6 +1,7 @@
 import { durationLabel } from '#foundation/dates.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { makeButton } from '#foundation/ui/element.ts';
+import { leaveFromAmong } from '#foundation/ui/row-moves.ts';
 import { selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -129,7 +130,10 @@ export const quickFiltersGroup: SettingsGroup = {
       pagesWithFilters(store).map((page) => {
         const name = store.viewName(page, pageLabel(page));
         const buttons = store.quickFiltersFor(page).map((filter) => {
-          const remove = () => store.toggleQuickFilter(page, filter.id);
+          const remove = () => {
+            leaveFromAmong(button);
+            store.toggleQuickFilter(page, filter.id);
+          };
           const button = makeButton('mini-btn', remove, `${filter.name} ×`);
           button.title = `Remove from ${name}`;
           return button;

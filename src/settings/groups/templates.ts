@@ -105,7 +105,7 @@ function templateRow(context: SettingsContext, template: TaskTemplate): HTMLElem
   runButton.ariaLabel = `${isOpen ? 'Close' : 'Run'} ${name}`;
   runButton.ariaExpanded = String(isOpen);
   return makeDiv(
-    '',
+    'tpl-row',
     makeDiv(
       'sw-row',
       makeDiv(
@@ -121,6 +121,7 @@ function templateRow(context: SettingsContext, template: TaskTemplate): HTMLElem
           name: `Delete ${name}`,
           confirm: 'Delete it',
           key: `template:${id}`,
+          row: '.tpl-row',
           title: 'Removes the template. Anything you already made from it stays.',
           onConfirm: () => store.deleteTemplate(id),
         }),

@@ -1,6 +1,7 @@
 import './actions-sections.css';
-import { type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon } from '#foundation/ui/icons.ts';
+import { removeButton } from '#foundation/ui/row-moves.ts';
 import { selectControl, selectRow } from '#foundation/ui/setting-rows.ts';
 import {
   resolveWidgetAction,
@@ -24,22 +25,24 @@ export const barLayouts = [
 
 /** The rows for the buttons of the bar. A button is hidden while its list or page doesn't exist. */
 function buttonRows({ plan, config, change }: Editing): HTMLElement[] {
-  const buttons = config.actions.map((id) => ({ id }));
-  const shown = buttons.flatMap(({ id }) => {
+  const shown = config.actions.flatMap((id) => {
     const button = resolveWidgetAction(plan, id);
     return button ? [{ id, ...button }] : [];
   });
   return shown.map(({ id, icon, label }, at) => {
     const move = (step: 1 | -1) => {
-      const moved = stepPast(buttons, id, step, shown);
-      if (moved) change({ actions: moved.map((button) => button.id) });
+      change(({ actions }) => {
+        const moved = stepPast(
+          actions.map((each) => ({ id: each })),
+          id,
+          step,
+          shown,
+        );
+        return moved ? { actions: moved.map((button) => button.id) } : {};
+      });
     };
-    const remove = makeButton(
-      'mini-btn',
-      () => change({ actions: config.actions.filter((each) => each !== id) }),
-      'Remove',
-    );
-    remove.ariaLabel = `Remove ${label}`;
+    const removeIt = () => change(({ actions }) => ({ actions: actions.filter((each) => each !== id) }));
+    const remove = removeButton(`Remove ${label}`, removeIt, { className: 'mini-btn', face: 'Remove' });
     return makeDiv(
       'wg-button-row',
       buildIcon(widgetIconPaths[icon], 18),
@@ -62,7 +65,7 @@ function addMenu({ plan, config, change }: Editing): HTMLElement {
     choices: choices.filter(({ id }) => !config.actions.includes(id)),
   }));
   const add = (id: string) => {
-    if (id) change({ actions: [...config.actions, id] });
+    if (id) change(({ actions }) => ({ actions: [...actions, id] }));
   };
   return selectControl('Add a button', '', [{ id: '', label: '+ Add a button' }], add, groups);
 }

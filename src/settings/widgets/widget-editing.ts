@@ -11,7 +11,8 @@ import { settingsCard } from '#settings/settings-card.ts';
 export interface WidgetEditing<Fields> {
   readonly plan: PlanDocument;
   readonly config: Readonly<Fields>;
-  change(changes: Partial<Fields>): void;
+  /** What follows from a setting is worked out by a function, because `config` may have changed since it was drawn. */
+  change(changes: Partial<Fields> | ((now: Fields) => Partial<Fields>)): void;
 }
 
 /** Converts records into choices for a menu. */

@@ -1,10 +1,9 @@
 import './widget-editor.css';
-import { goHome, type PlacedWidget, saveWidgetConfig } from '#device/widgets/exchange.ts';
+import { goHome, type PlacedWidget } from '#device/widgets/exchange.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { selectControl, selectRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
-import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { WidgetConfig, WidgetLookFields } from '#plan/widgets/widget-config.ts';
 import { buildWidgetContent } from '#plan/widgets/widget-content.ts';
 import { widgetThemes } from '#plan/widgets/widget-themes.ts';
@@ -47,7 +46,7 @@ function backgroundRow({ config, change }: WidgetEditing<WidgetLookFields>): HTM
   return settingsRow('Background', makeDiv('wg-slider', slider, value));
 }
 
-function lookSection(plan: PlanDocument, config: WidgetConfig, change: (changes: object) => void): Child {
+function lookSection({ plan, config, change }: WidgetEditing<WidgetConfig>): Child {
   const { kind, textSize } = config;
   return widgetSection(
     'Look',
@@ -58,21 +57,24 @@ function lookSection(plan: PlanDocument, config: WidgetConfig, change: (changes:
   );
 }
 
+/** New values for some settings of a widget, or a function that returns them. */
+export type WidgetChange = object | ((now: WidgetConfig) => object);
+
 /** The settings of a widget, below a preview of it. Each change is stored at once. */
 export function renderWidgetEditor(
   store: PlanStore,
   { id, config, w, h }: PlacedWidget,
-  change: (changes: object) => void,
+  change: (change: WidgetChange) => Promise<void>,
 ): Child {
   const plan = store.data;
   const save = async () => {
-    await saveWidgetConfig(store, id, config);
+    await change({});
     await goHome();
   };
   return [
     makeDiv('wg-stage', renderWidgetPreview(buildWidgetContent(plan, config, todayKey(), id), { w, h })),
     widgetSections({ plan, config, change }),
-    lookSection(plan, config, change),
+    lookSection({ plan, config, change }),
     makeDiv('wg-save', makeButton('mini-btn is-main', save, 'Save')),
   ];
 }

@@ -6,7 +6,7 @@ import { foldButton } from '#settings/fold-button.ts';
 import { cardBlurb, settingsCard } from '#settings/settings-card.ts';
 import type { SettingsContext } from '#settings/settings-groups.ts';
 import { openWidget } from './open-widget.ts';
-import { renderWidgetEditor } from './widget-editor.ts';
+import { renderWidgetEditor, type WidgetChange } from './widget-editor.ts';
 import { widgetSummary } from './widget-kinds.ts';
 
 /** The widgets on this phone, as they were last read or changed. Undefined until the phone has answered. */
@@ -27,13 +27,16 @@ async function readWidgets(): Promise<void> {
   placed.value = found;
 }
 
-function changeWidget({ store }: SettingsContext, id: number, changes: object): void {
+/** Changes a widget. Resolves when that is stored on the phone. */
+function changeWidget({ store }: SettingsContext, id: number, change: WidgetChange): Promise<void> {
   const widget = placed.value?.find((each) => each.id === id);
-  if (!widget) return;
+  if (!widget) return stored;
+  const changes = typeof change === 'function' ? change(widget.config) : change;
   const config = { ...widget.config, ...changes } as WidgetConfig;
   placed.value = placed.value?.map((each) => (each === widget ? { ...widget, config } : each));
   const saving = saveWidgetConfig(store, id, config);
   stored = stored.then(() => saving);
+  return stored;
 }
 
 /** The widget whose settings are open. If there is only one widget, it is open by default. */
@@ -57,7 +60,7 @@ export function renderWidgetSettings(context: SettingsContext): Child {
     };
     return [
       foldButton(widgetKindNames[widget.kind], widgetSummary(store.data, widget), isOpen, flip),
-      isOpen && renderWidgetEditor(store, widget, (changes) => changeWidget(context, widget.id, changes)),
+      isOpen && renderWidgetEditor(store, widget, (change) => changeWidget(context, widget.id, change)),
     ];
   });
 }

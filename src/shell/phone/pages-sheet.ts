@@ -1,6 +1,7 @@
 import { type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { removeButton } from '#foundation/ui/row-moves.ts';
 import { boardsByFolder } from '#plan/lists/boards-by-folder.ts';
 import { emptyBoardFolders } from '#plan/lists/folders.ts';
 import { sidebarPillars } from '#plan/navigation/nav-children.ts';
@@ -209,9 +210,9 @@ function archivedSection(shell: ShellCore): Child {
       renderPhoneSheetHead('Archived'),
       boards.map((board) => {
         const bringBack = () => store.archiveBoard(board.kind, board.id, false);
-        const restore = makeButton('psheet-act', bringBack, '↩');
-        restore.title = 'Restore';
-        restore.ariaLabel = `Restore ${board.name}`;
+        const restore = removeButton(`Restore ${board.name}`, bringBack, {
+          ...{ className: 'psheet-act', title: 'Restore', face: '↩' },
+        });
         const row = sheetRow({
           label: board.name,
           mark: boardMark(store.data, board, 18),

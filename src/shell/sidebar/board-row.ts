@@ -3,7 +3,7 @@ import { computed } from '#foundation/signals.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openGlyphPicker } from '#foundation/ui/glyph-picker.ts';
-import { keepRowsStill } from '#foundation/ui/row-moves.ts';
+import { keepRowsStill, leaveRowsOf, removeButton } from '#foundation/ui/row-moves.ts';
 import { showLightToast, undoToast } from '#foundation/ui/toasts.ts';
 import type { BoardEntry } from '#plan/document/board-types.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
@@ -46,6 +46,7 @@ function deleteButton(shell: ShellCore, board: BoardEntry): HTMLButtonElement {
           showLightToast(refusal, refusalMs);
           return;
         }
+        leaveRowsOf(`board:${board.id}`);
         if (shell.query === board.id) go('dashboard');
         undoToast(store, 'Deleted');
       }),
@@ -108,9 +109,10 @@ export function renderBoardRow(shell: ShellCore, board: BoardEntry): HTMLElement
 /** The row of an archived list. */
 export function renderArchivedBoardRow(shell: ShellCore, board: BoardEntry): HTMLElement {
   const { id, kind, name, route, archivedAt } = board;
-  const bringBack = makeButton('side-act is-steady', () => shell.store.archiveBoard(kind, id, false), '↩');
-  bringBack.title = `Bring ${name} back to the sidebar`;
-  bringBack.ariaLabel = bringBack.title;
+  const title = `Bring ${name} back to the sidebar`;
+  const bringBack = removeButton(title, () => shell.store.archiveBoard(kind, id, false), {
+    ...{ className: 'side-act is-steady', title, face: '↩' },
+  });
   return makeDiv(
     'nav-row board-row is-away',
     navRow({

@@ -1,6 +1,7 @@
 import { recordById } from '#foundation/records.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { removeButton } from '#foundation/ui/row-moves.ts';
 import type { Shortcut } from '#plan/document/layout-types.ts';
 import { linkTarget } from '#shell/find/link-name.ts';
 import { cells } from '#shell/shell-state.ts';
@@ -24,7 +25,7 @@ export function renderLinksSettingsCard(store: PlanStore, pages: readonly Linkab
       ),
       renderLinkIconSelect(store, link),
       makeButton('mini-btn', () => editLink(link), 'Edit'),
-      makeButton('mini-btn', remove, 'Remove'),
+      removeButton(`Remove the link ${name}`, remove, { className: 'mini-btn', face: 'Remove' }),
     );
     element.dataset.record = linkRecord(link);
     return element;
