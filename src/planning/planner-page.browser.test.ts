@@ -133,6 +133,21 @@ test('a coming task can be moved to today, and Undo takes back only that', async
   expect(textsOf('.coming-up')).toEqual([]);
 });
 
+test('on a phone, Back leads one step back, and from where planning began out of the planner', async () => {
+  await screen.viewport(390, 844);
+  location.hash = '#before';
+  location.hash = '#planner';
+  openRoomPage(makeStore(), 'planner');
+  for (const _ of ['Tasks', 'Schedule']) press('Next ›');
+  press('‹ Back');
+  await expect.poll(() => history.state?.__orvaneSpent).toBeUndefined();
+  expect(step()).toBe('2Tasks');
+  history.back();
+  await expect.poll(step).toBe('1Calendar');
+  history.back();
+  await expect.poll(() => location.hash).toBe('#before');
+});
+
 test('a phone goes through the open tasks, and gives each one its time', async () => {
   await screen.viewport(390, 844);
   const store = makeStore({

@@ -6,6 +6,7 @@ import { planViewConfig } from '#plan/planning/planner-prefs.ts';
 import { longDayWord } from '#planning/day-words.ts';
 import { markDayPlanned, markWeekPlanned } from '#planning/mark-planned.ts';
 import {
+  forgetWaysBack,
   leaveFinishedPlan,
   plannedWeekStart,
   planningStepsFor,
@@ -19,7 +20,13 @@ import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderPlanningSteps } from './planning-steps.ts';
 
-onLeavePage(leaveFinishedPlan, (from, to) => from.page === 'planner' && to.page !== 'planner');
+onLeavePage(
+  () => {
+    forgetWaysBack();
+    leaveFinishedPlan();
+  },
+  (from, to) => from.page === 'planner' && to.page !== 'planner',
+);
 
 function renderDaySteps(store: PlanStore, day: DayKey, hooks: ShellHooks): HTMLElement {
   const stepsFor = `day:${day}`;

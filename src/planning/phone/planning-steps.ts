@@ -10,7 +10,13 @@ import { renderDayHours } from '#planning/day/day-hours.ts';
 import { nearDayWord } from '#planning/day-words.ts';
 import { renderPlannedCard } from '#planning/planned-card.ts';
 import { stopPlannedCountdown } from '#planning/planned-countdown.ts';
-import { changePlanningSteps, type PlanningStep, planningSteps } from '#planning/planner-state.ts';
+import {
+  addWayBack,
+  changePlanningSteps,
+  forgetWaysBack,
+  type PlanningStep,
+  planningSteps,
+} from '#planning/planner-state.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderScheduleStep } from './schedule-step.ts';
@@ -41,12 +47,23 @@ function readFromTop(): void {
   requestAnimationFrame(() => scrollTo({ top: 0 }));
 }
 
-function goToStep(step: PlanningStep): void {
+const placeOf = (step: PlanningStep) => steps.findIndex(({ id }) => id === step);
+
+function showStep(step: PlanningStep): void {
   changePlanningSteps({ step, whenFor: undefined, pick: undefined });
-  const at = steps.findIndex(({ id }) => id === step);
+  const at = placeOf(step);
   // The focus stays on the button for the next step, so screen readers are told which step this is.
   sayAloud(() => (at < 0 ? 'Planned' : `${steps[at]?.label}, step ${at + 1} of ${steps.length}`));
   readFromTop();
+}
+
+/** Goes to a step. From a later one, Back returns to the present one. */
+function goToStep(step: PlanningStep): void {
+  const { step: from } = planningSteps.value;
+  const ahead = placeOf(step) - placeOf(from);
+  if (ahead > 0) addWayBack(() => showStep(from));
+  else forgetWaysBack(-ahead);
+  showStep(step);
 }
 
 function renderTrack(current: PlanningStep): HTMLElement {
@@ -109,7 +126,8 @@ function renderWays(step: PlanningStep, finish: () => boolean): HTMLElement {
   const [before, after] = [steps[at - 1], steps[at + 1]];
   const end = () => {
     stopPlannedCountdown();
-    if (finish()) goToStep('done');
+    forgetWaysBack();
+    if (finish()) showStep('done');
     else readFromTop();
   };
   return makeDiv(
