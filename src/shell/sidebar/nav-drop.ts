@@ -16,7 +16,8 @@ export function bindNavDrop(shell: ShellCore, section: HTMLElement, entries: rea
       const shown = keysOnScreen();
       const placeOf = (wanted: string | undefined) => entries.findIndex(({ key }) => key === wanted);
       const position = index < shown.length ? placeOf(shown[index]) : placeOf(shown.at(-1)) + 1;
-      shell.store.setNavOrder(moveNavKey(entries, id, position));
+      const { store } = shell;
+      store.batch('Moved it in the sidebar', () => store.setNavOrder(moveNavKey(entries, id, position)));
     },
   });
 }

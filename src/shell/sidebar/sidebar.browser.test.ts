@@ -36,6 +36,10 @@ test('pages and links can be reordered within their section, whatever is between
   await drag('example.com', 'First', 0.2);
   expect(rowNames(section('Links'))).toEqual(['example.com', 'First']);
   expect(rowNames(section('Views')).slice(0, 2)).toEqual(['The week', 'Today']);
+  for (let moves = 2; moves > 0; moves--) store.undo();
+  drawNow();
+  expect(rowNames(section('Links'))).toEqual(['First', 'example.com']);
+  expect(rowNames(section('Views'))[0]).toBe('Today');
 
   // The planning pages are in groups, and one of them is shown as four tabs.
   shell.go('vision');
