@@ -1,4 +1,5 @@
 import { todayKey } from '#foundation/dates.ts';
+import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import { bindSortableDrop } from '#foundation/ui/drop-targets.ts';
 import { actionToast, showPlainToast } from '#foundation/ui/toasts.ts';
@@ -19,6 +20,9 @@ export interface ColumnOrder {
   chooseOwn: (() => void) | undefined;
 }
 
+/** The orders in which only the Priority Pin can be stronger than the person's own order. */
+const pinsOnly: readonly string[] = ['manual', 'starred', 'priority'];
+
 /**
  * Moves a task within its column, before the one at the index `gap` of `held`. If something else than the person's own
  * order decides about its place, a message says so and offers to change that.
@@ -33,19 +37,22 @@ export function arrangeTask(
   const to = dropIndex(from, gap);
   if (from === to) return;
   const ids = held.toSpliced(from, 1).toSpliced(to, 0, id);
-  const place = (by: TaskOrder) => {
-    const shown = ids.flatMap((each) => recordById(store.data.tasks, each) ?? []);
-    return ownOrderAfterDrop(shown, id, by, { plan: store.data, today: todayKey() });
-  };
+  const tasksOf = (some: readonly string[]) =>
+    some.flatMap((each) => recordById(store.data.tasks, each) ?? []);
+  const place = (by: TaskOrder) =>
+    ownOrderAfterDrop(tasksOf(ids), id, by, { plan: store.data, today: todayKey() });
+  const last = sortedBy(tasksOf(held), (task) => task.order, compareKeys);
   const arranged = place(order);
-  if (arranged) {
+  if (arranged?.some((each, at) => each !== last[at]?.id)) {
     store.batch(moveHere, () => store.sequenceTasks(arranged));
     return;
   }
   const open = ids.filter((each) => recordById(store.data.tasks, each)?.status === 'open');
   // Done tasks stay below the others anyway.
   if (open.length < 2 || !open.includes(id)) return;
-  const own = place({ ...order, sort: 'manual', isReversed: false });
+  const own = pinsOnly.includes(order.sort)
+    ? undefined
+    : place({ ...order, sort: 'manual', isReversed: false });
   if (!own) showPlainToast('Tasks with the Priority Pin stay first.');
   else if (!chooseOwn) showPlainToast(`These are sorted by ${label}.`);
   else {

@@ -103,7 +103,9 @@ export function renderLinkedStrip(store: PlanStore, strip: LinkedStrip): HTMLEle
   const buttons = items.map((item) => {
     const button = itemButton(item, isCard);
     bindGroupOrderDrag(button, button, `linked:${ownerId}`, keyOf(item), keys, (order) =>
-      store.updateSettings({ linkedOrder: { ...store.data.settings.linkedOrder, [ownerId]: order } }),
+      store.batch('Moved a link', () =>
+        store.updateSettings({ linkedOrder: { ...store.data.settings.linkedOrder, [ownerId]: order } }),
+      ),
     );
     return button;
   });

@@ -111,7 +111,7 @@ function savedQuestions({ store, query, search }: SearchPage): HTMLElement[] {
     chip.title = filter.query;
     chip.ariaPressed = String(isOn);
     bindGroupOrderDrag(chip, chip, 'saved-questions', filter.id, ids, (order) =>
-      store.reorderFilter(order, filter.id, order.indexOf(filter.id)),
+      store.batch('Moved the search', () => store.reorderFilter(order, filter.id, order.indexOf(filter.id))),
     );
     return chip;
   });

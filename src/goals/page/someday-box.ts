@@ -92,10 +92,11 @@ function renderGroup(view: SomedayView, group: GoalGroup, order: readonly string
     groupBody(view, group),
   );
   if (order.length < 2) return section;
-  const keep = (ids: string[]) => {
-    if (isColumn) moveColumn(store, order, ids);
-    else keepGroupOrder(store, layout.group, ids);
-  };
+  const keep = (ids: string[]) =>
+    store.batch('Moved the group', () => {
+      if (isColumn) moveColumn(store, order, ids);
+      else keepGroupOrder(store, layout.group, ids);
+    });
   const axis = layout.show === 'list' ? 'y' : 'x';
   bindGroupOrderDrag(head, section, `someday:${layout.group}`, group.id, order, keep, axis);
   return section;

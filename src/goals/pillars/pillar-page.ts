@@ -139,7 +139,7 @@ function visionBand(store: PlanStore, pillarId: string): HTMLElement {
     kind: 'pvision',
     accepts: ({ id }) => ids.includes(id),
     drop({ id }, index) {
-      store.reorderPillarVision(ids, id, index);
+      store.batch('Moved a vision', () => store.reorderPillarVision(ids, id, index));
     },
   });
   return band;

@@ -19,7 +19,8 @@ export function ownColumnsOf({ data }: PlanStore): readonly VisionBoardColumn[] 
 /** Moves the column of a pillar before another one, or to the end. */
 export function moveBoardColumn(store: PlanStore, pillarId: string, beforeId: string | undefined): void {
   const ids = boardPillars(store.data).map(({ id }) => id);
-  changeBoard(store, { order: moveInSequence(ids, pillarId, beforeId) });
+  const order = moveInSequence(ids, pillarId, beforeId);
+  store.batch('Moved the column', () => changeBoard(store, { order }));
 }
 
 /**

@@ -63,7 +63,7 @@ function moveNotebook({ store }: ShellCore, shown: readonly Notebook[], id: stri
   const placeOf = (notebook: Notebook | undefined) => (notebook ? all.indexOf(notebook) : -1);
   const gap = index < shown.length ? placeOf(shown[index]) : placeOf(shown.at(-1)) + 1;
   const from = all.findIndex((notebook) => notebook.id === id);
-  store.moveNotepad(id, gap > from ? gap - 1 : gap);
+  store.batch('Moved the notebook', () => store.moveNotepad(id, gap > from ? gap - 1 : gap));
 }
 
 function newNotebook({ store, go, toast, sidebar }: ShellCore): HTMLElement {

@@ -163,7 +163,7 @@ export function renderOwnViews(shell: ShellCore): Child {
   );
   bindSortableDrop(folderList, '.vfolder', {
     kind: 'vfolder',
-    drop: ({ id }, index) => store.moveViewFolder(id, index),
+    drop: ({ id }, index) => store.batch('Moved the folder', () => store.moveViewFolder(id, index)),
   });
   return [folders.length > 0 && folderList, views.length > 0 && renderViewRows(shell, unfiled, null)];
 }
