@@ -4,6 +4,7 @@ import './note-looks.css';
 import { recordById } from '#foundation/records.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import { notePictureView } from '#notes/pictures/note-picture.ts';
@@ -25,7 +26,12 @@ export function renderNoteCard(store: PlanStore, note: Note, hidesNotebook = fal
   const open = () => void openScreen('openNote', store, id, card);
   const card = buildElement(
     'div',
-    { class: marks.filter(Boolean).join(' '), role: 'group', 'aria-label': title || 'Untitled' },
+    {
+      class: marks.filter(Boolean).join(' '),
+      role: 'group',
+      'aria-label': title || 'Untitled',
+      [rowMark]: '',
+    },
     cover,
     makeDiv(
       'note-ref-head',
