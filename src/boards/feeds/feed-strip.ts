@@ -46,9 +46,10 @@ export function bindFeedDrop(
   only?: readonly FeedItem[],
 ): void {
   const accepts = (item: DragItem) =>
-    places.some(({ group }) => takesGroupDrop(group, item.kind)) && (!only || isAmong(only, item));
+    places.some(({ group }) => takesGroupDrop(group, item.kind)) &&
+    (!only || isAmong(only, item)) &&
+    !isAmong(held(), item);
   const take = (item: DragItem) => {
-    if (isAmong(held(), item)) return;
     store.batch('Moved', () => {
       for (const { group, key } of places) dropInGroup(store, group, key, item, own);
     });

@@ -173,10 +173,9 @@ export function bindLaneDrops(
   },
 ): void {
   const { store, view, lanes } = strip;
-  const accepts = ({ kind, id }: DragItem) => kind !== 'task' || taker.takes(id);
+  const accepts = ({ kind, id }: DragItem) => (kind === 'task' ? taker.takes(id) : !cardIds().includes(id));
   const take = ({ kind, id }: DragItem, gap: number) => {
     const held = taskIds();
-    if (cardIds().includes(id)) return;
     if (held.includes(id)) {
       arrangeTask(columnOrderOf(strip), held, id, gap);
       return;
@@ -227,11 +226,10 @@ export function bindGroupDrops(
   { put }: ColumnTaker,
   heldIds: () => readonly string[],
 ): void {
-  const accepts = ({ kind }: DragItem) =>
-    kind === 'task' || (kind === 'habit' && takesGroupDrop(group, kind));
+  const accepts = ({ kind, id }: DragItem) =>
+    (kind === 'task' || (kind === 'habit' && takesGroupDrop(group, kind))) && !heldIds().includes(id);
   const take = (item: DragItem) => {
     const { kind, id } = item;
-    if (heldIds().includes(id)) return;
     if (kind === 'habit') dropInGroup(store, group, columnId, item);
     else tellLostGoals(store, [id], 'Moved', () => store.batch('Moved', () => put(id)));
   };

@@ -25,16 +25,36 @@ export function currentDragItem(): DragItem | undefined {
 
 const refusals = new WeakMap<Element, string>();
 
+/** Sets the message for whoever drops something from elsewhere on an element that doesn't take it. */
+export function explainRefusal(element: HTMLElement, why: string): void {
+  refusals.set(element, why);
+}
+
 /** Explains why nothing can be dropped on an element: in its tooltip, and in a message to whoever tries. */
 export function refuseDrops(element: HTMLElement, why: string): void {
   element.title = why;
-  refusals.set(element, why);
+  explainRefusal(element, why);
 }
 
 /** What the pointer was over last during a drag, unless that accepts the item. */
 let refusedBy: Element | null = null;
 
+/** Whether something was dropped on another item of its list. */
+function isOnNeighbour(dragged: Element, place: Element): boolean {
+  let at: Element | null = place;
+  while (at && !draggables.has(at)) at = at.parentElement;
+  // Cards can be in several columns of a list.
+  const list = dragged.parentElement?.parentElement;
+  const isAlike = at && draggables.get(at)?.kind === draggables.get(dragged)?.kind;
+  return isAlike === true && at !== dragged && list?.contains(at) === true;
+}
+
 function tellRefusal(dragged: Element): void {
+  if (refusedBy && isOnNeighbour(dragged, refusedBy)) {
+    refusedBy = null;
+    showPlainToast('These can’t be arranged by dragging.');
+    return;
+  }
   while (refusedBy && !refusals.has(refusedBy)) refusedBy = refusedBy.parentElement;
   const why = refusedBy && !refusedBy.contains(dragged) && refusals.get(refusedBy);
   refusedBy = null;
