@@ -5,8 +5,9 @@ import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { drawWaiting } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
+import { leaveFromAmong } from '#foundation/ui/row-moves.ts';
 import { placeAmong, sayAloud } from '#foundation/ui/screen-reader.ts';
-import { takeEscape } from '#foundation/ui/windows.ts';
+import { isWindowOpen, takeEscape } from '#foundation/ui/windows.ts';
 import { isField } from '#shell/typing.ts';
 import { onFocusGone } from './add-field.ts';
 import { boardDrafts, editLaneName, laneSettingsToOpen } from './board-state.ts';
@@ -185,6 +186,25 @@ export function moveColumn(move: (step: -1 | 1) => void, step: -1 | 1): void {
   });
 }
 
+/**
+ * To be called when the person has removed the column around a control. The others stay where they are until the pointer
+ * rests, unless a question has opened first.
+ */
+export function leaveColumn(control: Element): void {
+  const column = control.closest('.bcol');
+  if (column && !isWindowOpen()) leaveFromAmong(column);
+}
+
+/** The button in the head of a column that removes it. */
+export function removeColumnButton(label: string, remove: () => void): HTMLButtonElement {
+  const press = () => {
+    remove();
+    leaveColumn(button);
+  };
+  const button = headButton('bcol-remove', `Remove ${label}. Nothing in it is deleted.`, press, '×');
+  return button;
+}
+
 function laneHead(label: string, lane: ColumnLaneControls): HTMLElement {
   const { id, rule, settings, move, canDelete, remove } = lane;
   const head = buildElement('header', { class: 'bcol-head' }, nameField(label, lane));
@@ -207,7 +227,7 @@ function laneHead(label: string, lane: ColumnLaneControls): HTMLElement {
       'bcol-more',
       headButton('bcol-move', 'Move this column left', () => moveColumn(move, -1), '‹'),
       headButton('bcol-move', 'Move this column right', () => moveColumn(move, 1), '›'),
-      canDelete && headButton('bcol-remove', `Remove ${label}. Nothing in it is deleted.`, remove, '×'),
+      canDelete && removeColumnButton(label, remove),
     ),
   );
   head.append(acts);

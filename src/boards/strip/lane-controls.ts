@@ -1,7 +1,6 @@
 import type { ColumnLaneControls } from '#boards/board-column.ts';
 import { openColumnSettings } from '#boards/column-settings.ts';
 import { openDeleteSheet } from '#boards/delete-sheet.ts';
-import { leaveFromAmong } from '#foundation/ui/row-moves.ts';
 import { columnRuleLabel, laneRuleOf } from '#plan/boards/column-rules.ts';
 import { laneWordTitle, mainSlot } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
@@ -25,11 +24,7 @@ function deleteLane({ store, board, slotLanes }: Strip, { id, name }: Lane): voi
     pick: others[0]?.id,
     move: (target) => store.deleteLaneWith(board.kind, board.id, id, { move: target }),
     remove: () => store.deleteLaneWith(board.kind, board.id, id, { remove: true }),
-    empty: () => {
-      const column = document.querySelector(`[data-record="column:${CSS.escape(id)}"]`);
-      if (column) leaveFromAmong(column);
-      store.deleteLane(board.kind, board.id, id);
-    },
+    empty: () => store.deleteLane(board.kind, board.id, id),
   });
 }
 

@@ -1,6 +1,6 @@
 import '#boards/board-column.css';
 import '#boards/strip/list-columns.css';
-import { headAddButton, headButton, moveColumn, ruleChip } from '#boards/board-column.ts';
+import { headAddButton, headButton, moveColumn, removeColumnButton, ruleChip } from '#boards/board-column.ts';
 import { takeByKeys } from '#boards/strip/keys.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
@@ -59,7 +59,7 @@ function columnActions({ label, down, settings, move, remove }: SharedColumn): H
         headButton('bcol-move', back, () => moveColumn(move, -1), down ? '↑' : '‹'),
         headButton('bcol-move', on, () => moveColumn(move, 1), down ? '↓' : '›'),
       ],
-      remove && headButton('bcol-remove', `Remove ${label}. Nothing in it is deleted.`, remove, '×'),
+      remove && removeColumnButton(label, remove),
     ),
   );
 }
