@@ -278,3 +278,20 @@ test('a row that is dropped on another one of a list without an own order says s
   drag(one, other);
   expect(toastText()).toContain('can’t be arranged');
 });
+
+test('the rows below one that was dragged to another list stay where they are until the hand rests', async () => {
+  const [moved, next, last] = [row('a'), row('b'), row('c')];
+  const other = makeDiv('');
+  other.style.height = '80px';
+  bindDropTarget(other, { drop: () => other.append(moved) });
+  document.body.append(other, makeDiv('', moved, next, last));
+  const tops = () => [next, last].map((each) => each.getBoundingClientRect().top);
+  const before = tops();
+  for (const type of ['pointerdown', 'pointerup']) {
+    moved.dispatchEvent(new PointerEvent(type, { bubbles: true }));
+  }
+  drag(moved, other);
+  await new Promise(requestAnimationFrame);
+  expect([tops(), moved.parentElement]).toEqual([before, other]);
+  await expect.poll(tops, { timeout: 8_000 }).toEqual(before.map((top) => top - 40));
+});

@@ -1,6 +1,7 @@
 import './drag.css';
 import { liftedCopy } from './lifted-copy.ts';
 import { prefersReducedMotion } from './reduced-motion.ts';
+import { whenHandRests } from './row-moves.ts';
 import { showPlainToast } from './toasts.ts';
 import { watchTouchDrags } from './touch-drag.ts';
 
@@ -92,6 +93,33 @@ function isOwnDrag(element: Element, event: DragEvent): boolean {
   return at === element;
 }
 
+const topIn = (row: Element) =>
+  row.getBoundingClientRect().top - (row.parentElement?.getBoundingClientRect().top ?? 0);
+const leftOf = (row: Element) => row.getBoundingClientRect().left;
+
+/**
+ * To be called just before a drop. If the row leaves its list, it leaves a gap there until the hand rests, so that the next
+ * press or drag still reaches the row that it is aimed at.
+ */
+function leaveGap(row: HTMLElement): void {
+  let next = row.nextElementSibling;
+  while (next && !draggables.has(next)) next = next.nextElementSibling;
+  // Cards that are side by side close up differently.
+  if (!(next instanceof HTMLElement) || leftOf(next) !== leftOf(row)) return;
+  const below = next;
+  const before = topIn(below);
+  requestAnimationFrame(() => {
+    if (!below.isConnected || below.parentElement?.contains(row)) return;
+    row.style.marginTop = '';
+    const gap = before - topIn(below);
+    if (gap <= 0) return;
+    below.style.marginTop = `${Number.parseFloat(getComputedStyle(below).marginTop) + gap}px`;
+    whenHandRests(() => {
+      below.style.marginTop = '';
+    });
+  });
+}
+
 function beginDrag(element: Element, item: DragItem): void {
   dragged = element;
   dragItem = item;
@@ -145,6 +173,7 @@ export function makeDraggable<Dragged extends HTMLElement>(
 }
 
 if (typeof document !== 'undefined') {
+  document.addEventListener('drop', () => dragged instanceof HTMLElement && leaveGap(dragged), true);
   document.addEventListener('dragover', ({ target, defaultPrevented }) => {
     refusedBy = target instanceof Element && !defaultPrevented ? target : null;
   });
