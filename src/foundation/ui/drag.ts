@@ -93,8 +93,7 @@ function isOwnDrag(element: Element, event: DragEvent): boolean {
   return at === element;
 }
 
-const topIn = (row: Element) =>
-  row.getBoundingClientRect().top - (row.parentElement?.getBoundingClientRect().top ?? 0);
+const topOf = (row: Element) => row.getBoundingClientRect().top;
 const leftOf = (row: Element) => row.getBoundingClientRect().left;
 
 /**
@@ -107,11 +106,11 @@ function leaveGap(row: HTMLElement): void {
   // Cards that are side by side close up differently.
   if (!(next instanceof HTMLElement) || leftOf(next) !== leftOf(row)) return;
   const below = next;
-  const before = topIn(below);
+  const before = topOf(below);
   requestAnimationFrame(() => {
     if (!below.isConnected || below.parentElement?.contains(row)) return;
     row.style.marginTop = '';
-    const gap = before - topIn(below);
+    const gap = before - topOf(below);
     if (gap <= 0) return;
     below.style.marginTop = `${Number.parseFloat(getComputedStyle(below).marginTop) + gap}px`;
     whenHandRests(() => {
