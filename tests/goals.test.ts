@@ -33,7 +33,8 @@ test('a goal can be created, advanced by a task and a habit, reached and celebra
   await type(page, 'Find a quiet corner');
   await page.keyboard.press('Enter');
   await details.getByRole('button', { name: 'Find a quiet corner' }).waitFor();
-  await details.getByRole('button', { name: '+ Habit' }).click();
+  // By key, since the new task has just moved the button.
+  await details.getByRole('button', { name: '+ Habit' }).press('Enter');
   await type(page, 'Read before bed');
   await page.keyboard.press('Enter');
   await details.getByRole('button', { name: 'Read before bed', exact: true }).waitFor();

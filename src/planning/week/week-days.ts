@@ -9,7 +9,7 @@ import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv, makeGroup, makeSpan } from '#foundation/ui/element.ts';
 import { rowMark } from '#foundation/ui/held-rows.ts';
 import { part } from '#foundation/ui/parts.ts';
-import { keepRowsForHand, keepRowsStill, leaveFromAmong } from '#foundation/ui/row-moves.ts';
+import { keepRowsStill, leaveFromAmong } from '#foundation/ui/row-moves.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { GoalDateMark } from '#plan/goals/milestones.ts';
 import {
@@ -63,24 +63,13 @@ function addOnDay({ store, hooks }: PlannedWeek, day: DayKey): HTMLElement {
         order: ['task', 'event', 'note', 'habit'],
         day,
         toast: hooks.toast,
+        keepsRows: true,
       }),
     '+ Add',
   );
   button.setAttribute('aria-label', `Add on ${longDateLabel(day)}`);
   return button;
 }
-
-/**
- * What is added in the Create sheet makes its day higher, but the next press is often for a day below. So the days stay
- * where they are until the pointer rests, also after Enter.
- */
-function keepDaysStill({ target }: Event): void {
-  const isCreating = target instanceof Element && target.closest('.newitem');
-  if (isCreating && document.querySelector('.plan-day')) keepRowsForHand();
-}
-
-window.addEventListener('click', keepDaysStill, true);
-window.addEventListener('keydown', (event) => event.key === 'Enter' && keepDaysStill(event), true);
 
 /** Moves a task to a day, and keeps its time. */
 function moveTask({ store }: PlannedWeek, taskId: string, day: DayKey): void {

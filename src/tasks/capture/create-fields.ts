@@ -71,11 +71,11 @@ export function goalRows(store: FieldsView['item']['store'], goal: FieldsView['i
 
 function goalFields({ item, addPillarFirst }: FieldsView): Child[] {
   const { store, goal } = item;
-  if (!newGoalPillarId(store, goal)) {
-    const addPillar = makeButton('mini-btn', addPillarFirst, 'Add a pillar first');
-    return [fieldRow('Linked to', addPillar)];
-  }
-  return goalRows(store, goal);
+  const addPillar = () => makeButton('mini-btn', addPillarFirst, 'Add a pillar first');
+  return [
+    newGoalPillarId(store, goal) ? goalRows(store, goal) : fieldRow('Linked to', addPillar()),
+    goal.saved && fieldRow('Also', makeDiv('newitem-hint', goal.saved.join(', '))),
+  ];
 }
 
 const hint = (text: string) => () => [makeDiv('newitem-hint', text)];

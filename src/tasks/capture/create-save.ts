@@ -1,5 +1,6 @@
 import { minutesOf, padClock, todayKey } from '#foundation/dates.ts';
 import { addMinutesToClock } from '#plan/calendar/event-form.ts';
+import type { Goal } from '#plan/document/goal-types.ts';
 import { type NamedKind, nameTaken, nameTakenMessage } from '#plan/document/names.ts';
 import { taskInSpace, thingInSpace } from '#plan/lists/spaces.ts';
 import { notebookRoute } from '#plan/notes/notebook-route.ts';
@@ -59,6 +60,13 @@ const saveHabit: Save = (sheet, thenOpen) => {
   openOrTell(item, 'Habit added', open, thenOpen);
 };
 
+/** Adds the goals that were saved before there was a pillar, and then others, if they have a name. */
+function addGoals({ store, goal, keptWords }: NewItem, names: readonly string[] = []): Goal[] {
+  const all = [...(goal.saved ?? []), ...names].filter(Boolean);
+  goal.saved = undefined;
+  return all.map((name) => addNewGoal(store, name, goal, keptWords));
+}
+
 const saveGoal: Save = (sheet, thenOpen) => {
   const { item } = sheet;
   const { store, typed, goal } = item;
@@ -66,10 +74,10 @@ const saveGoal: Save = (sheet, thenOpen) => {
     sheet.waitForPillar();
     return;
   }
-  const { id } = addNewGoal(store, typed.title.trim(), goal, item.keptWords);
+  const added = addGoals(item, [typed.title.trim()]);
   sheet.finish();
-  const open = () => openScreen('openGoalPopover', store, id);
-  openOrTell(item, 'Goal added', open, thenOpen);
+  const open = () => openScreen('openGoalPopover', store, added.at(-1)?.id ?? '');
+  openOrTell(item, added.length > 1 ? `${added.length} goals added` : 'Goal added', open, thenOpen);
 };
 
 const saveNote: Save = async (sheet, thenOpen) => {
@@ -92,11 +100,10 @@ const saveNote: Save = async (sheet, thenOpen) => {
 
 const savePillar: Save = (sheet) => {
   const { item } = sheet;
-  const { store, options, goal } = item;
+  const { store, options } = item;
   const title = item.typed.title.trim();
   addNewPillar(store, title);
-  const [first, ...more] = (goal.saved ?? []).map((name) => addNewGoal(store, name, goal, item.keptWords));
-  goal.saved = undefined;
+  const [first, ...more] = addGoals(item);
   if (!sheet.resumeGoal()) sheet.finish();
   if (!first) options.toast(`${title} added`);
   else if (more.length) options.toast(`${title} and ${more.length + 1} goals added`);
@@ -186,8 +193,9 @@ const openWithoutTitle: ReadonlySet<CreateKind> = new Set(['task', 'event', 'not
 const nameless: ReadonlySet<CreateKind> = new Set(['zone', 'link']);
 
 /** Whether the sheet contains enough to add an item. */
-export function canSave({ kind, typed, note }: NewItem, thenOpen: boolean): boolean {
+export function canSave({ kind, typed, note, goal }: NewItem, thenOpen: boolean): boolean {
   if (typed.title.trim() || nameless.has(kind)) return true;
+  if (kind === 'goal' && goal.saved) return true;
   if (kind === 'note' && (typed.text.trim() || note.sketch)) return true;
   return thenOpen && openWithoutTitle.has(kind);
 }

@@ -1,13 +1,17 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { changesSoFar } from '#foundation/signals.ts';
+import { buildElement, makeButton } from '#foundation/ui/element.ts';
+import { rowMark } from '#foundation/ui/held-rows.ts';
+import { followedDiv } from '#foundation/ui/parts.ts';
 import { setClock } from '#kit/clock.ts';
-import { makeList, makeNote, makePillar } from '#kit/plans.ts';
+import { makeList, makeNote, makePillar, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeSketch, makeStroke } from '#kit/sketches.ts';
 import { makeStore } from '#kit/stores.ts';
 import { flushRichSave } from '#notes/editor/drafts.ts';
 import { createRichEditor } from '#notes/editor/rich-editor.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import { type NewItemOptions, registerOpeners } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
@@ -281,7 +285,7 @@ test('A letter at the start of the line stays in what is added to a column', asy
   expect(store.data.tasks.map((task) => task.title)).toEqual(['N batteries', 'T shirts for Leo']);
 });
 
-test('On a phone, Enter leads to the next item of a column, because the keyboard would close with the sheet', async () => {
+function useTouchScreen(): void {
   const { matchMedia } = window;
   const asked = vi
     .spyOn(window, 'matchMedia')
@@ -289,6 +293,32 @@ test('On a phone, Enter leads to the next item of a column, because the keyboard
       query.includes('coarse') ? ({ matches: true } as MediaQueryList) : matchMedia.call(window, query),
     );
   onTestFinished(() => asked.mockRestore());
+}
+
+test.each(['mouse', 'finger'])(
+  'A press by %s after something was added reaches the row that was there before',
+  async (hand) => {
+    if (hand === 'finger') useTouchScreen();
+    const store = makeStore({ tasks: [makeTask('Bun'), makeTask('Cod')] });
+    const pressedRows: string[] = [];
+    const row = ({ id, title: name }: Task) =>
+      buildElement(
+        'div',
+        { [rowMark]: '', dataset: { record: id }, style: 'height: 40px' },
+        makeButton('', () => pressedRows.push(name), name),
+      );
+    document.body.append(followedDiv('', () => store.data.tasks.map(row)));
+    const { x, y } = button('Bun').getBoundingClientRect();
+    open(store);
+    await type('Ale{Enter}');
+    await vi.waitFor(() => expect(isOpen()).toBe(false));
+    await userEvent.click(document.documentElement, { position: { x: x + 5, y: y + 5 } });
+    expect(pressedRows).toEqual(['Bun']);
+  },
+);
+
+test('On a phone, Enter leads to the next item of a column, because the keyboard would close with the sheet', async () => {
+  useTouchScreen();
   const store = makeStore();
   open(store, { make: (name) => store.addTask(name) });
   for (const name of ['Soap', 'Eggs']) {
@@ -815,17 +845,17 @@ test('Goals that are added before there is a pillar wait for the first one, and 
   open(store, { kind: 'goal', title: 'Fly' });
   await type('Sail{Enter}Dive');
   closeCreateSheet();
-  expect(readCaptureDrafts()).toMatchObject([{ kind: 'goal', title: 'Fly, Sail, Dive' }]);
-  localStorage.clear();
+  expect(readCaptureDrafts()).toMatchObject([{ kind: 'goal', title: 'Dive', savedGoals: ['Fly', 'Sail'] }]);
 
+  // They come back one by one, also when the next one is typed.
   open(store, { kind: 'goal' });
-  await type('Run far{Enter}read ten books{Enter}');
+  await type('{Enter}Run far{Enter}');
   expect(store.data.pillars).toEqual([]);
   // This presses the focused button, which asks for the pillar.
   await type('{Enter}Health{Enter}');
   expect(store.data.pillars.map(({ name }) => name)).toEqual(['Health']);
-  expect(store.data.goals.map((goal) => goal.title)).toEqual(['Run far', 'read ten books']);
-  expect([isOpen(), toastText()]).toEqual([false, 'Health and 2 goals added']);
+  expect(store.data.goals.map((goal) => goal.title)).toEqual(['Fly', 'Sail', 'Dive', 'Run far']);
+  expect([isOpen(), toastText()]).toEqual([false, 'Health and 4 goals added']);
 });
 
 test('A goal gets the day at the end of its name as its target date, which the sheet says before', async () => {

@@ -2,7 +2,8 @@ import { Signal } from '#foundation/signals.ts';
 import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { effect } from '#foundation/ui/parts.ts';
-import { drawNow } from '#foundation/ui/redraw.ts';
+import { drawHeldRows, drawNow } from '#foundation/ui/redraw.ts';
+import { keepAim, keepRowsForHand } from '#foundation/ui/row-moves.ts';
 import { isTouchScreen } from '#foundation/ui/screen-mode.ts';
 import { notAddedToast } from '#foundation/ui/toasts.ts';
 import { isWindowOpen } from '#foundation/ui/windows.ts';
@@ -22,6 +23,7 @@ import { createKindLabels, createTitlePlaceholders, NEW_LABEL } from './create-k
 import { canSave, saveNewItem } from './create-save.ts';
 import { DraftBar } from './draft-bar.ts';
 import { DraftKeeper } from './draft-keeper.ts';
+import { draftTitles } from './drafts.ts';
 import { bindEnterAction } from './enter-key.ts';
 import { usualCalendarId } from './event-calendars.ts';
 import { openKindMenu } from './kind-menu.ts';
@@ -173,8 +175,8 @@ class CreateSheet implements SavingSheet {
   /** A message that something was added may still be there, and would seem to be about this item. */
   #tellNotAdded(): void {
     // The draft has the time that was pressed on the calendar.
-    const { store, kind, typed } = this.item;
-    const words = foldSpaces(typed.title);
+    const { store, kind, typed, goal } = this.item;
+    const words = foldSpaces(draftTitles({ title: typed.title, savedGoals: goal.saved }));
     // Another window may have opened in place of the sheet, with its words.
     if (!words || !this.#draft.isKept || isWindowOpen()) return;
     const goOn = () => openNew(store, { ...this.#optionsFor(kind), goesOn: true, toast: shellToast(store) });
@@ -307,10 +309,9 @@ class CreateSheet implements SavingSheet {
 
   waitForPillar(): void {
     const { goal, typed } = this.item;
-    const saved = [...(goal.saved ?? []), typed.title.trim()];
-    goal.saved = saved;
+    goal.saved = [...(goal.saved ?? []), typed.title.trim()].filter(Boolean);
     this.#setTitle('');
-    this.say(`A goal needs a pillar first. Waiting for one: ${saved.join(', ')}`);
+    this.say('A goal needs a pillar first.');
     // People who type on mean the next goal, and not the name of a pillar.
     drawNow();
     this.#fields.querySelector('button')?.focus();
@@ -344,11 +345,21 @@ class CreateSheet implements SavingSheet {
       return;
     }
     this.#isSaving = true;
+    if (!thenOpen) this.#keepRows();
     try {
       await saveNewItem(this, thenOpen);
     } finally {
       this.#isSaving = false;
     }
+  }
+
+  /**
+   * Called just before something is added. A finger rests between presses, so on a touch screen the rows behind the sheet
+   * wait for that, and a message says that the item was added. There is none where the calendar was pressed.
+   */
+  #keepRows(): void {
+    const { slot, keepsRows = isTouchScreen() && !slot } = this.#options;
+    if (keepsRows) keepRowsForHand();
   }
 
   /** Whether the item has a text below its title, which is written next. */
@@ -385,12 +396,16 @@ class CreateSheet implements SavingSheet {
     // The time that was pressed on the calendar is taken now, but the day stays.
     const next = { ...this.#optionsFor(this.#usualKind), ...(slot && { day: slot.date }) };
     const goOn = () => openNew(this.item.store, next);
-    if (atOnce) goOn();
-    else offerNextLine(goOn);
+    if (atOnce) {
+      // Whoever adds several looks at the list again afterwards, and then expects them there.
+      drawHeldRows();
+      goOn();
+    } else offerNextLine(goOn);
   }
 
   #addEach(lines: readonly string[]): void {
     if (this.#isSaving || this.#hasAdded) return;
+    this.#keepRows();
     const added = addTaskPerLine(this.item, lines);
     this.finish();
     tellAllAdded(this.item.store, added);
@@ -415,6 +430,8 @@ class CreateSheet implements SavingSheet {
   finish(): void {
     if (!this.#hasAdded) this.settle();
     this.leave();
+    // The next press is often for a row that the person saw before they opened the sheet.
+    keepAim();
   }
 
   leave(): void {

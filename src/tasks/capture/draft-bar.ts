@@ -3,7 +3,7 @@ import { foldSpaces } from '#foundation/text.ts';
 import { makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { captureParts } from './capture-parts.ts';
 import type { DraftKeeper } from './draft-keeper.ts';
-import type { CaptureDraft } from './drafts.ts';
+import { type CaptureDraft, draftTitles } from './drafts.ts';
 import { type NewItem, placeOf } from './new-item.ts';
 
 const untouchedEvent = {
@@ -57,7 +57,8 @@ export class DraftBar {
     // Who presses a time of the calendar begins something new there.
     if (!newest || slot || newest.isPast) return;
     this.#show(newest);
-    if (goesOn) return;
+    // Goals that wait for a pillar stay when the next one is typed.
+    if (goesOn || (newest.savedGoals && !newest.title)) return;
     this.#offered = newest;
     const selectAll = () => this.#offered && this.#title.select();
     selectAll();
@@ -83,7 +84,8 @@ export class DraftBar {
   }
 
   #waitingRow(next: CaptureDraft, count: number): HTMLElement {
-    const words = [next.title, next.description, next.noteText].find((each) => each.trim()) ?? 'a sketch';
+    const words =
+      [draftTitles(next), next.description, next.noteText].find((each) => each.trim()) ?? 'a sketch';
     return row(`${count > 1 ? `${count} not` : 'Not'} added yet: ${foldSpaces(words)}`, {
       'Bring back': () => this.#show(next),
       Delete: () => this.#keeper.forget(next),
@@ -96,10 +98,11 @@ export class DraftBar {
     this.#isFromLastTime.value = true;
     this.#offered = undefined;
     const { kind, title, titleAt = Date.now(), description, noteHtml, noteText, time, newId } = draft;
-    const { sketch, showsSketch = false } = draft;
+    const { sketch, showsSketch = false, savedGoals: saved } = draft;
     this.#item.kind = kind;
     this.#item.typed = { title, titleAt, description, html: noteHtml, text: noteText };
     Object.assign(this.#item.note, { sketch, showsSketch });
+    Object.assign(this.#item.goal, { saved, waitingTitle: undefined });
     // A time that was pressed on the calendar stays.
     const itsTime = this.#item.options.slot ? undefined : time;
     Object.assign(this.#item.event, itsTime, { newId });
@@ -112,7 +115,7 @@ export class DraftBar {
     const offered = this.#offered;
     const { selectionStart, selectionEnd, value } = this.#title;
     this.#offered = undefined;
-    if (!offered || selectionEnd - selectionStart < value.length) return;
+    if (!offered || value !== offered.title || selectionEnd - selectionStart < value.length) return;
     this.#saveNote();
     const isDeleted = inputType.startsWith('delete') || data?.trim() === '';
     if (!isDeleted) this.#keeper.setAside();
@@ -142,6 +145,7 @@ export class DraftBar {
     this.#item.typed = { title: '', titleAt: Date.now(), description: '', html: '', text: '' };
     Object.assign(this.#item.note, { sketch: undefined, showsSketch: false });
     Object.assign(this.#item.event, { newId: undefined });
+    Object.assign(this.#item.goal, { saved: undefined, waitingTitle: undefined });
   }
 
   /** The editor of the note still holds the latest words. */

@@ -4,6 +4,7 @@ import {
   type CaptureDraft,
   type DraftTime,
   draftOwner,
+  draftTitles,
   readCaptureDrafts,
   saveCaptureDrafts,
 } from './drafts.ts';
@@ -24,14 +25,15 @@ function draftOf(item: NewItem): CaptureDraft | undefined {
   const { typed, note, goal, event } = item;
   const { title, titleAt, description, html: noteHtml, text: noteText } = typed;
   const { sketch, showsSketch } = note;
-  const goals = [...(goal.saved ?? []), goal.waitingTitle, item.kind === 'goal' && title]
-    .filter(Boolean)
-    .join(', ');
-  if (!sketch && ![title, goals, description, noteText].some((each) => each.trim())) return undefined;
-  const kind = goals ? 'goal' : item.kind;
+  const { saved: savedGoals, waitingTitle } = goal;
+  // A pillar that is created for a goal comes again by itself.
+  const isForGoal = item.kind === 'pillar' && Boolean(savedGoals || waitingTitle);
+  const kind = isForGoal ? 'goal' : item.kind;
+  const draft = { title: isForGoal ? (waitingTitle ?? '') : title, savedGoals };
+  if (!sketch && ![draftTitles(draft), description, noteText].some((each) => each.trim())) return undefined;
   return {
+    ...draft,
     kind,
-    title: goals || title,
     titleAt,
     noteHtml,
     noteText,

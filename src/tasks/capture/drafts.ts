@@ -16,6 +16,8 @@ export type DraftTime = Pick<NewEvent, 'place' | 'day' | 'lastDay' | 'start' | '
 export interface CaptureDraft {
   kind: CreateKind;
   title: string;
+  /** The goals that were saved before it, and wait for the first pillar. */
+  savedGoals?: readonly string[] | undefined;
   /** When the title was typed, in milliseconds. */
   titleAt?: number;
   noteHtml: string;
@@ -33,6 +35,10 @@ export interface CaptureDraft {
   /** The id of the task or habit that was discarded. If it is in the plan again, there is nothing to offer. */
   discardedId?: string;
 }
+
+/** The titles of a draft, in one line. */
+export const draftTitles = ({ savedGoals = [], title }: Pick<CaptureDraft, 'savedGoals' | 'title'>): string =>
+  [...savedGoals, title].filter((each) => each.trim()).join(', ');
 
 /** How the drafts are stored: the newest one, and with it those that it came after. */
 interface StoredDrafts extends CaptureDraft {
@@ -108,17 +114,25 @@ function readDraftTime(stored: unknown): DraftTime | undefined {
   };
 }
 
+function readGoals(stored: unknown): readonly string[] | undefined {
+  const goals = Array.isArray(stored) ? stored.filter((each) => typeof each === 'string' && each.trim()) : [];
+  return goals.length > 0 ? goals : undefined;
+}
+
 function readDraft(stored: Partial<CaptureDraft>): CaptureDraft | undefined {
   const telling = ['title', 'noteText', 'description'] as const;
   const { sketch: drawn, showsSketch, newId, titleAt, isPast, discardedId } = stored;
   const sketch = normalizeSketch(drawn);
-  const draft = readTexts({ ...stored }, ['noteHtml', ...telling], telling, sketch !== undefined);
+  const savedGoals = readGoals(stored.savedGoals);
+  const hasMore = sketch !== undefined || savedGoals !== undefined;
+  const draft = readTexts({ ...stored }, ['noteHtml', ...telling], telling, hasMore);
   const kind = ALL_KINDS.find((each) => each === draft?.kind) ?? 'task';
   return (
     draft && {
       ...draft,
       kind,
       time: readDraftTime(stored.time),
+      ...(savedGoals && { savedGoals }),
       ...(typeof titleAt === 'number' && { titleAt }),
       ...(typeof newId === 'string' && { newId }),
       ...(sketch && { sketch, showsSketch: showsSketch === true }),
