@@ -31,7 +31,10 @@ export function settledField(
     },
     onKeyDown: (event) => {
       isTyping = event.key !== 'Enter';
-      if (!isTyping) settle();
+      if (isTyping) return;
+      // The same key would also press the button that gets the focus.
+      event.preventDefault();
+      settle();
     },
     onChange: () => {
       if (!isTyping) settle();

@@ -1,6 +1,6 @@
 import './field-popover.css';
 import { appendChildren, buildElement, type Child, makeButton, makeDiv } from './element.ts';
-import { type FloatingOptions, openFloating } from './floating.ts';
+import { closeFloatingOf, type FloatingOptions, openFloating } from './floating.ts';
 
 /** The foot of such a dialog: further actions, and the two buttons that close it, which stay together. */
 export function fieldPopoverFoot(
@@ -17,7 +17,7 @@ export function fieldPopoverFoot(
 /**
  * Opens a small dialog beside a field. `build` creates its content and is given the function that closes it. The dialog
  * is aligned with the right or left edge of its anchor. A control with `autofocus` gets the focus at first. A press
- * outside closes the dialog. `beside` says what else it does.
+ * outside closes the dialog, and so does another press on its anchor. `beside` says what else that does.
  */
 export function openFieldPopover(
   anchor: HTMLElement,
@@ -26,6 +26,7 @@ export function openFieldPopover(
   side: 'right' | 'left' = 'right',
   beside: Pick<FloatingOptions, 'onPressBeside' | 'takesPressBeside'> = {},
 ): void {
+  if (closeFloatingOf(anchor)) return;
   const dialog = buildElement('div', {
     class: 'field-pop',
     role: 'dialog',

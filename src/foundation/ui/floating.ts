@@ -61,6 +61,17 @@ function keepInSight({ element, margin = 8 }: FloatingOptions): void {
   if (over > 0) element.style.top = `${Math.round(Math.max(margin, top - over))}px`;
 }
 
+/** The floating element that each control has opened last, and what closes it like a press outside. */
+const lastOf = new WeakMap<HTMLElement, { element: HTMLElement; leave: () => void }>();
+
+/** For a control that is pressed again: closes the floating element that it has opened. Returns whether there was one. */
+export function closeFloatingOf(anchor: HTMLElement): boolean {
+  const last = lastOf.get(anchor);
+  if (!last?.element.isConnected) return false;
+  last.leave();
+  return true;
+}
+
 /**
  * Opens a floating element and returns the function that closes it. Other floating elements are closed first, except
  * for those that this one was opened from.
@@ -95,6 +106,11 @@ export function openFloating(options: FloatingOptions): () => void {
   else placeAtAnchor(options);
   growth.observe(element);
   window.visualViewport?.addEventListener('resize', follow, covering);
+  const leave = () => {
+    opened.close();
+    onPressBeside?.();
+  };
+  lastOf.set(anchor, { element, leave });
   return opened.close;
 }
 
@@ -128,7 +144,9 @@ function beforeClick({ target }: Event, action: () => void): void {
     if (!standIn || standIn === pressed.control) return;
     click.preventDefault();
     click.stopImmediatePropagation();
-    standIn.click();
+    // The action may have already switched on what the person presses.
+    const isDone = standIn.ariaPressed === 'true' && pressed.control.ariaPressed === 'false';
+    if (!isDone) standIn.click();
   };
   window.addEventListener('click', onClick, { capture: true, signal: isOver.signal });
   // Not every press ends with a click.

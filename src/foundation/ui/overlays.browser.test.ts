@@ -312,7 +312,7 @@ test('a side window closes when its subject is gone, and before a pane leads to 
   expect(go).toHaveBeenCalledOnce();
 });
 
-test('a row menu stays within the window, can be used by arrow keys, and returns the focus', async () => {
+test('a row menu closes by a second press, stays within the window, can be used by arrow keys, and returns the focus', async () => {
   const anchor = makeButton('', null, 'More');
   Object.assign(anchor.style, { position: 'fixed', top: '40px', height: '20px', right: '0', width: '30px' });
   document.body.append(anchor);
@@ -320,6 +320,8 @@ test('a row menu stays within the window, can be used by arrow keys, and returns
   const open = () =>
     openRowMenu({ anchor, items: ['One', 'Two'].map((label) => ({ label, run: () => run(label) })) });
   open();
+  open();
+  expect(document.querySelector('.row-menu')).toBeNull();
   open();
   const menus = document.querySelectorAll<HTMLElement>('.row-menu');
   expect(menus).toHaveLength(1);

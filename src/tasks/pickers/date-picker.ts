@@ -171,7 +171,10 @@ export function openDatePicker(
     'aria-label': 'Time (optional)',
     onInput: touch,
     onKeyDown: (event) => {
-      if (event.key === 'Enter') closing(save)();
+      if (event.key !== 'Enter') return;
+      // The same key would also press the button that gets the focus.
+      event.preventDefault();
+      closing(save)();
     },
   });
   const noTime = makeButton(

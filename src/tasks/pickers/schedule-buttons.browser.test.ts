@@ -99,6 +99,22 @@ test('a typed time is also kept when the next press is outside its field, but no
   expect([field(), task().scheduledStart]).toEqual([null, '22:00']);
 });
 
+test('a picked day is kept when the next press is on the button of the picker, or on that of the same day', async () => {
+  const { task, bars } = showRows({ scheduledFor: today });
+  const pick = async () => {
+    await userEvent.click(button('Pick') as HTMLElement);
+    button('Wednesday Jan 7th, 2026')?.click();
+  };
+  await pick();
+  button('Pick')?.click();
+  expect([task().scheduledFor, control('Choose a date and time')]).toEqual(['2026-01-07', null]);
+
+  button('Today')?.click();
+  await pick();
+  await userEvent.click(button('Tomorrow') as HTMLElement);
+  expect(bars()[0]).toBe('Today Tomorrow* Pick');
+});
+
 test('setting a repeat rule is one step, which also schedules a task without a day', async () => {
   const { store, task } = showRows({ scheduledFor: '2026-01-08' });
   button('Does not repeat')?.click();

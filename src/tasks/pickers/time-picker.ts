@@ -30,7 +30,10 @@ export function openTimePicker(
         onPick(field.value);
       };
       field.addEventListener('keydown', (event) => {
-        if (event.key === 'Enter') save();
+        if (event.key !== 'Enter') return;
+        // The same key would also press the button that gets the focus.
+        event.preventDefault();
+        save();
       });
       const clear = () => {
         close();
