@@ -6,7 +6,7 @@ import { Signal } from '#foundation/signals.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { rowMark } from '#foundation/ui/held-rows.ts';
-import { nearPart } from '#foundation/ui/parts.ts';
+import { nearPart, part } from '#foundation/ui/parts.ts';
 import { progressBar } from '#foundation/ui/progress-bar.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { plannerTabShown, planViewConfig } from '#plan/planning/planner-prefs.ts';
@@ -104,8 +104,11 @@ export function renderPlannedDay(
 ): HTMLElement {
   const { data } = store;
   const config = planViewConfig(data, 'today');
-  const tasks = dayPlanOf(data, config, day).day;
-  const open = tasks.filter(({ status }) => status === 'open');
+  const { day: tasks } = dayPlanOf(data, config, day);
+  const isOpenTask = ({ status }: Task) => status === 'open';
+  const open = tasks.filter(isOpenTask);
+  // For parts that know of each change at once, also while the rows wait for the hand to rest.
+  const openNow = () => dayPlanOf(store.data, config, day).day.filter(isOpenTask);
   const done = tasks.filter(({ status }) => status === 'done');
   const isOpen = isMenuOpen.value;
   const more = buildElement(
@@ -124,8 +127,8 @@ export function renderPlannedDay(
   const card = plannerCard(
     'planned-day',
     `Planned for ${longDayWord(day)}`,
-    [autoScheduleButton(store, day, open, hooks), more],
-    isOpen && makeDiv('planned-menu', takeOffButton(store, day, open)),
+    [part('auto-schedule', () => autoScheduleButton(store, day, openNow(), hooks)), more],
+    isOpen && part('take off', () => makeDiv('planned-menu', takeOffButton(store, day, openNow()))),
     dayAddBar(store, day),
     plannedFilterToggle(isToday(day) ? 'today' : 'tomorrow'),
     open.length > 0 && timedBar(open),

@@ -5,6 +5,7 @@ import { Signal } from '#foundation/signals.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeSpan } from '#foundation/ui/element.ts';
 import { whenHandRests } from '#foundation/ui/row-moves.ts';
+import { removeToasts } from '#foundation/ui/toasts.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -64,6 +65,8 @@ export function placeableChip({ pickId, label, time, taskId }: Placeable): HTMLE
       value: pickId,
       'aria-pressed': String(isPicked),
       onClick: () => {
+        // A message about the last one would cover some of the times.
+        removeToasts();
         changePlanningSteps({ pick: isPicked ? undefined : pickId });
       },
     },
