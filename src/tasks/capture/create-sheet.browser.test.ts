@@ -450,19 +450,22 @@ describe('a draft', () => {
     expect(readCaptureDrafts()).toEqual([]);
   });
 
-  test('can be continued with the arrow keys or a second press', async () => {
+  test('can be continued with a space, after one, with the arrow keys, or by a second press', async () => {
     const store = makeStore();
     open(store);
     await type('Call');
     pressKey('Escape');
     open(store);
-    await type('{End} Ann');
+    await type(' Ann ');
+    pressKey('Escape');
+    open(store);
+    await type('o');
     pressKey('Escape');
     open(store);
     await userEvent.click(field('Title'));
     await userEvent.click(field('Title'));
     await type('{End}a{Enter}');
-    await vi.waitFor(() => expect(store.data.tasks).toMatchObject([{ title: 'Call Anna' }]));
+    await vi.waitFor(() => expect(store.data.tasks).toMatchObject([{ title: 'Call Ann oa' }]));
   });
 
   test('is deleted with the chosen reminder when the person starts over', async () => {

@@ -31,7 +31,7 @@ function row(words: string, actions: Readonly<Record<string, () => void>>): HTML
 
 /**
  * Offers in the Create sheet what was left there last time. It gives way to the first letter that is typed, and can then
- * be brought back, like everything that was left there before.
+ * be brought back, like everything that was left there before. A space goes on with it.
  */
 export class DraftBar {
   readonly element = makeDiv('newitem-drafts');
@@ -57,8 +57,8 @@ export class DraftBar {
     // Who presses a time of the calendar begins something new there.
     if (!newest || slot || newest.isPast) return;
     this.#show(newest);
-    // Goals that wait for a pillar stay when the next one is typed.
-    if (goesOn || (newest.savedGoals && !newest.title)) return;
+    // Goals that wait for a pillar stay when the next one is typed. Who has left the sheet after a space was still writing.
+    if (goesOn || (newest.savedGoals && !newest.title) || newest.title.endsWith(' ')) return;
     this.#offered = newest;
     const selectAll = () => this.#offered && this.#title.select();
     selectAll();
@@ -116,8 +116,13 @@ export class DraftBar {
     const { selectionStart, selectionEnd, value } = this.#title;
     this.#offered = undefined;
     if (!offered || value !== offered.title || selectionEnd - selectionStart < value.length) return;
+    // Nothing new begins with a space.
+    if (data === ' ') {
+      this.#title.setSelectionRange(value.length, value.length);
+      return;
+    }
     this.#saveNote();
-    const isDeleted = inputType.startsWith('delete') || data?.trim() === '';
+    const isDeleted = inputType.startsWith('delete');
     if (!isDeleted) this.#keeper.setAside();
     this.#isFromLastTime.value = false;
     // What the person has already chosen for the new item stays.
