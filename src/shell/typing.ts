@@ -22,11 +22,13 @@ export const isTyping = ({ key, metaKey, ctrlKey, altKey }: KeyboardEvent): bool
 
 /**
  * Lets people go on typing in a part of the screen while none of its fields has the focus. `write` opens or focuses the
- * one that they mean. After Escape has left a field there, letters are shortcuts.
+ * one that they mean. After Escape has left a field there, letters are shortcuts, unless the part `isForWriting`.
  */
-export function typeOnIn(part: HTMLElement, write: () => void): void {
+export function typeOnIn(part: HTMLElement, write: () => void, isForWriting = false): void {
   part.addEventListener('keydown', (event) => {
-    if (event.key === ' ' || !isTyping(event) || isField(event.target) || isFieldLeft()) return;
+    if (!isTyping(event) || isField(event.target)) return;
+    // A space would press a focused button.
+    if (isFieldLeft() ? !isForWriting : event.key === ' ') return;
     // The letter isn't a shortcut then. The browser types it into the field.
     event.stopPropagation();
     write();

@@ -118,10 +118,15 @@ function placeAt(text: HTMLElement, offset: number): TextPosition {
   return placeInLine(last, lengthOfLine(last));
 }
 
-/** Selects by offsets as returned by `getSelectionOffsets`. Offsets after the end count as the end. */
-export function setSelectionOffsets(text: HTMLElement, start: number, end = start): void {
+/** The places of offsets as returned by `getSelectionOffsets`. Offsets after the end count as the end. */
+export function placesAt(text: HTMLElement, start: number, end = start): Selected {
   const from = placeAt(text, start);
-  const to = end === start ? from : placeAt(text, end);
+  return [from, end === start ? from : placeAt(text, end)];
+}
+
+/** Selects by offsets. */
+export function setSelectionOffsets(text: HTMLElement, start: number, end = start): void {
+  const [from, to] = placesAt(text, start, end);
   getSelection()?.setBaseAndExtent(...from, ...to);
 }
 

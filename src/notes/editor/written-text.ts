@@ -19,6 +19,7 @@ import {
   countedText,
   keepSelection,
   offsetsOf,
+  placesAt,
   type Selected,
   selectedPlaces,
   setSelectionOffsets,
@@ -108,6 +109,9 @@ function replaceChanged(text: HTMLElement, next: HTMLElement, spared?: Node): bo
 /** The newest text for each key. */
 const newest = new Map<string, WeakRef<WrittenText>>();
 
+/** The text that is shown for a key. */
+export const textInEditor = (key: string): WrittenText | undefined => newest.get(key)?.deref();
+
 /** The text in an editor. Handles typing, pasting and formatting, undo, the draft, and saving. */
 export class WrittenText implements DraftText {
   readonly body: HTMLElement;
@@ -148,7 +152,11 @@ export class WrittenText implements DraftText {
     // The old history is only used if the text hasn't been changed elsewhere, because undo would remove that change.
     this.history =
       draft?.text.saved === this.saved ? draft.text.history : historyOf(key, this.saved, mergeMarkup);
+    const before = newest.get(key)?.deref();
+    // A redraw is about to replace it.
+    const [start, end] = before?.body.isConnected ? before.selection() : [-1];
     if (draft) this.#takeOver(draft);
+    if (start >= 0) this.#selected = placesAt(this.body, start, end);
     newest.set(key, new WeakRef(this));
     this.#listen();
     if (options.latest) followChanges(this.body, () => this.#takeIn());
@@ -184,6 +192,16 @@ export class WrittenText implements DraftText {
     body.focus({ preventScroll: true });
     if (start < 0) setSelectionOffsets(body, Number.POSITIVE_INFINITY);
     else setSelectionOffsets(body, start, end);
+  }
+
+  /** Lets the person go on writing where they were, or else in a new line at the end. */
+  goOn(): void {
+    const { body } = this;
+    const isBegun = this.selection()[0] >= 0;
+    body.focus({ preventScroll: true });
+    if (isBegun) getSelection()?.collapseToEnd();
+    else setSelectionOffsets(body, Number.POSITIVE_INFINITY);
+    if (!isBegun && /[^\n]$/.test(countedText(body))) document.execCommand('insertParagraph');
   }
 
   markup(): string {
@@ -229,6 +247,15 @@ export class WrittenText implements DraftText {
   /** Ticks or unticks a checklist item. */
   toggleTick(item: HTMLElement): void {
     this.#alter(() => item.classList.toggle('done'));
+  }
+
+  /**
+   * When code or the Tab key moves the focus here, browsers put the caret at the start. This moves it to where the person
+   * was writing.
+   */
+  #returnCaret(): void {
+    const end = this.#selected?.[1];
+    if (end && this.body.contains(end[0]) && getSelection()?.isCollapsed) getSelection()?.collapse(...end);
   }
 
   /** If the caret is between lines, which can happen when code sets the focus, moves it into the nearest line. */
@@ -394,6 +421,7 @@ export class WrittenText implements DraftText {
   #listen(): void {
     const { body } = this;
     body.addEventListener('focus', () => {
+      this.#returnCaret();
       this.#outer.classList.remove(awayClass);
       document.execCommand('defaultParagraphSeparator', false, 'p');
       document.addEventListener('selectionchange', this.#onSelectionChange);
@@ -403,6 +431,10 @@ export class WrittenText implements DraftText {
     onEditorLeft(this.#outer, () => {
       const draft = richDrafts.get(this.#options.key);
       if (draft?.text === this) draft.focused = false;
+    });
+    body.addEventListener('blur', () => {
+      // The browser reports a new selection only later.
+      this.#selected = selectedPlaces(body) ?? this.#selected;
     });
     this.#outer.addEventListener('focusout', () => {
       // The focus is still moving, perhaps by a press that hasn't ended.

@@ -4,6 +4,7 @@ import { recordById } from '#foundation/records.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import type { LinkChip } from '#foundation/ui/link-chips.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
+import { flushAllRichSaves } from '#notes/editor/drafts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { goalsOfNote, listsOfNote, pillarIdsOf } from '#plan/links/record-links.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
@@ -23,6 +24,12 @@ function inheritedPillars({ store, note }: NoteView): { ids: readonly string[]; 
   const lists = listsOfNote(note).map((id) => recordById(store.data.lists, id));
   const source = [notebook, ...lists].find((record) => record && pillarIdsOf(record).length > 0);
   return source && { ids: pillarIdsOf(source), from: `From ${source.name}` };
+}
+
+/** The words that are selected in the text of the note. */
+function selectedWords(): string {
+  const isInText = document.activeElement?.matches('.rich-body');
+  return isInText ? (getSelection()?.toString().trim() ?? '') : '';
 }
 
 function linkedTask({ store, close }: NoteView, task: Task): HTMLElement {
@@ -75,14 +82,17 @@ export function noteLinks(view: NoteView): HTMLElement {
   ];
   const freeLists = listBoards(data).filter((board) => board.kind === 'list' && !lists.includes(board.id));
   const makeTask = () => {
-    close();
+    flushAllRichSaves();
     openScreen('openNew', store, {
       kind: 'task',
-      title: taskTitleFromNote(recordById(data.notes, id) ?? note),
+      title: selectedWords() || taskTitleFromNote(recordById(data.notes, id) ?? note),
       fromNote: id,
       toast: shellToast(store),
     });
   };
+  const taskButton = makeButton('tw-add', makeTask, '+ Make this a task');
+  // The person goes on writing in the text afterwards.
+  taskButton.addEventListener('mousedown', (event) => event.preventDefault());
   return makeDiv(
     'note-links',
     itemLinksField({
@@ -96,6 +106,6 @@ export function noteLinks(view: NoteView): HTMLElement {
       link: (kind, linked, on) => store.setLink('note', id, { kind, id: linked } as ItemLink, on),
     }),
     tasksOfNote(data, id).map((task) => linkedTask(view, task)),
-    makeButton('tw-add', makeTask, '+ Make this a task'),
+    taskButton,
   );
 }

@@ -1,11 +1,15 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
 import { makeList, makeNote, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, choose, press, pressKey, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { openNew } from '#tasks/capture/create-sheet.ts';
 import { closeNote, openNote } from './open-note.ts';
+
+registerOpeners({ openNew });
 
 beforeEach(() => {
   setClock('2026-03-04T10:00:00.000Z');
@@ -56,11 +60,40 @@ test('typed text is saved however the note is closed', async () => {
   }
 });
 
-test('what is typed as soon as a note is open becomes a new line of its text', async () => {
-  const store = open();
-  await userEvent.keyboard('Turn east');
+test.each([
+  ['a text', '<p>Go north</p>', 'Go north\nTurn east'],
+  ['a list', '<p>Ways</p><ul><li>Go north</li></ul>', 'Ways\n- Go north\n- Turn east'],
+])(
+  'what is typed as soon as a note is open becomes a new line at the end of %s',
+  async (_name, html, body) => {
+    const store = open({ html });
+    await userEvent.keyboard('Turn east');
+    closeNote();
+    expect(note(store)?.body).toBe(body);
+  },
+);
+
+test('whoever has written in a note goes on there after Escape, after a choice, and after making a task of some words', async () => {
+  const store = open({ html: '<p>Go north</p><p>Rest</p>' });
+  text()?.focus();
+  await userEvent.keyboard('{End}{Escape} by');
+  press('Pink');
+  await userEvent.keyboard('e');
+  expect(text()?.textContent).toContain('Go north bye');
+  await userEvent.keyboard('{Shift>}{Home}{/Shift}');
+  for (const [key, title] of [
+    ['{Enter}', 'Go north bye'],
+    ['{Escape}', 'Plan'],
+  ]) {
+    await userEvent.click(button('+ Make this a task'));
+    expect(document.querySelector('textarea')?.value).toBe(title);
+    await userEvent.keyboard(`${key}`);
+    await vi.waitFor(() => expect(document.activeElement).toBe(text()));
+    await userEvent.keyboard('!');
+  }
   closeNote();
-  expect(note(store)?.body).toBe('Go north\nTurn east');
+  expect(store.data.tasks.map((task) => task.title)).toContain('Go north bye');
+  expect(note(store)?.body).toBe('Go north bye!!\nRest');
 });
 
 test('text on a note that another device deletes in the meantime gets a new note', async () => {

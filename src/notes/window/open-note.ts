@@ -2,8 +2,8 @@ import './note-window.css';
 import { recordById } from '#foundation/records.ts';
 import { isTouchScreen } from '#foundation/ui/screen-mode.ts';
 import { bindAttachmentDrop } from '#notes/attachments/item-attachments.ts';
-import { caretAtEnd, countedText } from '#notes/editor/caret.ts';
 import { flushAllRichSaves, flushRichSave } from '#notes/editor/drafts.ts';
+import { textInEditor } from '#notes/editor/written-text.ts';
 import { noteDisplayTitle } from '#plan/notes/note-title.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { flushName, openItemWindow } from '#tasks/window/item-window.ts';
@@ -22,19 +22,6 @@ let opened: OpenNote | undefined;
 /** Closes the open note. Its text is saved. */
 export function closeNote(): void {
   opened?.close();
-}
-
-/** Puts the cursor at the end of the text. */
-function writeOn(window: HTMLElement): HTMLElement | null {
-  const text = window.querySelector<HTMLElement>('.rich-body');
-  text?.focus({ preventScroll: true });
-  if (text) caretAtEnd(text);
-  return text;
-}
-
-function writeInNewLine(window: HTMLElement): void {
-  const text = writeOn(window);
-  if (text && /[^\n]$/.test(countedText(text))) document.execCommand('insertParagraph');
 }
 
 /** Opens a note in a window: with all its fields, or large for writing. Opening it again in the same way closes it. */
@@ -65,7 +52,8 @@ export function openNote(
     // Only the title is saved here, because the editor saves the text itself.
     flush: (window) => flushName(window, (typed, before) => renameNote(store, noteId, typed, before)),
     cancel: closeNote,
-    writeOn: writeInNewLine,
+    writeOn: () => textInEditor(noteEditorKey(noteId))?.goOn(),
+    isForWriting: true,
     onClose: () => {
       opened = undefined;
       flushRichSave(noteEditorKey(noteId));
@@ -73,6 +61,6 @@ export function openNote(
     home: `[data-record="${CSS.escape(`note:${noteId}`)}"] button`,
   });
   opened = { noteId, large, close };
-  if (large && !isTouchScreen()) writeOn(element);
+  if (large && !isTouchScreen()) textInEditor(noteEditorKey(noteId))?.restoreSelection();
   bindAttachmentDrop([element], store, { kind: 'note', id: noteId });
 }

@@ -33,6 +33,8 @@ export interface ItemWindowOptions {
    * the description.
    */
   writeOn?: (window: HTMLElement) => void;
+  /** Whether letters also go on there after Escape has left a field, instead of being shortcuts. */
+  isForWriting?: boolean;
   /** Selects the item on the page, which gets the focus if the window was not opened from a control there. */
   home?: string;
   /** An additional CSS class, for a layout other than a main part with a side. */
@@ -72,14 +74,14 @@ function writeOnDescription(window: HTMLElement): void {
 /** Opens a window over the page that shows an item with all its settings. */
 export function openItemWindow(options: ItemWindowOptions): ItemWindow {
   const { label, draw, flush, cancel, leave = cancel, onClose, home, className } = options;
-  const { writeOn = writeOnDescription } = options;
+  const { writeOn = writeOnDescription, isForWriting } = options;
   const dialog = buildElement('div', {
     class: className ? `tw ${className}` : 'tw',
     role: 'dialog',
     'aria-modal': 'true',
     tabIndex: -1,
   });
-  typeOnIn(dialog, () => writeOn(dialog));
+  typeOnIn(dialog, () => writeOn(dialog), isForWriting);
   const scrim = makeDiv('tw-scrim', dialog);
   // On a phone, the tabs take the whole window, so another one would hide what the item says.
   if (isPhoneWidth()) openOnDetails();
