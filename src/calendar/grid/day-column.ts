@@ -4,7 +4,7 @@ import { longDateLabel, minutesNow, minutesOf, todayKey } from '#foundation/date
 import { computed } from '#foundation/signals.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { ownSignal } from '#foundation/ui/parts.ts';
-import { isKeptForHand } from '#foundation/ui/row-moves.ts';
+import { isGapKept } from '#foundation/ui/row-moves.ts';
 import { isAboveHours } from '#plan/calendar/calendar-events.ts';
 import { followsEventTime } from '#plan/calendar/event-tasks.ts';
 import { type GridPlacement, layoutOverlaps, type TimeSpan } from '#plan/calendar/overlaps.ts';
@@ -155,7 +155,7 @@ function placeItems(items: readonly TimedItem[]): GridPlacement[] {
   const placed = [...items];
   for (const [index, gone] of [...last.items.entries()].reverse()) {
     if (items.some((item) => isSame(item, gone))) continue;
-    if (came.some(({ from, to }) => from < gone.to && to > gone.from) || !isKeptForHand()) continue;
+    if (came.some(({ from, to }) => from < gone.to && to > gone.from) || !isGapKept()) continue;
     const next = last.items[index + 1];
     const before = next ? placed.findIndex((item) => isSame(item, next)) : -1;
     placed.splice(before < 0 ? placed.length : before, 0, gone);

@@ -112,16 +112,18 @@ function runAtRest(action: () => void): void {
   awaitRest();
 }
 
-/**
- * Whether the part being drawn has to keep something in its place that has gone. If so, it is drawn again when the hand
- * rests.
- */
-export function isKeptForHand(): boolean {
+/** Whether the part being drawn has to leave something as it was. If so, it is drawn again when the hand rests. */
+function waitsForRest(): boolean {
   if (isAtRest) return false;
   track(rest);
   isAnythingWaiting = true;
   runAtRest(moveHeldRows);
   return true;
+}
+
+/** Whether the part being drawn has to keep a gap where something has gone after a press. */
+export function isGapKept(): boolean {
+  return isPointing && waitsForRest();
 }
 
 /**
@@ -132,7 +134,7 @@ export function isKeptForHand(): boolean {
 export function isShownAtRest(key: string, ask: () => boolean): boolean {
   const isShown = computed(ask);
   const last = ownSignal(key, { isShown }).value;
-  if (isShown === last.isShown || !isKeptForHand()) last.isShown = isShown;
+  if (isShown === last.isShown || !waitsForRest()) last.isShown = isShown;
   return last.isShown;
 }
 
