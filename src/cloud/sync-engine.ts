@@ -25,6 +25,8 @@ import { type SyncState, statusText } from './sync-status.ts';
 const pushDelayMs = 2500;
 const cycleEveryMs = 60_000;
 const firstRetryMs = 2_000;
+/** The longest pause before the account is asked again while it doesn't answer at all. Asking takes only a few bytes. */
+const askAgainMs = 4_000;
 /** On a bad line, the person doesn't have to wait longer for the account's plan. */
 const longestWaitMs = 20_000;
 
@@ -73,6 +75,8 @@ export class SyncEngine extends AccountOperations {
   #timer: ReturnType<typeof setTimeout> | undefined;
   /** How long to wait after a cycle that doesn't reach the account. */
   #retryMs = firstRetryMs;
+  /** Whether the account couldn't be reached since the browser has last said that it is online. */
+  #isCutOff = false;
   #listening = false;
   #watching = false;
   readonly #pushedListeners = new Set<() => void>();
@@ -344,6 +348,7 @@ export class SyncEngine extends AccountOperations {
     document.addEventListener('visibilitychange', () => (isVisible() ? run() : this.flushOnHide()));
     addEventListener('pagehide', () => this.flushOnHide());
     addEventListener('online', () => {
+      this.#isCutOff = false;
       this.#retryMs = firstRetryMs;
       run();
     });
@@ -352,12 +357,20 @@ export class SyncEngine extends AccountOperations {
   }
 
   /**
-   * Tries again soon, and then less and less often. Browsers say that they are online before the network answers, and
-   * say nothing if only the way to the account was interrupted.
+   * Tries again soon. Browsers say that they are online before the network answers, and say nothing if only the way to
+   * the account was interrupted, or if the page was opened without a network. If the account answers but the plan
+   * doesn't get through, it is sent less and less often.
    */
-  #retrySoon(): void {
+  #retrySoon(isAnswered: boolean): void {
+    this.#isCutOff = true;
     this.#timer = setTimeout(() => document.visibilityState === 'visible' && void this.run(), this.#retryMs);
-    this.#retryMs = Math.min(2 * this.#retryMs, cycleEveryMs);
+    this.#retryMs = Math.min(2 * this.#retryMs, isAnswered ? cycleEveryMs : askAgainMs);
+  }
+
+  /** Tells everything else that waits for the network that it is back, if the browser hasn't. */
+  #noteReached(): void {
+    this.#retryMs = firstRetryMs;
+    if (this.#isCutOff) dispatchEvent(new Event('online'));
   }
 
   /** Sends unsynced changes while the page is being closed. */
@@ -416,9 +429,9 @@ export class SyncEngine extends AccountOperations {
         this.#keptCopyKey = cycle.copyKey ?? undefined;
         this.#copyNotKept = cycle.copyKey === null;
       }
-      this.#retryMs = firstRetryMs;
       if (end !== 'synced') this.#again = true;
       if (end !== 'again') this.#set(end);
+      this.#noteReached();
     } catch (error) {
       if (!this.hasSession || cycle?.isOver) return;
       if (error instanceof SupabaseError && error.status === 403) {
@@ -429,7 +442,7 @@ export class SyncEngine extends AccountOperations {
       this.#lastError = error instanceof Error ? error.message : String(error);
       const isOffline = error instanceof SupabaseError && error.offline;
       this.#set(isOffline ? 'offline' : 'error');
-      if (isOffline) this.#retrySoon();
+      if (isOffline) this.#retrySoon(cycle?.isAnswered === true);
     } finally {
       if (cycle?.hasPushed) this.#tellPushed();
     }

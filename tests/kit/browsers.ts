@@ -366,6 +366,7 @@ export function openBrowsers(passing: number | SimulatedTime = 1): void {
     clearTimeout: cancel,
     setInterval: repeat,
     addEventListener: listen,
+    dispatchEvent: (event: Event) => tabNow().dispatchEvent(event),
     document: {
       get visibilityState() {
         return tabNow().isHidden ? 'hidden' : 'visible';
