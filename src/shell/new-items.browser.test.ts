@@ -96,7 +96,7 @@ test('a tap on a notification or widget opens its target after the page was draw
     openNew: (_store, { kind }) => void went.push(`new ${kind}`),
     openNote: (_store, id) => void went.push(`note ${id}`),
     openTaskWindow: (_store, id) => void went.push(`task ${id}`),
-    openSharedTask: (_store, share, id) => void went.push(`task ${id} of ${share}`),
+    openSharedTask: (share, id) => void went.push(`task ${id} of ${share}`),
     setCalendarCursor: (day) => void went.push(`day ${day}`),
   });
   const tap = async (text: string) => {

@@ -86,7 +86,7 @@ export interface Openers {
   openNew(store: PlanStore, options: NewItemOptions): void;
   openTaskWindow(store: PlanStore, taskId: string, options?: { isNew?: boolean }): void;
   /** Opens the window of a task that others share. Its page has to be drawn. */
-  openSharedTask(store: PlanStore, shareId: string, taskId: string): void;
+  openSharedTask(shareId: string, taskId: string): void;
   openHabitWindow(store: PlanStore, habitId: string, options?: { isNew?: boolean }): void;
   /** Opens the settings of a page, optionally at one of their panes. */
   openPageSettings(options: HeaderBarOptions, pane?: string): void;

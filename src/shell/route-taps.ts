@@ -47,7 +47,7 @@ function follow(shell: ShellCore, tap: string): boolean {
     afterDrawing(() => openScreen('openNote', store, rest, undefined, { large: true }));
   } else if (share && sharedTask) {
     go('shared', share);
-    afterDrawing(() => openScreen('openSharedTask', store, share, sharedTask));
+    afterDrawing(() => openScreen('openSharedTask', share, sharedTask));
   } else if (word === 'task' && rest) {
     afterDrawing(() => openScreen('openTaskWindow', store, rest));
   } else {

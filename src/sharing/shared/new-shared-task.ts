@@ -7,6 +7,7 @@ import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
+import { isTouchScreen } from '#foundation/ui/screen-mode.ts';
 import { configNote } from '#foundation/ui/setting-rows.ts';
 import { actionToast, showLightToast, showPlainToast } from '#foundation/ui/toasts.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
@@ -87,8 +88,11 @@ export function openNewSharedTask(
     if (!sameJson(said, shown.value)) shown.value = said;
   };
   name.ariaLabel = 'Name';
+  // A phone's keyboard closes with the sheet, so nobody could go on typing there.
+  const staysForNext = isTouchScreen() && !typed.listName;
+  name.enterKeyHint = staysForNext ? 'next' : 'done';
   const problem = buildElement('p', { class: 'shared-task-problem', role: 'alert' });
-  const save = () => {
+  const save = (thenNext = false) => {
     const { title, said } = readName();
     if (!title) {
       problem.textContent = 'Give it a name.';
@@ -98,9 +102,10 @@ export function openNewSharedTask(
     isSaved = true;
     close();
     const { listName } = typed;
-    offerNextLine(() =>
-      openNewSharedTask(engine, shareId, laneId, board, flags, { ...(listName && { listName }) }),
-    );
+    const addNext = () =>
+      openNewSharedTask(engine, shareId, laneId, board, flags, { ...(listName && { listName }) });
+    if (thenNext) addNext();
+    else offerNextLine(addNext);
     const details = detailsToSend({ ...said.details, ...typed });
     const added = engine.addTask(shareId, title, laneId, board, details);
     void holdsSoFar(added).then((isAdded) => isAdded && tellAdded(details, said.limits, typed.listName));
@@ -118,7 +123,7 @@ export function openNewSharedTask(
   name.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.isComposing) return;
     event.preventDefault();
-    save();
+    save(staysForNext);
   });
   const remark = () =>
     [typed.listName && `It goes to ${typed.listName}.`, shown.value.limits].filter(Boolean).join(' ');
@@ -146,7 +151,10 @@ export function openNewSharedTask(
       openNewSharedTask(engine, shareId, laneId, board, flags, { ...typed, title, titleAt: typedAt });
     actionToast('Discarded', 'Undo', reopen);
   };
-  const foot = makeDiv('key-sheet-foot', makeButton('mini-btn is-main', save, 'Save'));
+  const foot = makeDiv(
+    'key-sheet-foot',
+    makeButton('mini-btn is-main', () => save(), 'Save'),
+  );
   const close = openSharedTaskSheet({
     label: 'New task',
     head: [name],

@@ -37,7 +37,10 @@ function writerOf({ me, myEmail }: ShareEngine): ActorRef {
   };
 }
 
-/** The comments and the history of a shared task, with the functions to add, edit and remove comments. */
+/**
+ * The comments and the history of a shared task, with the functions to add, edit and remove comments for those who can
+ * edit the task.
+ */
 export function sharedTaskThread(
   engine: ShareEngine,
   shareId: string,
@@ -74,11 +77,10 @@ export function sharedTaskThread(
     keepBegun(key, comment.text);
     offerUnsavedText(comment.text);
   };
+  const read = { key, comments: comments(), history: data().history, me: writerOf(engine) };
+  if (!engine.can(shareId, 'edit')) return read;
   return {
-    key,
-    comments: comments(),
-    history: data().history,
-    me: writerOf(engine),
+    ...read,
     add(typed) {
       const text = typed.trim();
       const mentions = mentionsOn(engine, shareId, text);

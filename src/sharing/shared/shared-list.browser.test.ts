@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page as browser, userEvent } from 'vitest/browser';
 import { SupabaseError } from '#cloud/backend-error.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
@@ -175,8 +175,8 @@ test.each([
   await expect.poll(toastText).toMatch(/^Task added to Trip/);
 });
 
-test('a viewer can change nothing, and is told why', async () => {
-  await openList({ role: 'viewer' }, [makeRecord('s', 'Tent', { laneId: 'buy' })]);
+test('a viewer can change nothing and is told why, until the owner lets them edit', async () => {
+  const { rest, engine } = await openList({ role: 'viewer' }, [makeRecord('s', 'Tent', { laneId: 'buy' })]);
   expect(says()).toContain('You can view this list. The owner can change that.');
   expect(button('Mark done')).toHaveProperty('disabled', true);
   expect(button('Only people who can edit can pin')).toHaveProperty('disabled', true);
@@ -186,6 +186,27 @@ test('a viewer can change nothing, and is told why', async () => {
   expect(says()).toContain('You can view this task. The owner can let you edit.');
   press('Comments');
   expect(document.querySelector('[aria-label="Comment"]')).toBeNull();
+  await rest('PATCH', 'share_members', { role: 'participant', perms: { edit: true } });
+  await engine.run();
+  await expect.poll(() => [field('Done').disabled, field('Name').disabled]).toEqual([false, false]);
+  write('Comment', 'Which one?');
+  press('Close');
+  expect(toastText()).toContain('Your comment isn’t sent yet.');
+});
+
+test('on a phone, Enter adds a task and goes on to the next one', async () => {
+  const { find } = await openList({});
+  const { matchMedia } = window;
+  const asked = vi
+    .spyOn(window, 'matchMedia')
+    .mockImplementation((query) =>
+      query.includes('coarse') ? ({ matches: true } as MediaQueryList) : matchMedia.call(window, query),
+    );
+  onTestFinished(() => asked.mockRestore());
+  press('Add task to To buy');
+  await userEvent.keyboard('Tent{Enter}Stove{Enter}');
+  expect([find('Tent'), find('Stove')]).toMatchObject([{ laneId: 'buy' }, { laneId: 'buy' }]);
+  expect(field('Name')).toBe(document.activeElement);
 });
 
 test('a participant completes, moves and adds tasks, and is told what needs more rights', async () => {
@@ -267,9 +288,9 @@ test('if a change is refused, the person reads that the task stays as it was, an
 });
 
 test('a notice opens its task, also if it has arrived before the task', async () => {
-  const { rest, store } = await openList({});
+  const { rest } = await openList({});
   await rest('POST', 'shared_records', makeRecord('s', 'Tent'));
-  openSharedTask(store, 's', 'r-Tent');
+  openSharedTask('s', 'r-Tent');
   await expect.poll(() => document.querySelector('[role="dialog"]')?.ariaLabel).toBe('Tent');
 });
 

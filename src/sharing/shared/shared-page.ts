@@ -15,7 +15,6 @@ import { inviteRow } from '#shell/bell/notice-rows.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PageContext } from '#shell/page-builders.ts';
-import type { PlanStore } from '#store/plan-store.ts';
 import { renderAssignedToMe } from './assigned-to-me.ts';
 import { sharedBoardFlags } from './board-flags.ts';
 import { type SharedPageHooks, sharedPageHooks } from './page-hooks.ts';
@@ -158,15 +157,12 @@ registerFramePieces({
  * Opens a task that a notice is about. The notice can arrive before the task. Nothing happens if the task is no longer
  * there, or if the person has moved on.
  */
-export function openSharedTask(store: PlanStore, shareId: string, taskId: string): void {
+export function openSharedTask(shareId: string, taskId: string): void {
   const engine = getShareEngine();
   if (!engine) return;
   const open = () => {
     const isThere = engine.recordsOf(shareId).some(({ record_id: id }) => id === taskId);
-    if (isThere) {
-      const flags = sharedBoardFlags(engine, shareId, sharedPageHooks(store));
-      openSharedTaskWindow(engine, shareId, taskId, flags);
-    }
+    if (isThere) openSharedTaskWindow(engine, shareId, taskId);
     return isThere;
   };
   if (open()) return;

@@ -71,7 +71,7 @@ function drawSharedTaskRow(
   const { record_id: id, data } = record;
   const { title, note, starred } = data;
   const { canDone, canEdit, canDelete } = flags;
-  const open = () => openSharedTaskWindow(engine, shareId, id, flags);
+  const open = () => openSharedTaskWindow(engine, shareId, id);
 
   const showState = (isDone: boolean) => {
     row.classList.toggle('done', isDone);

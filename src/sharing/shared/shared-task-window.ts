@@ -10,8 +10,8 @@ import { openSheet } from '#foundation/ui/sheet.ts';
 import type { SharedTask } from '#plan/sharing/share-state.ts';
 import type { SharedTaskData } from '#plan/sharing/shared-data.ts';
 import { noteRefusals, showWhatHolds } from '#sharing/people/refusals.ts';
+import { offerBegunComment } from '#tasks/window/comment-box.ts';
 import { renderThreadTabs } from '#tasks/window/item-tabs.ts';
-import type { SharedBoardFlags } from './board-flags.ts';
 import { deletionLine } from './deletion-line.ts';
 import { sayWithUndo } from './say-with-undo.ts';
 import { sharedMentionNames, sharedTaskThread } from './shared-comments.ts';
@@ -67,13 +67,8 @@ export function deleteSharedTask(engine: ShareEngine, shareId: string, recordId:
   void sayWithUndo(engine, 'Deleted', () => engine.deleteTask(shareId, recordId));
 }
 
-/** Opens the window of a shared task. It shows what holds, also after changes by others. */
-export function openSharedTaskWindow(
-  engine: ShareEngine,
-  shareId: string,
-  recordId: string,
-  { canDone, canEdit, canDelete }: SharedBoardFlags,
-): void {
+/** Opens the window of a shared task. It shows what holds, also after changes by others, and follows the person's rights. */
+export function openSharedTaskWindow(engine: ShareEngine, shareId: string, recordId: string): void {
   const find = () =>
     engine
       .recordsOf(shareId)
@@ -103,19 +98,22 @@ export function openSharedTaskWindow(
   const done = smallCheckbox(false, 'Done');
   effect(done, () => {
     done.checked = dataNow().status === 'done';
+    done.disabled = !engine.can(shareId, 'complete');
   });
-  done.disabled = !canDone;
   done.addEventListener('change', () => void follow(engine.setDone(shareId, recordId, done.checked)));
   const name = nameField(
     () => dataNow().title,
     (title, before) => void write({ title }, { title: before }),
   );
-  name.disabled = !canEdit;
+  const canEdit = () => engine.can(shareId, 'edit');
+  effect(name, () => {
+    name.disabled = !canEdit();
+  });
 
   const details = followedDiv('', () => [
     sharedTaskDetails(engine, shareId, {
       data: dataNow(),
-      readOnly: !canEdit,
+      readOnly: !canEdit(),
       showsAssignee: true,
       noteNow: () => find()?.data.note,
       set: (changes, seen) => {
@@ -124,29 +122,33 @@ export function openSharedTaskWindow(
       },
     }),
   ]);
-  const tabs = renderThreadTabs(
-    [details],
-    () => sharedTaskThread(engine, shareId, recordId, () => find()?.data ?? task.data),
-    { cls: 'shared-task-tabs', names: sharedMentionNames(engine, shareId), readOnly: !canEdit },
-  );
+  const thread = () => sharedTaskThread(engine, shareId, recordId, () => find()?.data ?? task.data);
+  const tabs = renderThreadTabs([details], thread, {
+    cls: 'shared-task-tabs',
+    names: sharedMentionNames(engine, shareId),
+  });
+  const hint = configNote('You can view this task. The owner can let you edit.');
+  effect(hint, () => {
+    hint.hidden = canEdit();
+  });
   const remove = confirmButton({
     label: 'Delete task',
     confirm: 'Yes, delete',
     className: 'confirm-arm is-danger',
     key: `delete-shared:${shareId}:${recordId}`,
     onConfirm() {
-      close();
       deleteSharedTask(engine, shareId, recordId);
+      close();
     },
+  });
+  const foot = makeDiv('key-sheet-foot', remove);
+  effect(foot, () => {
+    foot.hidden = !engine.can(shareId, 'delete');
   });
   const close = openSharedTaskSheet({
     label: task.data.title,
     head: [done, name],
-    body: [
-      deletionLine(engine, shareId, recordId),
-      tabs,
-      !canEdit && configNote('You can view this task. The owner can let you edit.'),
-      canDelete && makeDiv('key-sheet-foot', remove),
-    ],
+    body: [deletionLine(engine, shareId, recordId), tabs, hint, foot],
+    onClose: () => find() && offerBegunComment(thread()),
   });
 }

@@ -64,7 +64,7 @@ function mentionPicker(field: HTMLTextAreaElement, names: readonly string[]) {
 /** To be called after the window of an item has closed: offers to send a comment that was only written there. */
 export function offerBegunComment({ key = '', add }: ItemThread): void {
   const text = begunComment(key).trim();
-  if (!text) return;
+  if (!text || !add) return;
   actionToast('Your comment isn’t sent yet.', 'Send', () => {
     keepBegun(key, '');
     add(text);
@@ -91,7 +91,7 @@ export function commentBox(thread: ItemThread, names: readonly string[]): HTMLDi
     if (!text) return;
     keep(key, '');
     field.value = '';
-    thread.add(text);
+    thread.add?.(text);
     sayAloud(() => 'Comment added');
   };
   field.addEventListener('keydown', (event) => {

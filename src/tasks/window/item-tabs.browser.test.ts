@@ -87,7 +87,7 @@ test('comments can be written, edited only by their author, and deleted', () => 
     'gone',
   ]);
 
-  document.body.replaceChildren(threadPane('comments', source(), { readOnly: true }));
+  document.body.replaceChildren(threadPane('comments', () => ({ me: ana, comments: comments() })));
   expect(document.querySelector('button, textarea')).toBeNull();
 });
 

@@ -21,8 +21,6 @@ type ThreadTab = 'details' | 'comments' | 'history';
 export interface ThreadTabsOptions {
   /** The names that a comment can mention. */
   names?: readonly string[];
-  /** Hides everything that changes comments. */
-  readOnly?: boolean;
 }
 
 /** Returns the current comments and history. */
@@ -70,10 +68,10 @@ function editBox({ edit }: ItemThread, id: string, typed: { text: string }): HTM
 /** The buttons of a comment are a group, which is named by this many characters of the comment. */
 const wordsOfName = 60;
 
-function commentItem(thread: ItemThread, comment: Comment, readOnly: boolean): HTMLElement {
+function commentItem(thread: ItemThread, comment: Comment): HTMLElement {
   const { by, at, editedAt, text, id } = comment;
   const isOwn = samePerson(by, thread.me);
-  const canChange = !readOnly && thread.remove && (isOwn || thread.canDelete?.(comment));
+  const canChange = thread.remove && (isOwn || thread.canDelete?.(comment));
   const item = buildElement('li', {
     class: by.ai ? 'th-c is-ai' : 'th-c',
     dataset: { record: `comment:${id}` },
@@ -114,16 +112,16 @@ function commentItem(thread: ItemThread, comment: Comment, readOnly: boolean): H
   return item;
 }
 
-function commentList(thread: ItemThread, { names = [], readOnly = false }: ThreadTabsOptions): HTMLElement[] {
+function commentList(thread: ItemThread, { names = [] }: ThreadTabsOptions): HTMLElement[] {
   const comments = liveComments(thread.comments);
   const list = comments.length
     ? buildElement(
         'ul',
         { class: 'th-list' },
-        comments.map((comment) => commentItem(thread, comment, readOnly)),
+        comments.map((comment) => commentItem(thread, comment)),
       )
     : makeDiv('th-none', 'No comments yet.');
-  return readOnly ? [list] : [list, commentBox(thread, names)];
+  return thread.add ? [list, commentBox(thread, names)] : [list];
 }
 
 function historyList({ history }: ItemThread): HTMLElement {

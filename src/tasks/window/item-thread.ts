@@ -11,7 +11,8 @@ export interface ItemThread {
   history?: readonly HistoryEntry[] | undefined;
   /** The person who is reading. */
   me: ActorRef;
-  add: (text: string) => void;
+  /** Missing if the reader can't comment. */
+  add?: (text: string) => void;
   edit?: (commentId: string, text: string) => void;
   remove?: (commentId: string) => void;
   /** Whether the reader can delete somebody else's comment. */
