@@ -26,9 +26,8 @@ export const isTyping = ({ key, metaKey, ctrlKey, altKey }: KeyboardEvent): bool
  */
 export function typeOnIn(part: HTMLElement, write: () => void, isForWriting = false): void {
   part.addEventListener('keydown', (event) => {
-    if (!isTyping(event) || isField(event.target)) return;
-    // A space would press a focused button.
-    if (isFieldLeft() ? !isForWriting : event.key === ' ') return;
+    if (event.key === ' ' || !isTyping(event) || isField(event.target)) return;
+    if (isFieldLeft() && !isForWriting) return;
     // The letter isn't a shortcut then. The browser types it into the field.
     event.stopPropagation();
     write();

@@ -194,14 +194,25 @@ export class WrittenText implements DraftText {
     else setSelectionOffsets(body, start, end);
   }
 
-  /** Lets the person go on writing where they were, or else in a new line at the end. */
+  /** Whether the person has written here, or at least put the cursor somewhere. */
+  get isBegun(): boolean {
+    return this.selection()[0] >= 0;
+  }
+
+  /**
+   * Lets somebody go on who types without having pressed the text: where they were, or else at the end. After a finished
+   * line, they begin a new one.
+   */
   goOn(): void {
-    const { body } = this;
-    const isBegun = this.selection()[0] >= 0;
+    const { body, isBegun } = this;
     body.focus({ preventScroll: true });
     if (isBegun) getSelection()?.collapseToEnd();
     else setSelectionOffsets(body, Number.POSITIVE_INFINITY);
-    if (!isBegun && /[^\n]$/.test(countedText(body))) document.execCommand('insertParagraph');
+    const [at] = this.selection();
+    const words = countedText(body);
+    if (/\S$/.test(words.slice(0, at)) && /^(?:\n|$)/.test(words.slice(at))) {
+      document.execCommand('insertParagraph');
+    }
   }
 
   markup(): string {

@@ -73,10 +73,13 @@ test.each([
   },
 );
 
-test('whoever has written in a note goes on there after Escape, after a choice, and after making a task of some words', async () => {
+test('whoever has written in a note goes on there after Escape, in its other window, and after making a task of some words', async () => {
   const store = open({ html: '<p>Go north</p><p>Rest</p>' });
   text()?.focus();
-  await userEvent.keyboard('{End}{Escape} by');
+  await userEvent.keyboard('{End} {Escape}b');
+  press('Pop it open');
+  await userEvent.keyboard('y');
+  press('Make it small again');
   press('Pink');
   await userEvent.keyboard('e');
   expect(text()?.textContent).toContain('Go north bye');

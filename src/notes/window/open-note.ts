@@ -38,9 +38,12 @@ export function openNote(
   const current = () => recordById(store.data.notes, noteId);
   if (isOpenSo || !current()) return;
 
+  const text = () => textInEditor(noteEditorKey(noteId));
   const resize = () => {
+    const goOn = text()?.isBegun && !isTouchScreen() ? text()?.rememberPlace() : undefined;
     close();
     openNote(store, noteId, undefined, { large: !large });
+    goOn?.();
   };
   const { element, close } = openItemWindow({
     className: large ? 'is-note is-sheet' : 'is-note',
@@ -52,7 +55,7 @@ export function openNote(
     // Only the title is saved here, because the editor saves the text itself.
     flush: (window) => flushName(window, (typed, before) => renameNote(store, noteId, typed, before)),
     cancel: closeNote,
-    writeOn: () => textInEditor(noteEditorKey(noteId))?.goOn(),
+    writeOn: () => text()?.goOn(),
     isForWriting: true,
     onClose: () => {
       opened = undefined;
@@ -61,6 +64,6 @@ export function openNote(
     home: `[data-record="${CSS.escape(`note:${noteId}`)}"] button`,
   });
   opened = { noteId, large, close };
-  if (large && !isTouchScreen()) textInEditor(noteEditorKey(noteId))?.restoreSelection();
+  if (large && !isTouchScreen()) text()?.restoreSelection();
   bindAttachmentDrop([element], store, { kind: 'note', id: noteId });
 }
