@@ -2,10 +2,16 @@ import './notebook-workspace.css';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
 import type { Notebook } from '#plan/document/note-types.ts';
+import { typeOnIn } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { notebookSheet } from './page-sheet.ts';
 import { sectionList } from './section-list.ts';
-import { addNotebookPage, type NotebookWorkspaceOptions, workspaceOf } from './workspace-parts.ts';
+import {
+  addNotebookPage,
+  type NotebookWorkspaceOptions,
+  workspaceOf,
+  writeOnPage,
+} from './workspace-parts.ts';
 
 /** A notebook with its sections, the list of pages, and the open page for writing. */
 export function renderNotebookWorkspace(
@@ -26,5 +32,8 @@ export function renderNotebookWorkspace(
   // A part of its own, because it is also redrawn while the person is writing on the page.
   const list = () => part(`sections ${options.key}`, () => sectionList(workspace, isSide));
   const marks = ['np-work', isSide && 'is-side', compact && 'is-compact'];
-  return makeDiv(marks.filter(Boolean).join(' '), (showSections || showPages) && list(), sheet);
+  const work = makeDiv(marks.filter(Boolean).join(' '), (showSections || showPages) && list(), sheet);
+  // Whoever has just pressed a page writes there next.
+  if (page) typeOnIn(work, () => writeOnPage(workspace, page));
+  return work;
 }

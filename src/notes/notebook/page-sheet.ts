@@ -13,7 +13,7 @@ import { noteText } from '#notes/store-text.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import { openScreen } from '#shell/openers.ts';
 import { begunPage, colouredPage, rememberNotebookPage, renamedSection } from './notebook-state.ts';
-import { pageEditorKey, type Workspace } from './workspace-parts.ts';
+import { pageEditorKey, type Workspace, writeOnPage } from './workspace-parts.ts';
 
 const sketchHeight = 520;
 
@@ -25,7 +25,8 @@ export function popOpenButton(onPress: () => void): HTMLButtonElement {
   return button;
 }
 
-function titleField({ store }: Workspace, page: Note): HTMLInputElement {
+function titleField(workspace: Workspace, page: Note): HTMLInputElement {
+  const { store } = workspace;
   let before = page.title;
   const keepTyped = storingShown((title: string) => store.updatePage(page.id, { title }));
   // Typed text is stored immediately. Everything that is typed until the field is left is one step to undo.
@@ -49,7 +50,7 @@ function titleField({ store }: Workspace, page: Note): HTMLInputElement {
       event.stopPropagation();
       if (event.key !== 'Enter' || event.isComposing) return;
       event.preventDefault();
-      field.closest('.np-sheet')?.querySelector<HTMLElement>('.rich-body')?.focus();
+      writeOnPage(workspace, page);
     },
   });
   if (begunPage.id === page.id && !renamedSection.value) {
