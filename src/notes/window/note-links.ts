@@ -32,17 +32,14 @@ function selectedWords(): string {
   return isInText ? (getSelection()?.toString().trim() ?? '') : '';
 }
 
-function linkedTask({ store, close }: NoteView, task: Task): HTMLElement {
+function linkedTask({ store }: NoteView, task: Task): HTMLElement {
   const isDone = task.status === 'done';
   const tick = makeButton('step-tick', () => store.toggleTaskDone(task.id), isDone && makeTickMark());
   tick.title = isDone ? 'Done — press to undo' : 'Mark done';
   tick.role = 'checkbox';
   tick.ariaChecked = String(isDone);
   tick.ariaLabel = task.title;
-  const open = () => {
-    close();
-    openScreen('openTaskWindow', store, task.id);
-  };
+  const open = () => openScreen('openTaskWindow', store, task.id);
   return makeDiv(
     isDone ? 'note-task is-done' : 'note-task',
     tick,

@@ -7,9 +7,10 @@ import { makeStore } from '#kit/stores.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openNew } from '#tasks/capture/create-sheet.ts';
+import { openTaskWindow } from '#tasks/window/task-window.ts';
 import { closeNote, openNote } from './open-note.ts';
 
-registerOpeners({ openNew });
+registerOpeners({ openNew, openNote, openTaskWindow });
 
 beforeEach(() => {
   setClock('2026-03-04T10:00:00.000Z');
@@ -37,7 +38,7 @@ test('a note can only be open once: pressing it again closes it, and its other w
   press('Pop it open');
   expect(windows()).toEqual(['tw is-note is-sheet']);
   press('Make it small again');
-  openNote(store, 'n-plan');
+  openNote(store, 'n-plan', document.body);
   expect(windows()).toEqual([]);
 });
 
@@ -97,6 +98,18 @@ test('whoever has written in a note goes on there after Escape, in its other win
   closeNote();
   expect(store.data.tasks.map((task) => task.title)).toContain('Go north bye');
   expect(note(store)?.body).toBe('Go north bye!!\nRest');
+});
+
+test('whoever opens a task of a note is back in the note afterwards, also by the link to it', async () => {
+  open();
+  for (const leave of [() => pressKey('Escape'), () => press('Plan')]) {
+    buttonsNamed('Pack')
+      .find(({ role }) => role !== 'checkbox')
+      ?.click();
+    expect(windows()).toEqual(['tw is-note', 'tw']);
+    leave();
+    expect(windows()).toEqual(['tw is-note']);
+  }
 });
 
 test('text on a note that another device deletes in the meantime gets a new note', async () => {
