@@ -1,4 +1,5 @@
 import { outOfReach, wordFailure } from '#cloud/failure-words.ts';
+import { reasonOf } from '#cloud/sharing/refusal-words.ts';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
@@ -7,7 +8,7 @@ import { mentionsIn } from '#plan/changes/comments.ts';
 import type { ActorRef, Comment } from '#plan/document/history-types.ts';
 import { randomId } from '#plan/document/ids.ts';
 import type { SharedTaskData } from '#plan/sharing/shared-data.ts';
-import { offerUnsavedText } from '#shell/start/unsaved-text.ts';
+import { endOffer, offerUnsavedText } from '#shell/start/unsaved-text.ts';
 import { keepBegun } from '#store/comment-drafts.ts';
 import type { ItemThread } from '#tasks/window/item-thread.ts';
 
@@ -53,7 +54,7 @@ export function sharedTaskThread(
   /** Saves a comment. Resolves to whether that succeeded. */
   const write = async (comment: Comment): Promise<boolean> => {
     const isIt = ({ id }: Comment) => id === comment.id;
-    for (let tried = 0; tried < tries; tried += 1) {
+    for (let tried = 0; tried < tries && engine.can(shareId, 'edit'); tried += 1) {
       const others = comments();
       const changed = others.some(isIt)
         ? others.map((other) => (isIt(other) ? comment : other))
@@ -65,17 +66,24 @@ export function sharedTaskThread(
     }
     return false;
   };
-  const change = (id: string, changeOne: (comment: Comment) => Comment) => {
+  /** Why a comment couldn't be saved. */
+  const reason = () => {
+    const hasRight = engine.can(shareId, 'edit');
+    const failed = hasRight ? wordFailure(engine.lastError, [outOfReach]) : reasonOf(undefined);
+    return engine.deletionOf(shareId, recordId) ?? failed;
+  };
+  const change = async (id: string, changeOne: (comment: Comment) => Comment) => {
     const comment = recordById(comments(), id);
-    if (!comment) return;
-    void write(changeOne(comment)).then((isWritten) => {
-      if (!isWritten) showPlainToast(wordFailure(engine.lastError, [outOfReach]));
-    });
+    const changed = comment && changeOne(comment);
+    if (!changed || (await write(changed))) return;
+    if (changed.text) offerUnsavedText(changed.text, undefined, reason());
+    else showPlainToast(reason());
   };
   const add = async (comment: Comment) => {
-    if (await write(comment)) return;
-    keepBegun(key, comment.text);
-    offerUnsavedText(comment.text);
+    const { text } = comment;
+    if (await write(comment)) return endOffer(text);
+    keepBegun(key, text);
+    offerUnsavedText(text, undefined, reason());
   };
   const read = { key, comments: comments(), history: data().history, me: writerOf(engine) };
   if (!engine.can(shareId, 'edit')) return read;
@@ -92,8 +100,8 @@ export function sharedTaskThread(
         ...(mentions.length > 0 && { mentions }),
       });
     },
-    edit: (id, text) => change(id, (comment) => ({ ...comment, text: text.trim(), editedAt: now() })),
-    remove: (id) => change(id, ({ at, by }) => ({ id, at, by, text: '', deletedAt: now() })),
+    edit: (id, text) => void change(id, (comment) => ({ ...comment, text: text.trim(), editedAt: now() })),
+    remove: (id) => void change(id, ({ at, by }) => ({ id, at, by, text: '', deletedAt: now() })),
     canDelete: () => engine.manages(shareId),
   };
 }

@@ -419,6 +419,26 @@ test("a comment mentions people by their address, and isn't lost if somebody els
     });
 });
 
+test('a comment that the person may no longer write is given back with the reason, until it is saved after all', async () => {
+  const { rest, engine } = await openList({ perms: { edit: true } }, [makeRecord('s', 'Tent')]);
+  const allow = async (edit: boolean) => {
+    await rest('PATCH', 'share_members', { perms: { edit } });
+    await engine.run();
+  };
+  press('Tent');
+  press('Comments');
+  await userEvent.click(field('Comment'));
+  await userEvent.keyboard('Which one?');
+  await allow(false);
+  press('Comment');
+  await expect.poll(toastText).toMatch(/Not saved: “Which one\?”\s*You can’t do that here any more\./);
+  await allow(true);
+  await expect.poll(() => button('Comment')).toBeDefined();
+  expect(field('Comment').value).toBe('Which one?');
+  press('Comment');
+  await expect.poll(toastText).toBeUndefined();
+});
+
 test("an invited person who hasn't joined sees nothing of the list yet", async () => {
   await openList({ status: 'invited' }, [makeRecord('s', 'Tent', { laneId: 'buy' })]);
   expect(says()).toContain('This list isn’t shared with you, or it’s still loading.');

@@ -90,6 +90,12 @@ export function offerUnsavedText(words: string, earlier?: string, reason = ''): 
   afterToasts(showRefusedWords);
 }
 
+/** Ends the offer of a text that was saved after all. */
+export function endOffer(words: string): void {
+  hideOffer(words);
+  drop(words);
+}
+
 /** What was last offered of each shared task or page. */
 const lastOffered = new Map<string, { words: string; texts: LostWords['texts'] }>();
 
@@ -123,7 +129,6 @@ export function takeBackOffer(unsent: UnsentChange): void {
   const last = lastOffered.get(place);
   const saved = typedTexts(unsent);
   if (!last || !Object.entries(last.texts).every(([field, text]) => saved[field]?.includes(text))) return;
-  hideOffer(last.words);
-  drop(last.words);
+  endOffer(last.words);
   lastOffered.delete(place);
 }
