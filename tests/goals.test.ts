@@ -40,7 +40,8 @@ test('a goal can be created, advanced by a task and a habit, reached and celebra
   await details.getByRole('button', { name: 'Read before bed', exact: true }).waitFor();
   await expectAccessible(page, 'the page of goals');
 
-  await details.getByTitle('Log where you are now').click();
+  // By key, since the page is scrolled for a click, and people who scroll do that by hand.
+  await details.getByTitle('Log where you are now').press('Enter');
   await type(page, '10');
   await page.keyboard.press('Enter');
   await waitForToast(page, 'You reached “Read ten books”');
