@@ -104,8 +104,8 @@ export function openNewSharedTask(
     const { listName } = typed;
     const addNext = () =>
       openNewSharedTask(engine, shareId, laneId, board, flags, { ...(listName && { listName }) });
-    if (thenNext) addNext();
-    else offerNextLine(addNext);
+    if (!thenNext) offerNextLine(addNext);
+    else if (engine.can(shareId, 'create')) addNext();
     const details = detailsToSend({ ...said.details, ...typed });
     const added = engine.addTask(shareId, title, laneId, board, details);
     void holdsSoFar(added).then((isAdded) => isAdded && tellAdded(details, said.limits, typed.listName));

@@ -127,9 +127,16 @@ export function openSharedTaskWindow(engine: ShareEngine, shareId: string, recor
     cls: 'shared-task-tabs',
     names: sharedMentionNames(engine, shareId),
   });
-  const hint = configNote('You can view this task. The owner can let you edit.');
-  effect(hint, () => {
-    hint.hidden = canEdit();
+  const hint = followedDiv('', () => {
+    if (canEdit()) return [];
+    const canSee = engine.can(shareId, 'see');
+    return [
+      configNote(
+        canSee
+          ? 'You can view this task. The owner can let you edit.'
+          : 'This isn’t shared with you any more.',
+      ),
+    ];
   });
   const remove = confirmButton({
     label: 'Delete task',
