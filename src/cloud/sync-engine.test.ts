@@ -242,6 +242,8 @@ test('after an attempt that did not reach the account, the next one follows soon
   const laptop = await deviceOf(ann);
   const isOnline = vi.fn();
   laptop.do(() => addEventListener('online', isOnline));
+  // Otherwise, the sync after signing in could be the one without an answer.
+  await run(laptop);
   add(laptop, 'Milk');
   standIn.faults.add({ fault: 'no-answer', at: 'orvane_store', times: 1 });
   await run(laptop);
