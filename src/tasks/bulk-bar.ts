@@ -43,6 +43,8 @@ import {
 } from './row/task-selection.ts';
 
 function forgetSelection(): void {
+  // Tasks that were just moved elsewhere may still have their places.
+  keepRowsStill();
   clearTaskSelection();
   setSelectionAnchor(null);
   // It would be for a task behind the bar, which disappears.
@@ -247,12 +249,18 @@ function takeBarAway(): void {
  * For how long a press is for the row that was there before the bar, in milliseconds. Whoever selects one task after the
  * other has set out before. The bar covers rows, and the boxes beside all tasks move them, because titles need more lines.
  */
-const formerMs = 700;
+const formerMs = 1_000;
+/** The same after each further task that was selected. Whoever is done with that may already know where the buttons are. */
+const nextMs = 600;
+let shownCount = 0;
 
 /** Shows a bar with the actions for the selected tasks, or removes it if none are selected. */
 export function showBulkBar({ store }: Pick<ShellCore, 'store'>): void {
   const ids = selectedTaskIds(store);
-  const isShown = document.querySelector('.bulk-bar') !== null;
+  const shown = document.querySelector('.bulk-bar');
+  const isShown = shown !== null;
+  if (shown && ids.length > shownCount) letPressesThrough(shown, nextMs);
+  shownCount = ids.length;
   if (!ids.length) {
     if (isShown) aimAtFormerPlaces(rowsInSight(), formerMs);
     takeBarAway();
