@@ -111,16 +111,17 @@ function onPointerDown({ target, clientX: x, clientY: y, timeStamp }: PointerEve
   // What has opened over the form since then is meant itself. But the form may have become smaller.
   if (target.closest(surroundings) !== former.around && !target.contains(former.around)) return;
   const there = target.closest<HTMLElement>(controls);
+  const canBeAimed = there && timeStamp > picture.outdatedAt + reactionMs;
   const control = controlNow(former, picture);
   if (!control) {
     // Although it is gone, it still does what its words said.
-    if (there && hasNewWords(former.control, there)) meant = { control: former.control, picture };
+    if (there && !canBeAimed && hasNewWords(former.control, there))
+      meant = { control: former.control, picture };
     return;
   }
   if (control.contains(target)) return;
   const { left, top } = control.getBoundingClientRect();
   if (Math.hypot(left - former.box.left, top - former.box.top) < 1) return;
-  const canBeAimed = there && timeStamp > picture.outdatedAt + reactionMs;
   if (canBeAimed && missBy(y, there.getBoundingClientRect()) <= missBy(y, former.box)) return;
   meant = { control, picture };
 }

@@ -25,18 +25,32 @@ let pointedAt = Number.NEGATIVE_INFINITY;
 let isPointing = false;
 let waiting: ReturnType<typeof setTimeout> | undefined;
 
+/** For how long nobody can have seen that the focus has gone on to the next row by itself, in milliseconds. */
+const reactionToFocusMs = 500;
+/** When it has. Whoever then presses the arrow key to go there is already there. */
+let wentOnAt = Number.NEGATIVE_INFINITY;
+/** Whether Space is held. A control only answers to it when it is released, so nothing must move before. */
+let isSpaceDown = false;
+
 if (typeof window !== 'undefined') {
   const notePointer = ({ type }: Event) => {
     isPointing ||= type === 'pointerdown';
     pointedAt = performance.now();
   };
-  const noteKey = () => {
+  const noteKey = (event: KeyboardEvent) => {
     isPointing = false;
+    isSpaceDown = event.type === 'keydown' && event.key === ' ';
+    if (event.type === 'keyup') return;
+    if (event.key === 'ArrowDown' && event.timeStamp < wentOnAt + reactionToFocusMs) {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    }
+    wentOnAt = Number.NEGATIVE_INFINITY;
   };
   for (const type of ['pointerdown', 'pointermove', 'pointerup'] as const) {
     window.addEventListener(type, notePointer, { capture: true, passive: true });
   }
-  window.addEventListener('keydown', noteKey, true);
+  for (const type of ['keydown', 'keyup'] as const) window.addEventListener(type, noteKey, true);
 }
 
 /** Noted when something may come or go that has waited for the hand to rest. */
@@ -311,12 +325,16 @@ function glideRows(change = () => {}, ticked?: HTMLElement): void {
   // If a row has the focus, the focus is moved before the row is removed. Otherwise the browser would recalculate all
   // styles in the middle of the redraw.
   const around = document.activeElement?.closest(rowsOnPage)?.closest<HTMLElement>('main, [role="dialog"]');
-  if (around) keepFocus(around, run, ticked?.contains(document.activeElement));
+  const isTicked = ticked?.contains(document.activeElement);
+  if (around) keepFocus(around, run, isTicked);
   else run();
+  if (isTicked) wentOnAt = performance.now();
 }
 
 /** Runs the change of a tick, and animates the rows that it moves, unless they have to stay where they are. */
 export function moveRows(ticked: HTMLElement, change: () => void): void {
   if (isHoldingRows()) change();
+  else if (isSpaceDown)
+    window.addEventListener('keyup', () => setTimeout(() => moveRows(ticked, change)), { once: true });
   else glideRows(change, ticked);
 }

@@ -211,9 +211,20 @@ describe('the tick', () => {
       [0, 1],
     ]);
 
-    rowOf('Tea')?.dispatchEvent(new KeyboardEvent('keydown', { key: ' ', bubbles: true }));
+    const key = (type: string, name: string) => {
+      const event = new KeyboardEvent(type, { key: name, bubbles: true, cancelable: true });
+      Object.defineProperty(event, 'timeStamp', { value: performance.now() });
+      return document.activeElement?.dispatchEvent(event);
+    };
+    buttonsNamed('Mark done')[0]?.focus();
+    key('keydown', ' ');
+    key('keyup', ' ');
     press('Mark done', rowOf('Tea') ?? main);
-    await vi.advanceTimersByTimeAsync(1_300);
+    await vi.advanceTimersByTimeAsync(1_000);
+    expect(rowOf('Salt')?.contains(document.activeElement)).toBe(true);
+    // The focus has just gone on to the next task by itself, so the first arrow key doesn't lead past it.
+    expect([key('keydown', 'ArrowDown'), key('keydown', 'ArrowDown')]).toEqual([false, true]);
+    await vi.advanceTimersByTimeAsync(300);
     expect([open(), placesOfOpen()]).toEqual([['Salt'], [0]]);
   });
 
