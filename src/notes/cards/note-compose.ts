@@ -6,7 +6,6 @@ import { offerWordsBack } from '#foundation/ui/fields.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { storingShown } from '#foundation/ui/parts.ts';
 import { afterPointerUp, isLeavingField } from '#foundation/ui/pointer-press.ts';
-import { keepAim } from '#foundation/ui/row-moves.ts';
 import { actionToast } from '#foundation/ui/toasts.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
 import { attachFiles } from '#notes/attachments/attachments.ts';
@@ -86,7 +85,6 @@ export function renderNoteCompose(
   const keep = () => {
     const fields = noteFields(typed);
     clear();
-    keepAim();
     const note = store.batch('Added a note', () => {
       const added = store.addNote(fields);
       store.fileNewNote(added.id, notebookId);
