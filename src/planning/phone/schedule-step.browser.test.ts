@@ -57,6 +57,21 @@ test('items are placed by quick presses on each and on its time', async () => {
   const [call, write, pack] = ['Call', 'Write to Dana', 'Pack'].map((title) => button(title));
   const [, eight, nine = eight, ten = eight] = slots;
   if (!call || !write || !pack || !eight || !nine || !ten) throw new Error('Something is not there');
-  await pressQuickly(call, eight, write, nine, pack, ten);
-  expect(timed()).toEqual(['8:30 AMCall', '9 AMWrite to Dana', '9:30 AMPack']);
+  await pressQuickly(write, eight, pack, nine, call, ten);
+  expect(timed()).toEqual(['8:30 AMWrite to Dana', '9 AMPack', '9:30 AMCall']);
+});
+
+test('the row of waiting items stays where it is scrolled to', async () => {
+  const titles = ['Call', 'Write to Dana', 'Pack', 'Water the plants', 'Iron the shirts'];
+  openStep('08:00', { tasks: titles.map((title) => makeTask(title, { scheduledFor: today })) });
+  const row = () => document.querySelector('.schedule-waiting') as HTMLElement;
+  document.body.style.width = '250px';
+  onTestFinished(() => document.body.removeAttribute('style'));
+  // The row is put in its place once it is drawn.
+  await new Promise((resolve) => setTimeout(resolve));
+  const isScrolled = new Promise((resolve) => row().addEventListener('scroll', resolve));
+  row().scrollLeft = 90;
+  await isScrolled;
+  press('Pack');
+  await expect.poll(() => [button('Pack')?.ariaPressed, row().scrollLeft]).toEqual(['true', 90]);
 });

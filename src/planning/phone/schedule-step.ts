@@ -3,13 +3,14 @@ import { autoScheduleDay } from '#calendar/auto-schedule-day.ts';
 import { zoneHintRibbon } from '#calendar/zones/zone-hint-ribbon.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { part } from '#foundation/ui/parts.ts';
+import { ownSignal, part } from '#foundation/ui/parts.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { PlanViewConfig } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { isHabitSkipped } from '#plan/habits/habit-marks.ts';
 import { habitDayResult } from '#plan/habits/habit-rules.ts';
 import { dayPlanOf } from '#plan/planning/suggestions.ts';
+import { tasksByDay } from '#plan/tasks/task-queries.ts';
 import { dayHabitPlanForView } from '#planning/day/day-habits.ts';
 import { takeOffCalendar } from '#planning/day/day-times.ts';
 import { changePlanningSteps, planningSteps } from '#planning/planner-state.ts';
@@ -23,6 +24,21 @@ function waitingChip(item: Placeable): HTMLElement {
   const chip = placeableChip({ ...item, time: '' });
   if (item.time) chip.style.visibility = 'hidden';
   return chip;
+}
+
+/** The row of waiting items. It stays where it is scrolled to while items are picked and placed. */
+function waitingRow(items: readonly Placeable[]): HTMLElement {
+  const row = makeDiv('schedule-waiting', items.map(waitingChip));
+  const place = ownSignal('waiting', { left: 0 }).value;
+  // By then, the row is on the page.
+  queueMicrotask(() => {
+    row.scrollLeft = place.left;
+  });
+  row.addEventListener('scroll', () => {
+    // It may have been redrawn since it was scrolled.
+    if (row.isConnected) place.left = row.scrollLeft;
+  });
+  return row;
 }
 
 /** The items without a time, and the buttons for scheduling them. */
@@ -53,7 +69,7 @@ function renderTray(
       buildElement('h3', null, count > 0 ? `Not scheduled yet · ${count}` : 'Everything has a time'),
       count > 0 && autoSchedule,
     ),
-    shown.length > 0 && makeDiv('schedule-waiting', shown.map(waitingChip)),
+    shown.length > 0 && waitingRow(shown),
     makeDiv(
       'schedule-tip',
       planningSteps.value.pick ? 'Now tap a time.' : 'Tap an item, then a time. Or drag it.',
@@ -81,7 +97,11 @@ export function renderScheduleStep(
   const habits = dayHabitPlanForView(data, config, day).day.filter(
     (habit) => !isHabitSkipped(data, habit.id, day) && habitDayResult(data, habit, day) !== 'done',
   );
-  const items = [...tasks.map(placeableTask), ...habits.map((habit) => placeableHabit(data, habit, day))];
+  // Not by their times, so that a task that has just got one leaves its gap where it was waiting.
+  const inOrder = (tasksByDay(data).get(day) ?? [])
+    .filter((task) => tasks.includes(task))
+    .sort((a, b) => a.order - b.order);
+  const items = [...inOrder.map(placeableTask), ...habits.map((habit) => placeableHabit(data, habit, day))];
   const placed = items.filter(({ time }) => time);
   const picked = placed.find(({ pickId }) => pickId === planningSteps.value.pick);
   const takeOff = () => {
