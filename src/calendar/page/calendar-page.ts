@@ -1,6 +1,6 @@
 import './calendar-page.css';
 import { calendarCursorDay, calendarState, setCalendarCursor } from '#calendar/calendar-state.ts';
-import { scrollToBeginning } from '#calendar/grid/grid-scrolls.ts';
+import { keepHoursInPlace, scrollToBeginning } from '#calendar/grid/grid-scrolls.ts';
 import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
 import { readShownDays } from '#calendar/read-shown-days.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
@@ -33,7 +33,7 @@ function hourHeight(columns: number): number {
 }
 
 function renderHours(store: PlanStore, days: readonly DayKey[]): HTMLElement {
-  return renderTimeGrid(store, days[0] ?? calendarCursorDay(), {
+  const grid = renderTimeGrid(store, days[0] ?? calendarCursorDay(), {
     days,
     heads: days.length > 1,
     foot: false,
@@ -43,6 +43,7 @@ function renderHours(store: PlanStore, days: readonly DayKey[]): HTMLElement {
     place: 'calendar',
     row: hourHeight(days.length),
   });
+  return keepHoursInPlace(grid);
 }
 
 type Shape = 'month' | 'week' | 'list' | 'hours';
