@@ -175,13 +175,14 @@ test('reordered columns keep their new order, for groups as well as custom colum
   ]);
 });
 
-test('custom columns can be renamed, given rules and removed, but the last one stays', () => {
+test('custom columns can be renamed, given rules and removed, but the last one stays', async () => {
   const cols = [
     { id: 'a', name: 'Now', rule: 'today' },
     { id: 'b', name: 'Pinned', rule: 'pinned' },
   ];
   const open = openFeed({ group: 'columns', cols });
   press('Pinned Column Settings');
+  await expect.poll(() => buttonsNamed('No date')).toHaveLength(1);
   press('No date');
   // The settings are still open and include the earlier change.
   const name = write('Name', 'Someday');

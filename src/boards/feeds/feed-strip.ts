@@ -1,7 +1,7 @@
 import { bindArranging, type ColumnOrder } from '#boards/arrange-tasks.ts';
 import { type ColumnLaneControls, feedColumnId, renderBoardColumn } from '#boards/board-column.ts';
-import { openColumnSettings } from '#boards/column-settings.ts';
 import { dropInGroup, takesGroupDrop } from '#boards/item-drops.ts';
+import { openColumnSettings } from '#boards/open-column-settings.ts';
 import { tellFirstColumn } from '#boards/strip/drops.ts';
 import { bindBoardKeys, takeByKeys } from '#boards/strip/keys.ts';
 import { columnsInSight, inBands, placeOfColumn, renderStripBox } from '#boards/strip/strip-box.ts';

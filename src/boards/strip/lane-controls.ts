@@ -1,6 +1,6 @@
 import type { ColumnLaneControls } from '#boards/board-column.ts';
-import { openColumnSettings } from '#boards/column-settings.ts';
 import { openDeleteSheet } from '#boards/delete-sheet.ts';
+import { openColumnSettings } from '#boards/open-column-settings.ts';
 import { columnRuleLabel, laneRuleOf } from '#plan/boards/column-rules.ts';
 import { laneWordTitle, mainSlot } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';

@@ -1,4 +1,4 @@
-import { openColumnSettings } from '#boards/column-settings.ts';
+import { openColumnSettings } from '#boards/open-column-settings.ts';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { recordById } from '#foundation/records.ts';
 import { laneRuleOf } from '#plan/boards/column-rules.ts';

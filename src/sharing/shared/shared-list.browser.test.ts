@@ -368,6 +368,7 @@ test('a co-owner changes the columns and the grouping for everybody', async () =
   expect(names()).toEqual(['Now', 'To buy', 'Done']);
   await settled();
   press('To buy Column Settings');
+  await expect.poll(() => buttonsNamed('Delete column')).toHaveLength(1);
   write('Name', 'Shopping').dispatchEvent(new Event('change'));
   await expect.poll(names).toEqual(['Now', 'Shopping', 'Done']);
   press('Delete column');
