@@ -11,6 +11,7 @@ import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
+import { pressQuickly } from '#kit/quick-presses.ts';
 import { buttonsNamed, press, pressKey } from '#kit/screen.ts';
 import { registerBlockKinds } from '#pages/block-kinds.ts';
 import { pageState, registerPageTools } from '#pages/page-state.ts';
@@ -144,6 +145,21 @@ test('on a phone the columns of a row are tabs, and the chosen tab is remembered
   open.store.updateSettings({ rowsStacked: ['view'] });
   drawNow();
   expect(tabsIn(open.page)).toEqual([]);
+});
+
+test('a lower tab takes less room only when the hand rests, so that the tabs below stay under it', async () => {
+  forceScreen('phone');
+  const rows = [
+    makeRow([[text('High'), text('Higher'), text('Highest')], [text('Low')]]),
+    makeRow([[text('Below')], [text('Beside')]]),
+  ];
+  const open = openPage(makeLayout(rows, { id: 'high-and-low' }));
+  const topOfLowerTabs = () => buttonsNamed('Text')[2]?.getBoundingClientRect().top;
+  const before = topOfLowerTabs() ?? 0;
+  await pressQuickly(buttonsNamed('Text')[1] as HTMLElement);
+  expect(idsIn(open.page)).toEqual(['Low', 'Below']);
+  expect(topOfLowerTabs()).toBeCloseTo(before);
+  await expect.poll(topOfLowerTabs, { timeout: 30_000 }).toBeLessThan(before - 20);
 });
 
 test('when a tablet is turned, the tab in which somebody writes is open, until another one is chosen', async () => {
