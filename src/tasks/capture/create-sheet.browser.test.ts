@@ -261,6 +261,30 @@ describe('a line for a task', () => {
   });
 });
 
+test('By key alone, one goes on in the row that was added, and Enter in a date or time saves the item with it', async () => {
+  const store = makeStore();
+  open(store);
+  await type('Bake a cake');
+  for (const name of ['Time', 'Reminder', 'Deadline']) {
+    button(`+ ${name}`).focus();
+    await type('{Enter}');
+    const row = document.querySelector(`[data-record="field:${name}"]`);
+    expect(document.activeElement).toBe(row?.querySelector('button:enabled, input'));
+  }
+  field('Deadline time (optional)').focus();
+  await type('07{Enter}');
+  expect(isOpen()).toBe(true);
+  await type('30p{Enter}');
+  await vi.waitFor(() => expect(store.data.tasks).toMatchObject([{ deadlineTime: '19:30' }]));
+
+  open(store, { kind: 'event' });
+  await type('Parents evening');
+  field('Start').focus();
+  await type('0730p{Enter}');
+  await vi.waitFor(() => expect(store.data.events).toMatchObject([{ start: '19:30', end: '20:30' }]));
+  expect(isOpen()).toBe(false);
+});
+
 test('A letter at the start of the line changes the kind of item', async () => {
   const store = makeStore();
   open(store);

@@ -14,6 +14,13 @@ function afterComposing(field: HTMLElement, run: () => void): void {
 }
 
 /**
+ * Whether a key was pressed in a date or time field. One that is only partly filled in says so instead, because it would
+ * not be saved.
+ */
+export const isInSettledField = ({ target }: KeyboardEvent): boolean =>
+  target instanceof HTMLInputElement && /date|time/.test(target.type) && target.reportValidity();
+
+/**
  * Runs an action when Enter is pressed in a text field. Further presses are ignored until the action has ended. While
  * an input method is composing text, it gets the key itself, except on touch screens, where keyboards compose all the
  * time.

@@ -1,4 +1,5 @@
 import { type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import type { SmartAddResult } from '#plan/typing/typed-line.ts';
 import type { NewItem } from './new-item.ts';
 
@@ -30,7 +31,15 @@ export function whereRow(name: string, ...control: Child[]): HTMLDivElement {
   return row;
 }
 
-/** A button that shows a row which is seldom needed. */
-export function adder(label: string, onPress: (event: MouseEvent) => void): HTMLButtonElement {
-  return makeButton('newitem-adder', onPress, `+ ${label}`);
+/** A button that shows a row which is seldom needed. Who presses it by key goes on there. */
+export function adder(label: string, onPress: () => void): HTMLButtonElement {
+  const press = () => {
+    const isByKey = button.matches(':focus-visible');
+    onPress();
+    if (!isByKey) return;
+    drawNow();
+    document.querySelector<HTMLElement>(`[data-record="field:${label}"] :enabled`)?.focus();
+  };
+  const button = makeButton('newitem-adder', press, `+ ${label}`);
+  return button;
 }
