@@ -194,6 +194,19 @@ describe('an event of the plan', () => {
     expect(store.data.activity?.at(-1)).toMatchObject({ kind: 'moved', from: monday, to: '2026-01-06' });
   });
 
+  test('is saved by Enter in a time and in the location, together with what was typed there', async () => {
+    const store = ownStore();
+    const event = store.addLocalEvent({ title: 'Choir', ...morning });
+    await openEvent(store, event);
+    await userEvent.type(field('Location'), 'Hall{Enter}');
+    await closed();
+    await openEvent(store, store.data.events[0]);
+    field('Start').focus();
+    await userEvent.keyboard('0730p{Enter}');
+    await closed();
+    expect(store.data.events).toMatchObject([{ location: 'Hall', start: '19:30', end: '20:30' }]);
+  });
+
   test('closes without the window that it was opened from', async () => {
     const store = ownStore();
     openTaskWindow(store, 't-slides');

@@ -29,6 +29,7 @@ import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { routeText } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { keepDiscarded } from '#tasks/capture/drafts.ts';
+import { bindEnterAction, isInSettledField } from '#tasks/capture/enter-key.ts';
 import { eventDaysText } from '#tasks/capture/new-event-time.ts';
 import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
 import { renderThreadTabs } from '#tasks/window/item-tabs.ts';
@@ -255,6 +256,7 @@ class EventEditor {
     const draft = this.#draft.value;
     if (!draft) return this.#drawWaiting();
     const fields = makeDiv('tw-fields', eventFields(this.#fieldsView(draft)));
+    bindEnterAction(fields, () => this.#save(), isInSettledField);
     const [store, event] = [this.#store, this.#event];
     const names = event && mentionNames(store, 'event', event.id);
     const body = event
@@ -286,6 +288,7 @@ class EventEditor {
       note: (changes) => void Object.assign(draft.form, changes),
       change: (changes) => set({ form: { ...draft.form, ...changes } }),
       set,
+      save: () => this.#save(),
       leaveFor: async (open) => {
         await this.cancel();
         if (current !== this) open();

@@ -16,6 +16,7 @@ import {
 } from '#plan/calendar/event-draft.ts';
 import type { EventForm } from '#plan/calendar/event-form.ts';
 import { googleEventColors } from '#plan/calendar/google-event-fields.ts';
+import { bindEnterAction } from '#tasks/capture/enter-key.ts';
 import { dayPickBar } from '#tasks/pickers/day-pick-bar.ts';
 import { keptField } from '#tasks/settled-field.ts';
 import { windowRow } from '#tasks/window/item-window.ts';
@@ -82,7 +83,7 @@ function calendarRow({ store, draft, set }: EventFieldsView): HTMLElement {
 
 function textRow(
   name: string,
-  { draft, note }: EventFieldsView,
+  { draft, note, save }: EventFieldsView,
   field: 'location' | 'description',
 ): HTMLElement {
   const placeholder = `Add ${field}`;
@@ -98,6 +99,7 @@ function textRow(
         });
   input.ariaLabel = name;
   input.addEventListener('input', () => note({ [field]: input.value }));
+  if (field === 'location') bindEnterAction(input, save);
   return windowRow(name, input);
 }
 
