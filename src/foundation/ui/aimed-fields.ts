@@ -152,7 +152,7 @@ window.addEventListener('pointerdown', onPointerDown, { capture: true, passive: 
 window.addEventListener('mousedown', (event) => meant && event.preventDefault(), true);
 window.addEventListener('click', onClick, true);
 window.addEventListener('change', keepPicture, { capture: true, passive: true });
-// Whoever scrolls or goes to another page looks at what comes.
-for (const type of ['wheel', 'pointercancel', 'hashchange'] as const) {
+// Whoever scrolls, writes or goes to another page looks at what comes.
+for (const type of ['wheel', 'pointercancel', 'hashchange', 'input'] as const) {
   window.addEventListener(type, () => (pictures = []), { capture: true, passive: true });
 }
