@@ -152,7 +152,7 @@ export class WrittenText implements DraftText {
     // The old history is only used if the text hasn't been changed elsewhere, because undo would remove that change.
     this.history =
       draft?.text.saved === this.saved ? draft.text.history : historyOf(key, this.saved, mergeMarkup);
-    const before = newest.get(key)?.deref();
+    const before = textInEditor(key);
     // A redraw is about to replace it.
     const [start, end] = before?.body.isConnected ? before.selection() : [-1];
     if (draft) this.#takeOver(draft);

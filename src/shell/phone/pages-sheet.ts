@@ -211,7 +211,9 @@ function archivedSection(shell: ShellCore): Child {
       boards.map((board) => {
         const bringBack = () => store.archiveBoard(board.kind, board.id, false);
         const restore = removeButton(`Restore ${board.name}`, bringBack, {
-          ...{ className: 'psheet-act', title: 'Restore', face: '↩' },
+          className: 'psheet-act',
+          title: 'Restore',
+          face: '↩',
         });
         const row = sheetRow({
           label: board.name,

@@ -111,7 +111,9 @@ export function renderArchivedBoardRow(shell: ShellCore, board: BoardEntry): HTM
   const { id, kind, name, route, archivedAt } = board;
   const title = `Bring ${name} back to the sidebar`;
   const bringBack = removeButton(title, () => shell.store.archiveBoard(kind, id, false), {
-    ...{ className: 'side-act is-steady', title, face: '↩' },
+    className: 'side-act is-steady',
+    title,
+    face: '↩',
   });
   return makeDiv(
     'nav-row board-row is-away',
