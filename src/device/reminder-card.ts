@@ -6,7 +6,7 @@ import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
 import type { ControlIdentity } from '#foundation/ui/focus-after-redraw.ts';
 import { isHoldingRows, rowMark } from '#foundation/ui/held-rows.ts';
 import { followChanges } from '#foundation/ui/redraw.ts';
-import { leaveRowByPress } from '#foundation/ui/row-moves.ts';
+import { leaveRow } from '#foundation/ui/row-moves.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
 import { whileShown } from '#foundation/ui/while-shown.ts';
@@ -64,7 +64,7 @@ function closeByPress(card: HTMLElement): void {
     closeCard(card);
     return;
   }
-  leaveRowByPress(card);
+  leaveRow(card);
   const close = () => {
     if (isHoldingRows()) return;
     closing.end();

@@ -5,7 +5,7 @@ import { mcpAddress } from '#foundation/server-address.ts';
 import { connectionRow } from '#foundation/ui/connection-row.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { rowMark } from '#foundation/ui/held-rows.ts';
-import { leaveRowByPress } from '#foundation/ui/row-moves.ts';
+import { leaveRow } from '#foundation/ui/row-moves.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { actionToast, showLightToast } from '#foundation/ui/toasts.ts';
@@ -104,7 +104,7 @@ async function disconnect(sync: AccountSync, app: ConnectedAiApp, row: HTMLEleme
     showLightToast('Couldn’t disconnect. Try again.');
     return;
   }
-  leaveRowByPress(row);
+  leaveRow(row);
   connectedAiApps.remove(sync, app.id);
   actionToast(`${app.client_name} disconnected`, 'Undo', async () => {
     if (await setConnected(sync, app, true)) await connectedAiApps.load(sync);

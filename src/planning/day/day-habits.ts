@@ -7,7 +7,7 @@ import { openPicker } from '#foundation/ui/fields.ts';
 import { rowMark } from '#foundation/ui/held-rows.ts';
 import { memo } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
-import { leaveRowByPress } from '#foundation/ui/row-moves.ts';
+import { leaveRow } from '#foundation/ui/row-moves.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -118,7 +118,7 @@ function drawHabitRow(store: PlanStore, habit: Habit, day: DayKey): HTMLElement 
   const skip = makeButton(
     'mini-btn',
     () => {
-      leaveRowByPress(skip);
+      leaveRow(skip);
       const says = `Skipped ${label} ${word.toLowerCase()}`;
       store.batch(says, () => store.skipHabit(id, day));
       undoToast(store, says);
@@ -129,7 +129,7 @@ function drawHabitRow(store: PlanStore, habit: Habit, day: DayKey): HTMLElement 
   const remove = makeButton(
     'mini-btn',
     () => {
-      leaveRowByPress(remove);
+      leaveRow(remove);
       store.batch('Took the habit off the day', () => {
         store.setHabitExtraDay(id, day, false);
         store.setHabitPlanTime(id, day, undefined);
@@ -162,7 +162,7 @@ export function renderHabitRows(store: PlanStore, habits: readonly Habit[], day:
   const word = shortDayWord(day).toLowerCase();
   const bringBack = ({ id, label }: Habit) => {
     const press = () => {
-      leaveRowByPress(button);
+      leaveRow(button);
       store.batch('Brought the habit back', () => store.skipHabit(id, day));
     };
     const button = makeButton('day-habit-back', press, label);
@@ -194,7 +194,7 @@ function renderSuggestedHabit(store: PlanStore, { habit, why }: SuggestedHabit, 
   const { id } = habit;
   const word = shortDayWord(day);
   const add = () => {
-    leaveRowByPress(row);
+    leaveRow(row);
     store.batch(`Put the habit on ${word.toLowerCase()}`, () => store.setHabitExtraDay(id, day, true));
   };
   const row = buildElement(

@@ -1,7 +1,7 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { clockText, nowStamp, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import { leaveRowByPress } from '#foundation/ui/row-moves.ts';
+import { leaveRow } from '#foundation/ui/row-moves.ts';
 import { doubleClickMs, ignoreSecondPress } from '#foundation/ui/second-press.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
@@ -80,7 +80,7 @@ export type AfterDecision = (step: UndoStep | undefined) => void;
 export function doWithUndo(store: PlanStore, act: () => string | undefined, after?: AfterDecision): void {
   const { event } = window;
   // After a drag, this would be the row on which the task was dropped.
-  if (event?.type === 'click' && event.target instanceof Element) leaveRowByPress(event.target);
+  if (event?.type === 'click' && event.target instanceof Element) leaveRow(event.target);
   const before = store.lastUndo;
   const text = act();
   if (!text) return;

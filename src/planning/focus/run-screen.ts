@@ -3,7 +3,7 @@ import { buildElement, type Child, makeButton, makeDiv, makeSign, makeSpan } fro
 import { smallCheckbox } from '#foundation/ui/fields.ts';
 import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildSvg } from '#foundation/ui/icons.ts';
-import { leaveRowByPress } from '#foundation/ui/row-moves.ts';
+import { leaveRow } from '#foundation/ui/row-moves.ts';
 import type { SavedFocusSession } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { type BusyItem, busyItems } from '#plan/planning/focus-picks.ts';
@@ -177,7 +177,7 @@ function nextSteps({ store }: PlanningContext, { id, steps = [] }: Task): Child 
     open.slice(0, shownSteps).map((step) => {
       const box = smallCheckbox(false, step.text);
       box.addEventListener('change', () => {
-        leaveRowByPress(box);
+        leaveRow(box);
         store.toggleStep(id, step.id);
       });
       return buildElement(

@@ -5,7 +5,7 @@ import { computed } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { rowMark } from '#foundation/ui/held-rows.ts';
 import { memo } from '#foundation/ui/parts.ts';
-import { leaveRowByPress } from '#foundation/ui/row-moves.ts';
+import { leaveRow } from '#foundation/ui/row-moves.ts';
 import { actionToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { shortDayWord } from '#planning/day-words.ts';
@@ -110,7 +110,7 @@ export const renderSourceRow = memo(
       changePlanningSteps({ notNow: new Set(isOffered ? others : [...others, id]) });
     };
     const putAside = () => {
-      leaveRowByPress(notNow);
+      leaveRow(notNow);
       offer(false);
       actionToast('Put aside for now', 'Undo', () => offer(true));
     };

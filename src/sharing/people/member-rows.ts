@@ -2,7 +2,7 @@ import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { rowMark } from '#foundation/ui/held-rows.ts';
-import { leaveRowByPress } from '#foundation/ui/row-moves.ts';
+import { leaveRow } from '#foundation/ui/row-moves.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import {
   effectivePermissions,
@@ -49,7 +49,7 @@ function changeMember(
 
 function removeButton(engine: ShareEngine, member: ShareMember, title: string): HTMLElement {
   const remove = () => {
-    leaveRowByPress(button);
+    leaveRow(button);
     changeMember(engine, member, (current) => engine.removeMember(current));
   };
   const button = makeButton('mini-btn', remove, 'Remove');

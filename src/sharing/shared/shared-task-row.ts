@@ -8,7 +8,7 @@ import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { impactChip } from '#foundation/ui/impact-cube.ts';
 import { settledPart } from '#foundation/ui/parts.ts';
-import { leaveRowByPress } from '#foundation/ui/row-moves.ts';
+import { leaveRow } from '#foundation/ui/row-moves.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { SharedTask } from '#plan/sharing/share-state.ts';
 import { assigneeChip } from '#sharing/people/assignee-face.ts';
@@ -92,7 +92,7 @@ function drawSharedTaskRow(
   const remove = makeButton(
     'icon-btn danger',
     () => {
-      leaveRowByPress(remove);
+      leaveRow(remove);
       deleteSharedTask(engine, shareId, id);
     },
     buildIcon(iconPaths.release, 13),

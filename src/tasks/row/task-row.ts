@@ -6,7 +6,8 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { memo } from '#foundation/ui/parts.ts';
-import { keepRowsStill, leaveRow, moveRows } from '#foundation/ui/row-moves.ts';
+import { moveRows } from '#foundation/ui/row-glides.ts';
+import { keepRowsStill, leaveRow } from '#foundation/ui/row-moves.ts';
 import { canPoint } from '#foundation/ui/screen-mode.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { makeSwipeable } from '#foundation/ui/swipe.ts';
@@ -130,7 +131,6 @@ function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {})
       leaveRow(row);
       undoToast(store, 'Deleted');
     };
-    keepRowsStill();
     deleteTaskFlow(store, id, settle);
   };
   const letGo = () => {
@@ -187,9 +187,9 @@ function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {})
   if (options.drag !== false) makeDraggable(row, id);
   if (status === 'open') {
     const markDone = () => {
-      keepRowsStill();
+      if (doneVisible) keepRowsStill();
+      else leaveRow(row);
       playSound('complete', store.data.settings);
-      if (!doneVisible) leaveRow(row);
       const isMarked = markTaskDone(store, id);
       if (isMarked) undoToast(store, 'Marked done');
     };

@@ -1,6 +1,7 @@
 import { recordById } from '#foundation/records.ts';
 import { prefersReducedMotion } from '#foundation/ui/reduced-motion.ts';
-import { keepRowsStill, leaveRow, leaveRowByPress, moveRows, settleRow } from '#foundation/ui/row-moves.ts';
+import { moveRows } from '#foundation/ui/row-glides.ts';
+import { keepRowsStill, leaveRow } from '#foundation/ui/row-moves.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
@@ -51,7 +52,8 @@ export async function tickTaskAnimated(
 ): Promise<void> {
   if (row.classList.contains('is-ticking')) return;
   ignoreSecondPress();
-  keepRowsStill();
+  if (doneVisible) keepRowsStill();
+  else leaveRow(row);
   playSound('complete', store.data.settings);
   const finish = announceChange(() => {
     const isMarked = markTaskDone(store, taskId);
@@ -59,9 +61,7 @@ export async function tickTaskAnimated(
     if (isMarked) sayAloud(() => `Marked done: ${recordById(store.data.tasks, taskId)?.title ?? ''}`);
   });
   row.querySelector('.tick')?.replaceChildren(makeTickMark());
-  row.classList.add('is-ticking');
-  row.classList.toggle('is-fading', doneVisible);
-  if (!doneVisible) leaveRow(row);
+  row.classList.add('is-ticking', doneVisible ? 'is-fading' : 'is-leaving');
   if (!prefersReducedMotion()) {
     await wait(drawMs);
     if (row.isConnected) await wait(doneVisible ? strikeMs : leaveMs + collapseMs);
@@ -75,15 +75,14 @@ export async function tickTaskAnimated(
  */
 export function tickInPlace(row: HTMLElement): boolean {
   if (row.classList.contains('is-ticking')) return false;
-  keepRowsStill();
+  keepRowsStill(row);
   row.classList.add('is-ticking');
   setTimeout(() => row.classList.remove('is-ticking'), drawMs + strikeMs);
-  settleRow(row);
   ignoreSecondPress();
   return true;
 }
 
 /** For a tick whose row leaves its list at once. To be called just before the change. */
 export function leaveByTick(tick: Element): void {
-  leaveRowByPress(tick)?.classList.add('is-ticking');
+  leaveRow(tick)?.classList.add('is-ticking');
 }

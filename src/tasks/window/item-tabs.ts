@@ -6,7 +6,7 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import { rowMark } from '#foundation/ui/held-rows.ts';
 import { followedDiv, standingDiv } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
-import { leaveRowByPress } from '#foundation/ui/row-moves.ts';
+import { leaveRow } from '#foundation/ui/row-moves.ts';
 import { liveComments } from '#plan/changes/comments.ts';
 import { historySentence, samePerson } from '#plan/changes/history.ts';
 import type { Comment } from '#plan/document/history-types.ts';
@@ -88,7 +88,7 @@ function commentItem(thread: ItemThread, comment: Comment): HTMLElement {
     document.querySelector<HTMLElement>(`[data-record="comment:${CSS.escape(id)}"] textarea`)?.focus();
   };
   const remove = () => {
-    leaveRowByPress(item);
+    leaveRow(item);
     thread.remove?.(id);
   };
   const actions = canChange && [

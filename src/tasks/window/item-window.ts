@@ -83,7 +83,7 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
   });
   typeOnIn(dialog, () => writeOn(dialog), isForWriting);
   // Whoever goes through a list has its next row in mind, and may not see it move behind the window.
-  for (const type of ['click', 'change'] as const) dialog.addEventListener(type, keepRowsStill, true);
+  for (const type of ['click', 'change'] as const) dialog.addEventListener(type, () => keepRowsStill(), true);
   const scrim = makeDiv('tw-scrim', dialog);
   // On a phone, the tabs take the whole window, so another one would hide what the item says.
   if (isPhoneWidth()) openOnDetails();
