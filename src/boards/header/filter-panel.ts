@@ -1,6 +1,6 @@
 import { boardState } from '#boards/board-state.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { renderLensEditor } from '#pages/rules/filter-editor.ts';
+import { lateLensEditor } from '#pages/rules/late-filter-editor.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -9,7 +9,7 @@ export function layoutFilterPanel(store: PlanStore, layout: Dashboard): HTMLElem
   const close = () => {
     boardState.filterPanelFor = undefined;
   };
-  const editor = renderLensEditor({
+  const editor = lateLensEditor({
     store,
     spec: { lens: layout.lens ?? {} },
     hideOrder: true,

@@ -2,7 +2,7 @@ import { recordById } from '#foundation/records.ts';
 import { configNote, limitField, recordRow, selectControl } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
-import { renderLensEditor } from '#pages/rules/filter-editor.ts';
+import { lateLensEditor } from '#pages/rules/late-filter-editor.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import { sortedPillars } from '#plan/goals/pillars.ts';
 import { taskBlockScopes } from '#plan/pages/task-block.ts';
@@ -42,7 +42,7 @@ export function tasksSettingsRows(context: BlockSettingsContext): BlockSettingsR
     ],
     filters:
       scope === 'lens' &&
-      renderLensEditor({
+      lateLensEditor({
         store,
         spec: {
           lens: (lens ?? {}) as TaskLens,

@@ -179,11 +179,12 @@ test('progress that was stored for a vision is shown as that of a goal, and a go
   expect(open.block()?.config.goalId).toBeNull();
 });
 
-test('the filter of a block is set chip by chip, and can be removed as a whole', () => {
+test('the filter of a block is set chip by chip, and can be removed as a whole', async () => {
   const open = openSettings(makeBlock('goals'));
   press('Filters');
   choose('Filter', 'Yes');
   expect(open.block()?.config.lens).toEqual({});
+  await expect.poll(() => buttonsNamed('Done')).toHaveLength(1);
   press('Done');
   expect(open.block()?.config.lens).toEqual({ statuses: ['done'] });
   choose('Filter', 'No');

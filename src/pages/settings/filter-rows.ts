@@ -1,6 +1,6 @@
 import { switchRow } from '#foundation/ui/setting-rows.ts';
 import type { BlockSettingsContext } from '#pages/block-kinds.ts';
-import { renderLensEditor } from '#pages/rules/filter-editor.ts';
+import { lateLensEditor } from '#pages/rules/late-filter-editor.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 
 /** The switch for the filter of a block, and below it the filter itself. */
@@ -13,7 +13,7 @@ export function lensRows({ store, block, write }: BlockSettingsContext): HTMLEle
     flip: () => write({ lens: lens ? undefined : {} }),
   });
   if (!lens) return [filter];
-  const editor = renderLensEditor({
+  const editor = lateLensEditor({
     store,
     spec: { lens },
     onChange: (spec) => write({ lens: spec.lens }),
