@@ -3,11 +3,10 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { longDateLabel, minutesNow, minutesOf, todayKey } from '#foundation/dates.ts';
 import { computed } from '#foundation/signals.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
-import { ownSignal } from '#foundation/ui/parts.ts';
-import { isGapKept } from '#foundation/ui/row-moves.ts';
+import { withGaps } from '#foundation/ui/row-moves.ts';
 import { isAboveHours } from '#plan/calendar/calendar-events.ts';
 import { followsEventTime } from '#plan/calendar/event-tasks.ts';
-import { type GridPlacement, layoutOverlaps, type TimeSpan } from '#plan/calendar/overlaps.ts';
+import { doOverlap, type GridPlacement, layoutOverlaps, type TimeSpan } from '#plan/calendar/overlaps.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { habitMinutes, habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
 import { habitInSpace } from '#plan/lists/spaces.ts';
@@ -142,43 +141,25 @@ function nowLine(context: TimeGridContext): HTMLElement {
   return made;
 }
 
-const isSame = (one: TimedItem, other: TimedItem) =>
-  one.id === other.id && one.from === other.from && one.to === other.to;
-
-/**
- * Places items side by side. Where one has gone, its place stays free until the hand rests or something else comes there,
- * so that the next press still reaches what is beside it.
- */
-function placeItems(items: readonly TimedItem[]): GridPlacement[] {
-  const last = ownSignal<{ items: readonly TimedItem[] }>('placed', { items }).value;
-  const came = items.filter((item) => !last.items.some((each) => isSame(each, item)));
-  const placed = [...items];
-  for (const [index, gone] of [...last.items.entries()].reverse()) {
-    if (items.some((item) => isSame(item, gone))) continue;
-    if (came.some(({ from, to }) => from < gone.to && to > gone.from) || !isGapKept()) continue;
-    const next = last.items[index + 1];
-    const before = next ? placed.findIndex((item) => isSame(item, next)) : -1;
-    placed.splice(before < 0 ? placed.length : before, 0, gone);
-  }
-  last.items = placed;
-  const placements = layoutOverlaps(placed);
-  return items.flatMap((item) => placements[placed.indexOf(item)] ?? []);
-}
+const idAndTime = ({ id, from, to }: TimedItem) => `${id} ${from} ${to}`;
 
 /** A day of the grid with all its timed items. */
 export function renderDayColumn(context: TimeGridContext, day: DayKey): HTMLElement {
   const isToday = day === todayKey();
   const items = timedItems(context, day);
-  const placements = placeItems(items);
-  const boxes = items.map((item, index) => ({ from: item.from, placement: placements[index], item }));
+  const placed = withGaps(items, idAndTime, doOverlap);
+  const placements = layoutOverlaps(placed);
   // Sorted by time, so that Tab goes through the day in order.
-  boxes.sort((a, b) => a.from - b.from);
-  const taken = boxes.map(({ item }) => [item.from, item.to] as const);
+  const inOrder = items.toSorted((a, b) => a.from - b.from);
+  const taken = inOrder.map(({ from, to }) => [from, to] as const);
   const column = makeDiv(
     isToday ? 'tg-day is-today' : 'tg-day',
     context.blocks && zoneBands(context, day, taken),
     isToday && nowLine(context),
-    boxes.map(({ item, placement }) => placement && item.draw(placement)),
+    inOrder.map((item) => {
+      const placement = placements[placed.indexOf(item)];
+      return placement && item.draw(placement);
+    }),
     draftOnDay(context, day, false),
   );
   column.dataset.date = day;

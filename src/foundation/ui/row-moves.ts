@@ -14,7 +14,7 @@ import { isBehindWindow, isWindowOpen } from './windows.ts';
 // - changes rows: `keepRowsStill`
 // - removes a row: `leaveRow` from a control in it, `leaveRowsOf` from a window, `removeButton` for a whole button
 // - adds something that is to be seen at once: `keepAim`
-// Whatever else moves things waits with `whenHandRests`, or while it is drawn, with `isShownAtRest`.
+// Whatever else moves things waits with `whenHandRests`, or while it is drawn, with `isShownAtRest` or `withGaps`.
 
 /** For how long the pointer must rest before rows move, in milliseconds. */
 const restMs = 2_500;
@@ -123,9 +123,29 @@ function waitsForRest(): boolean {
   return true;
 }
 
-/** Whether the part being drawn has to keep a gap where something has gone after a press. */
-export function isGapKept(): boolean {
-  return isPointing && waitsForRest();
+/**
+ * The items of the part being drawn, and in between those that have gone after a press. Their places are left empty until
+ * the hand rests, unless something that `fills` them has come.
+ */
+export function withGaps<Item>(
+  items: readonly Item[],
+  keyOf: (item: Item) => string,
+  fills: (came: Item, gone: Item) => boolean = () => false,
+): readonly Item[] {
+  const last = ownSignal('with gaps', { items }).value;
+  const indexIn = (some: readonly Item[], item: Item) =>
+    some.findIndex((each) => keyOf(each) === keyOf(item));
+  const came = items.filter((item) => indexIn(last.items, item) < 0);
+  const all = [...items];
+  let next = all.length;
+  for (const item of last.items.toReversed()) {
+    const now = indexIn(all, item);
+    if (now >= 0) next = now;
+    else if (!came.some((each) => fills(each, item)) && isPointing && waitsForRest())
+      all.splice(next, 0, item);
+  }
+  last.items = all;
+  return all;
 }
 
 /**

@@ -21,7 +21,8 @@ interface Placed extends Required<TimeSpan> {
   col: number;
 }
 
-const meet = (one: TimeSpan, other: TimeSpan) => other.from < one.to && other.to > one.from;
+/** Whether two spans have some time in common. */
+export const doOverlap = (one: TimeSpan, other: TimeSpan) => other.from < one.to && other.to > one.from;
 
 /** The columns of a group from left to right: those that hold a leading span come first. */
 function columnOrder(group: readonly Placed[], count: number): number[] {
@@ -40,7 +41,7 @@ function settle(group: readonly Placed[], placements: GridPlacement[]): void {
   for (const item of group) {
     const col = order.indexOf(item.col);
     let end = col + 1;
-    while (end < of && !byColumn[end]?.some((other) => meet(item, other))) end++;
+    while (end < of && !byColumn[end]?.some((other) => doOverlap(item, other))) end++;
     placements[item.index] = { col, of, span: end - col };
   }
 }

@@ -12,7 +12,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { shownInPlanner } from '#plan/planning/planner-prefs.ts';
 import { changePlanningSteps, planningSteps } from '#planning/planner-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { leaveGap, type Placeable, placeableChip } from './placeable.ts';
+import { type Placeable, placeableChip } from './placeable.ts';
 
 const slotMinutes = 30;
 const [firstMinute, lastMinute] = [6 * 60, 23 * 60];
@@ -44,7 +44,6 @@ function place(store: PlanStore, day: DayKey, pickId: string, minute: number): v
     if (pickId.startsWith('h:')) store.setHabitPlanTime(pickId.slice(2), day, time);
     else store.timeTaskOnDay(pickId, day, time);
   });
-  leaveGap(pickId);
   say(store, `At ${clockText(time)}`);
 }
 

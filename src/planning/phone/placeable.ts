@@ -1,10 +1,8 @@
 import './placeable.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { clockText } from '#foundation/dates.ts';
-import { Signal } from '#foundation/signals.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeSpan } from '#foundation/ui/element.ts';
-import { whenHandRests } from '#foundation/ui/row-moves.ts';
 import { removeToasts } from '#foundation/ui/toasts.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -22,22 +20,6 @@ export interface Placeable {
   /** Set for tasks. Only they can be dragged. */
   readonly taskId?: string;
   readonly habitId?: string;
-}
-
-/**
- * The items that have just been placed, by the ids under which they are picked. They leave a gap where they were waiting
- * until the hand rests, so that the next press reaches the item that it is aimed at.
- */
-export const justPlaced = new Signal<ReadonlySet<string>>(new Set());
-
-function closeGaps(): void {
-  justPlaced.value = new Set();
-}
-
-/** To be called when a waiting item was given a time. */
-export function leaveGap(pickId: string): void {
-  justPlaced.value = new Set([...justPlaced.value, pickId]);
-  whenHandRests(closeGaps);
 }
 
 export function placeableTask({ id, title, scheduledStart }: Task): Placeable {

@@ -4,31 +4,30 @@ import { zoneHintRibbon } from '#calendar/zones/zone-hint-ribbon.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { ownSignal, part } from '#foundation/ui/parts.ts';
+import { withGaps } from '#foundation/ui/row-moves.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { PlanViewConfig } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { isHabitSkipped } from '#plan/habits/habit-marks.ts';
 import { habitDayResult } from '#plan/habits/habit-rules.ts';
 import { dayPlanOf } from '#plan/planning/suggestions.ts';
-import { tasksByDay } from '#plan/tasks/task-queries.ts';
 import { dayHabitPlanForView } from '#planning/day/day-habits.ts';
 import { takeOffCalendar } from '#planning/day/day-times.ts';
 import { changePlanningSteps, planningSteps } from '#planning/planner-state.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderDaySlots } from './day-slots.ts';
-import { justPlaced, type Placeable, placeableChip, placeableHabit, placeableTask } from './placeable.ts';
-
-/** A waiting item, or the gap that it has left. */
-function waitingChip(item: Placeable): HTMLElement {
-  const chip = placeableChip({ ...item, time: '' });
-  if (item.time) chip.style.visibility = 'hidden';
-  return chip;
-}
+import { type Placeable, placeableChip, placeableHabit, placeableTask } from './placeable.ts';
 
 /** The row of waiting items. It stays where it is scrolled to while items are picked and placed. */
-function waitingRow(items: readonly Placeable[]): HTMLElement {
-  const row = makeDiv('schedule-waiting', items.map(waitingChip));
+function waitingRow(waiting: readonly Placeable[]): HTMLElement | undefined {
+  const chips = withGaps(waiting, ({ pickId }) => pickId).map((item) => {
+    const chip = placeableChip(item);
+    if (!waiting.includes(item)) chip.style.visibility = 'hidden';
+    return chip;
+  });
+  if (chips.length === 0) return undefined;
+  const row = makeDiv('schedule-waiting', chips);
   const place = ownSignal('waiting', { left: 0 }).value;
   // By then, the row is on the page.
   queueMicrotask(() => {
@@ -46,11 +45,9 @@ function renderTray(
   store: PlanStore,
   day: DayKey,
   tasks: readonly Task[],
-  items: readonly Placeable[],
+  waiting: readonly Placeable[],
   { toast }: ShellHooks,
 ): HTMLElement {
-  const waiting = items.filter(({ time }) => !time);
-  const shown = items.filter(({ time, pickId }) => !time || justPlaced.value.has(pickId));
   const count = waiting.length;
   const autoSchedule = buildElement(
     'button',
@@ -69,7 +66,7 @@ function renderTray(
       buildElement('h3', null, count > 0 ? `Not scheduled yet · ${count}` : 'Everything has a time'),
       count > 0 && autoSchedule,
     ),
-    shown.length > 0 && waitingRow(shown),
+    waitingRow(waiting),
     makeDiv(
       'schedule-tip',
       planningSteps.value.pick ? 'Now tap a time.' : 'Tap an item, then a time. Or drag it.',
@@ -97,11 +94,8 @@ export function renderScheduleStep(
   const habits = dayHabitPlanForView(data, config, day).day.filter(
     (habit) => !isHabitSkipped(data, habit.id, day) && habitDayResult(data, habit, day) !== 'done',
   );
-  // Not by their times, so that a task that has just got one leaves its gap where it was waiting.
-  const inOrder = (tasksByDay(data).get(day) ?? [])
-    .filter((task) => tasks.includes(task))
-    .sort((a, b) => a.order - b.order);
-  const items = [...inOrder.map(placeableTask), ...habits.map((habit) => placeableHabit(data, habit, day))];
+  const items = [...tasks.map(placeableTask), ...habits.map((habit) => placeableHabit(data, habit, day))];
+  const waiting = items.filter(({ time }) => !time);
   const placed = items.filter(({ time }) => time);
   const picked = placed.find(({ pickId }) => pickId === planningSteps.value.pick);
   const takeOff = () => {
@@ -112,7 +106,7 @@ export function renderScheduleStep(
   return makeDiv(
     'steps-body',
     buildElement('h2', null, 'Schedule your day'),
-    renderTray(store, day, tasks, items, hooks),
+    renderTray(store, day, tasks, waiting, hooks),
     part('zone hint', () => zoneHintRibbon(store, day)),
     makeDiv(
       'schedule-head',
