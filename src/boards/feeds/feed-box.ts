@@ -1,3 +1,4 @@
+import { bindArranging } from '#boards/arrange-tasks.ts';
 import './feed-box.css';
 import { renderColumnAdders } from '#boards/column-adders.ts';
 import { groupSortLabel, openGroupSort } from '#boards/group-sort/group-sort.ts';
@@ -32,7 +33,7 @@ import { canHaveOwnColumns, feedGroupSortModel, ownFeedColumns } from './feed-gr
 import { renderFeedItem } from './feed-item-view.ts';
 import { feedNotice } from './feed-notices.ts';
 import { feedSettingsRows } from './feed-settings.ts';
-import { bindFeedOrder, renderFeedStrip } from './feed-strip.ts';
+import { orderOfFeed, renderFeedStrip, taskIdsOf } from './feed-strip.ts';
 
 /** What a Feed Box needs to know about its page. */
 export interface FeedSurroundings extends BlockActions {
@@ -96,11 +97,11 @@ function flatList(feed: DrawnFeed, items: readonly FeedItem[]): HTMLElement {
   if (feed.spec.shape === 'strip') return makeDiv('feed-flat is-band', draw(items));
   const rows = drawStretches(`feed:${feed.blockId}`, items, draw);
   const list = standingDiv('feed-flat task-rows', rows, (element) =>
-    bindFeedOrder(
+    bindArranging(
       element,
       element,
-      () => flatLists.get(element)?.items ?? [],
-      () => flatLists.get(element)?.feed ?? feed,
+      () => taskIdsOf(flatLists.get(element)?.items ?? []),
+      () => orderOfFeed(flatLists.get(element)?.feed ?? feed),
     ),
   );
   flatLists.set(list, { feed, items });

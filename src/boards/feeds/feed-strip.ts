@@ -65,7 +65,7 @@ export function bindFeedDrop(
 }
 
 /** What decides about the places of the tasks in each column of a box. */
-function orderOfFeed({ store, spec, change }: DrawnFeed): ColumnOrder {
+export function orderOfFeed({ store, spec, change }: DrawnFeed): ColumnOrder {
   const { sort, desc: isReversed, pinnedFirst } = spec;
   return {
     store,
@@ -75,23 +75,9 @@ function orderOfFeed({ store, spec, change }: DrawnFeed): ColumnOrder {
   };
 }
 
-const taskIdsOf = (items: readonly FeedItem[]) =>
+/** The ids of the tasks among some items, which can be arranged by dragging. */
+export const taskIdsOf = (items: readonly FeedItem[]) =>
   items.flatMap((item) => (item.kind === 'task' ? item.id : []));
-
-/** Lets the tasks among the items of a box be arranged by dragging. */
-export function bindFeedOrder(
-  area: HTMLElement,
-  zone: HTMLElement,
-  held: () => readonly FeedItem[],
-  feedNow: () => DrawnFeed,
-): void {
-  bindArranging(
-    area,
-    zone,
-    () => taskIdsOf(held()),
-    () => orderOfFeed(feedNow()),
-  );
-}
 
 /** The controls in the head of a custom column of the box. */
 function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneControls {
@@ -176,11 +162,11 @@ function sections(
       ),
       drawItems(feed, column, [column.label, label])(items),
     );
-    bindFeedOrder(
+    bindArranging(
       element,
       element,
-      () => items,
-      () => feed,
+      () => taskIdsOf(items),
+      () => orderOfFeed(feed),
     );
     if (droppable) {
       // Items from elsewhere can't be put into a closed column, and so not into its sections either.
@@ -215,7 +201,8 @@ function renderFrame(
     `feed:${blockId}:${key}`,
   );
   element.classList.toggle('is-empty', items.length === 0);
-  if (!spec.split) bindFeedOrder(element, zone, held, () => feed);
+  const heldTasks = () => taskIdsOf(held());
+  if (!spec.split) bindArranging(element, zone, heldTasks, () => orderOfFeed(feed));
   if (droppable) {
     bindFeedDrop(feed, element, place, held);
     element.title = `Drop something here to put it in ${label}`;
