@@ -6,7 +6,7 @@ import { recordById } from '#foundation/records.ts';
 import { buildSegments, buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv, makeGroup, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { removeButton } from '#foundation/ui/row-moves.ts';
+import { removeButton } from '#foundation/ui/remove-button.ts';
 import { switchRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';

@@ -1,4 +1,4 @@
-import { removeButton } from '#foundation/ui/row-moves.ts';
+import { removeButton } from '#foundation/ui/remove-button.ts';
 import { smartKeywords } from '#plan/typing/destinations.ts';
 import './board-keywords.css';
 import '#foundation/ui/links.css';

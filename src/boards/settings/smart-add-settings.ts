@@ -7,7 +7,7 @@ import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/elem
 import { textInput } from '#foundation/ui/fields.ts';
 import { ownSignal } from '#foundation/ui/parts.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
-import { removeButton } from '#foundation/ui/row-moves.ts';
+import { removeButton } from '#foundation/ui/remove-button.ts';
 import { configNote, selectControl, switchRow } from '#foundation/ui/setting-rows.ts';
 import type { SmartKeyword } from '#plan/document/settings-types.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';

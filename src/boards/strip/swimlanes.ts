@@ -1,6 +1,6 @@
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
-import { removeButton } from '#foundation/ui/row-moves.ts';
+import { removeButton } from '#foundation/ui/remove-button.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
 import { splitColumn } from '#plan/boards/board-columns.ts';

@@ -5,7 +5,7 @@ import { textInput } from '#foundation/ui/fields.ts';
 import { moveFocus } from '#foundation/ui/focus.ts';
 import { ownSignal } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
-import { removeButton } from '#foundation/ui/row-moves.ts';
+import { removeButton } from '#foundation/ui/remove-button.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { isTaskOfEvent } from '#plan/calendar/event-tasks.ts';
 import type { Task } from '#plan/document/task-types.ts';

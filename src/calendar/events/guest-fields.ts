@@ -1,7 +1,7 @@
 import { isEmailAddress } from '#foundation/text.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { removeButton } from '#foundation/ui/row-moves.ts';
+import { removeButton } from '#foundation/ui/remove-button.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { EventGuest } from '#plan/calendar/event-form.ts';
 import { meetLinkOf } from '#plan/calendar/google-event-fields.ts';

@@ -1,6 +1,6 @@
 import { nowStamp } from '#foundation/dates.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { removeButton } from '#foundation/ui/row-moves.ts';
+import { removeButton } from '#foundation/ui/remove-button.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { numberField, selectControl } from '#foundation/ui/setting-rows.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';

@@ -15,7 +15,7 @@ import {
 } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { effect } from '#foundation/ui/parts.ts';
-import { removeButton } from '#foundation/ui/row-moves.ts';
+import { removeButton } from '#foundation/ui/remove-button.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import {

@@ -1,7 +1,7 @@
 import './links.css';
 import { type Child, makeButton, makeDiv, makeSpan } from './element.ts';
 import { openLinkPicker } from './link-picker.ts';
-import { removeButton } from './row-moves.ts';
+import { removeButton } from './remove-button.ts';
 
 /** A link that an item has. */
 export interface LinkChip {

@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { pressQuickly } from '#kit/quick-presses.ts';
 import { buildElement, setChildren } from './element.ts';
-import { removeButton, whenHandRests } from './row-moves.ts';
+import { removeButton } from './remove-button.ts';
+import { whenHandRests } from './row-moves.ts';
 
 test('a row that could not be removed comes back when the pointer rests', async () => {
   const remove = removeButton('Remove Milk', () => {});

@@ -1,7 +1,6 @@
 import './row-moves.css';
 import { computed, Trigger, track } from '#foundation/signals.ts';
 import { aimAtFormerPlaces, rowsInSight } from './aimed-rows.ts';
-import { makeButton } from './element.ts';
 import { holdRows, isHoldingRows, rowMark, settledMark } from './held-rows.ts';
 import { ownSignal } from './parts.ts';
 import { afterPointerUp } from './pointer-press.ts';
@@ -10,11 +9,14 @@ import { writtenIn } from './second-press.ts';
 import { isBehindWindow, isWindowOpen } from './windows.ts';
 
 // Rows stay where they are while the pointer is in use, so that every press reaches the row that it was aimed at.
-// Whatever changes is shown at once, except for the places of the rows. Call this just before a press
-// - changes rows: `keepRowsStill`
-// - removes a row: `leaveRow` from a control in it, `leaveRowsOf` from a window, `removeButton` for a whole button
-// - adds something that is to be seen at once: `keepAim`
-// Whatever else moves things waits with `whenHandRests`, or while it is drawn, with `isShownAtRest` or `withGaps`.
+// Whatever changes is shown at once, except for the places of the rows.
+//
+// To be called just before a change:
+// - by a press that changes rows: `keepRowsStill`
+// - by a press that removes its row: `leaveRow`, or `leaveFromAmong` if the element isn't always a row
+// - by a window that removes what has rows on the page: `leaveRowsOf`
+// - by whatever adds something that is to be seen at once: `keepAim`
+// What moves something else waits with `whenHandRests`, or while it is drawn, with `isShownAtRest` or `withGaps`.
 
 /** For how long the pointer must rest before rows move, in milliseconds. */
 const restMs = 2_500;
@@ -219,26 +221,6 @@ export function leaveRowsOf(record: string): void {
   keepRowsStill();
   const rows = `${rowsOnPage}[data-record="${CSS.escape(record)}"]`;
   for (const row of document.querySelectorAll<HTMLElement>(rows)) fadeFromHeldPlace(row);
-}
-
-/**
- * A button that removes the row that it is put in, or the one around it that matches the selector `row`. The other rows
- * stay where they are until the pointer rests. They aren't redrawn until then, so `remove` must start from what is stored.
- */
-export function removeButton(
-  name: string,
-  remove: () => void,
-  { className = 'icon-btn', title = 'Remove', face = '×', row = '*' } = {},
-): HTMLButtonElement {
-  const press = () => {
-    const leaving = button.parentElement?.closest(row);
-    if (leaving) leaveFromAmong(leaving);
-    remove();
-  };
-  const button = makeButton(className, press, face);
-  button.title = title;
-  button.ariaLabel = name;
-  return button;
 }
 
 /** For how long the hand still aims at the places where rows were when they have jumped, so that it has to find them again. */

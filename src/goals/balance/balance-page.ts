@@ -12,7 +12,7 @@ import { Signal } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
 import { part } from '#foundation/ui/parts.ts';
-import { removeButton } from '#foundation/ui/row-moves.ts';
+import { removeButton } from '#foundation/ui/remove-button.ts';
 import { type SelectChoice, selectControl } from '#foundation/ui/setting-rows.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { activityKindLabels } from '#plan/changes/activity.ts';

@@ -3,7 +3,7 @@ import { recordById } from '#foundation/records.ts';
 import { addButton } from '#foundation/ui/add-button.ts';
 import { buildElement, makeButton, makeDiv, makeGroup } from '#foundation/ui/element.ts';
 import { smallCheckbox, textInput } from '#foundation/ui/fields.ts';
-import { removeButton } from '#foundation/ui/row-moves.ts';
+import { removeButton } from '#foundation/ui/remove-button.ts';
 import type {
   CriteriaMeasure,
   Criterion,

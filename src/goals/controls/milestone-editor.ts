@@ -3,7 +3,7 @@ import './milestone-editor.css';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { removeButton } from '#foundation/ui/row-moves.ts';
+import { removeButton } from '#foundation/ui/remove-button.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Goal, GoalMilestone } from '#plan/document/goal-types.ts';
 import {

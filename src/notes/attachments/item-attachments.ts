@@ -12,7 +12,7 @@ import {
 import { part } from '#foundation/ui/parts.ts';
 import { pickFiles } from '#foundation/ui/pick-files.ts';
 import { glideTo } from '#foundation/ui/reduced-motion.ts';
-import { removeButton } from '#foundation/ui/row-moves.ts';
+import { removeButton } from '#foundation/ui/remove-button.ts';
 import { isFileDrag } from '#notes/pictures/picture-files.ts';
 import { pictureElement, showStoredImage } from '#notes/pictures/stored-image.ts';
 import { isField } from '#shell/typing.ts';

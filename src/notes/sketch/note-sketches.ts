@@ -2,7 +2,7 @@ import './note-sketches.css';
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { removeButton } from '#foundation/ui/row-moves.ts';
+import { removeButton } from '#foundation/ui/remove-button.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';

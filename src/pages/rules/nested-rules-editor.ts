@@ -3,7 +3,7 @@ import { Trigger, track } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { rowMark } from '#foundation/ui/held-rows.ts';
 import { followedDiv, part } from '#foundation/ui/parts.ts';
-import { removeButton } from '#foundation/ui/row-moves.ts';
+import { removeButton } from '#foundation/ui/remove-button.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { RuleCondition, RuleGroup } from '#plan/document/rule-types.ts';
 import type { FeedKind } from '#plan/feeds/feed-item.ts';

@@ -1,6 +1,6 @@
 import './rules-editor.css';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { removeButton } from '#foundation/ui/row-moves.ts';
+import { removeButton } from '#foundation/ui/remove-button.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import {
   describeSimpleRules,

@@ -3,7 +3,7 @@ import { clockTextOfHours, dateKeyOf, longDayNames, relativeDay } from '#foundat
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { removeButton } from '#foundation/ui/row-moves.ts';
+import { removeButton } from '#foundation/ui/remove-button.ts';
 import { numberField, selectControl } from '#foundation/ui/setting-rows.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Recap, RecapStep } from '#plan/document/review-types.ts';

@@ -1,7 +1,7 @@
 import './actions-sections.css';
 import { type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon } from '#foundation/ui/icons.ts';
-import { removeButton } from '#foundation/ui/row-moves.ts';
+import { removeButton } from '#foundation/ui/remove-button.ts';
 import { selectControl, selectRow } from '#foundation/ui/setting-rows.ts';
 import {
   resolveWidgetAction,

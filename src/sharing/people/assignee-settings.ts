@@ -1,7 +1,7 @@
 import './share-assignees.css';
 import { plural } from '#foundation/text.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { removeButton } from '#foundation/ui/row-moves.ts';
+import { removeButton } from '#foundation/ui/remove-button.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { customAssigneeRef } from '#plan/document/assignees.ts';
 import type { CustomAssignee } from '#plan/document/settings-types.ts';

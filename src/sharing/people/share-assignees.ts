@@ -1,7 +1,7 @@
 import './share-assignees.css';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { removeButton } from '#foundation/ui/row-moves.ts';
+import { removeButton } from '#foundation/ui/remove-button.ts';
 import { configNote, configSectionHead } from '#foundation/ui/setting-rows.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import type { CustomAssignee } from '#plan/document/settings-types.ts';

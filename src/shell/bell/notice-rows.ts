@@ -12,7 +12,8 @@ import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#founda
 import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
-import { keepRowsStill, removeButton } from '#foundation/ui/row-moves.ts';
+import { removeButton } from '#foundation/ui/remove-button.ts';
+import { keepRowsStill } from '#foundation/ui/row-moves.ts';
 import { shortAge, warningNoticeTypes } from '#plan/sync/sync-notices.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { decideCopies, noticeFix, openNotice } from './notice-actions.ts';

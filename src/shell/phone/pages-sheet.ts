@@ -1,7 +1,7 @@
 import { type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { removeButton } from '#foundation/ui/row-moves.ts';
+import { removeButton } from '#foundation/ui/remove-button.ts';
 import { boardsByFolder } from '#plan/lists/boards-by-folder.ts';
 import { emptyBoardFolders } from '#plan/lists/folders.ts';
 import { sidebarPillars } from '#plan/navigation/nav-children.ts';

@@ -1,6 +1,6 @@
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { removeButton } from '#foundation/ui/row-moves.ts';
+import { removeButton } from '#foundation/ui/remove-button.ts';
 import type { Shortcut } from '#plan/document/layout-types.ts';
 import { linkIcons } from '#plan/navigation/link-icons.ts';
 import { linkNavKey } from '#plan/navigation/nav-order.ts';

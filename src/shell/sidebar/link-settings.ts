@@ -1,7 +1,7 @@
 import { recordById } from '#foundation/records.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { removeButton } from '#foundation/ui/row-moves.ts';
+import { removeButton } from '#foundation/ui/remove-button.ts';
 import type { Shortcut } from '#plan/document/layout-types.ts';
 import { linkTarget } from '#shell/find/link-name.ts';
 import { cells } from '#shell/shell-state.ts';

@@ -3,7 +3,7 @@ import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { onFieldLeft, renameableLabel } from '#foundation/ui/fields.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
-import { removeButton } from '#foundation/ui/row-moves.ts';
+import { removeButton } from '#foundation/ui/remove-button.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
