@@ -1,4 +1,4 @@
-import { arrangeTask, type ColumnOrder, gapAmong, moveHere } from '#boards/arrange-tasks.ts';
+import { arrangeTask, type ColumnOrder, gapAmong, heldAfterDrop, moveHere } from '#boards/arrange-tasks.ts';
 import { boardState } from '#boards/board-state.ts';
 import { dropInGroup, takesGroupDrop } from '#boards/item-drops.ts';
 import { recordById } from '#foundation/records.ts';
@@ -174,14 +174,17 @@ export function bindLaneDrops(
 ): void {
   const { store, view, lanes } = strip;
   const accepts = ({ kind, id }: DragItem) => (kind === 'task' ? taker.takes(id) : !cardIds().includes(id));
-  const take = ({ kind, id }: DragItem, gap: number) => {
+  const take = (item: DragItem, gap: number) => {
+    const { kind, id } = item;
     const held = taskIds();
     if (held.includes(id)) {
-      arrangeTask(columnOrderOf(strip), held, id, gap);
+      arrangeTask(columnOrderOf(strip), held, item, gap);
       return;
     }
     const newOrder = () => {
-      const shown = held.toSpliced(gap, 0, id).flatMap((each) => recordById(store.data.tasks, each) ?? []);
+      const shown = heldAfterDrop(held, item, gap).flatMap(
+        (each) => recordById(store.data.tasks, each) ?? [],
+      );
       return ownOrderAfterDrop(shown, id, view, { plan: store.data, today: strip.today });
     };
     const putHere = () => {

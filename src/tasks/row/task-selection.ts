@@ -217,7 +217,8 @@ export function bindTaskSelection(row: HTMLElement, taskId: string): void {
   );
   bindLongPress(row, () => {
     isAfterLongPress = true;
-    pickAsAnchor(taskId);
+    // A selected one stays so, because it may now be dragged with the others. A tap takes it out.
+    if (!isTaskPicked(taskId)) pickAsAnchor(taskId);
     // Sets the class directly, because redraws wait until the finger has left.
     row.classList.toggle('picked', isTaskPicked(taskId));
     try {
