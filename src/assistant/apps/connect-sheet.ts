@@ -164,7 +164,7 @@ export function openConnectSheet(sync: AccountSync | undefined): void {
     ],
     focus: connect,
     isHeld: () => isSending,
-    staysOpen: true,
+    staysUntil: Number.POSITIVE_INFINITY,
     onClose: clearPendingConnect,
   });
 }

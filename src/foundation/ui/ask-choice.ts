@@ -9,6 +9,12 @@ export interface AskAnswer<Value> {
   isDefault?: boolean;
 }
 
+/**
+ * For how long a press beside a question doesn't dismiss it, in milliseconds. The hand may have been on its way to
+ * something else when the question came up.
+ */
+const unseenMs = 1_000;
+
 let dismissOpen: (() => void) | undefined;
 
 /**
@@ -47,6 +53,7 @@ export function askChoice<Value>(
       head: buildElement('h2', null, title),
       body: [body ? content : null, makeDiv('key-sheet-foot', buttons)],
       ...(focus && { focus }),
+      staysUntil: performance.now() + unseenMs,
       onClose: () => {
         dismissOpen = undefined;
         resolve(answer);

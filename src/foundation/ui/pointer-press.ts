@@ -112,12 +112,12 @@ export function afterClickOfRelease(action: () => void): void {
 
 /**
  * Calls back when the person presses outside the window that is on a scrim. A press that starts or ends within the
- * window doesn't count, for example when selecting text.
+ * window doesn't count, for example when selecting text. Neither does one that starts before `countsFrom`.
  */
-export function onPressBeside(scrim: HTMLElement, action: (press: MouseEvent) => void): void {
+export function onPressBeside(scrim: HTMLElement, action: (press: MouseEvent) => void, countsFrom = 0): void {
   let isPressBeside = false;
   scrim.addEventListener('pointerdown', (event) => {
-    isPressBeside = event.target === scrim;
+    isPressBeside = event.target === scrim && event.timeStamp >= countsFrom;
   });
   scrim.addEventListener('pointerup', (event) => {
     isPressBeside &&= event.target === scrim;

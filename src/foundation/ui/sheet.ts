@@ -14,15 +14,15 @@ export interface SheetOptions {
   onClose?: () => void;
   /** Returns true while the sheet must not be closed. */
   isHeld?: () => boolean;
-  /** Whether a press outside doesn't close it. For sheets that ask for something which can't easily be repeated. */
-  staysOpen?: boolean;
+  /** Until when a press outside doesn't close it. Infinite if it asks for something which can't easily be repeated. */
+  staysUntil?: number;
 }
 
 let count = 0;
 
 /** Opens a small modal window. Returns the function that closes it. */
 export function openSheet(options: SheetOptions): () => void {
-  const { kind, head, body, focus, onClose, isHeld, staysOpen } = options;
+  const { kind, head, body, focus, onClose, isHeld, staysUntil } = options;
   const dismiss = () => {
     if (!isHeld?.()) opened.close();
   };
@@ -45,9 +45,8 @@ export function openSheet(options: SheetOptions): () => void {
     backdrop: makeDiv(`key-sheet-back ${kind}`, sheet),
     focus,
     kind,
-    onLeave: (way) => {
-      if (way !== 'beside' || !staysOpen) dismiss();
-    },
+    staysUntil,
+    onLeave: dismiss,
     onClose,
   });
   return opened.close;

@@ -3,6 +3,7 @@ import { cutText, foldSpaces } from '#foundation/text.ts';
 import { buildElement, type Child, makeButton, makeSpan } from './element.ts';
 import { giveFocusBack, noteOpener } from './focus.ts';
 import type { ControlIdentity } from './focus-after-redraw.ts';
+import { controls } from './pointer-press.ts';
 import { makeVoice } from './screen-reader.ts';
 import { doubleClickMs, ignoreSecondPress } from './second-press.ts';
 import { toastLifetime } from './timings.ts';
@@ -85,7 +86,8 @@ export function afterNextToast(show: () => void): void {
 
 /**
  * For how long a press on a new toast is for what it covers, in milliseconds. Whoever ticks one row after the other has
- * set out before. The buttons of the toast are also what people wait for, so they can be pressed sooner.
+ * set out before. The buttons of the toast are also what people wait for, so they can be pressed sooner, and at once if
+ * there is no other control below them.
  */
 const coversMs = { toast: 1_000, button: 500 };
 
@@ -115,7 +117,12 @@ function showToast(className: string, ms: number, ...children: Child[]): HTMLEle
   document.body.append(toast);
   if (lastEnd === undefined) {
     letPressesThrough(toast, coversMs.toast);
-    for (const button of toast.querySelectorAll('button')) letPressesThrough(button, coversMs.button);
+    for (const button of toast.querySelectorAll('button')) {
+      const { x, y, width, height } = button.getBoundingClientRect();
+      const below = document.elementsFromPoint(x + width / 2, y + height / 2);
+      const covered = below.find((element) => !toast.contains(element));
+      if (covered?.closest(controls)) letPressesThrough(button, coversMs.button);
+    }
   }
   const parts = [...toast.querySelectorAll('.toast-text, button')];
   sayOfToast(() => toast.isConnected && parts.map(wordsOf).join('. '));

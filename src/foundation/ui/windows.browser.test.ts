@@ -33,10 +33,7 @@ test('what a message opens is in front of the sheet in use, and the message can 
   const open = () =>
     openSideWindow({ key: 'a', draw: () => ({ name: 'Home', panes: [{ id: 'g', label: 'g', body }] }) });
   actionToast('Added', 'Open it', open);
-  const act = document.querySelector('.toast-act') as Element;
-  // Until then, a press is for what the message covers.
-  await Promise.all(act.getAnimations().map(({ finished }) => finished));
-  await userEvent.click(act);
+  await userEvent.click(document.querySelector('.toast-act') as Element);
   await userEvent.click(body[0] as Element);
   expect(document.querySelector('.sw')?.contains(document.activeElement)).toBe(true);
   await userEvent.keyboard('{Escape}');

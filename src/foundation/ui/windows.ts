@@ -35,6 +35,8 @@ export interface WindowOptions {
   focus?: HTMLElement | null | undefined;
   /** Only one window of a kind can be open. A new one replaces the old one, which is then removed without `onClose`. */
   kind?: string | undefined;
+  /** Until when a press beside a window with a backdrop doesn't leave it, as `performance.now()` counts. */
+  staysUntil?: number | undefined;
   /** Whether Escape only leaves a text field at first. */
   staysOnEscapeInField?: boolean | undefined;
   /** Called instead of closing when the person leaves the window. It may keep the window open. */
@@ -244,7 +246,7 @@ export function openWindow(options: WindowOptions): OpenWindow {
     document.body.append(layer);
   }
   holdBack(entry);
-  if (backdrop) onPressBeside(backdrop, (press) => leaveByPress(entry, press));
+  if (backdrop) onPressBeside(backdrop, (press) => leaveByPress(entry, press), options.staysUntil);
   // A window that is taller than the page starts at its top.
   if (focus && !box.contains(document.activeElement)) focus.focus({ preventScroll: focus === box });
   return entry;
