@@ -6,6 +6,7 @@ import { rowMark } from '#foundation/ui/held-rows.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeList, makeNote, makePillar, makeTask } from '#kit/plans.ts';
+import { pressQuickly } from '#kit/quick-presses.ts';
 import { button, buttonsNamed, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeSketch, makeStroke } from '#kit/sketches.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -179,6 +180,13 @@ describe('a line for a task', () => {
     expect(chips()).toEqual(['at 8 PM', 'today']);
     press('Save');
     expect(store.data.tasks[0]).toMatchObject({ title: 'Watch Friday', scheduledFor: '2026-03-03' });
+  });
+
+  test('keeps the words of two chips that are pressed one right after the other', async () => {
+    open(makeStore());
+    await type('Ring Ola tomorrow at 5pm for 30 min every day');
+    await pressQuickly(...[...document.querySelectorAll<HTMLElement>('.qa-chip')].slice(0, 2));
+    expect(chips()).toEqual(['30m', 'every day']);
   });
 
   test('is overridden by values that are chosen in the fields', async () => {

@@ -16,7 +16,7 @@ import { settledField } from '#tasks/settled-field.ts';
 import { addNewHabit, addNewTask } from './add-new-item.ts';
 import { NEW_LABEL } from './create-kinds.ts';
 import { clearQuickAddDraft, draftOwner, readQuickAddDraft, saveQuickAddDraft } from './drafts.ts';
-import { bindEnterAction } from './enter-key.ts';
+import { bindEnterAction, isInSettledField } from './enter-key.ts';
 import { fieldRow } from './field-row.ts';
 import { type NewItem, newItem, newTaskListId } from './new-item.ts';
 import { plannedTask, ringOfNewTask } from './planned-task.ts';
@@ -162,14 +162,8 @@ class QuickAddDialog {
         return true;
       });
     }
-    const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return;
-      event.preventDefault();
-      this.#add();
-    };
-    return buildElement(
-      'div',
-      { class: 'quick-add', onKeyDown },
+    const content = makeDiv(
+      'quick-add',
       this.#title,
       this.#chips,
       text,
@@ -180,6 +174,12 @@ class QuickAddDialog {
         makeButton('mini-btn is-main', () => this.#add(), 'Add'),
       ),
     );
+    bindEnterAction(
+      content,
+      () => this.#add(),
+      (event) => event.ctrlKey || event.metaKey || isInSettledField(event),
+    );
+    return content;
   }
 
   #drawChips(): void {

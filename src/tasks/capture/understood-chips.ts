@@ -1,4 +1,5 @@
-import { buildElement, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import { makeButton, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import { leaveFromAmong } from '#foundation/ui/row-moves.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import type { UnderstoodPiece } from '#plan/typing/phrase-passes.ts';
 
@@ -20,18 +21,14 @@ export function showUnderstood(
   const chips = pieces.map(({ label, from }) => {
     if (!from) return makeSpan('tag-chip is-flat qa-chip', label);
     const says = `Keep "${from}" as text`;
-    return buildElement(
-      'button',
-      {
-        class: 'tag-chip is-flat qa-chip',
-        type: 'button',
-        title: says,
-        'aria-label': `${label}. ${says}`,
-        onClick: () => onKeep(from),
-      },
-      label,
-      makeSpan('qa-chip-x', '×'),
-    );
+    const keep = () => {
+      leaveFromAmong(chip);
+      onKeep(from);
+    };
+    const chip = makeButton('tag-chip is-flat qa-chip', keep, label, makeSpan('qa-chip-x', '×'));
+    chip.title = says;
+    chip.ariaLabel = `${label}. ${says}`;
+    return chip;
   });
   setChildren(place, chips);
 }
