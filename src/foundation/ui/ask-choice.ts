@@ -1,5 +1,5 @@
 import { buildElement, type Child, makeButton, makeDiv } from './element.ts';
-import { openSheet } from './sheet.ts';
+import { openSheet, seenFrom } from './sheet.ts';
 
 /** A possible answer to a question. */
 export interface AskAnswer<Value> {
@@ -8,12 +8,6 @@ export interface AskAnswer<Value> {
   /** Whether Enter gives this answer. */
   isDefault?: boolean;
 }
-
-/**
- * For how long a press beside a question doesn't dismiss it, in milliseconds. The hand may have been on its way to
- * something else when the question came up.
- */
-const unseenMs = 1_000;
 
 let dismissOpen: (() => void) | undefined;
 
@@ -53,7 +47,7 @@ export function askChoice<Value>(
       head: buildElement('h2', null, title),
       body: [body ? content : null, makeDiv('key-sheet-foot', buttons)],
       ...(focus && { focus }),
-      staysUntil: performance.now() + unseenMs,
+      staysUntil: seenFrom(),
       onClose: () => {
         dismissOpen = undefined;
         resolve(answer);

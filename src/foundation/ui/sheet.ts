@@ -18,6 +18,12 @@ export interface SheetOptions {
   staysUntil?: number;
 }
 
+/**
+ * When a press outside can be meant for a question that opens now. Until then, the hand may have been on its way to
+ * something else.
+ */
+export const seenFrom = (): number => performance.now() + 1_000;
+
 let count = 0;
 
 /** Opens a small modal window. Returns the function that closes it. */
