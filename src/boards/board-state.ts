@@ -30,8 +30,6 @@ export interface BoardState {
   boardEventError: string;
   /** The id of the layout whose filter panel is open. */
   filterPanelFor: string | undefined;
-  /** The id of the board from whose "No column" the last item was dragged away, until the columns may move. */
-  keepsNoColumn: string | undefined;
 }
 
 /** The only instance. */
@@ -42,7 +40,6 @@ export const boardState = reactive<BoardState>({
   boardEventSaving: false,
   boardEventError: '',
   filterPanelFor: undefined,
-  keepsNoColumn: undefined,
 });
 
 /** For each strip, the id of the column that a phone shows. */

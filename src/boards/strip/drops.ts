@@ -1,10 +1,8 @@
 import { arrangeTask, type ColumnOrder, gapAmong, heldAfterDrop, moveHere } from '#boards/arrange-tasks.ts';
-import { boardState } from '#boards/board-state.ts';
 import { dropInGroup, takesGroupDrop } from '#boards/item-drops.ts';
 import { recordById } from '#foundation/records.ts';
 import type { DragItem } from '#foundation/ui/drag.ts';
 import { bindDropTarget, bindSortableDrop, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
-import { whenHandRests } from '#foundation/ui/row-moves.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { ownOrderAfterDrop } from '#plan/boards/board-order.ts';
 import { boardSortOptions } from '#plan/boards/board-view.ts';
@@ -139,15 +137,6 @@ export function markDrags(column: HTMLElement): void {
   });
 }
 
-/** Lets "No column" stay when its last item is dragged away, because all other columns would move under the hand. */
-function keepNoColumn({ board }: Strip, column: HTMLElement): void {
-  if (!column.parentElement?.querySelector('.is-holding')) return;
-  boardState.keepsNoColumn = board.id;
-  whenHandRests(() => {
-    boardState.keepsNoColumn = undefined;
-  });
-}
-
 /**
  * Lets items be dropped on the column of a lane, also on its head or when it is folded. Tasks go to the position where
  * they are dropped.
@@ -211,10 +200,7 @@ export function bindLaneDrops(
     area: column,
     kind: ['task', 'note', 'habit'],
     accepts,
-    drop: (item, index) => {
-      keepNoColumn(strip, column);
-      take(item, gapAmong(taskIds(), zone, index));
-    },
+    drop: (item, index) => take(item, gapAmong(taskIds(), zone, index)),
   });
 }
 
