@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
 import { showLayers } from '#kit/layers.ts';
@@ -154,9 +154,10 @@ test('on a phone a single task moves within its list by buttons', async () => {
   expect(drop.mock.calls).toEqual([[{ kind: 'task', id: 't-first' }, 2]]);
 });
 
-test('on a phone, the buttons stay in their places whatever is selected, and whatever they say', async () => {
+test('on a phone, the bar covers no tasks until somebody wants the actions, whose buttons stay in their places', async () => {
   await page.viewport(390, 800);
-  vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList);
+  document.documentElement.classList.add('is-phone');
+  onTestFinished(() => document.documentElement.classList.remove('is-phone'));
   const tasks = [makeTask('First'), makeTask('Second')];
   const rows = tasks.map(({ id }) => buildElement('div', { class: 'row', dataset: { task: id } }, id));
   const list = makeDiv('', rows);
@@ -165,13 +166,20 @@ test('on a phone, the buttons stay in their places whatever is selected, and wha
   const store = makeStore({ tasks });
   toggleTaskPicked('t-first');
   showLayers(store);
+  const shown = () => [...(bar()?.querySelectorAll('button') ?? [])].filter((each) => each.checkVisibility());
   const places = () =>
-    [...(bar()?.querySelectorAll('button') ?? [])].map(({ offsetLeft, offsetTop }) => [
-      offsetLeft,
-      offsetTop,
-    ]);
+    shown()
+      .map((each) => each.getBoundingClientRect())
+      .map(({ left, bottom }) => [left, bottom]);
+  letBarRise();
+  const first = places();
+  expect(shown().map(({ textContent }) => textContent)).toEqual(['Actions ▴', 'Clear']);
+  expect(bar()?.offsetHeight, 'no higher than the tabs').toBeLessThan(62);
+  button('Actions')?.click();
+  drawNow();
   const before = places();
-  expect(before).toHaveLength(11);
+  expect(before).toHaveLength(12);
+  expect(before).toEqual(expect.arrayContaining(first));
   toggleTaskPicked('t-second');
   showLayers(store);
   drawNow();
@@ -184,6 +192,7 @@ test('on a phone, the buttons stay in their places whatever is selected, and wha
 });
 
 test('a press on the new bar is for the task behind it, and a second press on Clear for none', async () => {
+  await page.viewport(1280, 800);
   const pressed = vi.fn();
   const behind = buildElement('button', { onClick: pressed }, 'Behind');
   behind.style.cssText = 'position: fixed; inset: 0; width: 100%';

@@ -17,7 +17,7 @@ import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
 import type { ControlIdentity } from '#foundation/ui/focus-after-redraw.ts';
 import { effect } from '#foundation/ui/parts.ts';
 import { keepAim, keepRowsStill, leaveRowsOf, whenHandRests } from '#foundation/ui/row-moves.ts';
-import { isTouchScreen, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
+import { isPhoneWidth, isTouchScreen, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
 import { letPressesThrough, removeToasts, undoToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -171,6 +171,12 @@ function actionButtons(store: PlanStore, ids: readonly string[]): HTMLElement[] 
   });
 }
 
+/**
+ * Whether the actions are shown on a phone. Until somebody wants them, the bar only takes the place of the tabs, so it
+ * covers none of the tasks that could be selected next.
+ */
+const isUnfolded = new Signal(false);
+
 function barContent(store: PlanStore, ids: readonly string[]): Child {
   const { count, kinds } = summarizeSelection(store.data, ids);
   const clear = makeButton('mini-btn', forgetSelection, 'Clear');
@@ -187,6 +193,18 @@ function barContent(store: PlanStore, ids: readonly string[]): Child {
       buildElement('b', null, `${count} selected`),
       kinds.length > 1 && makeSpan('bulk-kinds', kinds.join(' · ')),
       makeDiv('bulk-list', makeSpan('', 'List'), list),
+      buildElement(
+        'button',
+        {
+          class: 'mini-btn bulk-unfold',
+          type: 'button',
+          'aria-expanded': String(isUnfolded.value),
+          onClick: () => {
+            isUnfolded.value = !isUnfolded.value;
+          },
+        },
+        isUnfolded.value ? 'Actions ▾' : 'Actions ▴',
+      ),
       clear,
     ),
     makeDiv('bulk-acts', actionButtons(store, ids)),
@@ -248,6 +266,7 @@ function takeBarAway(): void {
   document.documentElement.classList.remove('is-selecting');
   barHeight.disconnect();
   listening.abort();
+  isUnfolded.value = false;
   const hadFocus = bar.contains(document.activeElement);
   bar.remove();
   whenHandRests(closeRoomForBoxes);
@@ -269,7 +288,8 @@ export function showBulkBar({ store }: Pick<ShellCore, 'store'>): void {
   const ids = selectedTaskIds(store);
   const shown = document.querySelector('.bulk-bar');
   const isShown = shown !== null;
-  if (shown && ids.length > shownCount) letPressesThrough(shown, nextMs);
+  const coversTasks = !isPhoneWidth();
+  if (shown && coversTasks && ids.length > shownCount) letPressesThrough(shown, nextMs);
   shownCount = ids.length;
   if (!ids.length) {
     if (isShown) aimAtFormerPlaces(rowsInSight(), formerMs);
@@ -284,7 +304,7 @@ export function showBulkBar({ store }: Pick<ShellCore, 'store'>): void {
   document.documentElement.classList.add('is-selecting', roomForBoxes);
   const bar = buildElement('section', { class: 'bulk-bar', 'aria-label': 'Selected tasks' });
   document.body.append(bar);
-  letPressesThrough(bar, formerMs);
+  if (coversTasks) letPressesThrough(bar, formerMs);
   barHeight.observe(bar);
   leadToBar(bar);
   setDropSelection((item, drop, accepts = () => true) => {
@@ -303,6 +323,7 @@ export function showBulkBar({ store }: Pick<ShellCore, 'store'>): void {
     const selected = selectedTaskIds(store);
     // Counted on the copy that is dragged.
     bar.classList.toggle('is-for-several', selected.length > 1);
+    bar.classList.toggle('is-unfolded', isUnfolded.value);
     bar.style.counterReset = `selected ${selected.length}`;
     setChildren(bar, barContent(store, selected));
   });
