@@ -95,13 +95,15 @@ describe('a page', () => {
   });
 });
 
-test('a view can be filtered as a whole', () => {
+test('a view can be filtered as a whole', async () => {
   const view = makeLayout([makeRow([[]])], { id: 'a', name: 'Money' });
   const store = makeStore({ dashboards: [view], tasks: [makeTask('Pay the rent'), makeTask('Read')] });
   openSettings(store, 'views', 'a', 'General');
   press('Filter');
   expect(document.querySelector('.sw')).toBeNull();
-  const words = document.querySelector<HTMLInputElement>('.page-filter input[type="search"]');
+  const search = () => document.querySelector<HTMLInputElement>('.page-filter input[type="search"]');
+  await expect.poll(search).not.toBeNull();
+  const words = search();
   if (words) words.value = 'rent';
   words?.dispatchEvent(new Event('input', { bubbles: true }));
   words?.dispatchEvent(new Event('change', { bubbles: true }));
