@@ -5,7 +5,7 @@ import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { drawWaiting } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
-import { leaveFromAmong } from '#foundation/ui/row-moves.ts';
+import { keepAim, leaveFromAmong } from '#foundation/ui/row-moves.ts';
 import { placeAmong, sayAloud } from '#foundation/ui/screen-reader.ts';
 import { isWindowOpen, takeEscape } from '#foundation/ui/windows.ts';
 import { isField } from '#shell/typing.ts';
@@ -164,6 +164,20 @@ export function headButton(className: string, title: string, onClick: () => void
   const button = makeButton(`icon-btn ${className}`, onClick, face);
   button.title = title;
   button.ariaLabel = title;
+  return button;
+}
+
+/** The button that folds a column or opens it again. What is below moves, but people press there next. */
+export function foldColumnButton(label: string, isFolded: boolean, flip: () => void): HTMLButtonElement {
+  const press = () => {
+    keepAim();
+    flip();
+  };
+  const says = isFolded ? 'Open' : 'Fold';
+  const button = makeButton('icon-btn bcol-fold', press, isFolded ? '▸' : '▾');
+  button.title = says;
+  button.ariaLabel = `${says} ${label}`;
+  button.ariaExpanded = String(!isFolded);
   return button;
 }
 

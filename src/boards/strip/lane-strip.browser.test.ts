@@ -8,6 +8,7 @@ import { drag, dragOver } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { showLayers } from '#kit/layers.ts';
 import { makeGoal, makeHabit, makeList, makeNote, makePillar, makeTask } from '#kit/plans.ts';
+import { pressQuickly } from '#kit/quick-presses.ts';
 import { button, buttonsNamed, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Lane } from '#plan/document/board-types.ts';
@@ -254,6 +255,16 @@ describe('a list with columns', () => {
     expect(labels()).toEqual(['Doing', 'Ideas', 'Overdue', 'Done']);
     drag(column('Overdue').querySelector('.bcol-head') ?? main, column('Doing'), { x: 0.1 });
     expect(labels()).toEqual(['Overdue', 'Doing', 'Ideas', 'Done']);
+  });
+
+  test('a press that comes right after a column was folded is for the button that was there', async () => {
+    main.style.margin = '20px';
+    onTestFinished(() => main.removeAttribute('style'));
+    show(home(), { shape: 'list' });
+    let added = 0;
+    setQuickAddHost(home(), () => added++);
+    await pressQuickly(button('Fold Ideas'), button('Add task to Doing'));
+    expect(added).toBe(1);
   });
 
   test('in narrow columns, pressing the name shows the buttons that move the column', async () => {

@@ -1,5 +1,5 @@
 import './list-columns.css';
-import { headAddButton } from '#boards/board-column.ts';
+import { foldColumnButton, headAddButton } from '#boards/board-column.ts';
 import {
   boardDrafts,
   listDoneOpen,
@@ -174,16 +174,7 @@ export function renderListColumnDecor(store: PlanStore, column: HTMLElement, dec
   label?.after(count);
 
   if (lane) {
-    const says = folded ? 'Open' : 'Fold';
-    const fold = makeButton(
-      'icon-btn bcol-fold',
-      () => store.setLaneFolded(lane.id, !folded),
-      folded ? '▸' : '▾',
-    );
-    fold.title = says;
-    fold.ariaLabel = `${says} ${lane.name}`;
-    fold.ariaExpanded = String(!folded);
-    head.prepend(fold);
+    head.prepend(foldColumnButton(lane.name, folded, () => store.setLaneFolded(lane.id, !folded)));
     bindListColumnDrag(store, column, head, listId, lane.id, isSection);
   }
   if (isSection) {

@@ -1,9 +1,16 @@
 import '#boards/board-column.css';
 import '#boards/strip/list-columns.css';
-import { headAddButton, headButton, moveColumn, removeColumnButton, ruleChip } from '#boards/board-column.ts';
+import {
+  foldColumnButton,
+  headAddButton,
+  headButton,
+  moveColumn,
+  removeColumnButton,
+  ruleChip,
+} from '#boards/board-column.ts';
 import { takeByKeys } from '#boards/strip/keys.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
-import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import { columnRuleLabel } from '#plan/boards/column-rules.ts';
@@ -27,16 +34,6 @@ export interface SharedColumn {
   settings?: ((anchor: HTMLElement) => void) | undefined;
   move?: ((step: -1 | 1) => void) | undefined;
   remove?: (() => void) | undefined;
-}
-
-function foldButton({ key, label }: SharedColumn, memory: SharedColumnMemory): HTMLElement {
-  const isFolded = memory.has('folded', key);
-  const says = isFolded ? 'Open' : 'Fold';
-  const fold = makeButton('icon-btn bcol-fold', () => memory.flip('folded', key), isFolded ? '▸' : '▾');
-  fold.title = says;
-  fold.ariaLabel = `${says} ${label}`;
-  fold.ariaExpanded = String(!isFolded);
-  return fold;
 }
 
 function columnActions({ label, down, settings, move, remove }: SharedColumn): HTMLElement | undefined {
@@ -78,7 +75,7 @@ export function renderSharedColumn(column: SharedColumn): HTMLElement {
     buildElement(
       'header',
       { class: 'bcol-head' },
-      mem && foldButton(column, mem),
+      mem && foldColumnButton(label, mem.has('folded', key), () => mem.flip('folded', key)),
       // On a touch screen, focusing the name shows the buttons that have no space beside it.
       buildElement('h2', { class: 'bcol-label', tabIndex: move || remove ? -1 : undefined }, label),
       create && headAddButton('Task', label, create),
