@@ -100,7 +100,8 @@ const leftOf = (row: Element) => row.getBoundingClientRect().left;
 
 /**
  * To be called just before a drop. If the row leaves its list, it leaves a gap there until the hand rests, so that the next
- * press or drag still reaches the row that it is aimed at.
+ * press or drag still reaches the row that it is aimed at. The rows can't all be held as after a press, because the dropped
+ * one has to be seen in its new list at once.
  */
 function leaveGap(row: HTMLElement): void {
   let next = row.nextElementSibling;
