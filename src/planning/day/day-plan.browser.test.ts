@@ -91,6 +91,25 @@ test('a task can be moved off the day by its button or by dragging, and onto the
   expect(taskOf(store, 't-left')).toMatchObject({ scheduledFor: tomorrow, scheduledStart: '10:00' });
 });
 
+test('a task that is dropped where it can’t go within its day stays, and a message says why', () => {
+  const titles = ['Call', 'Write', 'Read'];
+  const tasks = titles.map((title, at) =>
+    makeTask(title, { scheduledFor: today, scheduledStart: at ? null : '09:00', order: at }),
+  );
+  const store = makeStore({ tasks });
+  show(store);
+  const says = [
+    ['Read', 'Write', 'These can’t be arranged by dragging.'],
+    ['Read', 'Call', 'Drop it on the calendar, at the time you want.'],
+    ['Call', 'Read', 'It already has a time. To take that off, open the task.'],
+  ] as const;
+  for (const [dragged, to, message] of says) {
+    drag(rowOf(dragged), rowOf(to));
+    expect(toastText()).toBe(message);
+  }
+  expect(store.undoLabel).toBeUndefined();
+});
+
 test('all times of a day are removed in one step, and done tasks can be reopened', () => {
   const timed = (title: string, scheduledStart: string) =>
     makeTask(title, { scheduledFor: today, scheduledStart });

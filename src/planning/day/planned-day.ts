@@ -3,6 +3,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { isToday } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { Signal } from '#foundation/signals.ts';
+import { explainRefusal } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { rowMark } from '#foundation/ui/held-rows.ts';
@@ -67,17 +68,14 @@ function taskLists(store: PlanStore, day: DayKey, open: readonly Task[]): Child 
     });
     return list;
   };
-  const listOf = (title: string, tasks: readonly Task[]) =>
-    section(
-      title,
-      tasks.length,
-      takeDrops(
-        makeDiv(
-          'planned-tasks',
-          drawStretches(title, tasks, (some) => some.map((task) => renderPlannedTask(store, task, day))),
-        ),
-      ),
+  const listOf = (title: string, tasks: readonly Task[], whyNotFromOther: string) => {
+    const list = makeDiv(
+      'planned-tasks',
+      drawStretches(title, tasks, (some) => some.map((task) => renderPlannedTask(store, task, day))),
     );
+    explainRefusal(list, whyNotFromOther);
+    return section(title, tasks.length, takeDrops(list));
+  };
   if (rows.length === 0) {
     // It stays as long as rows do, because the suggestions can be below it.
     return takeDrops(buildElement('div', { class: 'planned-tasks planner-none', [rowMark]: '' }, 'None'));
@@ -85,12 +83,13 @@ function taskLists(store: PlanStore, day: DayKey, open: readonly Task[]): Child 
   const untimed = rows.filter(({ scheduledStart }) => !scheduledStart);
   const timed = rows.filter(({ scheduledStart }) => scheduledStart);
   return [
-    untimed.length > 0 && listOf('Still to schedule', untimed),
+    untimed.length > 0 &&
+      listOf('Still to schedule', untimed, 'It already has a time. To take that off, open the task.'),
     timed.length > 0 &&
       nearPart(
         'timed',
         untimed.length <= rowsInSight,
-        () => listOf('On the calendar', timed),
+        () => listOf('On the calendar', timed, 'Drop it on the calendar, at the time you want.'),
         () => buildElement('div', { style: { height: `${timed.length * usualTaskPx}px` } }),
       ),
   ];

@@ -73,7 +73,6 @@ function addOnDay({ store, hooks }: PlannedWeek, day: DayKey): HTMLElement {
 
 /** Moves a task to a day, and keeps its time. */
 function moveTask({ store }: PlannedWeek, taskId: string, day: DayKey): void {
-  if (recordById(store.data.tasks, taskId)?.scheduledFor === day) return;
   keepRowsStill();
   const record = CSS.escape(`task:${taskId}`);
   for (const chip of document.querySelectorAll(`.plan-days [data-record="${record}"]`)) leaveFromAmong(chip);
@@ -126,7 +125,11 @@ function drawDayBox(week: PlannedWeek, day: DayKey): HTMLElement {
   // So a day that gets another task doesn't push the days below away from somebody who goes on to press there.
   box.dataset.record = `day:${day}`;
   box.toggleAttribute(rowMark, true);
-  bindDropTarget(box, { kind: 'task', drop: ({ id }) => moveTask(week, id, day) });
+  bindDropTarget(box, {
+    kind: 'task',
+    accepts: ({ id }) => recordById(store.data.tasks, id)?.scheduledFor !== day,
+    drop: ({ id }) => moveTask(week, id, day),
+  });
   return box;
 }
 
