@@ -3,7 +3,7 @@ import './bulk-bar.css';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { Signal } from '#foundation/signals.ts';
-import { aimAtFormerPlaces, rowsInSight } from '#foundation/ui/aimed-rows.ts';
+import { aimAtFormerPlaces, rowsInSight } from '#foundation/ui/aimed-presses.ts';
 import { type MoveDirection, setDropSelection, sortableMove } from '#foundation/ui/drop-targets.ts';
 import {
   buildElement,

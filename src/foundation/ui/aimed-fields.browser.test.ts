@@ -48,8 +48,6 @@ function draw(): void {
 }
 
 beforeEach(() => {
-  // Whoever scrolls no longer aims at what was there before.
-  window.dispatchEvent(new WheelEvent('wheel'));
   pressed.splice(0);
   extra = isTimed = false;
   form = buildElement('div', { role: 'dialog' });

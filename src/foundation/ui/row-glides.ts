@@ -1,4 +1,4 @@
-import { aimAtFormerPlaces, type RowPlace, rowsInSight } from './aimed-rows.ts';
+import { aimAtFormerPlaces, type Place, rowsInSight } from './aimed-presses.ts';
 import { isFocusSeen, keepFocus, showFocus } from './focus.ts';
 import { isHoldingRows, rowMark } from './held-rows.ts';
 import { drawHeldRows } from './redraw.ts';
@@ -54,11 +54,11 @@ function glideFrom(way: number, row: HTMLElement): Animation {
  * How far below its place a row was before, or infinity if it wasn't in sight. It may have been redrawn, and its record
  * can be in several lists.
  */
-function wayOf({ row, box: { top } }: RowPlace, before: readonly RowPlace[]): number {
-  const same = before.find((each) => each.row === row);
+function wayOf({ element, box: { top } }: Place, before: readonly Place[]): number {
+  const same = before.find((each) => each.element === element);
   if (same) return same.box.top - top;
   const ways = before
-    .filter((each) => each.row.dataset.record === row.dataset.record)
+    .filter((each) => each.element.dataset.record === element.dataset.record)
     .map((each) => each.box.top - top);
   return ways.sort((one, other) => Math.abs(one) - Math.abs(other))[0] ?? Number.POSITIVE_INFINITY;
 }
@@ -76,7 +76,7 @@ export function glideRows(change = () => {}, ticked?: HTMLElement): void {
     // All positions are measured before the first animation starts. Otherwise, each measurement would force a new
     // layout.
     const moved = rowsInSight()
-      .map((place) => ({ row: place.row, way: wayOf(place, before) }))
+      .map((place) => ({ row: place.element, way: wayOf(place, before) }))
       .filter(({ way }) => Math.abs(way) >= 1);
     // The focus is moved first, while the measured layout is still valid.
     queueMicrotask(() => {

@@ -1,6 +1,6 @@
 import './row-moves.css';
 import { computed, Trigger, track } from '#foundation/signals.ts';
-import { aimAtFormerPlaces, rowsInSight } from './aimed-rows.ts';
+import { aimAtFormerPlaces, rowsInSight } from './aimed-presses.ts';
 import { holdRows, isHoldingRows, rowMark, settledMark } from './held-rows.ts';
 import { ownSignal } from './parts.ts';
 import { afterPointerUp } from './pointer-press.ts';
@@ -89,7 +89,7 @@ function runAfterRest(): void {
 const coveredMs = 250;
 
 /** Whether a window covers all rows. */
-const areRowsCovered = () => isWindowOpen() && rowsInSight().every(({ row }) => isBehindWindow(row));
+const areRowsCovered = () => isWindowOpen() && rowsInSight().every(({ element }) => isBehindWindow(element));
 
 function awaitRest(): void {
   clearTimeout(waiting);

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { aimAtFormerPlaces, rowsInSight } from './aimed-rows.ts';
+import './aimed-presses.ts';
+import { aimAtFormerPlaces, rowsInSight } from './aimed-presses.ts';
 import { buildElement, makeButton, setChildren } from './element.ts';
 import { rowMark } from './held-rows.ts';
 
