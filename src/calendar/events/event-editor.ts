@@ -29,7 +29,7 @@ import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { routeText } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { keepDiscarded } from '#tasks/capture/drafts.ts';
-import { bindEnterAction, isInSettledField } from '#tasks/capture/enter-key.ts';
+import { bindEnterAction, isInDateField } from '#tasks/capture/enter-key.ts';
 import { eventDaysText } from '#tasks/capture/new-event-time.ts';
 import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
 import { renderThreadTabs } from '#tasks/window/item-tabs.ts';
@@ -256,7 +256,7 @@ class EventEditor {
     const draft = this.#draft.value;
     if (!draft) return this.#drawWaiting();
     const fields = makeDiv('tw-fields', eventFields(this.#fieldsView(draft)));
-    bindEnterAction(fields, () => this.#save(), isInSettledField);
+    bindEnterAction(fields, () => this.#save(), isInDateField);
     const [store, event] = [this.#store, this.#event];
     const names = event && mentionNames(store, 'event', event.id);
     const body = event

@@ -24,7 +24,7 @@ import { canSave, saveNewItem } from './create-save.ts';
 import { DraftBar } from './draft-bar.ts';
 import { DraftKeeper } from './draft-keeper.ts';
 import { draftTitles } from './drafts.ts';
-import { bindEnterAction, isInSettledField } from './enter-key.ts';
+import { bindEnterAction, isInDateField } from './enter-key.ts';
 import { usualCalendarId } from './event-calendars.ts';
 import { openKindMenu } from './kind-menu.ts';
 import { newEventTime } from './new-event-time.ts';
@@ -128,7 +128,7 @@ class CreateSheet implements SavingSheet {
     bindEnterAction(
       this.#frame.sheet,
       () => this.#saveAndGoOn(),
-      (event) => !isPlainEnter(event) || isInSettledField(event),
+      (event) => !isPlainEnter(event) || isInDateField(event),
     );
     typeOnIn(this.#frame.sheet, () => this.#title.focus());
     draftBar.offer();
