@@ -524,7 +524,7 @@ describe('the toolbar', () => {
 
   const shown = () =>
     [...document.querySelectorAll('.rich-tool')]
-      .filter((tool) => tool.checkVisibility())
+      .filter((tool) => tool.checkVisibility({ visibilityProperty: true }))
       .map((tool) => (tool.querySelector('select') ?? tool).getAttribute('aria-label'));
 
   test('stays on one row, with the other tools behind a button', async () => {

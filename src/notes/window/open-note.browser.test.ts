@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
 import { makeList, makeNote, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, choose, press, pressKey, toastText } from '#kit/screen.ts';
@@ -158,4 +158,13 @@ test('Escape first leaves the field and then closes the note, but closes the lar
   expect(windows()).toHaveLength(1);
   pressKey('Escape');
   expect(windows()).toHaveLength(0);
+});
+
+test('on a phone, the first press after writing reaches what is below the text', async () => {
+  await page.viewport(390, 844);
+  const store = open();
+  text()?.focus();
+  await userEvent.keyboard('Bring tea. ');
+  await userEvent.click(button('Pink'));
+  expect(note(store)?.colour).toBe('pink');
 });
