@@ -1,13 +1,14 @@
+import '#foundation/theme.css';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Signal } from '#foundation/signals.ts';
+import { makeButton, setChildren } from '#foundation/ui/element.ts';
+import { followedDiv } from '#foundation/ui/parts.ts';
 import { closeWindows } from '#foundation/ui/windows.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
-import '#foundation/theme.css';
-import { makeButton, setChildren } from '#foundation/ui/element.ts';
-import { followedDiv } from '#foundation/ui/parts.ts';
+import type { RepeatRule } from '#plan/document/task-types.ts';
 import { openDatePicker } from './pickers/date-picker.ts';
 import { findTimeFor } from './pickers/find-time.ts';
 import { openListPicker } from './pickers/list-picker.ts';
@@ -57,30 +58,36 @@ test('a date can be chosen by keyboard, and only a confirmed choice is reported'
   expect([onSave.mock.calls.length, document.querySelector('.date-picker')]).toEqual([2, null]);
 });
 
-test('a chosen day is there when the next press saves the window, but a rule for repeating takes that press', async () => {
-  const day = new Signal(today);
+test('a chosen day or rule is there when the next press saves the window', async () => {
+  const chosen = new Signal('nothing');
   const saved: string[] = [];
-  const openRepeat = () => openRepeatPicker(anchor, { value: null, set: () => saved.push('rule') }, today);
-  const anchor = anchorButton(openRepeat);
-  // Each button saves the day that it was drawn with.
+  const choose = (rule: RepeatRule | null) => {
+    chosen.value = `every ${rule?.unit}`;
+  };
+  const anchor = anchorButton(() => openRepeatPicker(anchor, { value: null, set: choose }, today));
+  // Each button saves what it was drawn with.
   const draw = () => {
-    const shown = day.value;
+    const shown = chosen.value;
     return [makeButton('', () => saved.push(shown), 'Save the window')];
   };
   // Above the anchor, where no picker covers it.
   document.body.prepend(followedDiv('', draw));
   openDatePicker(anchor, { date: today }, (picked) => {
-    day.value = picked;
+    chosen.value = picked;
   });
   await press('Tuesday Jan 20th, 2026');
   await press('Save the window');
-  expect(saved).toEqual(['2026-01-20']);
-
+  // Whoever has only looked at the rules has chosen none.
   await press('Open');
   await press('Save the window');
-  expect([saved.length, document.querySelector('.repeat-picker')]).toEqual([1, null]);
+  await press('Open');
+  const placeOfSave = () => button('Save')?.offsetTop;
+  const before = placeOfSave();
+  await press('Daily');
+  // A shorter rule leaves the button where it is, so that the next press doesn't miss it.
+  expect(placeOfSave()).toBe(before);
   await press('Save the window');
-  expect(saved).toHaveLength(2);
+  expect(saved).toEqual(['2026-01-20', '2026-01-20', 'every day']);
 });
 
 test('a month shows whole weeks, which begin on the person’s first day of the week', () => {

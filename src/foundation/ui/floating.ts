@@ -29,8 +29,6 @@ export interface FloatingOptions {
   onClosing?: (() => void) | undefined;
   /** Called after a press outside has closed it, at the end of the press and before its click. */
   onPressBeside?: (() => void) | undefined;
-  /** Whether a press outside only closes it, even if it is on a control. */
-  takesPressBeside?: boolean | undefined;
   /** Called after it has closed for any reason. */
   onClose?: (() => void) | undefined;
 }
@@ -77,7 +75,7 @@ export function closeFloatingOf(anchor: HTMLElement): boolean {
  * for those that this one was opened from.
  */
 export function openFloating(options: FloatingOptions): () => void {
-  const { element, anchor, isCovering, place, onClosing, onPressBeside, takesPressBeside, onClose } = options;
+  const { element, anchor, isCovering, place, onClosing, onPressBeside, onClose } = options;
   const keepUp = place ?? (() => keepInSight(options));
   const growth = new ResizeObserver(keepUp);
   const covering = new AbortController();
@@ -92,7 +90,6 @@ export function openFloating(options: FloatingOptions): () => void {
       covering.abort();
       onClosing?.();
     },
-    takesPressElsewhere: takesPressBeside,
     onPressElsewhere: onPressBeside && ((press) => beforeClick(press, onPressBeside)),
     onClose,
   });

@@ -136,12 +136,12 @@ export const controls =
   'a, button, input, select, textarea, label, summary, [contenteditable="true"], [role="button"]';
 
 /**
- * Ends the current press without a click, unless the pointer is over a control. With `evenOnControls` that makes no
- * difference. Used when the press has already done something, such as closing a menu.
+ * Ends the current press without a click, unless the pointer is over a control. Used when the press has already done
+ * something, such as closing a menu.
  */
-export function endPressHere({ target }: Event, evenOnControls = false): void {
+export function endPressHere({ target }: Event): void {
   if (!isPointerDown) return;
-  if (!evenOnControls && target instanceof Element && target.closest(controls)) return;
+  if (target instanceof Element && target.closest(controls)) return;
   const isOver = new AbortController();
   const keep = (event: MouseEvent) => {
     // A click with detail 0 comes from a key or from code, not from this press.

@@ -45,8 +45,6 @@ export interface WindowOptions {
   onClosing?: (() => void) | undefined;
   /** Called when a press elsewhere is about to close a window without a backdrop. */
   onPressElsewhere?: ((press: Event) => void) | undefined;
-  /** Whether a press elsewhere has no other effect, even on a control. */
-  takesPressElsewhere?: boolean | undefined;
   /** Returns the focus, instead of giving it to the control that the window was opened from. */
   returnFocus?: ((opener: ControlIdentity | undefined) => void) | undefined;
   /** Called after the window has closed. */
@@ -300,9 +298,9 @@ function onKey(event: KeyboardEvent): void {
 function onPress(event: Event): void {
   const path = event.composedPath();
   closeFront(({ options, anchorNow }) => {
-    const { box, backdrop, takesPressElsewhere, onPressElsewhere } = options;
+    const { box, backdrop, onPressElsewhere } = options;
     if (backdrop || path.includes(box) || (anchorNow && path.includes(anchorNow))) return false;
-    endPressHere(event, takesPressElsewhere);
+    endPressHere(event);
     onPressElsewhere?.(event);
     return true;
   });

@@ -93,12 +93,13 @@ function dayWarning(
 const endsWhenDone = (count: number) =>
   makeDiv('repeat-preview', `Ends when it was done ${plural(count, 'time')}. Missed days don’t count.`);
 
-/** Opens the editor for a repeat rule beside a control. */
+/** Opens the editor for a repeat rule beside a control. A press outside saves changes, and Escape discards them. */
 export function openRepeatPicker(anchor: HTMLElement, binding: RepeatBinding, taskDay: DayKey | null): void {
   const day = taskDay ?? todayKey();
   const rule = new Signal<RepeatRule>(
     binding.value ? anchorForPicker(binding.value, day) : { ...defaultRepeatRule, days: [weekdayOf(day)] },
   );
+  const atFirst = rule.value;
   const change = (changes: Partial<RepeatRule>) => {
     rule.value = normalizeRepeatRule({ ...rule.value, ...changes });
   };
@@ -146,8 +147,10 @@ export function openRepeatPicker(anchor: HTMLElement, binding: RepeatBinding, ta
       ),
     );
   };
-  // The window below has a Save button, too. Pressing that one would save everything but the rule.
-  openFieldPopover(anchor, build, 'Repeat', 'right', { takesPressBeside: true });
+  const onPressBeside = () => {
+    if (rule.value !== atFirst) binding.set(rule.value);
+  };
+  openFieldPopover(anchor, build, 'Repeat', 'right', { onPressBeside });
 }
 
 /** A small button that shows the repeat rule and opens its editor. */
