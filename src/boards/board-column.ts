@@ -5,7 +5,7 @@ import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { drawWaiting } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
-import { keepAim, leaveFromAmong } from '#foundation/ui/row-moves.ts';
+import { leaveFromAmong } from '#foundation/ui/row-moves.ts';
 import { placeAmong, sayAloud } from '#foundation/ui/screen-reader.ts';
 import { isWindowOpen, takeEscape } from '#foundation/ui/windows.ts';
 import { isField } from '#shell/typing.ts';
@@ -167,14 +167,10 @@ export function headButton(className: string, title: string, onClick: () => void
   return button;
 }
 
-/** The button that folds a column or opens it again. What is below moves, but people press there next. */
+/** The button that folds a column or opens it again. */
 export function foldColumnButton(label: string, isFolded: boolean, flip: () => void): HTMLButtonElement {
-  const press = () => {
-    keepAim();
-    flip();
-  };
   const says = isFolded ? 'Open' : 'Fold';
-  const button = makeButton('icon-btn bcol-fold', press, isFolded ? '▸' : '▾');
+  const button = makeButton('icon-btn bcol-fold', flip, isFolded ? '▸' : '▾');
   button.title = says;
   button.ariaLabel = `${says} ${label}`;
   button.ariaExpanded = String(!isFolded);

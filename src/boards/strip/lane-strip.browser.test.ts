@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Signal } from '#foundation/signals.ts';
+import '#foundation/ui/aimed-fields.ts';
 import { afterTwoFrames } from '#foundation/ui/after-paint.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
@@ -260,9 +261,9 @@ describe('a list with columns', () => {
   test('a press that comes right after a column was folded is for the button that was there', async () => {
     main.style.margin = '20px';
     onTestFinished(() => main.removeAttribute('style'));
-    show(home(), { shape: 'list' });
     let added = 0;
     setQuickAddHost(home(), () => added++);
+    show(home(), { shape: 'list' });
     await pressQuickly(button('Fold Ideas'), button('Add task to Doing'));
     expect(added).toBe(1);
   });

@@ -12,6 +12,8 @@ import { isBehindWindow, isWindowOpen } from './windows.ts';
 /** A row or a control, and where it was at some moment. */
 export interface Place {
   readonly element: HTMLElement;
+  /** By which it is found again when it was redrawn. */
+  readonly identity: string | undefined;
   /** The window or the page that it is in. This stays when its content is redrawn. */
   readonly around: Element | null;
   readonly box: DOMRect;
@@ -38,9 +40,16 @@ let meant: Element | null | undefined;
 /** The record of the row that was pressed last. */
 let lastPressed: string | undefined;
 
+/** What a row or a control is called. This stays the same when it is redrawn. */
+function identityOf(element: HTMLElement): string | undefined {
+  const record = element.closest<HTMLElement>('[data-record]')?.dataset.record;
+  return element.matches(controls) ? `${record}\n${nameOf(element)}` : record;
+}
+
 /** Where an element is now. */
 export function placeOf(element: HTMLElement): Place {
-  return { element, around: element.closest(surroundings), box: element.getBoundingClientRect() };
+  const [identity, around] = [identityOf(element), element.closest(surroundings)];
+  return { element, identity, around, box: element.getBoundingClientRect() };
 }
 
 /** All rows that are visible now. */
@@ -69,16 +78,9 @@ export function aimAtFormerPlaces(places: readonly Place[], unseenMs: number, on
   followFromNow(picture);
 }
 
-/** What a row or a control is called. This stays the same when it is redrawn. */
-function identityOf(element: HTMLElement): string | undefined {
-  const record = element.closest<HTMLElement>('[data-record]')?.dataset.record;
-  return element.matches(controls) ? `${record}\n${nameOf(element)}` : record;
-}
-
 /** The element itself, or the nearest one that has replaced it. */
-function elementNow({ element, around, box }: Place): HTMLElement | undefined {
+function elementNow({ element, identity, around, box }: Place): HTMLElement | undefined {
   if (element.isConnected) return element;
-  const identity = identityOf(element);
   const distance = (each: Element) => Math.abs(each.getBoundingClientRect().top - box.top);
   return [...(around ?? document).querySelectorAll<HTMLElement>(element.matches(rows) ? rows : controls)]
     .filter((each) => identityOf(each) === identity)

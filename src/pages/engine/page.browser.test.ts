@@ -11,8 +11,9 @@ import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
+import '#foundation/ui/aimed-fields.ts';
 import { pressQuickly } from '#kit/quick-presses.ts';
-import { buttonsNamed, press, pressKey } from '#kit/screen.ts';
+import { button, buttonsNamed, press, pressKey } from '#kit/screen.ts';
 import { registerBlockKinds } from '#pages/block-kinds.ts';
 import { pageState, registerPageTools } from '#pages/page-state.ts';
 import { layoutColumns } from '#plan/pages/layout-model.ts';
@@ -147,19 +148,20 @@ test('on a phone the columns of a row are tabs, and the chosen tab is remembered
   expect(tabsIn(open.page)).toEqual([]);
 });
 
-test('a lower tab takes less room only when the hand rests, so that the tabs below stay under it', async () => {
+test('the tabs below are reached where they were, also when the chosen tab of the row above is higher or lower', async () => {
   forceScreen('phone');
+  const named = (title: string) => text(title, { title });
   const rows = [
-    makeRow([[text('High'), text('Higher'), text('Highest')], [text('Low')]]),
-    makeRow([[text('Below')], [text('Beside')]]),
+    makeRow([[named('High'), text('Higher'), text('Highest')], [named('Low')]]),
+    makeRow([[named('Below')], [named('Beside')]]),
   ];
   const open = openPage(makeLayout(rows, { id: 'high-and-low' }));
-  const topOfLowerTabs = () => buttonsNamed('Text')[2]?.getBoundingClientRect().top;
-  const before = topOfLowerTabs() ?? 0;
-  await pressQuickly(buttonsNamed('Text')[1] as HTMLElement);
-  expect(idsIn(open.page)).toEqual(['Low', 'Below']);
-  expect(topOfLowerTabs()).toBeCloseTo(before);
-  await expect.poll(topOfLowerTabs, { timeout: 30_000 }).toBeLessThan(before - 20);
+  drawNow();
+  await pressQuickly(button('Low'), button('Beside'));
+  expect(idsIn(open.page)).toEqual(['Low', 'Beside']);
+  window.dispatchEvent(new WheelEvent('wheel'));
+  await pressQuickly(button('High'), button('Below'));
+  expect(idsIn(open.page)).toEqual(['High', 'Higher', 'Highest', 'Below']);
 });
 
 test('when a tablet is turned, the tab in which somebody writes is open, until another one is chosen', async () => {

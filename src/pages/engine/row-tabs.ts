@@ -1,8 +1,6 @@
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import { Signal } from '#foundation/signals.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
-import { ownSignal } from '#foundation/ui/parts.ts';
-import { whenHandRests } from '#foundation/ui/row-moves.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { type BlockPart, blockKind } from '#pages/block-kinds.ts';
 import { tabStrip } from '#pages/tab-strip.ts';
@@ -139,23 +137,11 @@ export function renderRowTabs(page: DrawnPage, row: DashboardRow): HTMLElement |
   panel.role = 'tabpanel';
   panel.ariaLabel = chosen.name;
   if (tabs.length === 1) return panel;
-  // A lower tab takes less room only when the hand rests. Otherwise, these tabs or those of the rows below could move away
-  // from the next press.
-  const kept = ownSignal(rowKey, { room: 0, panel }).value;
-  kept.panel = panel;
-  panel.style.minHeight = `${kept.room}px`;
   const strip = tabStrip(
     tabs.map(({ name }, index) => ({
       name,
       isOn: index === at,
       choose() {
-        const { top, height } = panel.getBoundingClientRect();
-        // Below the window, it would only be an empty area to scroll into.
-        kept.room = Math.min(height, innerHeight - top);
-        whenHandRests(() => {
-          kept.room = 0;
-          kept.panel.style.minHeight = '0px';
-        });
         focusedWhenTurned.value = undefined;
         const all = { ...rowPicks().value, [rowKey]: keys[index] ?? name };
         rowPicks().value = all;
