@@ -15,7 +15,8 @@ import { followChanges } from '#foundation/ui/redraw.ts';
 import { keepPointedRows } from '#foundation/ui/row-moves.ts';
 import { followPageWidth, isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
-import { ignoreSecondPress, newPageMs } from '#foundation/ui/second-press.ts';
+import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
+import { noticeMs } from '#foundation/ui/timings.ts';
 import { removeToasts } from '#foundation/ui/toasts.ts';
 import { isWindowOpen } from '#foundation/ui/windows.ts';
 import { returnToShareAfterSignIn, takeReturnPage } from './after-sign-in.ts';
@@ -394,7 +395,7 @@ export class AppShell extends ShellCore {
     // What was pressed in the frame is still there. Anything else is gone.
     const pressed = this.#pressed instanceof Node ? this.#pressed : this.railEl;
     const isGone = !this.railEl.contains(pressed) && !this.sidebar.contains(pressed);
-    if (isArriving && isGone) ignoreSecondPress(newPageMs);
+    if (isArriving && isGone) ignoreSecondPress(noticeMs);
     const screen = this.#page.draw(() => buildScreen(this));
     setChildren(main, screen);
     this.drawnRoute = route;

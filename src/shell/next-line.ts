@@ -1,4 +1,4 @@
-import { toastLifetime } from '#foundation/ui/timings.ts';
+import { slowWordMs, toastLifetime, wordPaceMs } from '#foundation/ui/timings.ts';
 import { isWindowOpen } from '#foundation/ui/windows.ts';
 import { onLeavePage } from './shell-state.ts';
 import { isField, isTyping } from './typing.ts';
@@ -9,11 +9,6 @@ import { isField, isTyping } from './typing.ts';
  * begin the next line, or do nothing if there is none. A letter is still a shortcut if it opens a field, where nobody
  * overlooks what they type, or if it stays alone.
  */
-
-/** Letters that follow each other faster than this are words that somebody types, and not shortcuts. */
-export const wordPaceMs = 300;
-/** A word that follows a shortcut within this time shows that the shortcut was its beginning, typed slowly. */
-const slowWordMs = 1_000;
 
 /** What the person can go on with. `begun` are letters that were taken for shortcuts, but may have begun the line. */
 let goingOn: { openLine?: (() => void) | undefined; begun?: string; until: number } | undefined;

@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
 import { showLayers } from '#kit/layers.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
+import { pressQuickly } from '#kit/quick-presses.ts';
 import { makeStore } from '#kit/stores.ts';
 import '#foundation/theme.css';
 import { bindSortableDrop } from '#foundation/ui/drop-targets.ts';
@@ -204,10 +205,9 @@ test('a press on the new bar is for the task behind it, and a second press on Cl
   expect(there()).toBe(behind);
   letBarRise();
   expect(bar()?.contains(there())).toBe(true);
-  const { x = 0, y = 0 } = button('Clear')?.getBoundingClientRect() ?? {};
-  await userEvent.click(button('Clear') ?? document.body, { position: { x: 5, y: 5 } });
+  const clear = button('Clear') ?? behind;
+  await pressQuickly(clear, clear);
   expect(bar()).toBeNull();
-  await userEvent.click(behind, { position: { x: x + 5, y: y + 5 } });
   expect(pressed).not.toHaveBeenCalled();
 });
 

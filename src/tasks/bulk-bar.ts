@@ -19,6 +19,7 @@ import { effect } from '#foundation/ui/parts.ts';
 import { keepAim, keepRowsStill, leaveRowsOf, whenHandRests } from '#foundation/ui/row-moves.ts';
 import { isPhoneWidth, isTouchScreen, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
+import { noticeMs, surprisedMs } from '#foundation/ui/timings.ts';
 import { letPressesThrough, removeToasts, undoToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import {
@@ -274,13 +275,6 @@ function takeBarAway(): void {
   if (hadFocus) queueMicrotask(() => giveFocusBack(focusedBefore));
 }
 
-/**
- * For how long a press is for the row that was there before the bar, in milliseconds. Whoever selects one task after the
- * other has set out before. The bar covers rows, and the boxes beside all tasks move them, because titles need more lines.
- */
-const formerMs = 1_000;
-/** The same after each further task that was selected. Whoever is done with that may already know where the buttons are. */
-const nextMs = 600;
 let shownCount = 0;
 
 /** Shows a bar with the actions for the selected tasks, or removes it if none are selected. */
@@ -289,10 +283,11 @@ export function showBulkBar({ store }: Pick<ShellCore, 'store'>): void {
   const shown = document.querySelector('.bulk-bar');
   const isShown = shown !== null;
   const coversTasks = !isPhoneWidth();
-  if (shown && coversTasks && ids.length > shownCount) letPressesThrough(shown, nextMs);
+  // Whoever is done with selecting may already know where the buttons are.
+  if (shown && coversTasks && ids.length > shownCount) letPressesThrough(shown, noticeMs);
   shownCount = ids.length;
   if (!ids.length) {
-    if (isShown) aimAtFormerPlaces(rowsInSight(), formerMs);
+    if (isShown) aimAtFormerPlaces(rowsInSight(), surprisedMs);
     takeBarAway();
     return;
   }
@@ -300,11 +295,13 @@ export function showBulkBar({ store }: Pick<ShellCore, 'store'>): void {
   // The buttons stay when another task is selected, because all others would move with them.
   openWays.value = ways || (isShown && openWays.value !== undefined ? '' : undefined);
   if (isShown) return;
-  aimAtFormerPlaces(rowsInSight(), formerMs);
+  // Whoever selects one task after the other has set out before. The bar covers rows, and the boxes beside all tasks move
+  // them, because titles need more lines.
+  aimAtFormerPlaces(rowsInSight(), surprisedMs);
   document.documentElement.classList.add('is-selecting', roomForBoxes);
   const bar = buildElement('section', { class: 'bulk-bar', 'aria-label': 'Selected tasks' });
   document.body.append(bar);
-  if (coversTasks) letPressesThrough(bar, formerMs);
+  if (coversTasks) letPressesThrough(bar, surprisedMs);
   barHeight.observe(bar);
   leadToBar(bar);
   setDropSelection((item, drop, accepts = () => true) => {

@@ -1,6 +1,7 @@
 import { aimAtFormerPlaces, placeOf } from './aimed-presses.ts';
 import { rowMark } from './held-rows.ts';
 import { controls } from './pointer-press.ts';
+import { onTheWayMs, reactionMs } from './timings.ts';
 
 // In a form, a choice can add or remove fields, and everything below moves. Whoever goes down the form has already aimed
 // at the next control by then. The same happens on a page when something above is folded, or another tab is chosen.
@@ -22,7 +23,7 @@ function keepPicture({ target }: Event): void {
     const isInSight = field.contains(document.elementFromPoint(x + width / 2, y + height / 2));
     return isInSight ? place : [];
   });
-  if (places.length > 0) aimAtFormerPlaces(places, 350, 800);
+  if (places.length > 0) aimAtFormerPlaces(places, reactionMs, onTheWayMs);
 }
 
 for (const type of ['click', 'change'] as const) {

@@ -25,7 +25,7 @@ interface Picture {
   /** When the person could see that it is outdated. */
   outdatedAt: number;
   /** For how long after that nobody can have aimed at what is there now. */
-  readonly unseenMs: number;
+  readonly reactionMs: number;
   /** For how long a hand may still be on its way. Until then, a press is for what it hits more in the middle. */
   readonly onTheWayMs: number;
 }
@@ -69,11 +69,15 @@ function followFromNow(picture: Picture): void {
 }
 
 /** To be called when things leave their places. The times are those of a `Picture`. */
-export function aimAtFormerPlaces(places: readonly Place[], unseenMs: number, onTheWayMs = unseenMs): void {
+export function aimAtFormerPlaces(
+  places: readonly Place[],
+  reactionMs: number,
+  onTheWayMs = reactionMs,
+): void {
   // Nobody has seen what moves behind a window.
   if (isWindowOpen() && places.every(({ element }) => isBehindWindow(element))) return;
   expectMoves();
-  const picture = { places, outdatedAt: 0, unseenMs, onTheWayMs };
+  const picture = { places, outdatedAt: 0, reactionMs, onTheWayMs };
   pictures.push(picture);
   followFromNow(picture);
 }
@@ -120,7 +124,7 @@ function meantBy(
   // So is a heading under which rows scroll.
   if (isRow && there && !there.closest(rows)) return;
 
-  const canBeAimed = there && timeStamp > picture.outdatedAt + picture.unseenMs;
+  const canBeAimed = there && timeStamp > picture.outdatedAt + picture.reactionMs;
   const now = elementNow(former);
   if (!now) {
     if (isRow) return null;

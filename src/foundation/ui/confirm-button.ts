@@ -1,12 +1,9 @@
 import './controls.css';
 import { buildElement, makeButton, makeSpan, setChildren } from './element.ts';
 import { leaveFromAmong } from './row-moves.ts';
-import { armedConfirms, confirmArmWindow } from './timings.ts';
+import { armedConfirms, confirmArmWindow, surprisedMs } from './timings.ts';
 
 const blockedNoticeTime = 4_500;
-
-/** For how long the second button takes no press after the first one was pressed by mouse, finger or pen. */
-const unseenMs = 1_000;
 
 /** The keys of the armed buttons at whose right end the first button was. */
 const armedAtEnd = new Set<string>();
@@ -125,7 +122,7 @@ export function confirmButton(options: ConfirmOptions): HTMLSpanElement {
       go.disabled = true;
       setTimeout(() => {
         go.disabled = false;
-      }, unseenMs);
+      }, surprisedMs);
     }
     // Focus goes to the harmless button, because a held Enter key keeps pressing.
     if (hadFocus) keep.focus();

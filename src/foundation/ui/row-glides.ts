@@ -3,12 +3,11 @@ import { isFocusSeen, keepFocus, showFocus } from './focus.ts';
 import { isHoldingRows, rowMark } from './held-rows.ts';
 import { drawHeldRows } from './redraw.ts';
 import { prefersReducedMotion } from './reduced-motion.ts';
+import { noticeMs } from './timings.ts';
 
 // Rows glide to their new places, and the focus goes with them.
 
-/** For how long nobody can have seen that the focus has gone on to the next row by itself, in milliseconds. */
-const reactionToFocusMs = 500;
-/** When it has. Whoever then presses the arrow key to go there is already there. */
+/** When the focus has gone on to the next row by itself. Whoever then presses the arrow key to go there is already there. */
 let wentOnAt = Number.NEGATIVE_INFINITY;
 /** Whether Space is held. A control only answers to it when it is released, so nothing must move before. */
 let isSpaceDown = false;
@@ -17,7 +16,7 @@ if (typeof window !== 'undefined') {
   const noteKey = (event: KeyboardEvent) => {
     isSpaceDown = event.type === 'keydown' && event.key === ' ';
     if (event.type === 'keyup') return;
-    if (event.key === 'ArrowDown' && event.timeStamp < wentOnAt + reactionToFocusMs) {
+    if (event.key === 'ArrowDown' && event.timeStamp < wentOnAt + noticeMs) {
       event.preventDefault();
       event.stopImmediatePropagation();
     }
@@ -28,8 +27,6 @@ if (typeof window !== 'undefined') {
 
 const glides = 'cubic-bezier(.2, .8, .2, 1)';
 const glideMs = 380;
-/** For how long the hand still aims at the places where rows were, after it could see that they have arrived. */
-const reactionMs = 150;
 const farthestPx = 1_500;
 /** The longest delay until an animation starts. */
 const startMs = 50;
@@ -83,7 +80,7 @@ export function glideRows(change = () => {}, ticked?: HTMLElement): void {
       const movements = moved.flatMap(({ row, way }) =>
         Math.abs(way) <= farthest ? glideFrom(way, row) : [],
       );
-      aimAtFormerPlaces(before, glideMs + reactionMs);
+      aimAtFormerPlaces(before, noticeMs);
       // On a busy page, the person sees the first picture of it later.
       requestAnimationFrame(() => {
         setTimeout(() => {

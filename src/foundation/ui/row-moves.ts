@@ -6,6 +6,7 @@ import { ownSignal } from './parts.ts';
 import { afterPointerUp } from './pointer-press.ts';
 import { glideRows } from './row-glides.ts';
 import { writtenIn } from './second-press.ts';
+import { onTheWayMs, surprisedMs } from './timings.ts';
 import { isBehindWindow, isWindowOpen } from './windows.ts';
 
 // Rows stay where they are while the pointer is in use, so that every press reaches the row that it was aimed at.
@@ -223,15 +224,10 @@ export function leaveRowsOf(record: string): void {
   for (const row of document.querySelectorAll<HTMLElement>(rows)) fadeFromHeldPlace(row);
 }
 
-/** For how long the hand still aims at the places where rows were when they have jumped, so that it has to find them again. */
-const jumpedMs = 800;
-/** For how long it does so after a key, when it has yet to come from the keyboard. */
-const fromKeysMs = 1_000;
-
 /**
  * To be called just before a change that adds something among the rows or beside them, such as a task with a column of its
  * own. It is shown at once, but a press that follows is for the row that was there before.
  */
 export function keepAim(): void {
-  aimAtFormerPlaces(rowsInSight(), isPointing ? jumpedMs : fromKeysMs);
+  aimAtFormerPlaces(rowsInSight(), isPointing ? onTheWayMs : surprisedMs);
 }

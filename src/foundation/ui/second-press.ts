@@ -1,5 +1,6 @@
 import { nameOf } from './focus-after-redraw.ts';
 import { controls } from './pointer-press.ts';
+import { doubleClickMs, surprisedMs } from './timings.ts';
 
 /*
  * People press again when nothing seems to happen, and some double-click everything. If the first press has opened or
@@ -10,18 +11,6 @@ import { controls } from './pointer-press.ts';
  * Things also move under a mouse that rests: a key adds something above them, a window closes, a page is drawn late.
  * Whoever presses right then can't mean what has only just come there.
  */
-
-/** For how long people press for what was there before something opened or came there, in milliseconds. */
-const openedMs = 1_000;
-
-/**
- * The same for a whole new page, counted from when it can be seen. Nobody overlooks that, so whoever presses later means
- * what is there now.
- */
-export const newPageMs = 500;
-
-/** For how long a press can be the second one of a double click, in milliseconds. */
-export const doubleClickMs = 300;
 
 /** The greatest distance between two presses in the same place, in pixels. */
 const samePlacePx = { mouse: 8, finger: 24 };
@@ -66,7 +55,7 @@ function awaitSecond(first: Press, forMs: number): void {
  * To be called when something has opened or closed, or when a second press would take back what the first has done.
  * Further presses in the place of the last one are then ignored for some time.
  */
-export function ignoreSecondPress(forMs = openedMs): void {
+export function ignoreSecondPress(forMs = surprisedMs): void {
   isKeyAnswered = true;
   if (!press || !isOver) return;
   press.hasOpened = true;
@@ -78,7 +67,7 @@ export function ignoreSecondPress(forMs = openedMs): void {
  * answer. If there is another one in its place, they haven't seen that yet.
  */
 export function expectSameControl(): void {
-  if (press) press.sameUntil = performance.now() + openedMs;
+  if (press) press.sameUntil = performance.now() + surprisedMs;
 }
 
 /** To be called when the person has done something else since the last press, so the next one is meant. */
@@ -150,7 +139,7 @@ function followMouse(event: PointerEvent): void {
     // On a page that has just opened, there was nothing to press. And a list that is redrawn is gone for a moment.
     !seen ||
     record === seen;
-  unseenUntil = isExpected ? 0 : now + openedMs;
+  unseenUntil = isExpected ? 0 : now + surprisedMs;
   const there = record ?? (target.closest(controls) ? 'another control' : undefined);
   aim = { ...(isAt(event, aim) ? aim : mouse), there, seen: isExpected ? there : seen };
 }

@@ -5,8 +5,8 @@ import { giveFocusBack, noteOpener } from './focus.ts';
 import type { ControlIdentity } from './focus-after-redraw.ts';
 import { controls } from './pointer-press.ts';
 import { makeVoice } from './screen-reader.ts';
-import { doubleClickMs, ignoreSecondPress } from './second-press.ts';
-import { toastLifetime } from './timings.ts';
+import { ignoreSecondPress } from './second-press.ts';
+import { doubleClickMs, noticeMs, surprisedMs, toastLifetime } from './timings.ts';
 
 const shortestRest = 1_500;
 /** The remaining time of a toast is counted in steps of this length. So it doesn't run out while the page is frozen. */
@@ -84,13 +84,6 @@ export function afterNextToast(show: () => void): void {
   setTimeout(() => afterToasts(show));
 }
 
-/**
- * For how long a press on a new toast is for what it covers, in milliseconds. Whoever ticks one row after the other has
- * set out before. The buttons of the toast are also what people wait for, so they can be pressed sooner, and at once if
- * there is no other control below them.
- */
-const coversMs = { toast: 1_000, button: 500 };
-
 /** Lets presses on a new element through to what it covers. The time runs from when the person can see it. */
 export function letPressesThrough(element: Element, forMs: number): void {
   element.animate({ pointerEvents: ['none', 'none'] }, forMs);
@@ -116,12 +109,14 @@ function showToast(className: string, ms: number, ...children: Child[]): HTMLEle
   );
   document.body.append(toast);
   if (lastEnd === undefined) {
-    letPressesThrough(toast, coversMs.toast);
+    // Whoever ticks one row after the other has set out before. The buttons of the toast are also what people wait for, so
+    // they can be pressed sooner, and at once if there is no other control below them.
+    letPressesThrough(toast, surprisedMs);
     for (const button of toast.querySelectorAll('button')) {
       const { x, y, width, height } = button.getBoundingClientRect();
       const below = document.elementsFromPoint(x + width / 2, y + height / 2);
       const covered = below.find((element) => !toast.contains(element));
-      if (covered?.closest(controls)) letPressesThrough(button, coversMs.button);
+      if (covered?.closest(controls)) letPressesThrough(button, noticeMs);
     }
   }
   const parts = [...toast.querySelectorAll('.toast-text, button')];

@@ -3,7 +3,8 @@ import { giveFocusBack, holdTab, isFieldLeft, leaveField, leaveFieldFor, noteOpe
 import { type ControlIdentity, standInFor } from './focus-after-redraw.ts';
 import { pushOverlayHistory } from './overlay-history.ts';
 import { controls, endPressHere, onPressBeside } from './pointer-press.ts';
-import { doubleClickMs, forgetPress, ignoreSecondPress, writtenIn } from './second-press.ts';
+import { forgetPress, ignoreSecondPress, writtenIn } from './second-press.ts';
+import { doubleClickMs } from './timings.ts';
 
 /*
  * Everything that lies over the page is opened here: windows, sheets, menus and pickers. These rules hold for all:
