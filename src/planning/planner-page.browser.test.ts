@@ -238,8 +238,9 @@ test('a phone plans a week day by day, and marks it as planned after the last da
   const row = ['Today', 'Tomorrow', 'Fri 6', 'Sat 7', 'Sun 8'];
   // Today is already planned.
   expect([days(), button('Tomorrow').ariaPressed]).toEqual([row, 'true']);
-  press('Fri 6');
   press('Next ›');
+  press('Fri 6');
+  expect(step()).toBe('2Tasks');
   // Tasks that have a day in this week are neither in the clean-up nor offered for another day.
   expect(textsOf('[role="tab"]')).toEqual(['Overdue 1', 'Clean up 1']);
 

@@ -6,6 +6,7 @@ import { planViewConfig } from '#plan/planning/planner-prefs.ts';
 import { longDayWord } from '#planning/day-words.ts';
 import { markDayPlanned, markWeekPlanned } from '#planning/mark-planned.ts';
 import {
+  changePlanningSteps,
   forgetWaysBack,
   leaveFinishedPlan,
   plannedWeekStart,
@@ -80,7 +81,7 @@ function renderWeekSteps(store: PlanStore, hooks: ShellHooks): HTMLElement {
   }
   const pickDay = (picked: DayKey) => {
     setWeekPlanState({ day: picked, week });
-    resetPlanningSteps(isDayPlanned(store.data, picked));
+    changePlanningSteps({ whenFor: undefined, pick: undefined });
   };
   /**
    * Continues with the next unplanned day, and at the end with the ones that were skipped. After the last one, the week
@@ -95,7 +96,8 @@ function renderWeekSteps(store: PlanStore, hooks: ShellHooks): HTMLElement {
       return true;
     }
     hooks.toast(`${longDayWord(day)} is planned`);
-    pickDay(next);
+    setWeekPlanState({ day: next, week });
+    resetPlanningSteps(false);
     return false;
   };
   return renderPlanningSteps(store, hooks, {

@@ -165,11 +165,13 @@ export function renderPlanningSteps(
     'steps',
     renderTrack(step),
     renderDayPick(options),
-    part(`${step} ${day}`, () => {
-      if (step === 'calendar') return renderCalendarStep(store, day);
-      if (step === 'tasks') return renderTasksStep(store, hooks, options);
-      return renderScheduleStep(store, hooks, day, config);
-    }),
+    step === 'tasks'
+      ? renderTasksStep(store, hooks, options)
+      : part(`${step} ${day}`, () =>
+          step === 'calendar'
+            ? renderCalendarStep(store, day)
+            : renderScheduleStep(store, hooks, day, config),
+        ),
     renderWays(step, finish),
   );
 }

@@ -3,7 +3,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { isToday, todayKey } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { part } from '#foundation/ui/parts.ts';
+import { ownSignal, part } from '#foundation/ui/parts.ts';
 import { renderActiveGoalsList } from '#goals/active-goals.ts';
 import { tabStrip } from '#pages/tab-strip.ts';
 import type { PlanViewConfig } from '#plan/document/settings-types.ts';
@@ -114,7 +114,10 @@ function renderSources(store: PlanStore, hooks: ShellHooks, planned: PlannedDays
   const sources = sourcesFor(store, hooks, planned).filter(
     ({ id, count }) => count > 0 && plannerTabShown(store.data, id),
   );
-  const open = sources.find(({ id }) => id === planningSteps.value.tab) ?? sources[0];
+  // It stays open when another day has a tab before it.
+  const first = ownSignal('first', sources[0]?.id).value;
+  const chosen = planningSteps.value.tab ?? first;
+  const open = sources.find(({ id }) => id === chosen) ?? sources[0];
   if (!open) return undefined;
   const tabs = sources.map(({ id, count }) => ({
     name: dayPlanTabLabel(id),
@@ -160,6 +163,6 @@ export function renderTasksStep(store: PlanStore, hooks: ShellHooks, planned: Pl
   return makeDiv(
     'steps-body',
     part('sources', () => renderSources(store, hooks, planned)),
-    part('plan', () => renderPlan(store, day, config)),
+    part(`plan ${day}`, () => renderPlan(store, day, config)),
   );
 }
