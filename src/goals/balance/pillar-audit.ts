@@ -8,7 +8,9 @@ import {
   makeSpan,
 } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
+import { rowMark } from '#foundation/ui/held-rows.ts';
 import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
+import { leaveRowsOf } from '#foundation/ui/row-moves.ts';
 import { calendarName } from '#plan/calendar/calendar-sources.ts';
 import type { CalendarSource } from '#plan/document/calendar-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -19,8 +21,11 @@ import { buildPillarLinker } from '#tasks/pillar-chips.ts';
 
 const mostTasks = 25;
 
-/** The current pillar of an item in the audit, and what changes it. */
-interface AuditChoices {
+/** A row of the audit. */
+interface AuditItem {
+  record: string;
+  name: Child;
+  detail?: Child;
   pillarId?: string | null | undefined;
   setPillar: (pillarId: string) => void;
   isLeftOut?: boolean;
@@ -29,35 +34,33 @@ interface AuditChoices {
 }
 
 /**
- * The pillar picker of an item, and the button that leaves it out of the balance. Picking a pillar for an item that was
- * left out includes it again.
+ * An item with its pillar picker, and the button that leaves it out of the balance. Picking a pillar for an item that was
+ * left out includes it again. Either takes the item out of its list, so the other rows wait for the hand.
  */
-function balancePillarPick(
-  store: PlanStore,
-  { pillarId, setPillar, isLeftOut = false, leaveOut }: AuditChoices,
-): Child {
+function auditRow(store: PlanStore, item: AuditItem): HTMLElement {
+  const { record, name, detail, pillarId, setPillar, isLeftOut = false, leaveOut } = item;
   const pick = (picked: string) => {
+    leaveRowsOf(record);
     store.batch(`Linked to ${pillarById(store.data, picked)?.name ?? ''}`, () => {
       if (isLeftOut) leaveOut?.(false);
       setPillar(picked);
     });
   };
   const leave = () => {
+    leaveRowsOf(record);
     leaveOut?.(!isLeftOut);
   };
-  return [
-    buildPillarLinker(store, pillarId, pick),
-    leaveOut && makeButton('mini-btn', leave, isLeftOut ? 'Count it' : 'Leave out'),
-  ];
-}
-
-function auditRow(record: string, name: Child, detail: string | false, pick: Child): HTMLElement {
   const words = makeSpan('', name);
   return buildElement(
     'li',
-    { class: 'balance-row', dataset: { record } },
+    { class: 'balance-row', dataset: { record }, [rowMark]: '' },
     makeDiv('balance-words', words, detail && makeDiv('balance-facts', detail)),
-    makeGroup('balance-pick', words.textContent, pick),
+    makeGroup(
+      'balance-pick',
+      words.textContent,
+      buildPillarLinker(store, pillarId, pick),
+      leaveOut && makeButton('mini-btn', leave, isLeftOut ? 'Count it' : 'Leave out'),
+    ),
   );
 }
 
@@ -70,30 +73,35 @@ export function renderPillarAudit(store: PlanStore): HTMLElement {
 
   const calendarRow = (source: CalendarSource, isLeftOut = false) => {
     const { id } = source;
-    const pick = balancePillarPick(store, {
+    return auditRow(store, {
+      record: `source:${id}`,
+      name: calendarName(source),
+      detail: isLeftOut ? 'Calendar' : undefined,
       pillarId: isLeftOut ? source.pillarId : null,
       setPillar: (pillarId) => store.updateSource(id, { pillarId }),
       isLeftOut,
       leaveOut: (on) => store.updateSource(id, { offBalance: on || undefined }),
     });
-    return auditRow(`source:${id}`, calendarName(source), isLeftOut && 'Calendar', pick);
   };
   const listRow = ({ list, board }: BalanceList, isLeftOut = false) => {
-    const { id } = list;
-    const pick = balancePillarPick(store, {
+    const { id, name } = list;
+    return auditRow(store, {
+      record: `list:${id}`,
+      name: board.glyph ? [renderGlyph(board.glyph), ' ', name] : name,
+      detail: isLeftOut ? 'List' : undefined,
       pillarId: isLeftOut ? list.pillarId : null,
       setPillar: (pillarId) => store.setListPillar(id, pillarId),
       isLeftOut,
       leaveOut: (on) => store.setListOffBalance(id, on),
     });
-    const name = board.glyph ? [renderGlyph(board.glyph), ' ', list.name] : list.name;
-    return auditRow(`list:${id}`, name, isLeftOut && 'List', pick);
   };
-  const taskRow = ({ id, title, scheduledFor }: Task) => {
-    const setPillar = (pillarId: string) => store.setPillars('task', id, [pillarId]);
-    const pick = balancePillarPick(store, { setPillar });
-    return auditRow(`task:${id}`, title, !!scheduledFor && shortDayOrYear(scheduledFor), pick);
-  };
+  const taskRow = ({ id, title, scheduledFor }: Task) =>
+    auditRow(store, {
+      record: `task:${id}`,
+      name: title,
+      detail: scheduledFor && shortDayOrYear(scheduledFor),
+      setPillar: (pillarId) => store.setPillars('task', id, [pillarId]),
+    });
   const group = (title: string, rows: readonly HTMLElement[]) =>
     rows.length > 0 && [
       buildElement('h3', { class: 'balance-group' }, title),
