@@ -3,6 +3,7 @@ import { afterTwoFrames } from '#foundation/ui/after-paint.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { moveByPress } from '#foundation/ui/order-arrows.ts';
 import { drawWaiting } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { leaveFromAmong } from '#foundation/ui/row-moves.ts';
@@ -160,7 +161,12 @@ function nameField(label: string, { id, rename }: ColumnLaneControls): HTMLInput
 }
 
 /** A button with a symbol in the head of a column. */
-export function headButton(className: string, title: string, onClick: () => void, face: string | Node) {
+export function headButton(
+  className: string,
+  title: string,
+  onClick: (press: MouseEvent) => void,
+  face: string | Node,
+) {
   const button = makeButton(`icon-btn ${className}`, onClick, face);
   button.title = title;
   button.ariaLabel = title;
@@ -187,12 +193,14 @@ export function ruleChip(label: string, rule: string, open?: (anchor: HTMLElemen
 }
 
 /** Moves a column by a button in its head. The button keeps the focus, and screen readers announce the new place. */
-export function moveColumn(move: (step: -1 | 1) => void, step: -1 | 1): void {
-  move(step);
-  sayAloud(() => {
-    const column = document.activeElement?.closest('.bcol');
-    const columns = column?.parentElement?.querySelectorAll(':scope > .bcol');
-    return column && columns && placeAmong([...columns], column);
+export function moveColumn(press: MouseEvent, move: (step: -1 | 1) => void, step: -1 | 1): void {
+  moveByPress(press, () => {
+    move(step);
+    sayAloud(() => {
+      const column = document.activeElement?.closest('.bcol');
+      const columns = column?.parentElement?.querySelectorAll(':scope > .bcol');
+      return column && columns && placeAmong([...columns], column);
+    });
   });
 }
 
@@ -235,8 +243,8 @@ function laneHead(label: string, lane: ColumnLaneControls): HTMLElement {
   acts.append(
     makeDiv(
       'bcol-more',
-      headButton('bcol-move', 'Move this column left', () => moveColumn(move, -1), '‹'),
-      headButton('bcol-move', 'Move this column right', () => moveColumn(move, 1), '›'),
+      headButton('bcol-move', 'Move this column left', (press) => moveColumn(press, move, -1), '‹'),
+      headButton('bcol-move', 'Move this column right', (press) => moveColumn(press, move, 1), '›'),
       canDelete && removeColumnButton(label, remove),
     ),
   );

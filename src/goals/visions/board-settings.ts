@@ -2,10 +2,12 @@ import './board-settings.css';
 import { recordById } from '#foundation/records.ts';
 import { buildCheckList } from '#foundation/ui/choices.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
-import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { makeDiv } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
+import { orderArrows } from '#foundation/ui/order-arrows.ts';
 import { selectRow } from '#foundation/ui/setting-rows.ts';
 import { openSideWindow, settingsRow } from '#foundation/ui/side-window.ts';
+import { swapWithNeighbour } from '#plan/document/neighbours.ts';
 import type { VisionBoardColumn } from '#plan/document/settings-types.ts';
 import { goalCategoryPlurals } from '#plan/goals/goal-categories.ts';
 import {
@@ -57,25 +59,15 @@ function pillarChips(store: PlanStore): HTMLElement {
   });
 }
 
-function columnLine(store: PlanStore, { id, name }: VisionBoardColumn): HTMLElement {
-  const move = (sign: string, way: string, step: number) => {
-    const button = makeButton(
-      'icon-btn',
-      () => {
-        const columns = [...ownColumnsOf(store)];
-        const at = columns.findIndex((column) => column.id === id);
-        const other = columns[at + step];
-        const own = columns[at];
-        if (!own || !other) return;
-        columns[at] = other;
-        columns[at + step] = own;
-        changeBoard(store, { customColumns: columns });
-      },
-      sign,
-    );
-    button.title = `Move ${name} ${way}`;
-    button.ariaLabel = button.title;
-    return button;
+function columnLine(
+  store: PlanStore,
+  { id, name }: VisionBoardColumn,
+  at: number,
+  count: number,
+): HTMLElement {
+  const move = (step: number) => {
+    const customColumns = swapWithNeighbour(ownColumnsOf(store), id, step);
+    if (customColumns) changeBoard(store, { customColumns });
   };
   const { goals, settings } = store.data;
   const placed = Object.entries(settings.visionBoard?.customPlacements ?? {}).filter(
@@ -85,8 +77,7 @@ function columnLine(store: PlanStore, { id, name }: VisionBoardColumn): HTMLElem
   const line = makeDiv(
     'vb-column-line',
     renameableLabel(name, 'vb-column-name', (typed) => renameColumn(store, id, typed)),
-    move('↑', 'earlier', -1),
-    move('↓', 'later', 1),
+    orderArrows(name, at, count, move),
     confirmButton({
       label: 'Remove',
       confirm: placed > 0 ? `Move ${placed} to Unsorted` : 'Delete column',
@@ -112,7 +103,9 @@ export function openVisionBoardSettings(store: PlanStore): void {
       const organize = selectRow('Organize', view, views, (picked) => {
         changeBoard(store, { view: picked });
       });
-      const columns = ownColumnsOf(store).map((column) => columnLine(store, column));
+      const columns = ownColumnsOf(store).map((column, at, { length }) =>
+        columnLine(store, column, at, length),
+      );
       return {
         kind: 'Page',
         name: 'Vision board',

@@ -51,7 +51,7 @@ const pick = (name: string, value: string) => {
 test('tabs can be added, moved and removed, but the last one stays', () => {
   const { config } = openRows();
   press('+ Add tab');
-  buttonsNamed('Move up').at(-1)?.click();
+  press('Move Tab 3 up');
   expect(config.tabs).toMatchObject([{ name: 'One' }, { name: 'Tab 3' }, { name: 'Two' }]);
   buttonsNamed('Remove this tab')[0]?.click();
   buttonsNamed('Remove this tab')[0]?.click();

@@ -2,11 +2,13 @@ import './tabs-settings.css';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { orderArrows } from '#foundation/ui/order-arrows.ts';
 import { removeButton } from '#foundation/ui/remove-button.ts';
 import { selectControl, selectRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
 import type { BlockTab } from '#plan/document/layout-types.ts';
+import { swapWithNeighbour } from '#plan/document/neighbours.ts';
 import { blockCatalog } from '#plan/pages/block-catalog.ts';
 import { tabsOfBlock } from '#plan/pages/layout-model.ts';
 import { newTabBlock, tabBlockKinds } from './tab-block-picker.ts';
@@ -44,11 +46,7 @@ function tabLine(context: BlockSettingsContext, tab: BlockTab, at: number, count
   const { id, name, block: inner } = tab;
   const change = (changes: Partial<BlockTab>) =>
     editTabs(context, (tabs) => tabs.map((each) => (each.id === id ? { ...each, ...changes } : each)));
-  const moveBy = (step: number) => () =>
-    editTabs(context, (tabs) => {
-      const from = tabs.findIndex((each) => each.id === id);
-      return tabs.toSpliced(from, 1).toSpliced(Math.max(0, from + step), 0, tabs[from] ?? tab);
-    });
+  const move = (step: number) => editTabs(context, (tabs) => swapWithNeighbour(tabs, id, step) ?? [...tabs]);
   // At least one has to stay, also when several are removed quickly.
   const remove = () =>
     editTabs(context, (tabs) => (tabs.length > 1 ? tabs.filter((each) => each.id !== id) : [...tabs]));
@@ -74,8 +72,7 @@ function tabLine(context: BlockSettingsContext, tab: BlockTab, at: number, count
     kindSelect,
     makeDiv(
       'tab-line-acts',
-      iconButton('Move up', '↑', at > 0 && moveBy(-1)),
-      iconButton('Move down', '↓', at < count - 1 && moveBy(1)),
+      orderArrows(name, at, count, move),
       inner && iconButton('Block Settings', buildIcon(iconPaths.gear, 14), () => openSettingsFor(inner.id)),
       count > 1 && removeButton('Remove this tab', remove, { title: 'Remove this tab', row: '.tab-line' }),
     ),

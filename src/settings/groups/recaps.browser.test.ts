@@ -40,7 +40,7 @@ test('the day of a recap exists in every month, and the number of items has a li
   }
   type('Name of the recap', 'Looking back');
   choose('Looking back: add something to review', 'Goals');
-  press('Move up: Goals');
+  press('Move Goals up');
   expect(
     recap()
       ?.steps.toSorted((a, b) => a.order - b.order)

@@ -3,6 +3,7 @@ import { clockTextOfHours, dateKeyOf, longDayNames, relativeDay } from '#foundat
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { orderArrows } from '#foundation/ui/order-arrows.ts';
 import { removeButton } from '#foundation/ui/remove-button.ts';
 import { numberField, selectControl } from '#foundation/ui/setting-rows.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
@@ -120,13 +121,6 @@ function stepRow({ store }: SettingsContext, recap: Recap, step: RecapStep, at: 
     change({ limit: count }),
   );
   most.title = 'Most items to show. Bounded reviews are the ones that get finished.';
-  const act = (sign: string, name: string, work: () => void, isIdle = false) => {
-    const button = makeButton('icon-btn', work, sign);
-    button.disabled = isIdle;
-    button.title = name;
-    button.ariaLabel = `${name}: ${title}`;
-    return button;
-  };
   const row = makeDiv(
     'gs-recap-step',
     toggle,
@@ -134,8 +128,7 @@ function stepRow({ store }: SettingsContext, recap: Recap, step: RecapStep, at: 
     field('Most', most),
     makeSpan(
       '',
-      act('↑', 'Move up', () => store.moveRecapStep(recap.id, step.id, -1), at === 0),
-      act('↓', 'Move down', () => store.moveRecapStep(recap.id, step.id, 1), at === recap.steps.length - 1),
+      orderArrows(title, at, recap.steps.length, (way) => store.moveRecapStep(recap.id, step.id, way)),
       removeButton(`Remove: ${title}`, () => store.removeRecapStep(recap.id, step.id), {
         row: '.gs-recap-step',
       }),

@@ -1,8 +1,9 @@
 import './workflow.css';
 import { addButton } from '#foundation/ui/add-button.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
-import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel, textInput } from '#foundation/ui/fields.ts';
+import { orderArrows } from '#foundation/ui/order-arrows.ts';
 import { memo } from '#foundation/ui/parts.ts';
 import type { Stage } from '#plan/document/task-types.ts';
 import { stagesOn } from '#plan/settings/test-features.ts';
@@ -22,20 +23,13 @@ function stageRow(
   at: number,
   count: number,
 ): HTMLElement {
-  const move = (sign: string, way: string, to: number) => {
-    const button = makeButton('icon-btn', () => store.moveStage(id, to), sign);
-    button.title = `Move ${way}`;
-    button.ariaLabel = `Move ${label} ${way}`;
-    button.disabled = to < 0 || to >= count;
-    return button;
-  };
   return buildElement(
     'div',
     { class: 'gs-stage', dataset: { record: `stage:${id}` } },
     buildElement('span', { class: 'gs-stage-dot', style: { '--hue': hue } }),
     renameableLabel(label, 'gs-stage-name', (name) => store.updateStage(id, { label: name })),
     makeSpan('gs-stage-means', means && meanings[means]),
-    makeSpan('', move('↑', 'up', at - 1), move('↓', 'down', at + 1)),
+    orderArrows(label, at, count, (step) => store.moveStage(id, step)),
     confirmButton({
       label: 'Delete',
       name: `Delete ${label}`,

@@ -1,6 +1,7 @@
 import './order-rows.css';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
-import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { orderArrows } from '#foundation/ui/order-arrows.ts';
 import { swapWithNeighbour } from '#plan/document/neighbours.ts';
 
 /** An item that can be moved within its list, and may be hidden. */
@@ -29,23 +30,6 @@ export function stepPast<Item extends { id: string }>(
   let to = from + step;
   while (isPassed(to)) to += step;
   return swapWithNeighbour(items, id, to - from);
-}
-
-/** The buttons that move an item up and down. `at` is its index, and `count` the number of items. */
-export function orderArrows(
-  label: string,
-  at: number,
-  count: number,
-  move: (step: 1 | -1) => void,
-): HTMLElement {
-  const arrow = (sign: string, way: string, step: 1 | -1) => {
-    const button = makeButton('icon-btn', () => move(step), sign);
-    button.title = `Move ${way}`;
-    button.ariaLabel = `Move ${label} ${way}`;
-    button.disabled = at + step < 0 || at + step >= count;
-    return button;
-  };
-  return makeSpan('', arrow('↑', 'up', -1), arrow('↓', 'down', 1));
 }
 
 /** Rows that can be moved up and down, and hidden. */

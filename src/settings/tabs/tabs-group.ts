@@ -21,7 +21,8 @@ import {
 import { type OrderedRow, orderRows, stepPast } from './order-rows.ts';
 
 function sidebarCard(context: SettingsContext): HTMLElement {
-  const order = sidebarSectionOrder(context.store.data.settings);
+  const orderNow = () => sidebarSectionOrder(context.store.data.settings);
+  const order = orderNow();
   const change = (sections: NavTab[] | undefined) => {
     if (sections) changeSettings(context, { sidebarSections: sections });
   };
@@ -34,15 +35,15 @@ function sidebarCard(context: SettingsContext): HTMLElement {
     const canHide = id === 'links' || id === 'tags';
     return { id, label: sidebarSectionLabels[id], hidden, flip: canHide ? flip : undefined };
   });
-  return settingsCard(orderRows(rows, (id, step) => change(stepPast(order, id, step, listed))));
+  return settingsCard(orderRows(rows, (id, step) => change(stepPast(orderNow(), id, step, listed))));
 }
 
 function pillarsCard(context: SettingsContext): HTMLElement | undefined {
   const { store } = context;
-  const pillars = sortedPillars(store.data).filter(({ system }) => system !== 'unassigned');
+  const pillarsNow = () => sortedPillars(store.data).filter(({ system }) => system !== 'unassigned');
+  const pillars = pillarsNow();
   if (pillars.length === 0 || !hasScreen('pillars')) return undefined;
   const { sidebarHiddenPillars = [] } = store.data.settings;
-  const ids = pillars.map(({ id }) => id);
   const rows = pillars.map(({ id, name }): OrderedRow => {
     const hidden = sidebarHiddenPillars.includes(id);
     const others = sidebarHiddenPillars.filter((other) => other !== id);
@@ -50,6 +51,7 @@ function pillarsCard(context: SettingsContext): HTMLElement | undefined {
     return { id, label: name, hidden, flip };
   });
   const move = (id: string, step: 1 | -1) => {
+    const ids = pillarsNow().map((pillar) => pillar.id);
     const at = ids.indexOf(id);
     store.reorderPillar(ids, id, step > 0 ? at + 2 : at - 1);
   };
@@ -70,7 +72,8 @@ function isTabThere({ store, sync }: SettingsContext, id: string): boolean {
 function tabsCard(context: SettingsContext, device: TabDevice): HTMLElement {
   const { settings } = context.store.data;
   const key = device === 'phone' ? 'tabsPhone' : 'tabsDesktop';
-  const order = resolveTabOrder(settings, device);
+  const orderNow = () => resolveTabOrder(context.store.data.settings, device);
+  const order = orderNow();
   const change = (tabs: NavTab[] | undefined) => {
     if (tabs) changeSettings(context, { [key]: tabs });
   };
@@ -88,7 +91,7 @@ function tabsCard(context: SettingsContext, device: TabDevice): HTMLElement {
         flip: id === 'settings' ? undefined : flip,
       };
     });
-    return orderRows(rows, (id, step) => change(stepPast(order, id, step, tabs)));
+    return orderRows(rows, (id, step) => change(stepPast(orderNow(), id, step, tabs)));
   };
   // The rail has modes at the top and tools at the bottom. Global Settings are in the account menu there.
   const groups =

@@ -1,6 +1,7 @@
 import './actions-sections.css';
 import { type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon } from '#foundation/ui/icons.ts';
+import { orderArrows } from '#foundation/ui/order-arrows.ts';
 import { removeButton } from '#foundation/ui/remove-button.ts';
 import { selectControl, selectRow } from '#foundation/ui/setting-rows.ts';
 import {
@@ -11,7 +12,7 @@ import {
 } from '#plan/widgets/widget-actions.ts';
 import type { ActionsWidgetFields } from '#plan/widgets/widget-config.ts';
 import { looseOnCard } from '#settings/settings-card.ts';
-import { orderArrows, stepPast } from '#settings/tabs/order-rows.ts';
+import { stepPast } from '#settings/tabs/order-rows.ts';
 import { type WidgetEditing, widgetSection, yesNoRow } from './widget-editing.ts';
 import { widgetIconPaths } from './widget-icons.ts';
 

@@ -1,8 +1,8 @@
 import { recordById } from '#foundation/records.ts';
+import { swapWithNeighbour } from '#plan/document/neighbours.ts';
 import { defaultStages } from '#plan/document/plan-constants.ts';
 import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
 import type { Stage, Task } from '#plan/document/task-types.ts';
-import { moveInList } from '#plan/pages/reorder.ts';
 import { taskStage, taskStages } from '#plan/tasks/task-queries.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -53,12 +53,10 @@ export const stageOperations = {
     this.commit();
   },
 
-  /** Puts a status at another place among the statuses. */
-  moveStage(this: PlanStore, id: string, position: number): void {
-    const stages = taskStages(this.data);
-    const stage = recordById(stages, id);
-    const moved = stage ? moveInList(stages, stage, position) : stages;
-    if (moved.every((each, index) => each === stages[index])) return;
+  /** Moves a status some places down, or up if `step` is negative. */
+  moveStage(this: PlanStore, id: string, step: number): void {
+    const moved = swapWithNeighbour(taskStages(this.data), id, step);
+    if (!moved) return;
     this.data.settings.stages = renumbered(moved);
     this.commit();
   },
