@@ -1,5 +1,5 @@
 import './notebook-workspace.css';
-import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
 import type { Notebook } from '#plan/document/note-types.ts';
 import { typeOnIn } from '#shell/typing.ts';
@@ -32,7 +32,13 @@ export function renderNotebookWorkspace(
   // A part of its own, because it is also redrawn while the person is writing on the page.
   const list = () => part(`sections ${options.key}`, () => sectionList(workspace, isSide));
   const marks = ['np-work', isSide && 'is-side', compact && 'is-compact'];
-  const work = makeDiv(marks.filter(Boolean).join(' '), (showSections || showPages) && list(), sheet);
+  const work = buildElement(
+    'div',
+    // As in other forms, what a press opens moves what is below it, such as the next section.
+    { class: marks.filter(Boolean).join(' '), role: 'form' },
+    (showSections || showPages) && list(),
+    sheet,
+  );
   // Whoever has just pressed a page writes there next.
   if (page) typeOnIn(work, () => writeOnPage(workspace, page));
   return work;
