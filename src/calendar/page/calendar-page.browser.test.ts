@@ -367,7 +367,10 @@ test('a search finds events in all calendars, and opens their week', async () =>
   await expect
     .poll(() => textsOf(document, '.cal-hit'))
     .toEqual(['Friday May 1stDental fairFamily', 'Thursday Jun 10th, 2027 · 3 PMDentistOrvane only']);
-  document.querySelector<HTMLElement>('.cal-hit:last-child')?.click();
+  pressKey('ArrowDown');
+  pressKey('ArrowDown');
+  expect(document.activeElement?.textContent).toContain('Dentist');
+  (document.activeElement as HTMLElement).click();
   expect(title()).toBe('Jun 7–13 2027');
   expect(textsOf(document, '.cal-hit')).toEqual([]);
   expect(document.activeElement?.textContent).toContain('Dentist');
@@ -382,6 +385,13 @@ test('a search finds events in all calendars, and opens their week', async () =>
   await expect.poll(() => textsOf(document, '.cal-hit-title')).toEqual(['Lunch']);
   await userEvent.click(document.querySelector('h1') as HTMLElement);
   expect(isAway()).toBe(true);
+  const field = document.querySelector<HTMLElement>('[aria-label="Search events"]');
+  field?.focus();
+  pressKey('Enter');
+  await expect.poll(() => textsOf(document, '.cal-hit-title')).toEqual(['Lunch']);
+  pressKey('Enter');
+  expect(title()).toBe('Mar 2–8');
+  expect(document.activeElement?.textContent).toContain('Lunch');
 });
 
 test('a search with many past results still shows what is coming up', async () => {

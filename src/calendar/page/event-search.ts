@@ -8,6 +8,7 @@ import { compareKeys } from '#foundation/ordering.ts';
 import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { moveFocus } from '#foundation/ui/focus.ts';
 import { part, standingDiv } from '#foundation/ui/parts.ts';
 import { endPressHere } from '#foundation/ui/pointer-press.ts';
 import { eachEventOnce, eventSays } from '#plan/calendar/calendar-events.ts';
@@ -138,24 +139,39 @@ document.addEventListener(
   true,
 );
 
-/** A field that searches the events of all calendars, including those of years that the plan doesn't store. */
+/**
+ * A field that searches the events of all calendars, including those of years that the plan doesn't store. Enter searches,
+ * and then opens the first result.
+ */
 export function renderEventSearch(store: PlanStore): HTMLElement {
   const field = textInput('Search events', query);
   field.type = 'search';
   field.ariaLabel = 'Search events';
   field.addEventListener('input', () => {
     query = field.value;
-    // The browser's clear button in the field also triggers this event.
-    if (!query) found.value = undefined;
+    found.value = undefined;
   });
-  field.addEventListener('keydown', (event) => {
-    if (event.isComposing) return;
-    if (event.key === 'Enter') void search(store);
-    if (event.key !== 'Escape' || !query) return;
+  const onKey = (event: KeyboardEvent) => {
+    const { key, target, isComposing } = event;
+    if (isComposing) return;
+    const hits = [...place.querySelectorAll<HTMLElement>('.cal-hit')];
+    if (key.startsWith('Arrow') && hits.length > 0) moveFocus([field, ...hits], event);
+    if (key === 'Enter' && target === field) {
+      if (hits[0]) hits[0].click();
+      else void search(store);
+    }
+    if (key !== 'Escape' || !query) return;
     event.stopPropagation();
+    field.focus();
     query = '';
     field.value = '';
     found.value = undefined;
-  });
-  return buildElement('search', { class: 'cal-search' }, field, part('found', renderFound));
+  };
+  const place = buildElement(
+    'search',
+    { class: 'cal-search', onKeyDown: onKey },
+    field,
+    part('found', renderFound),
+  );
+  return place;
 }
