@@ -1,5 +1,4 @@
 import './linked-columns.css';
-import type { DayKey } from '#foundation/basic-types.ts';
 import { relativeDay, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -67,7 +66,7 @@ function tick(
   return button;
 }
 
-function listLine({ store, go }: Context, list: PlanList): HTMLElement {
+function listLine(store: PlanStore, list: PlanList, go: ShellHooks['go']): HTMLElement {
   return makeButton(
     'linked-line',
     () => go('list', list.id),
@@ -76,7 +75,7 @@ function listLine({ store, go }: Context, list: PlanList): HTMLElement {
   );
 }
 
-function taskLine({ store }: Context, task: Task): HTMLElement {
+function taskLine(store: PlanStore, task: Task): HTMLElement {
   const { id, title, listId, scheduledFor, starred } = task;
   const done = (tick: HTMLElement) => {
     leaveByTick(tick);
@@ -106,8 +105,9 @@ const habitTicks = {
   open: ['Mark done', null],
 } as const;
 
-function drawHabitLine(store: PlanStore, habit: Habit, day: DayKey): HTMLElement {
+function habitLine(store: PlanStore, habit: Habit): HTMLElement {
   const { id, label } = habit;
+  const day = todayKey();
   const step = () => {
     keepRowsStill();
     store.batch('Marked the habit', () => store.toggleHabit(id, day));
@@ -127,10 +127,7 @@ function drawHabitLine(store: PlanStore, habit: Habit, day: DayKey): HTMLElement
   );
 }
 
-/** The line of a habit. It shows its mark at once, even while the rows around it have to stay where they are. */
-const habitLine = memo((_store, habit) => habit.id, drawHabitLine);
-
-function noteLine({ store }: Context, note: Note): HTMLElement {
+function noteLine(store: PlanStore, note: Note): HTMLElement {
   const firstLine = note.body.split('\n').find((line) => line.trim());
   const line = makeButton(
     'linked-line',
@@ -141,7 +138,7 @@ function noteLine({ store }: Context, note: Note): HTMLElement {
   return line;
 }
 
-function eventLine({ store }: Context, event: CalendarEvent): HTMLElement {
+function eventLine(store: PlanStore, event: CalendarEvent): HTMLElement {
   const { title, date, sourceId } = event;
   const source = sourceById(store.data, sourceId);
   const time = startText(event) || 'All day';
@@ -155,21 +152,32 @@ function eventLine({ store }: Context, event: CalendarEvent): HTMLElement {
   return line;
 }
 
-function goalLines({ store }: Context, goals: readonly Goal[]): HTMLElement[] {
-  const open = (id: string) => openScreen('openGoalPopover', store, id);
-  return goalCategoryOrder.flatMap((category) =>
-    goals
-      .filter((goal) => goalCategory(goal) === category)
-      .map(({ id, title }) =>
-        makeButton('linked-line', () => open(id), makeDiv('', text(title, goalCategoryLabels[category]))),
-      ),
+function goalLine(store: PlanStore, goal: Goal): HTMLElement {
+  const { id, title } = goal;
+  const category = goalCategory(goal);
+  return makeButton(
+    'linked-line',
+    () => openScreen('openGoalPopover', store, id),
+    makeDiv('', text(title, category && goalCategoryLabels[category])),
   );
 }
 
-const eachLine =
-  <Item>(context: Context, line: (context: Context, item: Item) => HTMLElement) =>
-  (items: readonly Item[]): HTMLElement[] =>
-    items.map((item) => line(context, item));
+/** Draws lines that show their own changes at once, even while the rows around them have to stay where they are. */
+function linesOf<Item extends { id: string }>(
+  draw: (store: PlanStore, item: Item, go: ShellHooks['go']) => HTMLElement,
+) {
+  const line = memo((_store, { id }) => id, draw);
+  return ({ store, go }: Context) =>
+    (items: readonly Item[]): HTMLElement[] =>
+      items.map((item) => line(store, item, go));
+}
+
+const listLines = linesOf(listLine);
+const taskLines = linesOf(taskLine);
+const habitLines = linesOf(habitLine);
+const noteLines = linesOf(noteLine);
+const eventLines = linesOf(eventLine);
+const goalLines = linesOf(goalLine);
 
 const columns: readonly {
   key: Column;
@@ -182,7 +190,7 @@ const columns: readonly {
     key: 'lists',
     title: 'Lists',
     one: 'list',
-    lines: (context, { lists }) => drawStretches('lists', lists, eachLine(context, listLine)),
+    lines: (context, { lists }) => drawStretches('lists', lists, listLines(context)),
   },
   {
     key: 'tasks',
@@ -191,31 +199,36 @@ const columns: readonly {
     lines: (context, { tasks }) =>
       (context.taskGroups ?? [{ id: '', label: '', items: tasks }]).flatMap(({ id, label, items }) => [
         ...(label ? [buildElement('h3', { class: 'linked-group' }, label)] : []),
-        ...drawStretches(`tasks${id}`, items, eachLine(context, taskLine)),
+        ...drawStretches(`tasks${id}`, items, taskLines(context)),
       ]),
   },
   {
     key: 'habits',
     title: 'Habits',
     one: 'habit',
-    lines: (context, { habits }) =>
-      drawStretches('habits', habits, (some) =>
-        some.map((habit) => habitLine(context.store, habit, todayKey())),
-      ),
+    lines: (context, { habits }) => drawStretches('habits', habits, habitLines(context)),
   },
   {
     key: 'notes',
     title: 'Notes',
     one: 'note',
-    lines: (context, { notes }) => drawStretches('notes', notes, eachLine(context, noteLine)),
+    lines: (context, { notes }) => drawStretches('notes', notes, noteLines(context)),
   },
   {
     key: 'events',
     title: 'Events',
     one: 'event',
-    lines: (context, { events }) => drawStretches('events', events, eachLine(context, eventLine)),
+    lines: (context, { events }) => drawStretches('events', events, eventLines(context)),
   },
-  { key: 'goals', title: 'Goals', one: 'goal', lines: (context, { goals }) => goalLines(context, goals) },
+  {
+    key: 'goals',
+    title: 'Goals',
+    one: 'goal',
+    lines: (context, { goals }) =>
+      goalCategoryOrder.flatMap((category) =>
+        goalLines(context)(goals.filter((goal) => goalCategory(goal) === category)),
+      ),
+  },
 ];
 
 /** Items that belong to something, in columns by kind, with buttons that add more. */

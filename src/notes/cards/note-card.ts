@@ -6,6 +6,7 @@ import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
+import { memo } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import { notePictureView } from '#notes/pictures/note-picture.ts';
 import { sketchCover } from '#notes/sketch/note-sketches.ts';
@@ -15,8 +16,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { priorityPinButton } from '#tasks/row/priority-pin.ts';
 import { checklistPreview } from './text-preview.ts';
 
-/** A note as a card that opens it and can be dragged. */
-export function renderNoteCard(store: PlanStore, note: Note, hidesNotebook = false): HTMLElement {
+function drawNoteCard(store: PlanStore, note: Note, hidesNotebook = false): HTMLElement {
   const { id, title, body, colour, pinned, starred, notebookId, attachments = [] } = note;
   const cover = notePictureView(note) ?? sketchCover(note);
   const isPinned = Boolean(pinned || starred);
@@ -51,3 +51,6 @@ export function renderNoteCard(store: PlanStore, note: Note, hidesNotebook = fal
   wholeCardOpener(card, open);
   return makeDraggable(card, id, 'note');
 }
+
+/** A note as a card that opens it and can be dragged. */
+export const renderNoteCard = memo((_store, note) => note.id, drawNoteCard);

@@ -84,9 +84,10 @@ export function renderNoteWall<Item>(
   };
   const drawMore = (count: number) => {
     for (const item of items.slice(drawn, drawn + count)) {
-      const element = draw(item);
-      if (!element) continue;
-      const card = { element, height: estimatedHeight(element) };
+      const drawnItem = draw(item);
+      if (!drawnItem) continue;
+      // In an element of its own, because a card may be redrawn alone, and that replaces it.
+      const card = { element: makeDiv('', drawnItem), height: estimatedHeight(drawnItem) };
       cards.push(card);
       place(card);
     }
