@@ -168,6 +168,7 @@ export function openZoneEditor(
       ? makeDiv('zone-head', swatch, buildElement('h2', null, 'Do not schedule'))
       : makeDiv('zone-head', swatch, name, buildElement('h2', null, 'Dedicated zone')),
     body,
+    staysUntil: Number.POSITIVE_INFINITY,
     ...(!zone && { focus: name }),
   });
 }

@@ -31,22 +31,18 @@ export function renderMilestoneDots(goal: Goal): HTMLElement | undefined {
   );
 }
 
-/** The field for the current value of a numeric goal. */
+/** The field for the current value of a numeric goal. The value is stored when the person leaves the field. */
 export function renderMeasureUpdateField(store: PlanStore, { id, measure }: Goal): HTMLElement {
   if (measure.kind !== 'quantity') return makeDiv('');
-  const field = figureField(measure.current, () => {});
+  const field = figureField(measure.current, (typed) =>
+    noteProgress(store, id, 'Noted progress', () => store.setGoalCurrent(id, typed)),
+  );
   field.ariaLabel = 'Where you are now';
-  const update = () => {
-    const typed = field.valueAsNumber;
-    if (!Number.isFinite(typed)) return;
-    noteProgress(store, id, 'Noted progress', () => store.setGoalCurrent(id, typed));
-  };
-  field.addEventListener('keydown', (event) => {
-    if (event.key !== 'Enter' || event.isComposing) return;
-    event.preventDefault();
-    update();
-  });
-  return makeDiv('goal-update', field, makeButton('mini-btn', update, 'Update'));
+  return makeDiv(
+    'goal-update',
+    field,
+    makeButton('mini-btn', () => field.blur(), 'Update'),
+  );
 }
 
 /** The buttons for rating a goal from 1 to 5. The current rating and the target are highlighted. */

@@ -48,15 +48,12 @@ const criteria = (met: boolean, feltMet: boolean | null): GoalMeasure => ({
   lastAskedAt: null,
 });
 
+/** Types into a field and leaves it. */
+const type = (name: string, typed: string) =>
+  write(name, typed).dispatchEvent(new Event('change', { bubbles: true }));
+
 test.each<[string, GoalMeasure, () => void]>([
-  [
-    'a number',
-    quantity(),
-    () => {
-      write('Where you are now', '180');
-      press('Update');
-    },
-  ],
+  ['a number', quantity(), () => type('Where you are now', '180')],
   [
     'a rating',
     { kind: 'state', question: 'Content?', start: 2, current: 2, target: 4 },
@@ -102,13 +99,13 @@ test('the parts of a measure can be edited, and input that is no number is ignor
   const { goal, store } = show(renderMeasureEditor, {
     measure: quantity({ mode: 'total', start: 0, current: 5 }),
   });
-  const type = (name: string, typed: string) =>
-    write(name, typed).dispatchEvent(new Event('change', { bubbles: true }));
   type('Target', '');
   type('Measured in', ' books ');
   write('Just did', '3');
   press('Add');
-  expect(goal().measure).toMatchObject({ target: 180, unit: 'books', current: 8 });
+  type('Just did', '2');
+  expect(goal().measure).toMatchObject({ target: 180, unit: 'books', current: 10 });
+  store.undo();
   store.undo();
   store.undo();
   expect(goal().measure).toMatchObject({ unit: 'lb', current: 5 });

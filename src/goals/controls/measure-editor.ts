@@ -39,6 +39,8 @@ function totalAdder(store: PlanStore, goal: Goal, { unit }: QuantityMeasure): HT
     if (!Number.isFinite(amount) || amount === 0) return;
     noteProgress(store, goal.id, 'Added to the total', () => store.addToMeasure(goal.id, amount));
   };
+  // Whoever goes on without pressing the button has done that, too.
+  field.addEventListener('change', add);
   const button = addButton(field, add, 'Add');
   button.title = `Add to the total — ${unit ? `the ${unit}` : 'what'} you have just done`;
   return makeDiv('goal-adder', fieldUnderName({ label: 'Just did', field }), button);
