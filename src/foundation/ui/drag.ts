@@ -1,5 +1,6 @@
 import './drag.css';
 import { liftedCopy } from './lifted-copy.ts';
+import { drawNow } from './redraw.ts';
 import { prefersReducedMotion } from './reduced-motion.ts';
 import { whenHandRests } from './row-moves.ts';
 import { showPlainToast } from './toasts.ts';
@@ -96,7 +97,28 @@ function isOwnDrag(element: Element, event: DragEvent): boolean {
 }
 
 const topOf = (row: Element) => row.getBoundingClientRect().top;
-const leftOf = (row: Element) => row.getBoundingClientRect().left;
+
+/** The next row below this one, also if that is the first one after its folder, or the head of a folder. */
+function rowBelow(row: HTMLElement): HTMLElement | undefined {
+  const { left, bottom } = row.getBoundingClientRect();
+  let at: Element | null = row;
+  let next: Element | null | undefined;
+  while (at && !next) {
+    while (at && !at.nextElementSibling) at = at.parentElement;
+    at = at?.nextElementSibling ?? null;
+    next = [at, at?.firstElementChild].find((each) => each && draggables.has(each));
+  }
+  const place = next?.getBoundingClientRect();
+  // What is further to the right is inside the row, or a card beside it. Cards close up differently.
+  const isBelow = place && place.left <= left && place.right > left && place.top >= bottom - 1;
+  return isBelow && next instanceof HTMLElement ? next : undefined;
+}
+
+/** The row itself, or the one that has taken its place in a redraw. */
+const asDrawnNow = (row: HTMLElement) =>
+  row.isConnected
+    ? row
+    : document.querySelector<HTMLElement>(`[data-record="${CSS.escape(row.dataset.record ?? '')}"]`);
 
 /**
  * To be called just before a drop. If the row leaves its list, it leaves a gap there until the hand rests, so that the next
@@ -104,15 +126,15 @@ const leftOf = (row: Element) => row.getBoundingClientRect().left;
  * one has to be seen in its new list at once.
  */
 function leaveGap(row: HTMLElement): void {
-  let next = row.nextElementSibling;
-  while (next && !draggables.has(next)) next = next.nextElementSibling;
-  // Cards that are side by side close up differently.
-  if (!(next instanceof HTMLElement) || leftOf(next) !== leftOf(row)) return;
-  const below = next;
-  const before = topOf(below);
+  const last = rowBelow(row);
+  if (!last) return;
+  const before = topOf(last);
   requestAnimationFrame(() => {
-    if (!below.isConnected || below.parentElement?.contains(row)) return;
-    row.style.marginTop = '';
+    drawNow();
+    const below = asDrawnNow(last);
+    const dropped = asDrawnNow(row);
+    if (!below || below.parentElement === dropped?.parentElement) return;
+    if (dropped) dropped.style.marginTop = '';
     const gap = before - topOf(below);
     if (gap <= 0) return;
     below.style.marginTop = `${Number.parseFloat(getComputedStyle(below).marginTop) + gap}px`;
