@@ -5,6 +5,7 @@ import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#founda
 import { rowMark } from '#foundation/ui/held-rows.ts';
 import { memo } from '#foundation/ui/parts.ts';
 import { progressBar } from '#foundation/ui/progress-bar.ts';
+import { leaveRow } from '#foundation/ui/row-moves.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import { paceLabel } from '#goals/controls/goal-time.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
@@ -111,10 +112,14 @@ export const renderSomedayLine = memo(
   (_store, goal) => goal.id,
   (store: PlanStore, goal: Goal) => {
     const horizon = horizonLabel(goal.horizon);
-    const activate = () => placeGoal(store, goal.id, { category: 'goal', goals: [] }, 0);
+    const activate = () => {
+      leaveRow(button);
+      placeGoal(store, goal.id, { category: 'goal', goals: [] }, 0);
+    };
+    const button = makeButton('goal-activate', activate, 'Make active');
     return goalLine(store, goal, 'someday', {
       under: horizon && makeSpan('chip', horizon),
-      beside: [makeButton('goal-activate', activate, 'Make active'), impactControl(store, goal)],
+      beside: [button, impactControl(store, goal)],
     });
   },
 );
