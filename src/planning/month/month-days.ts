@@ -10,6 +10,7 @@ import {
   weekdayInitials,
   weekStart,
 } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
@@ -59,6 +60,9 @@ export function planForDay(
   undoToast(store, says);
 }
 
+const isPlannedFor = ({ data }: PlanStore, taskId: string, day: DayKey) =>
+  recordById(data.tasks, taskId)?.scheduledFor === day;
+
 function drawWeekCell(shown: MonthWindow, start: DayKey): HTMLElement {
   const { store, filter } = shown;
   const today = todayKey();
@@ -77,7 +81,11 @@ function drawWeekCell(shown: MonthWindow, start: DayKey): HTMLElement {
   );
   if (free) {
     const says = isNow ? 'Put in this week' : `Put in the week of ${shortDateLabel(start)}`;
-    bindDropTarget(cell, { kind: 'task', drop: ({ id }) => planForDay(shown, id, free, says) });
+    bindDropTarget(cell, {
+      kind: 'task',
+      accepts: ({ id }) => !days.some((day) => day >= free && isPlannedFor(store, id, day)),
+      drop: ({ id }) => planForDay(shown, id, free, says),
+    });
   }
   return cell;
 }
@@ -100,7 +108,11 @@ function drawDayCell(shown: MonthWindow, day: DayKey): HTMLElement {
   );
   cell.dataset.date = day;
   if (day >= today) {
-    bindDropTarget(cell, { kind: 'task', drop: ({ id }) => planForDay(shown, id, day) });
+    bindDropTarget(cell, {
+      kind: 'task',
+      accepts: ({ id }) => !isPlannedFor(store, id, day),
+      drop: ({ id }) => planForDay(shown, id, day),
+    });
   }
   return cell;
 }

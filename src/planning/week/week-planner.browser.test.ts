@@ -171,7 +171,10 @@ test('a month shows whether tasks are planned in time for their deadlines', () =
 
 test('tasks can be dropped on the days and weeks of a month from today on, and the arrows move by five weeks', () => {
   const store = makeStore({
-    tasks: [makeTask('Call', { scheduledFor: today, starred: true }), makeTask('Read')],
+    tasks: [
+      makeTask('Call', { scheduledFor: today, scheduledStart: '15:00', starred: true }),
+      makeTask('Read'),
+    ],
   });
   show(store, renderMonthPlanner);
   press('Suggested 1');
@@ -180,7 +183,10 @@ test('tasks can be dropped on the days and weeks of a month from today on, and t
   expect([taskOf(store, 't-read')?.scheduledFor, toastText()]).toEqual(['2026-03-20', 'Planned for Mar 20']);
   const call = () => document.querySelector('.month-day .day-chip') as Element;
   drag(call(), boxOf('.month-day', '2'));
-  expect(taskOf(store)?.scheduledFor).toBe(today);
+  // On its own day or week, it keeps its time.
+  drag(call(), call());
+  drag(call(), document.querySelector('.month-week') as Element);
+  expect(taskOf(store)).toMatchObject({ scheduledFor: today, scheduledStart: '15:00' });
   drag(call(), boxOf('.month-day', '12'));
   expect([taskOf(store)?.scheduledFor, toastText()]).toEqual(['2026-03-12', 'Planned for Mar 12']);
   press('Undo');
