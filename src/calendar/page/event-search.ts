@@ -10,7 +10,7 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import { textInput } from '#foundation/ui/fields.ts';
 import { moveFocus } from '#foundation/ui/focus.ts';
 import { part, standingDiv } from '#foundation/ui/parts.ts';
-import { endPressHere } from '#foundation/ui/pointer-press.ts';
+import { afterPointerUp, endPressHere } from '#foundation/ui/pointer-press.ts';
 import { eachEventOnce, eventSays } from '#plan/calendar/calendar-events.ts';
 import { calendarName } from '#plan/calendar/calendar-sources.ts';
 import { googleErrorText } from '#plan/calendar/google-access.ts';
@@ -150,6 +150,10 @@ export function renderEventSearch(store: PlanStore): HTMLElement {
   field.addEventListener('input', () => {
     query = field.value;
     found.value = undefined;
+  });
+  // It still says what was searched for last, and the next words take its place.
+  field.addEventListener('pointerdown', () => {
+    if (document.activeElement !== field) afterPointerUp(() => field.select());
   });
   const onKey = (event: KeyboardEvent) => {
     const { key, target, isComposing } = event;
