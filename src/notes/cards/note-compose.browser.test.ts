@@ -113,16 +113,14 @@ test('if a press elsewhere redraws the field, the unfinished text is added once,
   await vi.waitFor(() => expect(field('More').hidden).toBe(true));
 });
 
-test('several pasted lines stay separate lines, and their columns apart', async () => {
+test('several pasted lines stay separate lines, and their columns apart', () => {
   const store = makeStore();
   open(store);
-  const copied = document.createElement('pre');
-  copied.textContent = 'Apple pie\n4 apples\n200 g\tflour';
-  document.body.append(copied);
-  getSelection()?.selectAllChildren(copied);
-  await userEvent.copy();
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', 'Apple pie\n4 apples\n200 g\tflour');
   field('Take a note').focus();
-  await userEvent.paste();
+  // The clipboard itself is shared with tests that run at the same time.
+  field('Take a note').dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
   press('Add');
   // Markup would collapse a tab.
   expect(written(store)).toEqual(['Apple pie|4 apples\n200 g\u00a0\u00a0\u00a0 flour']);
