@@ -1,7 +1,7 @@
 import { durationLabel } from '#foundation/dates.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { makeButton } from '#foundation/ui/element.ts';
-import { leaveFromAmong } from '#foundation/ui/row-moves.ts';
+import { isShownAtRest, leaveFromAmong } from '#foundation/ui/row-moves.ts';
 import { selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -49,7 +49,8 @@ export const newTasksGroup: SettingsGroup = {
       selectRow('New task date', dayOf(data).id, days, (newTaskDay) =>
         changeSettings(context, { newTaskDay }),
       ),
-      impactEnabled(data) &&
+      // It is switched by a row below, and whoever goes on there has already aimed at the next one.
+      isShownAtRest('default impact', () => impactEnabled(store.data)) &&
         selectRow(
           'Default impact',
           defaultImpactLevel(data),
