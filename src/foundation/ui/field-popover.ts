@@ -17,14 +17,14 @@ export function fieldPopoverFoot(
 /**
  * Opens a small dialog beside a field. `build` creates its content and is given the function that closes it. The dialog
  * is aligned with the right or left edge of its anchor. A control with `autofocus` gets the focus at first. A press
- * outside closes the dialog, and so does another press on its anchor. `onPressBeside` says what else that does.
+ * outside closes the dialog, and so does another press on its anchor. The options say what else that does, and when not.
  */
 export function openFieldPopover(
   anchor: HTMLElement,
   build: (close: () => void) => Child,
   label: string,
   side: 'right' | 'left' = 'right',
-  { onPressBeside }: Pick<FloatingOptions, 'onPressBeside'> = {},
+  options: Pick<FloatingOptions, 'staysOnPress' | 'onPressBeside'> = {},
 ): void {
   if (closeFloatingOf(anchor)) return;
   const dialog = buildElement('div', {
@@ -36,8 +36,11 @@ export function openFieldPopover(
   });
   let close = () => {};
   appendChildren(dialog, [build(() => close())]);
-  close = openFloating({ element: dialog, anchor, align: side, onPressBeside });
-  const keepHeight = () => dialog.style.setProperty('--tallest', getComputedStyle(dialog).height);
-  new ResizeObserver(keepHeight).observe(dialog);
+  close = openFloating({ element: dialog, anchor, align: side, ...options });
+  const withFoot = dialog.querySelector('.field-pop-foot')?.parentElement;
+  if (withFoot) {
+    const keepHeight = () => withFoot.style.setProperty('--tallest', getComputedStyle(withFoot).height);
+    new ResizeObserver(keepHeight).observe(withFoot);
+  }
   (dialog.querySelector<HTMLElement>('[autofocus]') ?? dialog).focus({ preventScroll: true });
 }

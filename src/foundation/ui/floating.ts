@@ -27,6 +27,8 @@ export interface FloatingOptions {
   place?: (() => void) | undefined;
   /** Called just before it closes. Text in its fields can still be saved. */
   onClosing?: (() => void) | undefined;
+  /** Whether it stays open when the person presses outside, because something in it needs an answer. */
+  staysOnPress?: (() => boolean) | undefined;
   /** Called after a press outside has closed it, at the end of the press and before its click. */
   onPressBeside?: (() => void) | undefined;
   /** Called after it has closed for any reason. */
@@ -41,15 +43,21 @@ function seenBottom(): number {
   return seen ? Math.min(innerHeight, seen.offsetTop + seen.height) : innerHeight;
 }
 
-/** Places an element below its anchor, or above it if there isn't enough room below. */
+/**
+ * Places an element below its anchor, or above it if there isn't enough room below. Its style can ask for further room
+ * by a margin, for what appears at its lower end later. If neither place has enough, it stands as low as it can.
+ */
 function placeAtAnchor({ element, anchor, align = 'left', margin = 8 }: FloatingOptions): void {
   const { left, right, top, bottom } = anchor.getBoundingClientRect();
   const { offsetWidth: width, offsetHeight: height } = element;
+  const room = Number.parseFloat(getComputedStyle(element).marginBottom);
   const x = align === 'left' ? left : right - width;
   const below = bottom + anchorGap;
-  const fits = below + height <= seenBottom() - margin;
+  const above = top - anchorGap - height;
+  const lowest = seenBottom() - margin - height - room;
+  const y = below > lowest && above >= margin ? above : below;
   element.style.left = `${Math.round(Math.max(margin, Math.min(x, window.innerWidth - margin - width)))}px`;
-  element.style.top = `${Math.round(fits ? below : Math.max(margin, top - anchorGap - height))}px`;
+  element.style.top = `${Math.round(Math.max(margin, Math.min(y, lowest)))}px`;
 }
 
 /** Moves an element up if its lower end is out of sight. */
@@ -75,7 +83,7 @@ export function closeFloatingOf(anchor: HTMLElement): boolean {
  * for those that this one was opened from.
  */
 export function openFloating(options: FloatingOptions): () => void {
-  const { element, anchor, isCovering, place, onClosing, onPressBeside, onClose } = options;
+  const { element, anchor, isCovering, place, onClosing, staysOnPress, onPressBeside, onClose } = options;
   const keepUp = place ?? (() => keepInSight(options));
   const growth = new ResizeObserver(keepUp);
   const covering = new AbortController();
@@ -90,6 +98,7 @@ export function openFloating(options: FloatingOptions): () => void {
       covering.abort();
       onClosing?.();
     },
+    staysOnPress,
     onPressElsewhere: onPressBeside && ((press) => beforeClick(press, onPressBeside)),
     onClose,
   });
@@ -104,6 +113,7 @@ export function openFloating(options: FloatingOptions): () => void {
   growth.observe(element);
   window.visualViewport?.addEventListener('resize', follow, covering);
   const leave = () => {
+    if (staysOnPress?.()) return;
     opened.close();
     onPressBeside?.();
   };

@@ -2,7 +2,7 @@ import './windows.css';
 import { giveFocusBack, holdTab, isFieldLeft, leaveField, leaveFieldFor, noteOpener } from './focus.ts';
 import { type ControlIdentity, standInFor } from './focus-after-redraw.ts';
 import { pushOverlayHistory } from './overlay-history.ts';
-import { controls, endPressHere, onPressBeside } from './pointer-press.ts';
+import { controls, endPress, endPressHere, onPressBeside } from './pointer-press.ts';
 import { forgetPress, ignoreSecondPress, writtenIn } from './second-press.ts';
 import { doubleClickMs } from './timings.ts';
 
@@ -44,6 +44,8 @@ export interface WindowOptions {
   onLeave?: ((way: WayOut) => void) | undefined;
   /** Called just before the window closes. Text in its fields can still be saved. */
   onClosing?: (() => void) | undefined;
+  /** Whether a press elsewhere leaves a window without a backdrop open, and does nothing else. */
+  staysOnPress?: (() => boolean) | undefined;
   /** Called when a press elsewhere is about to close a window without a backdrop. */
   onPressElsewhere?: ((press: Event) => void) | undefined;
   /** Returns the focus, instead of giving it to the control that the window was opened from. */
@@ -299,8 +301,12 @@ function onKey(event: KeyboardEvent): void {
 function onPress(event: Event): void {
   const path = event.composedPath();
   closeFront(({ options, anchorNow }) => {
-    const { box, backdrop, onPressElsewhere } = options;
+    const { box, backdrop, staysOnPress, onPressElsewhere } = options;
     if (backdrop || path.includes(box) || (anchorNow && path.includes(anchorNow))) return false;
+    if (staysOnPress?.()) {
+      endPress();
+      return false;
+    }
     endPressHere(event);
     onPressElsewhere?.(event);
     return true;

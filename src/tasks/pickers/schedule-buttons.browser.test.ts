@@ -163,12 +163,35 @@ test('the repeat editor changes a rule, and keeps typed text that it doesn’t u
   });
 });
 
+test('a typed rule that isn’t understood keeps the picker open, and Enter takes one that is and then saves', async () => {
+  const set = vi.fn();
+  const saveWindow = vi.fn();
+  const anchor = makeButton('', () => openRepeatPicker(anchor, { value: null, set }, today), 'Repeat');
+  document.body.append(anchor, makeButton('', saveWindow, 'Save the window'));
+  anchor.click();
+  const typed = control('Type a repeat rule');
+  await userEvent.fill(typed ?? document.body, 'every blue moon');
+  for (const name of ['Save', 'Save the window', 'Repeat']) {
+    await userEvent.click(button(name) ?? document.body);
+    await vi.waitFor(() => expect(document.activeElement).toBe(typed));
+  }
+  expect([typed?.value, set.mock.calls, saveWindow.mock.calls]).toEqual(['every blue moon', [], []]);
+  await userEvent.fill(typed ?? document.body, 'every friday');
+  await userEvent.keyboard('{Enter}{Enter}');
+  expect(set.mock.calls).toEqual([[expect.objectContaining({ unit: 'week', days: [5] })]]);
+});
+
 test('a task on a day that its rule excludes can move, or stay and start repeating later', () => {
   const anchor = makeButton('', null, 'Repeat');
   document.body.append(anchor);
   const [set, move] = [vi.fn(), vi.fn()];
   const value: RepeatRule = { unit: 'week', n: 1, days: [1], from: 'scheduled' };
-  openRepeatPicker(anchor, { value, set, move }, today);
+  openRepeatPicker(anchor, { value: { ...value, days: [1, 2] }, set, move }, today);
+  // Whoever goes on to the next day, or to Save, has already aimed at it when the question appears.
+  const placeOfSave = () => button('Save')?.getBoundingClientRect().top;
+  const before = placeOfSave();
+  control('Tuesday')?.click();
+  expect(placeOfSave()).toBe(before);
   expect(document.querySelector('.repeat-warning')?.textContent).toBe(
     'This task is on Tue Jan 6, which is not a Monday.Move to Mon Jan 12Keep Tue Jan 6, repeat from Mon Jan 12',
   );
