@@ -81,7 +81,8 @@ test('what is typed after saving an event on the calendar begins the next one', 
   const page = await visit('/?demo#calendar');
   const sheet = page.getByRole('dialog', { name: 'New event' });
   const day = page.locator('.tg-day').last();
-  await day.click({ position: { x: 40, y: 20 } });
+  // The middle of the day is in sight whatever time it is now.
+  await day.click({ position: { x: 40, y: 400 } });
   for (const title of ['Early swim', 'Call with Ann', 'Pay the rent']) {
     await type(page, title);
     expect(await sheet.getByLabel('Title').inputValue()).toBe(title);
