@@ -9,6 +9,8 @@ export const rowMark = 'data-row';
 export const settledMark = 'data-settled';
 
 let areRowsHeld = false;
+/** The window whose own rows can move, because only those behind it are held. */
+let movingIn: Element | undefined;
 /** How high each row was when it had to stay where it is. */
 const heldHeights = new Map<Element, number>();
 /** The rows that were redrawn since then, and are kept as high as before. */
@@ -16,12 +18,16 @@ const rowsOfHeldHeight = new Set<HTMLElement>();
 /** The press that must not move the rows, although the person sees its result. */
 let holdingPress: Event | undefined;
 
-/** Keeps all rows where they are, until `drawHeldRows` or until something else that the person does changes the screen. */
-export function holdRows(): void {
+/**
+ * Keeps all rows where they are, or only those behind a window, until `drawHeldRows` or until something else that the
+ * person does changes the screen.
+ */
+export function holdRows(behind?: Element): void {
   areRowsHeld = true;
+  movingIn = behind;
   holdingPress = window.event;
   for (const row of document.querySelectorAll(`[${rowMark}]`)) {
-    heldHeights.set(row, row.getBoundingClientRect().height);
+    if (!behind?.contains(row)) heldHeights.set(row, row.getBoundingClientRect().height);
   }
 }
 
@@ -48,5 +54,6 @@ export function keepRowHeight(last: HTMLElement, next: HTMLElement): void {
 
 /** Whether rows have to stay where they are: all of them, or those in an element. */
 export function isHoldingRows(element?: Element): boolean {
-  return areRowsHeld && (!element || element.querySelector(`[${rowMark}]`) !== null);
+  if (!areRowsHeld || !element) return areRowsHeld;
+  return !movingIn?.contains(element) && element.querySelector(`[${rowMark}]`) !== null;
 }

@@ -15,7 +15,7 @@ import { isBehindWindow, isWindowOpen } from './windows.ts';
 // To be called just before a change:
 // - by a press that changes rows: `keepRowsStill`
 // - by a press that removes its row: `leaveRow`, or `leaveFromAmong` if the element isn't always a row
-// - by a window that removes what has rows on the page: `leaveRowsOf`
+// - by a window that changes what has rows on the page: `keepRowsBehind`, or `leaveRowsOf` if it removes that
 // - by whatever adds something that is to be seen at once: `keepAim`
 // What moves something else waits with `whenHandRests`, or while it is drawn, with `isShownAtRest` or `withGaps`.
 
@@ -167,9 +167,9 @@ export function isShownAtRest(key: string, ask: () => boolean): boolean {
  * To be called just before a change from elsewhere, such as another device. If the pointer is in use, rows stay where they
  * are until it rests.
  */
-export function keepPointedRows(): void {
+export function keepPointedRows(behind?: Element): void {
   if (performance.now() > pointedAt + restMs) return;
-  holdRows();
+  holdRows(behind);
   afterRest.add(moveHeldRows);
   awaitRest();
 }
@@ -186,9 +186,14 @@ export function keepRowsStill(settled?: HTMLElement): void {
 }
 
 /** The same for a change by key after which the hand goes on to press, such as one that ends a sheet. */
-export function keepRowsForHand(): void {
+export function keepRowsForHand(behind?: Element): void {
   pointedAt = performance.now();
-  keepPointedRows();
+  keepPointedRows(behind);
+}
+
+/** In place of `keepRowsStill`, for a press in a window: only the rows behind it stay where they are. */
+export function keepRowsBehind(window: Element): void {
+  if (isPointing) keepRowsForHand(window);
 }
 
 function fadeFromHeldPlace(row: HTMLElement): void {

@@ -3,7 +3,7 @@ import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#found
 import { storeAsWritten } from '#foundation/ui/fields.ts';
 import { giveFocusBack } from '#foundation/ui/focus.ts';
 import { effect } from '#foundation/ui/parts.ts';
-import { keepRowsStill } from '#foundation/ui/row-moves.ts';
+import { keepRowsBehind, keepRowsStill } from '#foundation/ui/row-moves.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
@@ -83,7 +83,8 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
   });
   typeOnIn(dialog, () => writeOn(dialog), isForWriting);
   // Whoever goes through a list has its next row in mind, and may not see it move behind the window.
-  for (const type of ['click', 'change'] as const) dialog.addEventListener(type, () => keepRowsStill(), true);
+  for (const type of ['click', 'change'] as const)
+    dialog.addEventListener(type, () => keepRowsBehind(dialog), true);
   const scrim = makeDiv('tw-scrim', dialog);
   // On a phone, the tabs take the whole window, so another one would hide what the item says.
   if (isPhoneWidth()) openOnDetails();
