@@ -2,7 +2,7 @@ import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 
 /**
  * Comments that were begun but not sent. A key names the item that the comment is about, with its kind first:
- * `event:ID`.
+ * `event:ID`. For a sent comment that is being changed, it is `change:ID`.
  */
 const key = 'orvane.comments.begun';
 

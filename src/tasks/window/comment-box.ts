@@ -4,6 +4,7 @@ import { storingShown } from '#foundation/ui/parts.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { actionToast } from '#foundation/ui/toasts.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
+import { liveComments } from '#plan/changes/comments.ts';
 import { begunComment, keepBegun } from '#store/comment-drafts.ts';
 import type { ItemThread } from './item-thread.ts';
 
@@ -61,13 +62,28 @@ function mentionPicker(field: HTMLTextAreaElement, names: readonly string[]) {
   };
 }
 
-/** To be called after the window of an item has closed: offers to send a comment that was only written there. */
-export function offerBegunComment({ key = '', add }: ItemThread): void {
-  const text = begunComment(key).trim();
-  if (!text || !add) return;
+/** Names a sent comment whose text is being changed, so that the new text is kept like that of a new comment. */
+export const changeOf = (commentId: string): string => `change:${commentId}`;
+
+/**
+ * To be called after the window of an item has closed: offers to send the comments that were only written or changed
+ * there.
+ */
+export function offerBegunComment({ key = '', comments, add, edit }: ItemThread): void {
+  const changes = liveComments(comments).map(({ id, text }) => ({
+    key: changeOf(id),
+    sent: text,
+    send: (changed: string) => edit?.(id, changed),
+  }));
+  const begun = [{ key, sent: '', send: add }, ...changes]
+    .map((each) => ({ ...each, text: begunComment(each.key).trim() }))
+    .filter(({ text, sent }) => text && text !== sent);
+  if (!begun.length || !add) return;
   actionToast('Your comment isn’t sent yet.', 'Send', () => {
-    keepBegun(key, '');
-    add(text);
+    for (const { key, text, send } of begun) {
+      keepBegun(key, '');
+      send?.(text);
+    }
   });
 }
 

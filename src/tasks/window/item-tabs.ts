@@ -1,17 +1,18 @@
 import './item-tabs.css';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
-import { Signal, SignalMap } from '#foundation/signals.ts';
+import { Signal } from '#foundation/signals.ts';
 import { cutText } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { rowMark } from '#foundation/ui/held-rows.ts';
-import { followedDiv, standingDiv } from '#foundation/ui/parts.ts';
+import { followedDiv, standingDiv, storingShown } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { leaveRow } from '#foundation/ui/row-moves.ts';
 import { liveComments } from '#plan/changes/comments.ts';
 import { historySentence, samePerson } from '#plan/changes/history.ts';
 import type { Comment } from '#plan/document/history-types.ts';
 import { isTyping, typeOnIn } from '#shell/typing.ts';
-import { commentBox } from './comment-box.ts';
+import { begunComment, keepBegun } from '#store/comment-drafts.ts';
+import { changeOf, commentBox } from './comment-box.ts';
 import { actorLabel, mentionText, threadDayLabel, threadTimeLabel } from './history-words.ts';
 import type { ItemThread } from './item-thread.ts';
 
@@ -34,24 +35,20 @@ export function openOnDetails(): void {
   lastThreadTab.value = 'details';
 }
 
-/** Comments that are being edited, by id, with their current text. */
-const beingChanged = new SignalMap<string, { text: string }>();
-
-function editBox({ edit }: ItemThread, id: string, typed: { text: string }): HTMLDivElement {
+function editBox({ edit }: ItemThread, id: string, typed: string): HTMLDivElement {
+  const keep = storingShown(keepBegun);
   const field = buildElement('textarea', {
     class: 'cmp-input th-input',
     rows: 2,
     'aria-label': 'Edit comment',
-    value: typed.text,
-    onInput: () => {
-      typed.text = field.value;
-    },
+    value: typed,
+    onInput: () => keep(changeOf(id), field.value),
   });
-  const cancel = () => beingChanged.delete(id);
+  const cancel = () => keepBegun(changeOf(id), '');
   const save = () => {
     const text = field.value.trim();
     if (!text) return;
-    beingChanged.delete(id);
+    cancel();
     edit?.(id, text);
   };
   return makeDiv(
@@ -77,13 +74,13 @@ function commentItem(thread: ItemThread, comment: Comment): HTMLElement {
     dataset: { record: `comment:${id}` },
     [rowMark]: '',
   });
-  const typed = canChange && beingChanged.get(id);
+  const typed = canChange && begunComment(changeOf(id));
   if (typed) {
     item.append(editBox(thread, id, typed));
     return item;
   }
   const change = () => {
-    beingChanged.set(id, { text });
+    keepBegun(changeOf(id), text);
     drawNow();
     document.querySelector<HTMLElement>(`[data-record="comment:${CSS.escape(id)}"] textarea`)?.focus();
   };

@@ -368,7 +368,7 @@ test('whoever writes in a task that somebody deletes on the shared list is told 
   expect(milk(store)).toMatchObject({ status: 'open', note: 'Two litres' });
 });
 
-test('whoever closes a task with a comment that was only written can send it', () => {
+test('whoever closes a task with a comment that was only written or changed can send it', async () => {
   // The chosen tab is remembered for the next window.
   onTestFinished(openOnDetails);
   const store = open();
@@ -378,6 +378,13 @@ test('whoever closes a task with a comment that was only written can send it', (
   expect(toastText()).toContain('Your comment isn’t sent yet.');
   press('Send');
   expect(milk(store)?.comments?.map(({ text }) => text)).toEqual(['The one with 3 %']);
+  openTaskWindow(store, 't-milk');
+  press('Comments 1');
+  await userEvent.click(buttonsNamed('Edit')[0] ?? document.body);
+  write('Edit comment', 'The one with 2 %');
+  press('Close');
+  press('Send');
+  expect(milk(store)?.comments?.map(({ text }) => text)).toEqual(['The one with 2 %']);
   openTaskWindow(store, 't-milk');
   press('Save');
   expect(toastText()).toBeFalsy();
