@@ -7,7 +7,7 @@ import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
 import { setClock } from '#kit/clock.ts';
 import { standInForGoogle, workCalendar } from '#kit/google-calendar.ts';
 import { makeEvent, makeTask } from '#kit/plans.ts';
-import { buttonsNamed, choose, field, press, pressKey, toastText, write } from '#kit/screen.ts';
+import { button, buttonsNamed, choose, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { EventSeed } from '#plan/calendar/event-form.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
@@ -328,6 +328,21 @@ describe('an event in a Google calendar', () => {
       description: '<b>Agenda</b>',
       attendees: [{ email: 'ada@example.org', responseStatus: 'accepted' }, { email: 'bob@example.org' }],
     });
+  });
+
+  test('isn’t saved without a guest whose address is mistyped', async () => {
+    const { google } = await openMeeting();
+    await userEvent.type(field('Add guests'), 'bob@example eve@example.org');
+    await userEvent.click(button('Save'));
+    await expect
+      .poll(() => document.querySelector('.ev-error')?.textContent)
+      .toContain('“bob@example” is not');
+    expect([field('Add guests').value, google.told]).toEqual(['bob@example', []]);
+    await userEvent.type(field('Add guests'), '.org');
+    await userEvent.click(button('Save'));
+    await closed();
+    const invited = google.events.get('meeting')?.attendees?.map(({ email }) => email);
+    expect(invited).toEqual(['ada@example.org', 'eve@example.org', 'bob@example.org']);
   });
 
   test('keeps its moment when the plan changes to another time zone while its window is open', async () => {

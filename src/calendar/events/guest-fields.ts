@@ -3,19 +3,26 @@ import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { removeButton } from '#foundation/ui/remove-button.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { whyNotInvited } from '#plan/calendar/event-draft.ts';
 import type { EventGuest } from '#plan/calendar/event-form.ts';
 import { meetLinkOf } from '#plan/calendar/google-event-fields.ts';
 import { windowRow } from '#tasks/window/item-window.ts';
 import { type EventFieldsView, namedCheck } from './fields-view.ts';
 
-/** Adds the guests whose addresses were typed. They can be separated by spaces, commas or semicolons. */
-export function withTypedGuests(guests: readonly EventGuest[], typed: string): EventGuest[] {
+/**
+ * Adds the guests whose addresses were typed. They can be separated by spaces, commas or semicolons, and have names
+ * beside them. Also returns what can't be an address, but seems to be meant as one.
+ */
+function withTypedGuests(guests: readonly EventGuest[], typed: string) {
   const all = [...guests];
-  for (const email of typed.split(/[\s,;]+/)) {
+  const words = typed.split(/[\s,;]+/).filter(Boolean);
+  for (const email of words.filter(isEmailAddress)) {
     const isThere = all.some((guest) => guest.email.toLowerCase() === email.toLowerCase());
-    if (isEmailAddress(email) && !isThere) all.push({ email });
+    if (!isThere) all.push({ email });
   }
-  return all;
+  const isName = (word: string) => !word.includes('@') && words.some(isEmailAddress);
+  const wrong = words.filter((word) => !isEmailAddress(word) && !isName(word));
+  return { guests: all, wrongGuests: wrong.join(' ') };
 }
 
 /** A dot that shows how a guest has answered. */
@@ -38,6 +45,7 @@ export function responseDot(response: string | undefined): HTMLElement {
 /** The guests of an event, and whether they are notified of changes. */
 export function guestRow({ draft, change, set }: EventFieldsView): HTMLElement {
   const { guests } = draft.form;
+  const problem = whyNotInvited(draft);
   const lines = guests.map((guest) => {
     const { email, raw } = guest;
     const name = raw?.displayName;
@@ -50,14 +58,14 @@ export function guestRow({ draft, change, set }: EventFieldsView): HTMLElement {
       removeButton(`Remove ${email}`, remove),
     );
   });
-  const field = textInput('Add guests (email)');
+  const field = textInput('Add guests (email)', draft.wrongGuests);
   field.ariaLabel = 'Add guests';
   field.inputMode = 'email';
   const take = () => {
-    const typed = field.value;
-    if (!typed.trim()) return;
-    field.value = '';
-    change({ guests: withTypedGuests(draft.form.guests, typed) });
+    if (field.value === (draft.wrongGuests ?? '')) return;
+    const { guests, wrongGuests } = withTypedGuests(draft.form.guests, field.value);
+    field.value = wrongGuests;
+    set({ form: { ...draft.form, guests }, wrongGuests });
   };
   field.addEventListener('keydown', (event) => {
     if (event.isComposing || (event.key !== 'Enter' && event.key !== ',')) return;
@@ -68,6 +76,7 @@ export function guestRow({ draft, change, set }: EventFieldsView): HTMLElement {
   return windowRow('Guests', [
     lines,
     field,
+    problem && buildElement('p', { class: 'name-error', role: 'alert' }, problem),
     guests.length > 0 && namedCheck('Email guests', draft.tellsGuests, (tellsGuests) => set({ tellsGuests })),
   ]);
 }

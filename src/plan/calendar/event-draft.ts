@@ -37,6 +37,8 @@ export interface EventDraft {
   pillarIds?: string[] | undefined;
   /** Whether the person changed how it repeats, other than by moving its day. */
   hasNewRepeat?: boolean;
+  /** What was typed for guests, but can't be their address. */
+  wrongGuests?: string;
   /** Whether guests are told of the changes. */
   tellsGuests: boolean;
 }
@@ -156,15 +158,23 @@ function onFirstDay(form: EventForm): EventForm {
   return { ...form, startDate: addDays(startDate, ahead), endDate: addDays(endDate, ahead) };
 }
 
+/** Why some of the typed guests can't be invited, in words for the person; undefined when there are none. */
+export function whyNotInvited({ wrongGuests, calendarId }: EventDraft): string | undefined {
+  return wrongGuests && !isLocalCalendarId(calendarId)
+    ? `“${wrongGuests}” is not an email address.`
+    : undefined;
+}
+
 /** Why a draft can't be saved, in words for the person; undefined when it can. */
-export function whyNotSaved({ form, stored, hasNewRepeat }: EventDraft): string | undefined {
+export function whyNotSaved(draft: EventDraft): string | undefined {
+  const { form, stored, hasNewRepeat } = draft;
   const isOwnRule = form.freq !== '' && form.freq !== 'KEEP' && (hasNewRepeat || !stored?.recurringEventId);
   const { startDate } = form;
   if (
     !isOwnRule ||
     expandRecurrence(buildRepeatLines(form), startDate, addDays(startDate, longestPause)).length
   ) {
-    return undefined;
+    return whyNotInvited(draft);
   }
   return `It would never take place: the series ends on ${longDayOrYear(form.until || startDate)}, before its first day.`;
 }
@@ -194,8 +204,8 @@ export function changesOfDraft(draft: EventDraft, opened: EventDraft): GoogleEve
 }
 
 /** All that a draft contains, as a text by which two drafts can be compared. */
-export function draftText({ form, calendarId, pillarIds }: EventDraft): string {
-  return JSON.stringify([form, calendarId, pillarIds ?? null]);
+export function draftText({ form, calendarId, pillarIds, wrongGuests }: EventDraft): string {
+  return JSON.stringify([form, calendarId, pillarIds ?? null, wrongGuests || null]);
 }
 
 /** Whether a draft differs from what it was when it was opened. */
