@@ -114,11 +114,11 @@ const moveTo =
   (page, task) =>
     rowOf(page, task).dragTo(page.getByRole('region', { name: column, exact: true }));
 
-/** Changes a task in its window. */
+/** Changes a task in its window. It is opened by key, because a press is for the task that was there just before. */
 const inWindow =
   (change: (page: Page) => Promise<void>): Act =>
   async (page, task) => {
-    await pressOn(page, task);
+    await page.getByRole('button', { name: task, exact: true }).press('Enter');
     await change(page);
     await page.keyboard.press('Escape');
   };
