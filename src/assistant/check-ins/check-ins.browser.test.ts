@@ -55,19 +55,15 @@ test('the Assistant asks about a goal at the chosen times, with the chosen quest
   expect(shown()).toContain('How was the lesson?');
 });
 
-test('changed times of the messages are saved together', () => {
+test('the times of the messages can be changed and removed', () => {
   const store = makeStore();
   store.addCheckIn('goal', 'g-run', 'evening');
   open(store, renderCheckInSettings);
   choose('Let Assistant start conversations', 'Yes');
   expect(shown()).toContain('1 attached');
-  expect(button('Save')).toHaveProperty('disabled', true);
-  write('Midday time', '12:15');
-  write('Evening time', '');
-  expect(checkInPrefs(store.data).midday).toBeNull();
-  press('Save');
+  write('Midday time', '12:15').blur();
+  write('Evening time', '').blur();
   expect(checkInPrefs(store.data)).toMatchObject({ morning: '07:30', midday: '12:15', evening: null });
-  expect(button('Save')).toHaveProperty('disabled', true);
 });
 
 test("a routine keeps at least one day, can't include private items, and can be restored after deletion", () => {
