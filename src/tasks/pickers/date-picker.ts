@@ -17,6 +17,7 @@ import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#found
 import { fieldPopoverFoot, openFieldPopover } from '#foundation/ui/field-popover.ts';
 import { effect } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
+import { staysWhileHalfTyped } from '#tasks/settled-field.ts';
 
 /** What a date picker offers in addition to the days. */
 export interface DatePickerOptions {
@@ -163,7 +164,11 @@ export function openDatePicker(
     action();
   };
 
-  const month = new MonthGrid(date ?? todayKey(), touch, closing(save));
+  const finish = () => {
+    if (clock.reportValidity()) closing(save)();
+  };
+
+  const month = new MonthGrid(date ?? todayKey(), touch, finish);
   const clock = buildElement('input', {
     class: 'cmp-input',
     type: 'time',
@@ -174,7 +179,7 @@ export function openDatePicker(
       if (event.key !== 'Enter') return;
       // The same key would also press the button that gets the focus.
       event.preventDefault();
-      closing(save)();
+      finish();
     },
   });
   const noTime = makeButton(
@@ -193,7 +198,7 @@ export function openDatePicker(
       month.element,
       !dateOnly && makeDiv('date-time', clock, noTime),
       fieldPopoverFoot(
-        { cancel: closePicker, save: closing(save) },
+        { cancel: closePicker, save: finish },
         clear && makeButton('mini-btn', closing(clear), 'No date'),
         find && makeButton('mini-btn', closing(find), 'Find a time'),
       ),
@@ -202,6 +207,7 @@ export function openDatePicker(
   const onPressBeside = () => {
     if (isTouched) save();
   };
-  openFieldPopover(anchor, build, 'Choose a date and time', 'left', { onPressBeside });
+  const staysOnPress = staysWhileHalfTyped(clock);
+  openFieldPopover(anchor, build, 'Choose a date and time', 'left', { staysOnPress, onPressBeside });
   month.focus();
 }

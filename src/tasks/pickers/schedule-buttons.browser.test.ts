@@ -97,6 +97,12 @@ test('a typed time is also kept when the next press is outside its field, but no
   await type('23:00');
   await userEvent.keyboard('{Escape}');
   expect([field(), task().scheduledStart]).toEqual([null, '22:00']);
+
+  // Half a time would be lost, so it has to be finished first.
+  document.querySelector<HTMLElement>('[title="Pick a time"]')?.click();
+  await userEvent.keyboard('{Backspace}');
+  await userEvent.click(beside);
+  expect(field()?.matches(':invalid')).toBe(true);
 });
 
 test('a picked day is kept when the next press is on the button of the picker, or on that of the same day', async () => {

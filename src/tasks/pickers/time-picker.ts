@@ -1,6 +1,7 @@
 import type { ClockTime } from '#foundation/basic-types.ts';
 import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import { fieldPopoverFoot, openFieldPopover } from '#foundation/ui/field-popover.ts';
+import { staysWhileHalfTyped } from '#tasks/settled-field.ts';
 
 /**
  * Opens a field for typing a time beside a control. `onPick` is called with null if the time is removed. A press outside
@@ -25,7 +26,7 @@ export function openTimePicker(
     anchor,
     (close) => {
       const save = () => {
-        if (!field.value) return;
+        if (!field.reportValidity() || !field.value) return;
         close();
         onPick(field.value);
       };
@@ -46,6 +47,6 @@ export function openTimePicker(
     },
     'Choose a time',
     'right',
-    { onPressBeside },
+    { staysOnPress: staysWhileHalfTyped(field), onPressBeside },
   );
 }
