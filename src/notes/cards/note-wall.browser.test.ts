@@ -62,3 +62,12 @@ test('a card shows new words while the cards must not move, and keeps them when 
   await expect.poll(() => box.querySelectorAll('.note-wall-col').length).toBe(2);
   expect(box.textContent).toContain('Lentils and salt');
 });
+
+test('a checklist on a card has a box for each item, also for an empty last one', () => {
+  const store = makeStore({ notes: [makeNote('Shop', { body: '[x] Milk\n[ ] Eggs\n[ ] ' })] });
+  const [note] = store.data.notes;
+  const card = note && renderNoteCard(store, note);
+  const boxes = [...(card?.querySelectorAll('.note-ref-body [role="img"]') ?? [])];
+  expect(boxes.map(({ ariaLabel }) => ariaLabel)).toEqual(['Done', 'To do', 'To do']);
+  expect(card?.textContent).not.toContain('[');
+});
