@@ -45,7 +45,7 @@ function seenBottom(): number {
 
 /**
  * Places an element below its anchor, or above it if there isn't enough room below. Its style can ask for further room
- * by a margin, for what appears at its lower end later. If neither place has enough, it stands as low as it can.
+ * by a margin, for what appears at its lower end later.
  */
 function placeAtAnchor({ element, anchor, align = 'left', margin = 8 }: FloatingOptions): void {
   const { left, right, top, bottom } = anchor.getBoundingClientRect();
@@ -53,11 +53,10 @@ function placeAtAnchor({ element, anchor, align = 'left', margin = 8 }: Floating
   const room = Number.parseFloat(getComputedStyle(element).marginBottom);
   const x = align === 'left' ? left : right - width;
   const below = bottom + anchorGap;
-  const above = top - anchorGap - height;
-  const lowest = seenBottom() - margin - height - room;
-  const y = below > lowest && above >= margin ? above : below;
+  const lowest = seenBottom() - margin - height;
+  const y = below <= lowest ? below : top - anchorGap - height;
   element.style.left = `${Math.round(Math.max(margin, Math.min(x, window.innerWidth - margin - width)))}px`;
-  element.style.top = `${Math.round(Math.max(margin, Math.min(y, lowest)))}px`;
+  element.style.top = `${Math.round(Math.max(margin, Math.min(y, lowest - room)))}px`;
 }
 
 /** Moves an element up if its lower end is out of sight. */
