@@ -58,9 +58,20 @@ export function firstCalendarDay(): DayKey | undefined {
   return first < today && cursor > today ? today : first;
 }
 
-/** Selects a day in the calendar. */
-export function setCalendarCursor(day: DayKey): void {
+/** The title of an event that the person wants to see on the selected day. */
+let soughtEvent: string | undefined;
+
+/** Selects a day in the calendar, which then scrolls to the event with the given title. */
+export function setCalendarCursor(day: DayKey, event?: string): void {
+  soughtEvent = event;
   showOnCalendar({ cursor: day });
+}
+
+/** The title of the event to scroll to. It is returned only once, because the person may then scroll elsewhere. */
+export function takeSoughtEvent(): string | undefined {
+  const title = soughtEvent;
+  soughtEvent = undefined;
+  return title;
 }
 
 /** Selects today in the calendar. */

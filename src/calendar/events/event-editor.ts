@@ -71,14 +71,14 @@ function newDraft({ data }: PlanStore, seed: EventSeed): EventDraft {
 
 /** Says on which day a new event is, and how it repeats, because the page may show another day. */
 function tellAdded({ form }: EventDraft): void {
-  const { startDate: day, endDate, allDay, startTime } = form;
+  const { title, startDate: day, endDate, allDay, startTime } = form;
   const repeats = rruleSummary(buildRepeatLines(form), day);
   const when = allDay
     ? eventDaysText({ day, lastDay: endDate })
     : `${shortDayOrYear(day)} at ${clockText(startTime)}`;
   const says = [`Event added on ${when}`, repeats.replace(/^./, (letter) => letter.toLowerCase())];
   actionToast(says.filter(Boolean).join(', '), 'Show it', () => {
-    setCalendarCursor(day);
+    setCalendarCursor(day, title);
     moveToHash(routeText('calendar'));
   });
 }

@@ -7,6 +7,7 @@ import type { AccountSync } from '#cloud/engines.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
 import { addDays } from '#foundation/dates.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { followPageWidth } from '#foundation/ui/screen-mode.ts';
 import { isWindowOpen } from '#foundation/ui/windows.ts';
 import { setClock } from '#kit/clock.ts';
@@ -393,6 +394,25 @@ test('a search finds events in all calendars, and opens their week', async () =>
   expect(title()).toBe('Mar 2–8');
   expect(document.activeElement?.textContent).toContain('Lunch');
 });
+
+test.each(['Day', '4 days', 'Week', 'Month', 'Schedule'])(
+  '%s: an event that is to be shown gets the focus, also on the day that is shown already',
+  async (view) => {
+    const all = [10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20].map((hour) =>
+      makeEvent(`At ${hour}`, today, { sourceId: 'home', start: `${hour}:00`, end: `${hour}:30` }),
+    );
+    open(makeCalendar({ events: [...all, makeEvent('Trip', '2026-04-15', { sourceId: 'home' })] }));
+    press(view);
+    for (const [day, event] of [
+      [today, 'At 20'],
+      ['2026-04-15', 'Trip'],
+    ] as const) {
+      setCalendarCursor(day, event);
+      drawNow();
+      await expect.poll(() => document.activeElement?.textContent).toContain(event);
+    }
+  },
+);
 
 test('a search with many past results still shows what is coming up', async () => {
   const lesson = (day: string) =>

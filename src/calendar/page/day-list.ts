@@ -69,7 +69,7 @@ export function renderDayList(store: PlanStore, day: DayKey): HTMLElement {
   if (items.length === 0) return makeDiv('cal-list', emptyText('Nothing on this day.'));
   return buildElement(
     'ul',
-    { class: 'cal-list' },
+    { class: 'cal-list', 'data-date': day },
     items.map((item) => agendaRow(store, item, day)),
   );
 }

@@ -98,9 +98,9 @@ export async function saveEvent(sheet: SavingSheet, thenOpen: boolean): Promise<
     sheet.setBusy(null);
   }
   sheet.finish();
-  const { date, start } = fields;
+  const { date, start, title } = fields;
   const show = () => {
-    openScreen('setCalendarCursor', date);
+    openScreen('setCalendarCursor', date, title);
     goTo(item, ['calendar']);
   };
   const when = eventDaysText(time) + (start ? ` at ${clockText(start)}` : '');
