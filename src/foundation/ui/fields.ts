@@ -1,7 +1,7 @@
 import './controls.css';
 import { changesSoFar } from '#foundation/signals.ts';
 import { buildElement, makeDiv, makeSpan } from './element.ts';
-import { isPhoneWidth } from './screen-mode.ts';
+import { isPhoneWidth, isTouchScreen } from './screen-mode.ts';
 import { notAddedToast } from './toasts.ts';
 import { takeEscape } from './windows.ts';
 
@@ -18,8 +18,12 @@ export function textInput(placeholder: string, value = ''): HTMLInputElement {
   });
 }
 
-/** Opens the browser's own picker for a field or menu, if possible. The field can be used without it. */
+/**
+ * Opens the browser's own picker for a menu, or on a touch screen for a date or time, if possible. Elsewhere, these are
+ * typed, and the picker would swallow the digits.
+ */
 export function openPicker(field: HTMLInputElement | HTMLSelectElement): void {
+  if (field instanceof HTMLInputElement && !isTouchScreen()) return;
   try {
     field.showPicker();
   } catch {
