@@ -20,9 +20,18 @@ const beginsCharacter: readonly string[] = ['Process', 'Dead'];
 export const isTyping = ({ key, metaKey, ctrlKey, altKey }: KeyboardEvent): boolean =>
   (key.length === 1 || beginsCharacter.includes(key)) && !metaKey && !ctrlKey && !altKey;
 
+/** Ends the last word of the focused line or text if the caret is there, so that the letter being typed begins another. */
+export function beginWord(): void {
+  const field = document.activeElement;
+  if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return;
+  const { value, selectionStart } = field;
+  if (selectionStart === value.length && /\S$/.test(value)) document.execCommand('insertText', false, ' ');
+}
+
 /**
  * Lets people go on typing in a part of the screen while none of its fields has the focus. `write` opens or focuses the
- * one that they mean. After Escape has left a field there, letters are shortcuts, unless the part `isForWriting`.
+ * one that they mean, and the letter begins a new word there. After Escape has left a field in the part, letters are
+ * shortcuts, unless it `isForWriting`.
  */
 export function typeOnIn(part: HTMLElement, write: () => void, isForWriting = false): void {
   part.addEventListener('keydown', (event) => {
@@ -31,6 +40,7 @@ export function typeOnIn(part: HTMLElement, write: () => void, isForWriting = fa
     // The letter isn't a shortcut then. The browser types it into the field.
     event.stopPropagation();
     write();
+    beginWord();
   });
 }
 

@@ -215,6 +215,11 @@ describe('a line for a task', () => {
     // The space doesn't press the button again.
     await type('{Escape} or pot');
     expect(title()).toBe('Water planting can or pots');
+    // At the end of a title, that begins a word.
+    await type('{End}');
+    await userEvent.click(button('Tomorrow'));
+    await type('{Shift>}I{/Shift}nside');
+    expect(title()).toBe('Water planting can or pots Inside');
   });
 
   test('has fields whose buttons also work when the press leaves another field', async () => {
