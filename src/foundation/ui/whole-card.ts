@@ -9,9 +9,6 @@ const ownParts = [
   '[contenteditable="true"]',
   '.task-grip',
   '.note-grip',
-  '.meta-chip',
-  '.tag-chip',
-  '.chip',
 ].join(',');
 
 /** Opens an item by a press anywhere in its card, except on a control or when selecting text. */

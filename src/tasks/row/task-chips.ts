@@ -1,4 +1,4 @@
-import type { MinuteStamp } from '#foundation/basic-types.ts';
+import type { ClockTime, MinuteStamp } from '#foundation/basic-types.ts';
 import { clockText, daysBetween, relativeDay, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { hueColor, hueNumber } from '#foundation/hue-colours.ts';
 import { recordById } from '#foundation/records.ts';
@@ -20,9 +20,11 @@ import { dayInSeries, taskAsOf } from '#plan/tasks/task-series.ts';
 import { moveToListWithUndo } from '#shell/move-to-list.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeDeadline, changeTask } from '#tasks/change-task.ts';
+import { chooseTaskTime } from '#tasks/move-task.ts';
 import { applyDateChoice, currentDateChoice, dateChoices } from '#tasks/pickers/date-choices.ts';
 import { openListPicker } from '#tasks/pickers/list-picker.ts';
 import { deadlineRingLine, ringLine } from '#tasks/pickers/ring-line.ts';
+import { openTimePicker } from '#tasks/pickers/time-picker.ts';
 import { settledField } from '#tasks/settled-field.ts';
 import { taskParts } from '#tasks/task-parts.ts';
 
@@ -142,6 +144,17 @@ function dayChip({ store, task }: ChipView): HTMLElement | null {
   );
   chip.ariaDescription = `${late ? 'Overdue, ' : ''}${shortDayOrYear(day)}`;
   return chip;
+}
+
+function timeChip({ store, task }: ChipView): HTMLElement | null {
+  const { scheduledFor: day, scheduledStart: start } = task;
+  if (!start) return null;
+  const set = (time: ClockTime | null) => {
+    keepRowsStill();
+    chooseTaskTime(store, task, day, time, 'Changed the time');
+  };
+  const openPicker = (chip: HTMLElement) => openTimePicker(chip, start, set);
+  return pressChip('m-time', 'Change the time', openPicker, clockText(start));
 }
 
 function deadlineTitle(deadline: string, plannedFor: string | null): string {
@@ -264,7 +277,7 @@ export function taskChips(store: PlanStore, stored: Task, options: ChipOptions =
   return makeDiv(
     'meta',
     showWhen && !isDayOfPage && dayChip(view),
-    task.scheduledStart && makeSpan('chip m-time', clockText(task.scheduledStart)),
+    timeChip(view),
     task.repeat &&
       buildElement(
         'span',

@@ -3,7 +3,7 @@ import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { setClock } from '#kit/clock.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeEvent, makeGoal, makeList, makePillar, makeTask } from '#kit/plans.ts';
-import { button, buttonsNamed, press, toastText } from '#kit/screen.ts';
+import { button, buttonsNamed, press, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { registerOpeners } from '#shell/openers.ts';
@@ -259,6 +259,19 @@ test('a press outside the controls opens the task, unless text is selected', () 
   expect(isWindowOpen()).toBe(false);
   getSelection()?.removeAllRanges();
   row?.click();
+  expect(isWindowOpen()).toBe(true);
+});
+
+test('a press on the time of a task changes it, and one on a detail that only informs opens the task', () => {
+  const store = makeStore({
+    tasks: [makeTask('Milk', { scheduledFor: '2026-03-04', scheduledStart: '17:00', kind: 'waiting' })],
+  });
+  showRows(store);
+  press('5 PM');
+  write('Time', '18:30');
+  press('Save');
+  expect(store.data.tasks[0]).toMatchObject({ scheduledFor: '2026-03-04', scheduledStart: '18:30' });
+  main.querySelector<HTMLElement>('.kind-waiting')?.click();
   expect(isWindowOpen()).toBe(true);
 });
 
