@@ -1,4 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { googleClient } from '#cloud/google/calendar-client.ts';
+import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
 import {
   eventsAsLeft,
   forgetUnsentEvents,
@@ -11,9 +13,12 @@ import { recordById } from '#foundation/records.ts';
 import { setClock } from '#kit/clock.ts';
 import { standInForGoogle, workCalendar } from '#kit/google-calendar.ts';
 import { makeEvent, makeTask } from '#kit/plans.ts';
+import { press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { deleteEventWithUndo } from './delete-event.ts';
 import { makeEvent as createEvent } from './make-event.ts';
 import { moveEvent } from './move-event.ts';
@@ -56,6 +61,21 @@ test.each<[string, GoogleEvent, DayKey, DayKey, (event: GoogleEvent) => unknown,
   await moving;
   expect(timesOf(google.events.get('event') ?? {})).toEqual(times);
   expect(google.told).toMatchObject([{ notify: undefined }]);
+});
+
+test('a move within the day is said with Undo, and an event that is dropped where it was changes nothing', async () => {
+  const hours = { sourceId: localCalendarId, start: '09:00', end: '10:00' };
+  const store = makeStore({ events: [makeEvent('Tea', '2026-03-09', hours)] });
+  store.ensureLocalCalendar();
+  googleClient().useLocal(makeLocalCalendarSource(store));
+  const move = (start: string, end: string) =>
+    moveEvent(store, store.data.events[0] as CalendarEvent, { date: '2026-03-09', start, end });
+  const before = store.lastUndo;
+  expect([await move('09:00', '10:00'), store.lastUndo]).toEqual([false, before]);
+  await move('15:00', '16:00');
+  expect(toastText()).toBe('Now 3 PM–4 PM');
+  press('Undo');
+  expect(store.data.events).toMatchObject([hours]);
 });
 
 test('an event returns to its old time if Google refuses the move, and the history doesn’t mention it', async () => {

@@ -14,6 +14,7 @@ import { recordById } from '#foundation/records.ts';
 import { showLightToast, undoToast } from '#foundation/ui/toasts.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { changedEvent, hoursText } from '#plan/calendar/event-hours.ts';
 import { googleErrorText, PlanLeftError } from '#plan/calendar/google-access.ts';
 import { type EventTime, timeOfEvent } from '#plan/calendar/moved-event-times.ts';
 import type { SeriesScope } from '#plan/calendar/series-moves.ts';
@@ -133,25 +134,27 @@ export async function moveEvent(
   { date, start = null, end = null }: EventTime,
 ): Promise<boolean> {
   const { sourceId, seriesId } = event;
+  const time = { date, start, end };
+  const from = timeOfEvent(event);
+  if (date === from.date && start === from.start && end === from.end) return false;
   const scope = seriesId ? await askRecurringScope('edit') : 'this';
   if (!scope) return false;
-  const time = { date, start, end };
   const before = { ...event };
-  const says = date !== before.date && `Moved to ${shortDayOrYear(date)}`;
+  const says =
+    date === from.date ? `Now ${hoursText(changedEvent(before, time))}` : `Moved to ${shortDayOrYear(date)}`;
   if (!isLocalCalendarId(sourceId)) {
     const isMoved = await endMove(store, sourceId, moveElsewhere(store, before, scope, time));
     // Without a network, it was already said that Google doesn't know yet.
-    if (isMoved && says && navigator.onLine) showLightToast(says);
+    if (isMoved && navigator.onLine) showLightToast(says);
     return isMoved;
   }
   if (scope === 'this') store.keepLocalCopy(event.id);
   // Only a move in the plan's own calendar can be undone, because undo doesn't change other calendars.
   const write = () => writeTime(store, before, scope, time);
   const moving = store.batchInTurn('Moved the event', write);
-  if (says)
-    moving.then(
-      () => undoToast(store, says),
-      () => {},
-    );
+  moving.then(
+    () => undoToast(store, says),
+    () => {},
+  );
   return endMove(store, sourceId, moving);
 }
