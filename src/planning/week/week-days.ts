@@ -2,7 +2,7 @@ import './week-days.css';
 import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
 import { bindCellKeys } from '#calendar/page/cell-keys.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { dayNameShort, dayNumber, longDateLabel, shortDayLabel, todayKey } from '#foundation/dates.ts';
+import { dayNameShort, dayNumber, longDateLabel, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { computed, Signal } from '#foundation/signals.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
@@ -26,10 +26,11 @@ import {
 } from '#plan/planning/day-items.ts';
 import { plannerCalendarIds } from '#plan/planning/planner-prefs.ts';
 import { comingBackLine } from '#planning/coming-back-line.ts';
-import { decideWithUndo, doWithUndo } from '#planning/decisions/decide.ts';
+import { decideWithUndo } from '#planning/decisions/decide.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { moveTask } from '#tasks/move-task.ts';
 import { drawStretches } from '#tasks/row/long-lists.ts';
 import { dayChip, renderDayMarks } from './day-chips.ts';
 import type { WeekLayout } from './week-layout.ts';
@@ -72,7 +73,7 @@ function addOnDay({ store, hooks }: PlannedWeek, day: DayKey): HTMLElement {
 }
 
 /** Moves a task to a day, and keeps its time. */
-function moveTask({ store }: PlannedWeek, taskId: string, day: DayKey): void {
+function moveToDay({ store }: PlannedWeek, taskId: string, day: DayKey): void {
   keepRowsStill();
   const record = CSS.escape(`task:${taskId}`);
   for (const chip of document.querySelectorAll(`.plan-days [data-record="${record}"]`)) leaveFromAmong(chip);
@@ -128,7 +129,7 @@ function drawDayBox(week: PlannedWeek, day: DayKey): HTMLElement {
   bindDropTarget(box, {
     kind: 'task',
     accepts: ({ id }) => recordById(store.data.tasks, id)?.scheduledFor !== day,
-    drop: ({ id }) => moveTask(week, id, day),
+    drop: ({ id }) => moveToDay(week, id, day),
   });
   return box;
 }
@@ -181,17 +182,7 @@ function drawDayCell(week: PlannedWeek, day: DayKey): HTMLElement {
     renderItems(store, day, untimedItems(store.data, day)),
     comingBackLine(store, day),
   );
-  bindDropTarget(cell, {
-    kind: 'task',
-    drop({ id }) {
-      const move = () => {
-        const says = `Moved to ${shortDayLabel(day)}`;
-        store.batch(says, () => store.scheduleTask(id, day));
-        return says;
-      };
-      doWithUndo(store, move);
-    },
-  });
+  bindDropTarget(cell, { kind: 'task', drop: ({ id }) => moveTask(store, id, { day, start: null }) });
   return cell;
 }
 
@@ -237,7 +228,7 @@ export function renderWeekDays(
     layout === 'grid' && part('dates', () => drawDatesBox(week)),
   );
   bindCellKeys(boxes, layout === 'grid' ? 4 : 1, ({ kind, id }, day) => {
-    if (kind === 'task' && day) moveTask(week, id, day);
+    if (kind === 'task' && day) moveToDay(week, id, day);
   });
   return boxes;
 }

@@ -74,7 +74,11 @@ test('a task is moved into the shown week, and onto one of its days', () => {
   press('All');
   drag(document.querySelector('.planned-row') as Element, boxOf('.plan-day-cell', '7'));
   expect(taskOf(store, 't-lunch')).toMatchObject({ scheduledFor: '2026-03-07', scheduledStart: null });
-  expect(buttonsNamed('Lunch', boxOf('.plan-day-cell', '7'))).toHaveLength(1);
+  const moved = buttonsNamed('Lunch', boxOf('.plan-day-cell', '7'));
+  expect(moved).toHaveLength(1);
+  const before = store.lastUndo;
+  drag(moved[0] as Element, boxOf('.plan-day-cell', '7'));
+  expect(store.lastUndo, 'dropped where it was').toBe(before);
 });
 
 test('a day of the week lists each item once, pinned ones first and the others by time', () => {
