@@ -51,9 +51,10 @@ function follow(shell: ShellCore, tap: string): boolean {
   } else if (word === 'task' && rest) {
     afterDrawing(() => openScreen('openTaskWindow', store, rest));
   } else {
-    const day = /^calendar\?q=(\d{4}-\d{2}-\d{2})$/.exec(tap)?.[1];
+    // The title of an event may follow its day.
+    const [, day, event] = /^calendar\?q=(\d{4}-\d{2}-\d{2})(?: (.+))?$/.exec(tap) ?? [];
     if (!day) return false;
-    openScreen('setCalendarCursor', day);
+    openScreen('setCalendarCursor', day, event);
     go('calendar');
   }
   return true;
