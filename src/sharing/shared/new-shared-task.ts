@@ -80,8 +80,11 @@ export function openNewSharedTask(
   let typedAt = titleAt;
   let isSaved = false;
   const name = textInput('Task name', begunTitle);
-  // If the person has chosen a day, a date in the name must mean something else.
-  const readName = () => readSharedLine(engine.store, name.value, typedAt, typed.scheduledFor !== undefined);
+  const readName = () =>
+    readSharedLine(engine.store, name.value, typedAt, {
+      day: typed.scheduledFor,
+      time: typed.scheduledStart,
+    });
   const shown = new Signal(readName().said);
   const readAgain = () => {
     const { said } = readName();

@@ -1,7 +1,7 @@
 import type { NewSharedTask } from '#cloud/sharing/record-operations.ts';
 import { noPlan } from '#plan/sharing/board-task.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { readLineOf } from '#tasks/capture/typed-task.ts';
+import { type ChosenTime, readLineOf } from '#tasks/capture/typed-task.ts';
 
 /** How the typed name of a new shared task was understood. */
 interface SharedLine {
@@ -21,10 +21,10 @@ export function readSharedLine(
   { data: { settings } }: PlanStore,
   text: string,
   typedAt: number,
-  noDates: boolean,
+  chosen: ChosenTime,
 ): SharedLine {
   // The person's own lists, goals and keywords mean nothing there.
-  const line = readLineOf({ data: { ...noPlan, settings } }, text, typedAt, { noDates });
+  const line = readLineOf({ data: { ...noPlan, settings } }, text, typedAt, {}, chosen);
   const { title, scheduledFor, scheduledStart, impact, estimateMin, shortlisted, repeat, remind } = line;
   const asksForMore = estimateMin || shortlisted || repeat || remind;
   const limits = [

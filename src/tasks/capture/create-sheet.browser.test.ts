@@ -206,6 +206,22 @@ describe('a line for a task', () => {
     });
   });
 
+  test('still sets the time of a day that was chosen before', async () => {
+    const store = makeStore();
+    open(store);
+    await type('Ring Bea');
+    await userEvent.click(button('Tomorrow'));
+    await userEvent.click(button('+ Time'));
+    await type('7pm');
+    expect(chips()).toEqual(['at 7 PM']);
+    await type('{Enter}');
+    expect(store.data.tasks[0]).toMatchObject({
+      title: 'Ring Bea',
+      scheduledFor: '2026-03-04',
+      scheduledStart: '19:00',
+    });
+  });
+
   test('goes on where it was when somebody types after choosing something', async () => {
     open(makeStore());
     await type('Water plants{ArrowLeft}');

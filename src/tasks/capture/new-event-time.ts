@@ -13,7 +13,8 @@ import {
 import { laterDay } from '#plan/calendar/event-form.ts';
 import { firstRepeatDayFrom } from '#plan/tasks/repeat-rules.ts';
 import type { SmartAddResult } from '#plan/typing/typed-line.ts';
-import { type NewItem, namesDay, newRepeat } from './new-item.ts';
+import { type NewItem, newRepeat } from './new-item.ts';
+import { namesDay } from './typed-task.ts';
 
 const latestDefaultStart = 23 * 60;
 const startOnOtherDays: ClockTime = '09:00';

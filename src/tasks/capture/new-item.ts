@@ -17,10 +17,10 @@ import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
 import { defaultReminderClock } from '#plan/tasks/task-reminders.ts';
 import { readTypedGoal, type TypedGoal } from '#plan/typing/typed-goal.ts';
 import { readTypedHabit, type TypedHabit } from '#plan/typing/typed-habit.ts';
-import type { SmartAddResult } from '#plan/typing/typed-line.ts';
+import type { SmartAddResult, TypedLineOptions } from '#plan/typing/typed-line.ts';
 import type { CreateKind, NewItemOptions } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { readLineOf, typedRepeat } from './typed-task.ts';
+import { namesDay, readLineOf, typedRepeat } from './typed-task.ts';
 
 /** The reminder of a new task: at the first time that suits it, by a rule, or at a certain time. */
 export type NewReminder =
@@ -231,16 +231,15 @@ export function ownMaker({ kind, options }: NewItem): NewItemOptions['make'] {
 export function readTitle({ store, kind, typed, keptWords, task, event }: NewItem): SmartAddResult {
   const { title, titleAt } = typed;
   const { place } = event;
-  return readLineOf(store, title, titleAt, {
+  const options: TypedLineOptions = {
     keep: keptWords,
     // Events have no list or impact.
     forEvent: kind === 'event',
-    // If the person has chosen a day, a date in the title must mean something else.
-    noDates: kind === 'task' && task.day !== undefined,
     repeatsFrom: place?.repeatsFrom ?? place?.day,
     // A month or week in sight has no day that was chosen.
     lastsFrom: place?.repeatsFrom ? undefined : place?.day,
-  });
+  };
+  return readLineOf(store, title, titleAt, options, kind === 'task' ? task : undefined);
 }
 
 /** How often a new habit is due, if its name says so. */
@@ -256,11 +255,6 @@ export function readGoal({ store, typed, keptWords }: NewItem): TypedGoal | null
 /** When a new habit is due: as its name says, else every day. */
 export function newHabitRule(item: NewItem): HabitRecurrence {
   return readHabit(item)?.rule ?? { kind: 'fixed', days: [...everyWeekday] };
-}
-
-/** Whether a line names a day. A time without a day stands for today. */
-export function namesDay({ understood }: SmartAddResult): boolean {
-  return !understood.some(({ from }) => from === '');
 }
 
 /** The list for a new task, if one is chosen, typed or given. */

@@ -5,7 +5,8 @@ import type { UnderstoodPiece } from '#plan/typing/phrase-passes.ts';
 import type { SmartAddResult } from '#plan/typing/typed-line.ts';
 import type { CreateKind } from '#shell/openers.ts';
 import { eventDaysText, newEventTime } from './new-event-time.ts';
-import { type NewItem, namesDay, readGoal, readHabit, readTitle } from './new-item.ts';
+import { type NewItem, readGoal, readHabit, readTitle } from './new-item.ts';
+import { namesDay } from './typed-task.ts';
 
 /** Kinds whose title is interpreted while it is typed. */
 export const readKinds: ReadonlySet<CreateKind> = new Set(['task', 'event', 'habit', 'goal']);
@@ -58,7 +59,7 @@ export class ShownLine {
   readPieces(): readonly UnderstoodPiece[] {
     const line = this.read();
     const { destination, understood } = line;
-    const { kind, options } = this.#item;
+    const { kind, options, task } = this.#item;
     if (kind === 'habit') {
       const habit = readHabit(this.#item);
       return habit ? [{ label: describeHabitRule(habit.rule), from: habit.from }] : [];
@@ -69,7 +70,7 @@ export class ShownLine {
     }
     if (kind === 'event') return [...understood.filter(({ from }) => from), ...impliedTime(this.#item, line)];
     // The list already shows in the fields. A typed time only stands for today if no other day is given.
-    const hasDay = options.day !== undefined || options.slot !== undefined;
+    const hasDay = options.day !== undefined || task.day !== undefined;
     return understood.filter(({ label, from }) => label !== destination?.name && (from !== '' || !hasDay));
   }
 

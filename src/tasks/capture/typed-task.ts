@@ -1,4 +1,4 @@
-import type { DayKey } from '#foundation/basic-types.ts';
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { localDateKey, minutesNow, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { withoutTail } from '#foundation/text.ts';
@@ -24,17 +24,33 @@ function namesMoment({ understood }: SmartAddResult): boolean {
   });
 }
 
+/** The day and time that the person has chosen for a line, apart from its words. Null for none. */
+export interface ChosenTime {
+  day?: DayKey | null | undefined;
+  time?: ClockTime | null | undefined;
+}
+
+/** Whether a line names a day. A time without a day stands for today. */
+export function namesDay({ understood }: SmartAddResult): boolean {
+  return !understood.some(({ from }) => from === '');
+}
+
 /**
  * Interprets a line that was typed at a moment, in milliseconds. Whoever names a moment from now is reminded exactly then,
- * and whoever asks to be reminded every day at a time, always at that time, also if it is over for today.
+ * and whoever asks to be reminded every day at a time, always at that time, also if it is over for today. If the person
+ * has chosen a day, a date in the line must mean something else. A time alone is one of that day, unless they have
+ * chosen that, too.
  */
 export function readLineOf(
   store: Pick<PlanStore, 'data'>,
   text: string,
   typedAt: number,
   options: TypedLineOptions = {},
+  { day, time }: ChosenTime = {},
 ): SmartAddResult {
-  const line = readWhenTyped(store, text, typedAt, options);
+  let line = readWhenTyped(store, text, typedAt, options);
+  if (day !== undefined && (!day || time !== undefined || namesDay(line)))
+    line = readWhenTyped(store, text, typedAt, { ...options, noDates: true });
   const isEachTime = line.remind && line.repeat && line.scheduledStart;
   if (line.remindRule || !(isEachTime || namesMoment(line))) return line;
   return { ...line, remind: true, remindRule: { daysBefore: 0, at: 'start' } };
