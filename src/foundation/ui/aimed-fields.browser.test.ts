@@ -5,13 +5,11 @@ import { buildElement, makeButton, makeDiv, setChildren } from './element.ts';
 const pressed: string[] = [];
 let form: HTMLElement;
 let extra: boolean;
-let isTimed: boolean;
 
 function field(name: string, ...choices: string[]): HTMLElement {
   const press = (choice: string) => () => {
     pressed.push(`${name} ${choice}`);
     if (name === 'Day') extra = choice !== 'None';
-    if (name === 'Time') isTimed = choice !== 'None';
     draw();
   };
   const row = makeDiv(
@@ -42,14 +40,13 @@ function draw(): void {
     field('Day', 'Today', 'None'),
     extra && field('Time', '9am', 'None'),
     field('Impact', 'Low', 'None'),
-    field('Reminder', isTimed ? '1 hour before' : 'Day before'),
     note,
   );
 }
 
 beforeEach(() => {
   pressed.splice(0);
-  extra = isTimed = false;
+  extra = false;
   form = buildElement('div', { role: 'dialog' });
   setChildren(document.body, form);
   draw();
@@ -72,7 +69,6 @@ function tap([clientX, clientY]: [number, number], afterMs = 0): void {
 
 const today = '[data-record="field:Day"] button';
 const low = '[data-record="field:Impact"] button';
-const before = '[data-record="field:Reminder"] button';
 
 test('who goes down a form presses what they saw, also after a field has come in above', () => {
   const [first, second, third] = [placeOf(today), placeOf(low), placeOf('textarea')];
@@ -101,15 +97,6 @@ test.each([
     expect(pressed).toEqual(['Day Today', means]);
   },
 );
-
-test('a choice that has just got other words still does what it said', () => {
-  extra = true;
-  draw();
-  const reminder = placeOf(before);
-  tap(placeOf('[data-record="field:Time"] button'));
-  tap(reminder);
-  expect(pressed).toEqual(['Time 9am', 'Reminder Day before']);
-});
 
 test('a press on what has opened over the form is not for the form', () => {
   const second = placeOf(low);

@@ -91,17 +91,6 @@ function elementNow({ element, identity, around, box }: Place): HTMLElement | un
     .sort((one, other) => distance(one) - distance(other))[0];
 }
 
-/**
- * Whether a choice has given way to another one of its group, because something else was chosen. That is easily
- * overlooked, as the button itself stays in its place.
- */
-function hasNewWords(choice: HTMLElement, there: HTMLElement): boolean {
-  const [group, words] = nameOf(choice).split('\n');
-  const [groupThere, wordsThere] = nameOf(there).split('\n');
-  const isChoice = choice.ariaPressed !== null && choice.ariaHasPopup === null;
-  return isChoice && group !== '' && group === groupThere && words !== wordsThere;
-}
-
 /** How far a press is from the middle of something, compared to its height. People aim at the middle. */
 const missBy = (y: number, { top, height }: DOMRect): number => Math.abs(y - top - height / 2) / height;
 
@@ -126,10 +115,7 @@ function meantBy(
 
   const canBeAimed = there && timeStamp > picture.outdatedAt + picture.reactionMs;
   const now = elementNow(former);
-  if (!now) {
-    if (isRow) return null;
-    return there && !canBeAimed && hasNewWords(element, there) ? element : undefined;
-  }
+  if (!now) return isRow ? null : undefined;
   const { left, top } = now.getBoundingClientRect();
   const [wayX, wayY] = [left - box.left, top - box.top];
   if (Math.hypot(wayX, wayY) < 1) return;

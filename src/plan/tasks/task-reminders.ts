@@ -21,12 +21,11 @@ type RemindedTask = TimedTask & Pick<Task, 'remindAt' | 'remindRule' | 'remindOf
 /** The time of day at which a task without a start time is reminded. */
 export const defaultReminderClock: ClockTime = '09:00';
 
-/** Reminders that follow the task's day; the first one is for tasks with a start. */
-export const reminderRuleChoices: readonly { id: string; label: string; daysBefore: number }[] = [
-  { id: 'start', label: 'At its time', daysBefore: 0 },
-  { id: 'd0', label: 'On the day', daysBefore: 0 },
-  { id: 'd1', label: '1 day before', daysBefore: 1 },
-  { id: 'd7', label: '1 week before', daysBefore: 7 },
+/** Reminders that follow the task's day. */
+export const reminderDayChoices: readonly { label: string; daysBefore: number }[] = [
+  { label: 'On the day', daysBefore: 0 },
+  { label: '1 day before', daysBefore: 1 },
+  { label: '1 week before', daysBefore: 7 },
 ];
 
 /** Times offered for a reminder later today. */
@@ -34,7 +33,6 @@ export const laterTodayClocks: readonly ClockTime[] = ['13:00', '15:00', '17:00'
 
 /** A reminder rule on a button. */
 export interface ReminderChoice {
-  key: string;
   label: string;
   rule: ReminderRule;
 }
@@ -113,21 +111,20 @@ export function defaultReminder(
   return { remindAt: later?.remindAt ?? startOn(addDays(today, 1), null), remindRule: null };
 }
 
-/** The two reminders that a task's reminder buttons offer. */
+/**
+ * The two reminders that a task's reminder buttons offer. “Day before” stays when the task gets a time, since whoever
+ * goes on to it may have aimed before that.
+ */
 export function reminderButtonChoices(
   task: TimedTask,
   settings: Pick<PlanSettings, 'dayTimes'>,
 ): ReminderChoice[] {
-  if (task.scheduledStart) {
-    return [
-      { key: 'start', label: 'At time', rule: { daysBefore: 0, at: 'start' } },
-      { key: 'hour', label: '1 hr before', rule: { daysBefore: 0, at: 'start', minutesBefore: 60 } },
-    ];
-  }
   const { morning, evening } = dayTimesOf(settings);
   return [
-    { key: 'morning', label: 'Morning of', rule: { daysBefore: 0, at: morning } },
-    { key: 'evening', label: 'Day before', rule: { daysBefore: 1, at: evening } },
+    task.scheduledStart
+      ? { label: 'At time', rule: { daysBefore: 0, at: 'start' } }
+      : { label: 'Morning of', rule: { daysBefore: 0, at: morning } },
+    { label: 'Day before', rule: { daysBefore: 1, at: evening } },
   ];
 }
 

@@ -161,8 +161,6 @@ export function habitRuleRows(store: PlanStore, habit: Habit): HTMLElement[] {
     changeHabit(store, habit.id, 'Changed the planned days', { planDays: sortedWeekdays(days) });
   const time = habitTime(habit);
   return [
-    habitFieldRow('Repeat', [kindBar(rule, set), parts, words], { wide: true }),
-    ...(rule.kind === 'after' ? [] : [habitFieldRow('Times a day', dailyTimes(rule, set))]),
     habitFieldRow('Time', habitTimeTriButtons(store, habit, time), {
       blurb: 'None lit means any time that day.',
     }),
@@ -170,6 +168,9 @@ export function habitRuleRows(store: PlanStore, habit: Habit): HTMLElement[] {
       habitReminderTriButtons(store, habit, time),
       habit.remind && ringLine(store, { kind: 'habit' }),
     ]),
+    // What comes and goes with the kind of rule stands below everything else, which then stays in its place.
+    habitFieldRow('Repeat', [kindBar(rule, set), parts, words], { wide: true }),
+    ...(rule.kind === 'after' ? [] : [habitFieldRow('Times a day', dailyTimes(rule, set))]),
     ...(rule.kind === 'fixed'
       ? []
       : [

@@ -193,7 +193,10 @@ describe('the rule', () => {
     times.value = '3';
     times.dispatchEvent(new Event('change'));
     expect(run(store)?.recurrence).toEqual({ kind: 'fixed', days: [0, 2], timesPerDay: 3 });
+    const placeOfTime = () => button('1pm').getBoundingClientRect().top;
+    const before = placeOfTime();
     press('A number per week or month');
+    expect(placeOfTime()).toBe(before);
     press('5');
     expect(run(store)?.recurrence).toEqual({ kind: 'quota', times: 5, per: 'week' });
   });

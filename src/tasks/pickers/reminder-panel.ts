@@ -13,11 +13,14 @@ import {
 import type { ReminderRule, Task } from '#plan/document/task-types.ts';
 import { dayTimeOf } from '#plan/tasks/day-times.ts';
 import {
+  applyReminderChoice,
   defaultReminderClock,
+  isReminderChoice,
   laterTodayChoices,
   type RuledReminder,
   reminderAtForRule,
-  reminderRuleChoices,
+  reminderDayChoices,
+  reminderLabel,
 } from '#plan/tasks/task-reminders.ts';
 import { keptField } from '#tasks/settled-field.ts';
 import { dayTimeLabel } from './date-choices.ts';
@@ -111,37 +114,31 @@ function soonSection({ current, onPick }: Panel): HTMLElement {
 
 function ruleOptions({ task, current, onPick }: Panel, day: DayKey): Child[] {
   const { remindRule: rule } = current;
-  const { scheduledStart: start } = task;
   const now = nowStamp();
   const clock = rule && rule.at !== 'start' ? rule.at : defaultReminderClock;
-  const keepEvery = rule?.every === false && { every: false as const };
-  const before = rule?.at === 'start' ? (rule.minutesBefore ?? 0) : 0;
+  const option = (label: string, detail: string, choice: ReminderRule) => {
+    const isOn = isReminderChoice(current, { rule: choice });
+    const reminder = applyReminderChoice({ ...task, ...current }, { rule: choice });
+    const isPast = !isOn && !task.repeats && reminder.remindAt !== null && reminder.remindAt <= now;
+    return reminderOption({ label, detail, isOn, isPast, run: () => onPick(reminder) });
+  };
 
-  return reminderRuleChoices.map(({ id, label, daysBefore }) => {
-    const isAtStart = id === 'start';
-    if (isAtStart && !start) return null;
-    const next: ReminderRule = { daysBefore, at: isAtStart ? 'start' : clock, ...keepEvery };
-    const isOn = isAtStart
-      ? rule?.at === 'start' && !before
-      : rule !== null && rule.at !== 'start' && (rule.daysBefore ?? 0) === daysBefore;
-    const remindAt = reminderAtForRule(task, next);
-    const option = reminderOption({
-      label,
-      detail: isAtStart ? clockText(start) : shortDayLabel(addDays(day, -daysBefore)),
-      isOn,
-      isPast: !isOn && !task.repeats && remindAt !== null && remindAt <= now,
-      run: () => onPick({ remindAt, remindRule: next }),
-    });
-    if (!isAtStart || !before) return option;
-    // A reminder some time before the start that was set elsewhere and is not among the choices.
-    const own = reminderOption({
-      label: before % 60 ? `${before} min before` : `${before / 60} hr before`,
-      detail: clockText(clockOfStamp(shiftStamp(`${day}T${start}`, -before))),
-      isOn: true,
-      run: () => {},
-    });
-    return [option, own];
-  });
+  const { scheduledStart: start } = task;
+  // An hour before the start, or as long before it as was set elsewhere.
+  const minutesBefore = (rule?.at === 'start' && rule.minutesBefore) || 60;
+  const before: ReminderRule = { daysBefore: 0, at: 'start', minutesBefore };
+  return [
+    start && option('At its time', clockText(start), { daysBefore: 0, at: 'start' }),
+    start &&
+      option(
+        reminderLabel({ remindAt: null, remindRule: before }),
+        clockText(clockOfStamp(shiftStamp(`${day}T${start}`, -minutesBefore))),
+        before,
+      ),
+    ...reminderDayChoices.map(({ label, daysBefore }) =>
+      option(label, shortDayLabel(addDays(day, -daysBefore)), { daysBefore, at: clock }),
+    ),
+  ];
 }
 
 function relativeSection(panel: Panel, day: DayKey): HTMLElement {

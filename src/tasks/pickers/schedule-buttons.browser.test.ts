@@ -41,23 +41,27 @@ function showRows(fields: Partial<Task>) {
   return { store, task, bars };
 }
 
-test('a task without a day can only get a day; after that also a time, a reminder and a repeat rule', () => {
+test('every button stays in its place while a task gets a day, a time and a reminder, and loses them again', () => {
   const { task, bars } = showRows({});
-  expect(bars()).toEqual(['Today Tomorrow Pick']);
+  const undated = ['Today Tomorrow Pick', '9am 1pm Pick', 'Morning of Day before Pick', 'Does not repeat'];
+  expect(bars()).toEqual(undated);
+  expect(button('Day before')).toMatchObject({ disabled: true, title: 'Choose a day first' });
   button('Tomorrow')?.click();
+  button('1pm')?.click();
+  button('Day before')?.click();
+  expect(task()).toMatchObject({ scheduledStart: '13:00', remindAt: '2026-01-06T18:00' });
   expect(bars()).toEqual([
     'Today Tomorrow* Pick',
-    '9am 1pm Pick',
-    'Morning of Day before Pick',
+    '9am 1pm* Pick',
+    'At time Day before* Pick',
     'Does not repeat',
   ]);
-  button('1pm')?.click();
-  button('1 hr before')?.click();
-  expect(task()).toMatchObject({ scheduledStart: '13:00', remindAt: '2026-01-07T12:00' });
-  button('1pm')?.click();
-  expect([task().scheduledStart, bars()[1]]).toEqual([null, '9am 1pm Pick']);
+  button('Day before')?.click();
   button('Tomorrow')?.click();
-  expect(task().scheduledFor).toBeNull();
+  expect([task().scheduledFor, bars()]).toEqual([null, undated]);
+  // A time alone is meant for today.
+  button('1pm')?.click();
+  expect(task()).toMatchObject({ scheduledFor: today, scheduledStart: '13:00' });
 });
 
 test('“Tomorrow” is the day after the press, even if the buttons were drawn before midnight', () => {
@@ -72,7 +76,7 @@ test('a time that is no quick choice shows on the third button, and a reminder i
   expect(bars()).toEqual([
     'Today* Tomorrow Pick',
     '9am 1pm 9:30am*',
-    'At time 1 hr before 11:45am*',
+    'At time Day before 11:45am*',
     'Does not repeat',
   ]);
   expect(button('At time')).toMatchObject({ disabled: true, title: 'Already past' });
@@ -221,6 +225,12 @@ test('the reminder panel offers what suits the task’s day, and keeps the time 
   });
 
   const none = { remindAt: null, remindRule: null };
+  document.body.replaceChildren(reminderPanel({ ...later, scheduledStart: '13:00' }, none, onPick));
+  button('1 hr before12 PM')?.click();
+  expect(onPick).toHaveBeenLastCalledWith({
+    remindAt: '2026-01-20T12:00',
+    remindRule: { daysBefore: 0, at: 'start', minutesBefore: 60 },
+  });
   document.body.replaceChildren(reminderPanel({ scheduledFor: null, scheduledStart: null }, none, onPick));
   expect(heads()).toEqual(['Later today']);
   button('In 1 hour')?.click();

@@ -41,16 +41,25 @@ export function taskRepeatBinding(store: PlanStore, task: Task): RepeatBinding {
   };
 }
 
-/** The settings for the day of a task. Once it has a day, also those for its time, reminder and repeat rule. */
+/**
+ * The settings for the day, time, reminder and repeat rule of a task. They are all there before it has a day, so that
+ * nothing below moves when it gets one. A time or a rule then also plans it for today.
+ */
 export function taskTimeRows(
   store: PlanStore,
   stored: Task,
   find?: () => void,
 ): [name: string, control: HTMLElement][] {
   const task = taskAsOf(store.data, stored);
-  const { id, scheduledFor: day, scheduledStart: start, remindAt, repeat } = task;
+  const { id, scheduledFor: day, scheduledStart: start, repeat } = task;
   const { settings } = store.data;
-  const rows: [string, HTMLElement][] = [
+  const pickTime = (time: string | null) =>
+    chooseTaskTime(store, task, day ?? todayKey(), time, 'Changed the time');
+  const reminder = reminderTriButtons(store, { ...task, repeats: Boolean(repeat) }, (picked) =>
+    changeTask(store, id, 'Changed the reminder', { ...picked, remindOffset: null }),
+  );
+  const ring = task.status === 'open' ? ringOfTask(store.data, task) : undefined;
+  return [
     [
       'Day',
       dayTriButtons(day, start, (picked, time) => chooseTaskTime(store, task, picked, picked && time), {
@@ -58,18 +67,8 @@ export function taskTimeRows(
         find,
       }),
     ],
+    ['Time', timeChoiceBar(settings, start, pickTime)],
+    ['Reminder', makeDiv('', reminder, ringLine(store, ring))],
+    ['Repeat', repeatTriButton(taskRepeatBinding(store, task), day)],
   ];
-  if (day) {
-    const pick = (time: string | null) => chooseTaskTime(store, task, day, time, 'Changed the time');
-    rows.push(['Time', timeChoiceBar(settings, start, pick)]);
-  }
-  if (day || remindAt) {
-    const buttons = reminderTriButtons(store, { ...task, repeats: Boolean(repeat) }, (reminder) =>
-      changeTask(store, id, 'Changed the reminder', { ...reminder, remindOffset: null }),
-    );
-    const ring = task.status === 'open' ? ringOfTask(store.data, task) : undefined;
-    rows.push(['Reminder', makeDiv('', buttons, ringLine(store, ring))]);
-  }
-  if (day || repeat) rows.push(['Repeat', repeatTriButton(taskRepeatBinding(store, task), day)]);
-  return rows;
 }

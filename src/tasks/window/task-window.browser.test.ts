@@ -296,12 +296,12 @@ describe('text that is being typed', () => {
     ]);
   });
 
-  test('keeps the focus on the chosen day, although the choice adds rows', async () => {
+  test('keeps the focus on the chosen day', async () => {
     open();
-    button('Pick').focus();
+    buttonsNamed('Pick')[0]?.focus();
     await userEvent.keyboard('{Enter}{ArrowRight}{ArrowRight}{Enter}');
     await expect.poll(() => document.activeElement?.closest('.tw-row')?.textContent).toMatch(/^Day/);
-    expect([document.activeElement?.ariaPressed, buttonsNamed('9am').length]).toEqual(['true', 1]);
+    expect(document.activeElement?.ariaPressed).toBe('true');
   });
 
   test('Escape first leaves the field, then closes the window', () => {
@@ -321,13 +321,22 @@ describe('text that is being typed', () => {
   });
 });
 
-test.each<[name: string, fields: Partial<Task>, settings: object, rows: string[]]>([
-  ['no day', {}, {}, ['Day']],
-  ['a reminder only', { remindAt: '2026-03-04T09:00' }, {}, ['Day', 'Reminder']],
-  ['a day', { scheduledFor: '2026-03-04' }, {}, ['Day', 'Time', 'Reminder', 'Repeat']],
-])('a task with %s has the fields that make sense for it', (_name, fields, settings, rows) => {
-  open(fields, { settings: { impactOn: false, ...settings } });
-  expect(rowNames()).toEqual(['List', ...rows, 'Deadline', 'Duration', 'Dedicated zone', 'Linked to']);
+test('a task has the same fields before and after it gets a day', () => {
+  open({}, { settings: { impactOn: false } });
+  const names = rowNames();
+  expect(names).toEqual([
+    'List',
+    'Day',
+    'Time',
+    'Reminder',
+    'Repeat',
+    'Deadline',
+    'Duration',
+    'Dedicated zone',
+    'Linked to',
+  ]);
+  press('Tomorrow');
+  expect(rowNames()).toEqual(names);
 });
 
 test('marking a task done closes the window, reopening it does not', () => {
