@@ -17,25 +17,40 @@ const heldHeights = new Map<Element, number>();
 const rowsOfHeldHeight = new Set<HTMLElement>();
 /** The press that must not move the rows, although the person sees its result. */
 let holdingPress: Event | undefined;
+/** Whether the person has pressed something else since, of which the result is about to be drawn. */
+let isOtherPressed = false;
 
 /**
  * Keeps all rows where they are, or only those behind a window, until `drawHeldRows` or until something else that the
- * person does changes the screen.
+ * person does changes what is around them.
  */
 export function holdRows(behind?: Element): void {
   areRowsHeld = true;
   movingIn = behind;
   holdingPress = window.event;
+  isOtherPressed = false;
   for (const row of document.querySelectorAll(`[${rowMark}]`)) {
     if (!behind?.contains(row)) heldHeights.set(row, row.getBoundingClientRect().height);
   }
 }
 
+/** Notes the press or key that has caused what is about to be drawn, or that all of it is drawn. */
+export function notePressToDraw(press?: Event): void {
+  isOtherPressed = press !== undefined && press !== holdingPress;
+  // After a key, no hand is on its way to another row.
+  if (!(press instanceof MouseEvent && press.detail > 0)) letRowsMoveForPress();
+}
+
 /**
- * Lets the rows move again. If a press has caused this, nothing happens when it is the one that they have to stay for.
+ * To be called when something that has rows in it needs to be drawn. They may move if the person has caused this, but not
+ * for a press that only opens something within a row.
  */
-export function letRowsMove(press?: Event): void {
-  if (press && press === holdingPress) return;
+export function letRowsMoveForPress(): void {
+  if (isOtherPressed) letRowsMove();
+}
+
+/** Lets the rows move again. */
+export function letRowsMove(): void {
   areRowsHeld = false;
   for (const { style } of rowsOfHeldHeight) style.height = style.overflowY = '';
   rowsOfHeldHeight.clear();
@@ -45,7 +60,7 @@ export function letRowsMove(press?: Event): void {
 /** To be called when an element replaces a row that has to stay where it is, so that the rows below stay there, too. */
 export function keepRowHeight(last: HTMLElement, next: HTMLElement): void {
   const height = heldHeights.get(last);
-  if (height === undefined) return;
+  if (height === undefined || isOtherPressed) return;
   heldHeights.set(next, height);
   rowsOfHeldHeight.add(next);
   next.style.height = `${height}px`;

@@ -2,7 +2,7 @@ import { Reads, Signal, surroundings, track } from '#foundation/signals.ts';
 import { isPlain, matchesTrace, type Trace, traceOf } from '#foundation/value-trace.ts';
 import { makeDiv } from './element.ts';
 import { redrawPart } from './focus.ts';
-import { isHoldingRows, keepRowHeight, settledMark } from './held-rows.ts';
+import { isHoldingRows, keepRowHeight, letRowsMoveForPress, settledMark } from './held-rows.ts';
 import { followChanges, isHeldByWriting } from './redraw.ts';
 
 // A screen is drawn from the top, in nested parts. Each part remembers what it has read. After a change, only the parts
@@ -190,8 +190,13 @@ class Part {
     this.screen.watch(this, last);
   }
 
+  /** Whether something has changed since the part was drawn, or since it was kept as it was. */
+  get #hasChanged(): boolean {
+    return !this.#reads?.every(({ hold }) => hold);
+  }
+
   get #isGood(): boolean {
-    if (this.#isBehind || !this.#reads?.every(({ hold }) => hold)) return false;
+    if (this.#isBehind || this.#hasChanged) return false;
     return matchesTrace(this.#given, this.#givenThen);
   }
 
@@ -239,7 +244,9 @@ class Part {
     this.isUnlikeBefore = false;
     if (this.#waits) return;
     const { element: last } = this;
-    if (isHoldingRows() && last?.hasAttribute(settledMark)) this.#isBehind = true;
+    const isSettled = last?.hasAttribute(settledMark);
+    if (last && this.#hasChanged && (isSettled || isHoldingRows(last))) letRowsMoveForPress();
+    if (isHoldingRows() && isSettled) this.#keepBehind();
     else if (this.#isGood && this.#refreshParts()) {
       // The element of a nested part can also be the element of this one.
       if (this.element !== last) this.#noteOutline();
@@ -283,8 +290,16 @@ class Part {
    * person has left the field that they are writing in.
    */
   #refreshInPlace(): void {
+    let wasKept = this.#isBehind;
+    this.#keepBehind();
+    for (const part of this.#parts.values()) if (!this.#refreshPart(part)) wasKept = false;
+    // Otherwise, nothing is new around the nested parts: it has all waited before.
+    if (!wasKept) letRowsMoveForPress();
+  }
+
+  #keepBehind(): void {
     this.#isBehind = true;
-    for (const part of this.#parts.values()) this.#refreshPart(part);
+    for (const reads of this.#reads ?? []) reads.renew();
   }
 }
 

@@ -1,4 +1,5 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import '#foundation/theme.css';
 import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
@@ -36,6 +37,7 @@ const rowOf = (title: string) =>
   button(title, document.querySelector('.planned-day') as Element).closest(
     '.planned-task-row',
   ) as HTMLElement;
+const pinOf = (title: string) => rowOf(title).querySelector('[aria-pressed]') as HTMLElement;
 const chip = (name: string) =>
   [...document.querySelectorAll('.move-chip')].find(({ textContent }) => textContent === name) as Element;
 
@@ -89,6 +91,25 @@ test('a task can be moved off the day by its button or by dragging, and onto the
   const offered = button('Left').closest('.suggestion') as HTMLElement;
   drag(offered, document.querySelector('.planned-tasks') as Element);
   expect(taskOf(store, 't-left')).toMatchObject({ scheduledFor: tomorrow, scheduledStart: '10:00' });
+});
+
+test('tasks that wait for the hand to rest still wait when one of them shows its choices', async () => {
+  const on = (title: string, order: number) => makeTask(title, { scheduledFor: today, order });
+  show(makeStore({ tasks: ['Tidy', 'Call', 'Write'].map(on) }));
+  const topOf = (name: string) => button(name).getBoundingClientRect().top;
+  const isInSight = (element: Element) => {
+    const { x, y } = element.getBoundingClientRect();
+    return element.contains(document.elementFromPoint(x + 5, y + 5));
+  };
+  await userEvent.click(pinOf('Call'));
+  const before = topOf('Move Write');
+  await userEvent.click(button('Move Write'));
+  expect([planned(), topOf('Move Write')]).toEqual([['Tidy', 'Call', 'Write'], before]);
+  expect(isInSight(button('Next week'))).toBe(true);
+
+  // What changes the list itself shows it as it is now.
+  await userEvent.click(button('Priority Pinned'));
+  expect(planned()).toEqual(['Call']);
 });
 
 test('a task that is dropped where it can’t go within its day stays, and a message says why', () => {
