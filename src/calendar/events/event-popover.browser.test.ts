@@ -10,6 +10,7 @@ import { makeStore } from '#kit/stores.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { closeEventEditor } from './event-editor.ts';
 import { closeEventPopover, openEvent, openEventPopover } from './event-popover.ts';
 
 const today = '2026-01-05';
@@ -164,4 +165,17 @@ test('it closes by Escape, and when its event is deleted', () => {
   store.takeEvents(() => true);
   drawNow();
   expect(popover()).toBeNull();
+});
+
+test('the pencil leads to the fields of an event, even if comments were looked at last', async () => {
+  standInForGoogle({ id: 'talk' });
+  const chosen = () => document.querySelector('[role="tab"][aria-selected="true"]')?.textContent;
+  for (const _ of ['first', 'again']) {
+    open();
+    press('Edit event');
+    await vi.waitFor(() => expect(chosen()).toBe('Details'));
+    press('Comments');
+    expect(chosen()).toBe('Comments');
+    closeEventEditor();
+  }
 });

@@ -22,6 +22,7 @@ import { eventColor } from '#plan/calendar/google-event-fields.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
+import { openOnDetails } from '#tasks/window/item-tabs.ts';
 import { canChangeEvents } from './can-change.ts';
 import { deleteEventWithUndo } from './delete-event.ts';
 import { eventDetails, type FetchedDetails, fetchedDetails } from './event-details.ts';
@@ -113,7 +114,10 @@ function actionBar({ store, event, leave }: EventView): HTMLElement {
       iconButton(
         'Edit event',
         iconPaths.pencil,
-        afterLeaving(() => openEventEditor(store, { event })),
+        afterLeaving(() => {
+          openOnDetails();
+          openEventEditor(store, { event });
+        }),
       ),
       iconButton(
         'Delete event',
