@@ -155,6 +155,7 @@ test('a part of the page that is loaded later doesn’t remove the field in whic
   await page.route('**/assets/goals-*.js', (route) => void held.push(route));
   await page.goto('/#goal?q=g-sail');
   await page.locator('main').getByRole('button', { name: 'Sail', exact: true }).click();
+  await page.keyboard.press('ControlOrMeta+A');
   await type(page, 'Our');
   await expect.poll(() => held.length).toBe(1);
   await held[0]?.continue();

@@ -138,6 +138,23 @@ test.each([
   expect(onRow).not.toHaveBeenCalled();
 });
 
+test('renaming begins where the name was pressed: at the letter by mouse, after the word by finger', async () => {
+  const press = (pointerType: string) => {
+    const label = renameableLabel('Walk after dinner', '', () => {});
+    setChildren(host, label);
+    const letter = new Range();
+    letter.setStart(label.firstChild as Text, 'Walk af'.length);
+    const { x: clientX, y: clientY } = letter.getBoundingClientRect();
+    label.dispatchEvent(new PointerEvent('click', { detail: 1, pointerType, clientX, clientY }));
+    const field = host.querySelector('input');
+    return [field?.selectionStart, field?.selectionEnd];
+  };
+  expect([press('mouse'), press('touch')]).toEqual([
+    [7, 7],
+    [10, 10],
+  ]);
+});
+
 test('renaming goes on after the person was in another window, and is saved if the page is hidden meanwhile', async () => {
   const onSave = vi.fn((name: string) =>
     setChildren(

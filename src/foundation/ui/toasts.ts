@@ -92,6 +92,21 @@ export function letPressesThrough(element: Element, forMs: number): void {
 const sayOfToast = makeVoice();
 const wordsOf = ({ textContent }: Element): string => textContent.replace(/\.$/, '');
 
+/** Moves a toast out of the way that covers the field in which the person writes. */
+function uncoverField(): void {
+  const toast = document.querySelector<HTMLElement>('.toast');
+  const field = document.activeElement;
+  if (!toast || !field?.matches('input, textarea')) return;
+  const covering = toast.getBoundingClientRect();
+  const { top, bottom } = field.getBoundingClientRect();
+  if (top > covering.bottom || bottom < covering.top) return;
+  toast.style.top = 'calc(50px + var(--vvt, 0px) + var(--safe-top))';
+  toast.style.bottom = 'auto';
+}
+
+// The browser scrolls to a field after this event.
+if (typeof document !== 'undefined') document.addEventListener('focusin', () => setTimeout(uncoverField));
+
 /** Where the toast ended whose button is being pressed. If another one follows, its button comes to the same place. */
 let lastEnd: number | undefined;
 
@@ -108,6 +123,7 @@ function showToast(className: string, ms: number, ...children: Child[]): HTMLEle
     children.map((child) => (child instanceof Node ? child : makeSpan('toast-text', child))),
   );
   document.body.append(toast);
+  uncoverField();
   if (lastEnd === undefined) {
     // Whoever ticks one row after the other has set out before. The buttons of the toast are also what people wait for, so
     // they can be pressed sooner, and at once if there is no other control below them.

@@ -474,14 +474,13 @@ describe('a draft', () => {
     expect(readCaptureDrafts().map((draft) => draft.title)).toEqual(['New', 'Run', 'Older', 'Oldest']);
   });
 
-  test('gives way whole to the first letter, also after a press on the field, and can be brought back', async () => {
+  test('gives way whole to the first letter, and can be brought back', async () => {
     const store = makeStore();
     open(store);
     await type('Weekly thing');
     await userEvent.type(field('Task description or details'), 'About the roof');
     pressKey('Escape');
     open(store);
-    await userEvent.click(field('Title'));
     await type('Buy milk{Enter}');
     await vi.waitFor(() => expect(store.data.tasks).toMatchObject([{ title: 'Buy milk' }]));
     expect(store.data.tasks[0]?.note ?? '').toBe('');
@@ -503,7 +502,7 @@ describe('a draft', () => {
     expect(readCaptureDrafts()).toEqual([]);
   });
 
-  test('can be continued with a space, after one, with the arrow keys, or by a second press', async () => {
+  test('can be continued with a space, after one, with the arrow keys, or by a press', async () => {
     const store = makeStore();
     open(store);
     await type('Call');
@@ -515,7 +514,6 @@ describe('a draft', () => {
     await type('o');
     pressKey('Escape');
     open(store);
-    await userEvent.click(field('Title'));
     await userEvent.click(field('Title'));
     await type('{End}a{Enter}');
     await vi.waitFor(() => expect(store.data.tasks).toMatchObject([{ title: 'Call Ann oa' }]));

@@ -60,18 +60,7 @@ export class DraftBar {
     // Goals that wait for a pillar stay when the next one is typed. Who has left the sheet after a space was still writing.
     if (goesOn || (newest.savedGoals && !newest.title) || newest.title.endsWith(' ')) return;
     this.#offered = newest;
-    const selectAll = () => this.#offered && this.#title.select();
-    selectAll();
-    // The first press on the field doesn't go on with it yet, because many people press a field before they type. The
-    // browser places the cursor after this event, and the first letter may come before the timer.
-    const selectSoon = () => {
-      this.#title.addEventListener('keydown', selectAll);
-      setTimeout(() => {
-        this.#title.removeEventListener('keydown', selectAll);
-        selectAll();
-      });
-    };
-    this.#title.addEventListener('click', selectSoon, { once: true });
+    this.#title.select();
   }
 
   draw(): void {

@@ -61,9 +61,9 @@ test('what is typed as soon as a task is open or has a new name becomes a new li
   }
   const store = open();
   await userEvent.click(document.querySelector('.tw-title') as Element);
-  await userEvent.keyboard('Soy milk{Enter}in glass bottles');
+  await userEvent.keyboard(' and honey{Enter}in glass bottles');
   closeTaskWindow();
-  expect([milk(store)?.title, milk(store)?.note]).toEqual(['Soy milk', 'in glass bottles']);
+  expect([milk(store)?.title, milk(store)?.note]).toEqual(['Milk and honey', 'in glass bottles']);
 });
 
 test('after a search, closing the window leads to the task on the page', async () => {
@@ -118,12 +118,12 @@ test('the words of a step are kept by Escape, and by a press that opens the next
 
   const label = (text: string) => page.getByText(text, { exact: true });
   await userEvent.click(label('Bottle'));
-  await userEvent.keyboard('Two bottles');
+  await userEvent.keyboard(' of milk');
   await userEvent.click(label('Shop'));
-  await userEvent.keyboard('Market');
-  await userEvent.click(label('Two bottles'));
+  await userEvent.keyboard(' nearby');
+  await userEvent.click(label('Bottle of milk'));
   await userEvent.keyboard('{End} and a bag{Enter}');
-  expect(texts()).toEqual(['Two bottles and a bag', 'Market', 'Home']);
+  expect(texts()).toEqual(['Bottle of milk and a bag', 'Shop nearby', 'Home']);
 });
 
 test('quick presses remove the steps and links at which they were aimed', async () => {
