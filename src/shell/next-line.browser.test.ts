@@ -157,8 +157,8 @@ test('words that follow a new name don’t replace it', async () => {
   const rename = vi.fn();
   const label = renameableLabel('Trips', '', rename);
   document.body.append(label);
-  await userEvent.click(label);
-  await userEvent.keyboard('Long trips{Enter}more info{Enter}and more{Enter}');
+  label.focus();
+  await userEvent.keyboard('{Enter}Long trips{Enter}more info{Enter}and more{Enter}');
   expect(rename.mock.calls).toEqual([['Long trips']]);
 });
 
