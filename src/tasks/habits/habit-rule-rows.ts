@@ -160,15 +160,13 @@ export function habitRuleRows(store: PlanStore, habit: Habit): HTMLElement[] {
   const setPlanDays = (days: Weekday[]) =>
     changeHabit(store, habit.id, 'Changed the planned days', { planDays: sortedWeekdays(days) });
   const time = habitTime(habit);
+  const ring = habit.remind && ringLine(store, { kind: 'habit' });
   return [
     habitFieldRow('Time', habitTimeTriButtons(store, habit, time), {
       blurb: 'None lit means any time that day.',
     }),
-    habitFieldRow('Reminder', [
-      habitReminderTriButtons(store, habit, time),
-      habit.remind && ringLine(store, { kind: 'habit' }),
-    ]),
-    // What comes and goes with the kind of rule stands below everything else, which then stays in its place.
+    habitFieldRow('Reminder', habitReminderTriButtons(store, habit, time)),
+    // What comes and goes stands below everything else, which then stays in its place.
     habitFieldRow('Repeat', [kindBar(rule, set), parts, words], { wide: true }),
     ...(rule.kind === 'after' ? [] : [habitFieldRow('Times a day', dailyTimes(rule, set))]),
     ...(rule.kind === 'fixed'
@@ -179,5 +177,6 @@ export function habitRuleRows(store: PlanStore, habit: Habit): HTMLElement[] {
             wide: true,
           }),
         ]),
+    ...(ring ? [ring] : []),
   ];
 }

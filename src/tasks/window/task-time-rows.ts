@@ -1,5 +1,4 @@
 import { todayKey } from '#foundation/dates.ts';
-import { makeDiv } from '#foundation/ui/element.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { ringOfTask } from '#plan/reminders/ring-obstacles.ts';
 import { keepToDay } from '#plan/tasks/repeat-choices.ts';
@@ -58,7 +57,6 @@ export function taskTimeRows(
   const reminder = reminderTriButtons(store, { ...task, repeats: Boolean(repeat) }, (picked) =>
     changeTask(store, id, 'Changed the reminder', { ...picked, remindOffset: null }),
   );
-  const ring = task.status === 'open' ? ringOfTask(store.data, task) : undefined;
   return [
     [
       'Day',
@@ -68,7 +66,13 @@ export function taskTimeRows(
       }),
     ],
     ['Time', timeChoiceBar(settings, start, pickTime)],
-    ['Reminder', makeDiv('', reminder, ringLine(store, ring))],
+    ['Reminder', reminder],
     ['Repeat', repeatTriButton(taskRepeatBinding(store, task), day)],
   ];
+}
+
+/** The line that says why a task won't ring. It comes and goes, so it belongs below everything that is chosen. */
+export function taskRingLine(store: PlanStore, stored: Task): HTMLElement | undefined {
+  const task = taskAsOf(store.data, stored);
+  return task.status === 'open' ? ringLine(store, ringOfTask(store.data, task)) : undefined;
 }

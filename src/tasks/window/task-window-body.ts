@@ -31,7 +31,7 @@ import { taskWindowFooter } from './task-footer.ts';
 import { taskLinksPanel } from './task-links.ts';
 import { taskPillarDot, taskPlaceText } from './task-place.ts';
 import { taskSteps } from './task-steps.ts';
-import { taskTimeRows } from './task-time-rows.ts';
+import { taskRingLine, taskTimeRows } from './task-time-rows.ts';
 
 /** The layout of a task's fields, and the functions that its buttons call. */
 export interface TaskWindowOptions {
@@ -144,7 +144,8 @@ function planRows(view: TaskView): HTMLElement[] {
     rows.unshift(['Impact', pick]);
   }
   if (taskParts.assigneeField) rows.push(['Assigned to', taskParts.assigneeField(store, task)]);
-  return [listRow(view), ...rows.map(([name, control]) => windowRow(name, control))];
+  const ring = taskRingLine(store, task);
+  return [listRow(view), ...rows.map(([name, control]) => windowRow(name, control)), ...(ring ? [ring] : [])];
 }
 
 function detailRows({ store, task, options }: TaskView): HTMLElement[] {
