@@ -92,14 +92,15 @@ export function letPressesThrough(element: Element, forMs: number): void {
 const sayOfToast = makeVoice();
 const wordsOf = ({ textContent }: Element): string => textContent.replace(/\.$/, '');
 
-/** Moves a toast out of the way that covers the field in which the person writes. */
+/** Moves a toast out of the way that covers the picker in use, or the field in which the person writes. */
 function uncoverField(): void {
   const toast = document.querySelector<HTMLElement>('.toast');
-  const field = document.activeElement;
-  if (!toast || !field?.matches('input, textarea')) return;
+  const used = document.activeElement?.closest('.floating, input, textarea');
+  if (!toast || !used) return;
   const covering = toast.getBoundingClientRect();
-  const { top, bottom } = field.getBoundingClientRect();
-  if (top > covering.bottom || bottom < covering.top) return;
+  const { left, right, top, bottom } = used.getBoundingClientRect();
+  if (top > covering.bottom || bottom < covering.top || left > covering.right || right < covering.left)
+    return;
   toast.style.top = 'calc(50px + var(--vvt, 0px) + var(--safe-top))';
   toast.style.bottom = 'auto';
 }
