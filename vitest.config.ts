@@ -75,7 +75,6 @@ export default defineConfig({
             ...patience.setupFiles,
             'tests/kit/fresh-device.ts',
             'tests/kit/way-back.ts',
-            'tests/kit/own-presses.ts',
             'tests/kit/drawn-after-events.ts',
             'tests/kit/other-rooms.ts',
           ],

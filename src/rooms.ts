@@ -40,7 +40,6 @@ import { openNew } from '#tasks/capture/create-sheet.ts';
 import '#assistant/enter.ts';
 import '#settings/enter.ts';
 
-aheadOfUse(() => import('#foundation/ui/aimed-fields.ts'));
 aheadOfUse(() => import('#tasks/bulk-bar.ts'));
 const attachments = aheadOfUse(() => import('#notes/attachments/item-attachments.ts'));
 const attaching = aheadOfUse(() => import('#notes/attachments/attachments.ts'));
@@ -78,7 +77,6 @@ registerOpeners({
 registerFramePieces({
   ...calendarFramePieces,
   renderSpaceSwitcher,
-  moveTask: calledLate(async () => (await import('#tasks/move-task.ts')).moveTask),
   attachTrashDrop,
   confirmDeleteList,
   pageSettingsEntry,

@@ -4,12 +4,8 @@ import { pageCatalog } from '#plan/pages/page-catalog.ts';
 import { goTo, openSamplePlan, tourDevices, wholeTour } from './kit/tour.ts';
 import { type } from './kit/visit.ts';
 
-/** How people press a button: how long they wait before each further press, in milliseconds. */
-const ways: Readonly<Record<string, readonly number[]>> = {
-  once: [],
-  'twice at once': [80],
-  'again after a moment': [600],
-};
+/** How people press a button. */
+const ways = ['click', 'dblclick'] as const;
 
 const controlsOn = (page: Page) => page.locator('button, [role="button"]').filter({ visible: true });
 
@@ -35,7 +31,7 @@ const writtenOn = (page: Page) =>
   });
 
 test(
-  'a field that was opened by a press gets what is typed then, even if people have pressed twice',
+  'a field that was opened by a click gets what is typed then, also after a double click',
   async () => {
     const known = new Set<string>();
     const lost: string[] = [];
@@ -51,33 +47,20 @@ test(
       for (const action of await actionsOn(page)) {
         if (known.has(action) || !opening.test(action)) continue;
         known.add(action);
-        const toTry = Object.entries(ways);
-        for (const [way, waits] of toTry) {
+        for (const way of ways) {
           const at = (await actionsOn(page)).indexOf(action);
           if (at < 0) break;
           const control = controlsOn(page).nth(at);
           await control.evaluate((element) => element.scrollIntoView({ block: 'center' }));
           const { x = 0, y = 0, width = 0, height = 0 } = (await control.boundingBox()) ?? {};
-          const press = () => page.mouse.click(x + width / 2, y + height / 2);
-          // The hand comes from elsewhere. What moves under a mouse that rests can't be pressed at once.
-          await page.mouse.move(0, 0);
-          await press();
-          for (const wait of waits) {
-            await page.waitForTimeout(wait);
-            await press();
-          }
-          const opensField = way !== 'once' || (await writtenOn(page)) !== undefined;
+          await page.mouse[way](x + width / 2, y + height / 2);
+          const opensField = way !== 'click' || (await writtenOn(page)) !== undefined;
           if (opensField) {
             tries += 1;
             // A draft may still have the text of the last try.
             const text = `Note the date ${tries}.`;
             await type(page, text);
-            if (!(await writtenOn(page))?.includes(text)) {
-              // On a busy machine, the second press can come so late that it closes the field, as it should. A fault
-              // comes back.
-              if (toTry.length === Object.keys(ways).length) toTry.push([way, waits]);
-              else lost.push(`${id}: ${action}, ${way}`);
-            }
+            if (!(await writtenOn(page))?.includes(text)) lost.push(`${id}: ${action}, ${way}`);
           }
           await begin();
           if (!opensField) break;
@@ -92,7 +75,7 @@ test(
     };
     await Promise.all([pressSome(), pressSome(), pressSome()]);
     expect(lost).toEqual([]);
-    expect(tries).toBeGreaterThan(60);
+    expect(tries).toBeGreaterThan(40);
   },
   2 * wholeTour,
 );

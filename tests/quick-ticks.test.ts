@@ -10,7 +10,7 @@ import { signedIn } from './kit/account.ts';
 import { makeList, makePillar, makePlan, makeTask } from './kit/plans.ts';
 import { openSharer } from './kit/sharers.ts';
 import { makeStore } from './kit/stores.ts';
-import { pressOn, type, visit } from './kit/visit.ts';
+import { pressOn, visit } from './kit/visit.ts';
 
 const titles = ['Ale', 'Bun', 'Cod', 'Dip', 'Egg', 'Fig', 'Gum', 'Ham', 'Ice', 'Jam', 'Kiwi', 'Leek'];
 
@@ -27,13 +27,10 @@ function planOfTicks(scheduledFor: string | null = todayKey()): PlanDocument {
   });
 }
 
-interface Spot {
+interface Aim {
+  title: string;
   x: number;
   y: number;
-}
-
-interface Aim extends Spot {
-  title: string;
 }
 
 /** Where the ticks of open tasks are that can be pressed now. */
@@ -82,54 +79,16 @@ const doneTasks = (page: Page, shareId = '') =>
     return tasks.flatMap((task) => ('status' in task && task.status === 'done' ? task.title : [])).sort();
   }, shareId);
 
-/**
- * Keeps the pointer in use at a place, even if this computer takes seconds for the next press, and returns what ends that.
- * The page's own timer does it: after such a stop it runs before the one that lets the rows move.
- */
-async function keepPointing(page: Page, { x, y }: Spot): Promise<() => Promise<void>> {
-  const pointing = await page.evaluate(
-    ([x = 0, y = 0]) => {
-      const point = () =>
-        document.elementFromPoint(x, y)?.dispatchEvent(new PointerEvent('pointermove', { bubbles: true }));
-      point();
-      return window.setInterval(point, 1_000);
-    },
-    [x, y],
-  );
-  return () => page.evaluate((pointing) => clearInterval(pointing), pointing);
-}
-
-/** Presses the mouse at a time that the browser is told, so that it counts even if the computer is slower. */
-async function pressAtTime(page: Page, { x, y }: Spot, time: number, clickCount = 1): Promise<void> {
-  const inside = await page.context().newCDPSession(page);
-  const press = { x, y, button: 'left', clickCount, timestamp: time / 1_000 } as const;
-  await inside.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...press });
-  await inside.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...press });
-  await inside.detach();
-}
-
-/**
- * Ticks ten tasks as fast as a hand can, each where it was at first. Mice press one of them twice, and the last one again
- * after a moment.
- */
+/** Ticks ten tasks as fast as a hand can, each where it was at first. Mice press one of them twice. */
 async function tickTen(page: Page, place: string, shareId?: string): Promise<void> {
   const aims = await tenAims(page, place);
   const isTouched = await page.evaluate(() => matchMedia('(pointer: coarse)').matches);
-  const [last = { x: 0, y: 0 }] = aims.slice(-1);
-  const rest = await keepPointing(page, last);
-  let lastAt = 0;
-  for (const [at, aim] of aims.entries()) {
-    lastAt = Date.now();
-    if (isTouched) await page.touchscreen.tap(aim.x, aim.y);
-    else await page.mouse.click(aim.x, aim.y);
-    if (at === 2 && !isTouched) await pressAtTime(page, aim, lastAt + 80, 2);
+  for (const [at, { x, y }] of aims.entries()) {
+    if (isTouched) await page.touchscreen.tap(x, y);
+    else if (at === 2) await page.mouse.dblclick(x, y);
+    else await page.mouse.click(x, y);
     await page.waitForTimeout(150);
   }
-  if (!isTouched) {
-    await page.waitForTimeout(600);
-    await pressAtTime(page, last, lastAt + 750);
-  }
-  await rest();
   const meant = aims.map(({ title }) => title).sort();
   await expect.poll(() => doneTasks(page, shareId), { message: place }).toEqual(meant);
 }
@@ -179,35 +138,6 @@ test('quick ticks reach the tasks that they were aimed at, and can be taken back
   await tickIn(places, 'tia@ticks.example', { viewport: { width: 1440, height: 1200 } });
 });
 
-test('a press right after something new has moved other rows under the mouse ticks none of them', async () => {
-  const plan = JSON.stringify(planOfTicks());
-  const stored = { ...(await signedIn('tess@ticks.example')), 'orvane.data.v1': plan };
-  const page = await visit('/#tasks', { stored, viewport: { width: 1440, height: 1200 } });
-  const meant: string[] = [];
-  for (const place of ['today', 'tasks']) {
-    await page.evaluate((hash) => location.assign(hash), `#${place}`);
-    const aims = await tenAims(page, place);
-    const [first = { title: '', x: 0, y: 0 }, last = first] = [aims[1], aims.at(-1)];
-    await page.mouse.click(first.x, first.y);
-    await page.keyboard.press('t');
-    await page.getByRole('dialog').getByRole('textbox').first().waitFor();
-    await type(page, 'Milk');
-    await page.keyboard.press('Enter');
-    const closedAt = Date.now();
-    await expect.poll(() => aimsOn(page), { message: place }).not.toContainEqual(first);
-    await pressAtTime(page, first, closedAt);
-    // A tick that was meant, so that a wrong one would be stored by then. By keyboard, since a press on rows that are just
-    // moving is for those that were there before.
-    await page
-      .getByRole('main')
-      .getByRole('group', { name: last.title })
-      .getByRole('button', { name: /^Mark/ })
-      .press('Enter');
-    meant.push(first.title, last.title);
-    await expect.poll(() => doneTasks(page), { message: place }).toEqual(meant.sort());
-  }
-});
-
 test('the same by finger', async () => {
   const places: Places = {
     'All tasks': ['tasks'],
@@ -222,7 +152,7 @@ test('the same by finger', async () => {
 test('the same on a list of somebody else', async () => {
   const { origin: url } = new URL(inject('address'));
   const ann = await Visitor.arrive({ url, key: standInKey() }, 'ann@ticks.example');
-  const { store, engine } = openSharer(ann, makeStore(planOfTicks()));
+  const { engine } = openSharer(ann, makeStore(planOfTicks()));
   const share = await engine.shareBoard('list', 'l-house', 'House');
   if (!share) throw new Error('The list isn’t shared.');
   const stored = await signedIn('ben@ticks.example');
@@ -234,18 +164,5 @@ test('the same on a list of somebody else', async () => {
     .getByRole('main')
     .getByRole('button', { name: /^House/ })
     .click();
-
-  // What others change moves no rows while the pointer is in use there.
-  const [, { x, y } = { x: 0, y: 0 }, third] = await tenAims(page, 'a shared list');
-  const rest = await keepPointing(page, { x, y });
-  store.deleteTask('t-ale');
-  await engine.run();
-  await page.evaluate(() => dispatchEvent(new Event('focus')));
-  const knownTasks = () =>
-    page.evaluate((id) => (globalThis as unknown as Console).orvane.shares.recordsOf(id).length, share.id);
-  await expect.poll(knownTasks).toBe(titles.length - 1);
-  expect(await aimsOn(page)).toContainEqual(third);
-  await rest();
-  await expect.poll(() => aimsOn(page)).toContainEqual({ ...third, x, y });
   await tickTen(page, 'a shared list', share.id);
 });

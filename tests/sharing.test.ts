@@ -65,11 +65,11 @@ test('two people share a list and see each other’s changes, until one of them 
 
   await ben.getByRole('button', { name: 'Mark done' }).first().click();
   await waitToSee(ann, 'Milk', false);
-  await ben
-    .getByRole('button', { name: /^Add task to/ })
-    .first()
-    .click();
   for (const title of ['Plums', 'Pears']) {
+    await ben
+      .getByRole('button', { name: /^Add task to/ })
+      .first()
+      .click();
     await type(ben, title);
     await ben.keyboard.press('Enter');
   }

@@ -22,9 +22,10 @@ function costOfAsking(times: readonly number[]): number {
 
 /**
  * For how many tenths of a second a page must do nothing to count as idle. After a tick, the rows only move when the
- * pointer has rested for a second and a half, and that is work, too.
+ * pointer has rested for 0.8 seconds, and that is work, too. With more of them, the blinking caret of a field would
+ * never let a page be idle.
  */
-const stillTimes = 16;
+const stillTimes = 10;
 
 /** Stores the plan in the application's database. */
 function storePlan(text: string): Promise<void> {

@@ -2,7 +2,6 @@ import { buildElement } from '#foundation/ui/element.ts';
 import { onFieldLeft } from '#foundation/ui/fields.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
-import { offerNextLine } from '#shell/next-line.ts';
 import { afterFocusMoved, isField } from '#shell/typing.ts';
 
 /**
@@ -33,20 +32,10 @@ export function opensAddField<Button extends HTMLElement>(button: Button, place:
   return button;
 }
 
-const openerOf = (place: string) =>
-  document.querySelector<HTMLElement>(`[data-opens="${CSS.escape(place)}"]`);
-
 /** Focuses the button that opens the field of a place. After the redraw, the button has replaced the field. */
 export function focusFieldOpener(place: string): void {
   drawNow();
-  openerOf(place)?.focus();
-}
-
-/** Opens the field of a place for what the person types next. */
-function openAgain(place: string): void {
-  openerOf(place)?.click();
-  drawNow();
-  document.querySelector<HTMLElement>('.add-field')?.focus();
+  document.querySelector<HTMLElement>(`[data-opens="${CSS.escape(place)}"]`)?.focus();
 }
 
 /** The text field that replaces a button for adding something by name. */
@@ -87,11 +76,8 @@ export function renderAddField(options: AddFieldOptions): HTMLInputElement {
     if (isOver) return;
     isOver = true;
     const isLeftByKey = field === document.activeElement;
-    const name = (adds && field.value.trim()) || undefined;
-    onFinish(name);
-    if (!isLeftByKey) return;
-    focusFieldOpener(place);
-    if (name) offerNextLine(() => openAgain(place));
+    onFinish((adds && field.value.trim()) || undefined);
+    if (isLeftByKey) focusFieldOpener(place);
   };
   takeEscape(field, () => {
     finish(false);

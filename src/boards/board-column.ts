@@ -1,14 +1,11 @@
 import './board-column.css';
 import { afterTwoFrames } from '#foundation/ui/after-paint.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { moveByPress } from '#foundation/ui/order-arrows.ts';
 import { drawWaiting } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
-import { leaveFromAmong } from '#foundation/ui/row-moves.ts';
 import { placeAmong, sayAloud } from '#foundation/ui/screen-reader.ts';
-import { isWindowOpen, takeEscape } from '#foundation/ui/windows.ts';
+import { takeEscape } from '#foundation/ui/windows.ts';
 import { isField } from '#shell/typing.ts';
 import { onFocusGone } from './add-field.ts';
 import { boardDrafts, editLaneName, laneSettingsToOpen } from './board-state.ts';
@@ -193,34 +190,18 @@ export function ruleChip(label: string, rule: string, open?: (anchor: HTMLElemen
 }
 
 /** Moves a column by a button in its head. The button keeps the focus, and screen readers announce the new place. */
-export function moveColumn(press: MouseEvent, move: (step: -1 | 1) => void, step: -1 | 1): void {
-  moveByPress(press, () => {
-    move(step);
-    sayAloud(() => {
-      const column = document.activeElement?.closest('.bcol');
-      const columns = column?.parentElement?.querySelectorAll(':scope > .bcol');
-      return column && columns && placeAmong([...columns], column);
-    });
+export function moveColumn(move: (step: -1 | 1) => void, step: -1 | 1): void {
+  move(step);
+  sayAloud(() => {
+    const column = document.activeElement?.closest('.bcol');
+    const columns = column?.parentElement?.querySelectorAll(':scope > .bcol');
+    return column && columns && placeAmong([...columns], column);
   });
-}
-
-/**
- * To be called when the person has removed the column around a control. The others stay where they are until the pointer
- * rests, unless a question has opened first.
- */
-export function leaveColumn(control: Element): void {
-  const column = control.closest('.bcol');
-  if (column && !isWindowOpen()) leaveFromAmong(column);
 }
 
 /** The button in the head of a column that removes it. */
 export function removeColumnButton(label: string, remove: () => void): HTMLButtonElement {
-  const press = () => {
-    remove();
-    leaveColumn(button);
-  };
-  const button = headButton('bcol-remove', `Remove ${label}. Nothing in it is deleted.`, press, '×');
-  return button;
+  return headButton('bcol-remove', `Remove ${label}. Nothing in it is deleted.`, remove, '×');
 }
 
 function laneHead(label: string, lane: ColumnLaneControls): HTMLElement {
@@ -243,8 +224,8 @@ function laneHead(label: string, lane: ColumnLaneControls): HTMLElement {
   acts.append(
     makeDiv(
       'bcol-more',
-      headButton('bcol-move', 'Move this column left', (press) => moveColumn(press, move, -1), '‹'),
-      headButton('bcol-move', 'Move this column right', (press) => moveColumn(press, move, 1), '›'),
+      headButton('bcol-move', 'Move this column left', () => moveColumn(move, -1), '‹'),
+      headButton('bcol-move', 'Move this column right', () => moveColumn(move, 1), '›'),
       canDelete && removeColumnButton(label, remove),
     ),
   );
@@ -287,11 +268,7 @@ function columnHead({ label, lane, holding }: BoardColumnSpec): HTMLElement {
 export function headAddButton(word: string, column: string, onClick: () => void): HTMLButtonElement {
   const button = makeButton('bcol-add', onClick, '+', makeSpan('bcol-add-word', ` ${word}`));
   button.title = `Add a ${word.toLowerCase()} here`;
-  button.dataset.adds = '';
   if (column) button.ariaLabel = columnAddName(word, column);
-  // When a new column moves it, a press still has to reach it: the words typed next would act as shortcuts.
-  button.toggleAttribute(rowMark, true);
-  button.dataset.record = `adder:${button.ariaLabel}`;
   return button;
 }
 

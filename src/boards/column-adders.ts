@@ -52,7 +52,6 @@ function renderColumnAdd(prefix: string, columnId: string, add: ColumnAdd, colum
   const addButton = (title: string, onClick: () => void) => {
     const button = makeButton('column-add', onClick, `+ ${label}`);
     button.title = title;
-    button.dataset.adds = '';
     if (column) button.ariaLabel = columnAddName(label, column);
     return button;
   };

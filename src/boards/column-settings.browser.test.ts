@@ -2,7 +2,6 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { buildElement } from '#foundation/ui/element.ts';
 import { makeGoal, makePillar, makePlan } from '#kit/plans.ts';
-import { pressQuickly } from '#kit/quick-presses.ts';
 import { button, buttonsNamed, field, press, pressKey, write } from '#kit/screen.ts';
 import type { RuleGroup } from '#plan/document/rule-types.ts';
 import { closeAnchoredPop, isAnchoredPopOpen } from './anchored-pop.ts';
@@ -84,25 +83,6 @@ test('rules can be built by pressing buttons, and a sentence describes them', ()
   press('Remove this rule');
   press('Remove this rule');
   expect(kept.filter?.rules).toEqual([]);
-});
-
-test('rules that are removed quickly, one after the other, are those that were pressed', async () => {
-  const kept = open();
-  press('Advanced');
-  press('+ Add a rule');
-  press('+ And');
-  press('+ And');
-  const [first, , last] = buttonsNamed('Remove this rule') as HTMLElement[];
-  if (first && last) await pressQuickly(first, last);
-  expect(kept.filter?.rules).toMatchObject([{ rules: [{ field: 'dl' }] }]);
-
-  // The same in the nested editor, where the sentence above the rules becomes shorter.
-  closeAnchoredPop();
-  const rules = ['a', 'b', 'c', 'd'].map((id) => ({ id, field: 'title', op: 'has', value: id }));
-  const nested = open({ rule: 'filter', filter: { id: 'all', match: 'all', rules } });
-  const [top, , third] = buttonsNamed('Remove this rule') as HTMLElement[];
-  if (top && third) await pressQuickly(top, third);
-  expect(nested.filter?.rules).toMatchObject([{ id: 'b' }, { id: 'd' }]);
 });
 
 test('rules that the simple editor cannot show open in the nested editor', () => {

@@ -13,7 +13,6 @@ import type { RuleGroup } from '#plan/document/rule-types.ts';
 import { newRuleGroup } from '#plan/rules/rule-nodes.ts';
 import { groupToSimpleRules, simpleRulesToGroup } from '#plan/rules/simple-rules.ts';
 import { closeAnchoredPop, openAnchoredPop, openPopSheet } from './anchored-pop.ts';
-import { leaveColumn } from './board-column.ts';
 import { optionButtons } from './option-buttons.ts';
 
 /** The column whose settings are open, and the functions that change it. */
@@ -129,7 +128,6 @@ export function openColumnSettings(anchor: HTMLElement, spec: ColumnSettingsSpec
               () => {
                 remove();
                 closeAnchoredPop();
-                leaveColumn(anchor);
               },
               `Delete ${word.toLowerCase()}`,
             ),

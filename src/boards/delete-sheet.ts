@@ -1,7 +1,7 @@
 import { plural } from '#foundation/text.ts';
 import './delete-sheet.css';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { openSheet, seenFrom } from '#foundation/ui/sheet.ts';
+import { openSheet } from '#foundation/ui/sheet.ts';
 import { buildRuleSelect } from '#pages/rules/rule-select.ts';
 
 interface NamedTarget {
@@ -82,7 +82,6 @@ export function openDeleteSheet(spec: DeleteSheetSpec): void {
   };
   const close = openSheet({
     kind: 'delete-back',
-    staysUntil: seenFrom(),
     head: buildElement('h2', null, `Delete the "${name}" ${what}?`),
     body: [
       buildElement('p', null, count ? `It has ${counted}.` : 'It has no tasks.'),

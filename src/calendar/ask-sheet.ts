@@ -1,6 +1,6 @@
 import './ask-sheet.css';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { openSheet, seenFrom } from '#foundation/ui/sheet.ts';
+import { openSheet } from '#foundation/ui/sheet.ts';
 
 export interface AskOption {
   label: string;
@@ -39,7 +39,6 @@ export function openAskSheet(
     head: buildElement('h2', null, title),
     body: [text && buildElement('p', { class: 'ask-text' }, text), makeDiv('ask-options', buttons)],
     ...(first && { focus: first }),
-    staysUntil: seenFrom(),
     onClose: () => chosen?.(),
   });
 }

@@ -42,24 +42,6 @@ test('tasks that fit get a time and the others move to another day, and each of 
   expect(toastText()).toBeUndefined();
 });
 
-test('a repeating task gets the found time only on that day, and has its old time again when it comes back', () => {
-  const repeat = { unit: 'day', n: 1, from: 'scheduled' } as const;
-  const { store, schedule } = openDay(['Tidy', { repeat }], ['Gym', { repeat, scheduledStart: '18:00' }]);
-  schedule();
-  store.timeTaskOnDay('t-gym', monday, null);
-  expect(timesOf(store)).toEqual([`${monday} 22:30`, `${monday} null`]);
-  for (const id of ['t-tidy', 't-gym']) store.toggleTaskDone(id);
-  expect(timesOf(store).slice(2)).toEqual([`${tuesday} null`, `${tuesday} 18:00`]);
-  // Nobody has changed the next occurrence, so it is removed when the task is reopened.
-  store.toggleTaskDone('t-tidy');
-  expect(timesOf(store)).toHaveLength(3);
-
-  // A time that the person sets applies to all occurrences.
-  store.scheduleTask('t-tidy', monday, '21:00');
-  store.toggleTaskDone('t-tidy');
-  expect(timesOf(store).at(-1)).toBe(`${tuesday} 21:00`);
-});
-
 test('a day without unscheduled tasks says so', () => {
   const { store, schedule } = openDay(['Timed', { scheduledStart: '09:00' }]);
   schedule();

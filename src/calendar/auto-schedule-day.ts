@@ -27,7 +27,7 @@ export function autoScheduleDay(
   const tellPlaced = () => tell(`Placed ${plural(placed.length, 'task')}`);
   if (placed.length) {
     store.batch('Added to the calendar', () => {
-      for (const { id, start } of placed) store.timeTaskOnDay(id, day, start);
+      for (const { id, start } of placed) store.scheduleTask(id, day, start);
     });
   }
   if (!left.length) {

@@ -5,8 +5,7 @@ import { buildElement } from '#foundation/ui/element.ts';
 import { choicesToast } from '#foundation/ui/toasts.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeHabit, makeTask } from '#kit/plans.ts';
-import { pressQuickly } from '#kit/quick-presses.ts';
-import { button, buttonsNamed, press } from '#kit/screen.ts';
+import { button, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
 import { openReminder } from '#plan/reminders/due-reminders.ts';
@@ -69,7 +68,7 @@ test('“Mark done” settles all days for which a repeating task has reminded',
   if (reminder) showReminderCard(store, reminder, () => {});
   press('Mark done');
   expect(store.data.tasks.map(({ status, scheduledFor }) => [status, scheduledFor])).toEqual([
-    ['done', '2026-04-16'],
+    ['done', '2026-04-14'],
     ['open', '2026-04-17'],
   ]);
 });
@@ -83,15 +82,6 @@ test('each reminder has one card, with the newest last, until it is answered', (
   expect([open.mock.calls.length, cards()]).toEqual([1, ['Reminder: Bread']]);
   press('Dismiss');
   expect(document.querySelector('.rc-stack')).toBeNull();
-});
-
-test('quick presses answer the cards at which they were aimed', async () => {
-  const { remind } = show();
-  remind('t-bread', 'Bread');
-  remind('t-tea', 'Tea');
-  const [, bread, tea] = buttonsNamed('Dismiss');
-  if (bread && tea) await pressQuickly(tea, bread);
-  expect(cards()).toEqual(['Reminder: Milk']);
 });
 
 test('after answering a card the focus returns to the previous field, and with a mouse it never leaves it', async () => {

@@ -4,11 +4,7 @@ import { addDays, clockText, nowStamp, shiftStamp, todayKey } from '#foundation/
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
 import type { ControlIdentity } from '#foundation/ui/focus-after-redraw.ts';
-import { isHoldingRows, rowMark } from '#foundation/ui/held-rows.ts';
-import { followChanges } from '#foundation/ui/redraw.ts';
-import { leaveRow } from '#foundation/ui/row-moves.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
-import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
 import { whileShown } from '#foundation/ui/while-shown.ts';
 import { alarmActions, isSameThing } from '#plan/reminders/alarm-rules.ts';
 import type { ReminderKind, ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
@@ -44,7 +40,7 @@ function cardStack(): HTMLElement {
 
 /** The cards that haven't been answered. */
 export function openCards(): HTMLElement[] {
-  return [...document.querySelectorAll<HTMLElement>('.rc-card:not(.is-leaving)')];
+  return [...document.querySelectorAll<HTMLElement>('.rc-card')];
 }
 
 /** Removes a card. With the last card, the container is removed as well. */
@@ -54,31 +50,11 @@ export function closeCard(card: HTMLElement): void {
   if (stack?.childElementCount === 0) stack.remove();
 }
 
-/** Closes a card after a press in it. Until the pointer rests, it leaves a gap if others stand on it. */
-function closeByPress(card: HTMLElement): void {
-  const above = card.previousElementSibling;
-  // While a window is open, the next card only appears now, in the same place.
-  const isNextHidden = above?.checkVisibility() === false;
-  if (!isNextHidden) ignoreSecondPress();
-  if (!above || isNextHidden) {
-    closeCard(card);
-    return;
-  }
-  leaveRow(card);
-  const close = () => {
-    if (isHoldingRows()) return;
-    closing.end();
-    closeCard(card);
-  };
-  const closing = followChanges(card, close);
-  close();
-}
-
 /** Shows a reminder as a card that stays until it is answered. */
 export function showReminderCard(store: PlanStore, reminder: ReminderOccurrence, open: () => void): void {
   const { key, kind, objectId, date, title, body } = reminder;
   const stack = cardStack();
-  const close = () => closeByPress(card);
+  const close = () => closeCard(card);
   // The control that had the focus before the card. It gets the focus back.
   let left: ControlIdentity | undefined;
   const answer = (run: () => void) => () => {
@@ -124,7 +100,6 @@ export function showReminderCard(store: PlanStore, reminder: ReminderOccurrence,
       role: 'alertdialog',
       'aria-label': `Reminder: ${title}`,
       dataset: { key },
-      [rowMark]: '',
     },
     makeDiv('rc-head', makeSpan('', 'Reminder'), dismiss),
     makeButton('rc-title', openIt, title),

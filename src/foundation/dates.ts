@@ -95,17 +95,6 @@ export function weekStartDay(): 0 | 1 {
   return firstWeekday;
 }
 
-let monthFirst: boolean | undefined;
-
-/** Whether the month comes before the day in dates of numbers, as people write them in the device's language. */
-export function writesMonthFirst(): boolean {
-  if (monthFirst === undefined) {
-    const parts = new Intl.DateTimeFormat().formatToParts().map(({ type }) => type);
-    monthFirst = parts.indexOf('month') < parts.indexOf('day');
-  }
-  return monthFirst;
-}
-
 /** Whether times are written on the 12-hour clock. */
 export function isClock12h(): boolean {
   return twelveHours;

@@ -4,7 +4,6 @@ import { addDays, isToday, longDateLabel, shortDayLabel, todayKey } from '#found
 import { readStoredText, removeStoredKey, writeStoredText } from '#foundation/device-storage.ts';
 import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildIcon, pinIconPath } from '#foundation/ui/icons.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { ComingUpKind } from '#plan/document/settings-types.ts';
@@ -116,7 +115,7 @@ function chip(store: PlanStore, item: ComingUpItem, outlook: Outlook): HTMLEleme
   const isPlanned = ({ scheduledFor: day }: Task) => !!day && day >= pullTo && day <= after;
   return buildElement(
     'li',
-    { class: `coming-chip is-${kind}`, [rowMark]: '' },
+    { class: `coming-chip is-${kind}` },
     main,
     kind === 'task' &&
       !isPlanned(item.task) &&

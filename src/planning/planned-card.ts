@@ -1,7 +1,7 @@
 import './planned-card.css';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
-import { isBehindWindow, letPressGoOn } from '#foundation/ui/windows.ts';
+import { isBehindWindow } from '#foundation/ui/windows.ts';
 import { makeTickMark } from '#tasks/row/tick-marks.ts';
 import {
   plannedCountdownEnd,
@@ -87,8 +87,6 @@ export function openPlannedSheet(goToday: () => void): void {
     body: card,
     onClose: () => {
       stopPlannedCountdown();
-      // Whoever has finished a plan may already be on the way to another page.
-      letPressGoOn(':is(.rail-slot, .sidebar, .planner-tabs) button');
     },
   });
   card.querySelector('button')?.focus();

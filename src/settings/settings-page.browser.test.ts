@@ -1,6 +1,4 @@
 import { expect, test } from 'vitest';
-import { page } from 'vitest/browser';
-import { pressQuickly } from '#kit/quick-presses.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, choose, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -11,24 +9,6 @@ import { renderSettingsPage } from './settings-page.ts';
 registerPages({ settings: renderSettingsPage });
 
 const title = () => document.querySelector('h1')?.textContent;
-
-test('links and quick filters that are removed quickly are those that were pressed', async () => {
-  await page.viewport(1200, 2000);
-  const store = makeStore();
-  for (const name of ['today', 'goals', 'notes']) {
-    store.addShortcut('view', name);
-    store.toggleQuickFilter('tasks', store.saveFilter(name, name).id);
-  }
-  for (const [section, buttons] of [
-    ['sidebar', '.link-set-row > :last-child'],
-    ['tasks', '[title^="Remove from "]'],
-  ] as const) {
-    openRoomPage(store, 'settings', section);
-    await pressQuickly(...[...document.querySelectorAll<HTMLElement>(buttons)].slice(0, 2));
-  }
-  expect(store.data.shortcuts.map(({ targetId }) => targetId)).toEqual(['notes']);
-  expect(store.quickFiltersFor('tasks').map(({ name }) => name)).toEqual(['notes']);
-});
 
 test('an address opens its section, or the first one if there is no such section', () => {
   const store = makeStore();

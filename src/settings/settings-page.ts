@@ -56,7 +56,7 @@ function renderSection(page: PageContext): HTMLElement {
   const hasHeads = all.length > 1 || groups[0]?.label !== section?.label;
   return buildElement(
     'div',
-    { class: panels.length > 0 ? 'view gs-page is-wide' : 'view gs-page', role: 'form' },
+    { class: panels.length > 0 ? 'view gs-page is-wide' : 'view gs-page' },
     overTitle(page),
     buildElement('h1', { class: 'page-title' }, section?.label),
     panels.length > 0 && renderPanels(panels, context),

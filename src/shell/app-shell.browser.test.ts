@@ -105,26 +105,29 @@ test('Escape clears the selection of tasks, unless it closes a window', async ()
   expect(pickedTaskCount()).toBe(0);
 });
 
-test('letters work as shortcuts, except while the person types or a window is open', async () => {
+test('letters are shortcuts at once, except while a window is open or right after the last key in a text field', async () => {
   const shell = start('week');
-  await userEvent.keyboard('t');
-  expect(newItems.mock.lastCall?.[1]).toMatchObject({ kind: 'task' });
-  const pause = () => new Promise((done) => setTimeout(done, 350));
-  await pause();
-  await userEvent.keyboard('n');
-  expect(shell.current).toBe('notes');
-
+  await userEvent.keyboard('tn');
+  expect([newItems.mock.lastCall?.[1], shell.current]).toMatchObject([{ kind: 'task' }, 'notes']);
   const { close } = openWindow({ box: makeDiv('') });
-  await pause();
   await userEvent.keyboard('d');
   expect(shell.current).toBe('notes');
   close();
 
-  await userEvent.fill(page.getByLabelText('First'), 'd');
-  await userEvent.keyboard('d');
-  expect(shell.current).toBe('notes');
-  document.querySelector('input')?.blur();
-  await pause();
+  const goneOn = async (keys: string, goOn = () => {}) => {
+    shell.go('notes');
+    await userEvent.click(page.getByLabelText('First'));
+    await userEvent.keyboard(keys);
+    document.querySelector('input')?.blur();
+    goOn();
+    await userEvent.keyboard('d');
+    return shell.current;
+  };
+  expect(await goneOn('milk')).toBe('notes');
+  for (const keys of ['milk{Enter}', 'milk{Escape}']) expect(await goneOn(keys)).toBe('today');
+  expect(await goneOn('milk', () => window.dispatchEvent(new PointerEvent('pointerdown')))).toBe('today');
+  expect(await goneOn('milk')).toBe('notes');
+  await new Promise((done) => setTimeout(done, 2_000));
   await userEvent.keyboard('d');
   expect(shell.current).toBe('today');
 });
@@ -137,29 +140,6 @@ test('Ctrl+Z undoes the last step of the plan while a card or menu over the page
   expect(document.activeElement).toBe(box);
   await userEvent.keyboard('{Control>}z{/Control}');
   expect(store.data.tasks.filter(({ title }) => title === 'Milk')).toEqual([]);
-});
-
-test('a press on a new page counts as soon as the person can have read it, and not before', async () => {
-  const shell = start('week');
-  const press = (name: string, timeStamp: number) => {
-    const control = [...shell.main.querySelectorAll('button')].find((each) => each.textContent === name);
-    for (const type of ['pointerdown', 'pointerup', 'click']) {
-      const event = new PointerEvent(type, { detail: 1, bubbles: true, cancelable: true });
-      Object.defineProperty(event, 'timeStamp', { value: timeStamp });
-      control?.dispatchEvent(event);
-    }
-  };
-  shell.main.append(buildElement('button', { onClick: () => shell.go('notes') }, 'Open'));
-  const before = pressed.value;
-  vi.spyOn(performance, 'now').mockReturnValue(5_000);
-  onTestFinished(() => void vi.restoreAllMocks());
-  press('Open', 5_000);
-  // From then on, the page can be seen.
-  for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
-  press('Mark done', 5_400);
-  expect(pressed.value).toBe(before);
-  press('Mark done', 5_600);
-  expect(pressed.value).toBe(before + 1);
 });
 
 test('the rail keeps the focus after opening a page, until a second press, a shortcut or its menu moves it to the page', async () => {

@@ -1,5 +1,6 @@
 import './shell.css';
 import './print.css';
+import '#foundation/ui/double-click.ts';
 import { localNotices } from '#device/notices.ts';
 import { loadAhead } from '#foundation/ahead-of-use.ts';
 import { todayKey } from '#foundation/dates.ts';
@@ -12,11 +13,8 @@ import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { bindGridKeys, redrawPart } from '#foundation/ui/focus.ts';
 import { Screen } from '#foundation/ui/parts.ts';
 import { followChanges } from '#foundation/ui/redraw.ts';
-import { keepPointedRows } from '#foundation/ui/row-moves.ts';
 import { followPageWidth, isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
-import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
-import { noticeMs } from '#foundation/ui/timings.ts';
 import { removeToasts } from '#foundation/ui/toasts.ts';
 import { isWindowOpen } from '#foundation/ui/windows.ts';
 import { returnToShareAfterSignIn, takeReturnPage } from './after-sign-in.ts';
@@ -128,7 +126,6 @@ export class AppShell extends ShellCore {
     this.store.subscribe(() => {
       this.#isTidyDue = true;
     });
-    this.store.onOutsideChange = keepPointedRows;
     followChanges(this.root, this.#follow);
     this.#drawScreen(true);
     // This must happen at once. If the repair fails, the plan is set aside before anybody works on it.
@@ -392,10 +389,6 @@ export class AppShell extends ShellCore {
 
     // The remembered state belongs to the parts of the previous page.
     if (isArriving) this.#beginPage();
-    // What was pressed in the frame is still there. Anything else is gone.
-    const pressed = this.#pressed instanceof Node ? this.#pressed : this.railEl;
-    const isGone = !this.railEl.contains(pressed) && !this.sidebar.contains(pressed);
-    if (isArriving && isGone) ignoreSecondPress(noticeMs);
     const screen = this.#page.draw(() => buildScreen(this));
     setChildren(main, screen);
     this.drawnRoute = route;

@@ -3,7 +3,6 @@ import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
 import { bindHold } from '#foundation/ui/press-and-hold.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
-import { isTyping } from './typing.ts';
 
 /** The choices of the arc. `coach` opens the Assistant. */
 export type ArcPick = ArcItem | 'coach';
@@ -89,7 +88,6 @@ function openArc(
     focus: null,
     onClose: () => {
       window.removeEventListener('resize', onResize);
-      window.removeEventListener('keydown', onKey);
       onClose();
     },
   });
@@ -107,11 +105,6 @@ function openArc(
     if (window.innerWidth !== widthThen) close();
   };
   window.addEventListener('resize', onResize);
-  // Whoever types right away only meant to press the button. The browser types the letter into the new task.
-  const onKey = (event: KeyboardEvent) => {
-    if (isTyping(event) && event.key !== ' ') onPick('task');
-  };
-  window.addEventListener('keydown', onKey);
   return { element: arc, items, close };
 }
 

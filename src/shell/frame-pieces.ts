@@ -71,8 +71,6 @@ export interface FramePieces {
   syncStatusBadge?(sync: AccountSync, google: GoogleSync | undefined): SyncBadge;
   /** The line about syncing at the bottom of the sidebar. */
   renderSyncFoot?(sync: AccountSync, google: GoogleSync | undefined): HTMLElement;
-  /** Moves a task to a day, and says so with Undo. Of a repeating task, only this one moves. */
-  moveTask(store: PlanStore, id: string, to: { day: DayKey }): void;
   /** Makes an element delete the items that are dropped on it. */
   attachTrashDrop(element: HTMLElement, store: PlanStore, after: (message: string) => void): void;
   /** Asks what to do with the tasks of a list, and deletes the list. `report` gets a reason if that isn't allowed. */

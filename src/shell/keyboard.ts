@@ -1,14 +1,15 @@
 import { isUndoKey } from '#foundation/ui/fields.ts';
-import { isFieldLeft } from '#foundation/ui/focus.ts';
-import { closeWindows, isWindowOpen } from '#foundation/ui/windows.ts';
+import { isWindowOpen } from '#foundation/ui/windows.ts';
 import { openFindPalette } from './find/find-palette.ts';
 import { openNewItem } from './new-items.ts';
-import { listenToTyping, takeLetter } from './next-line.ts';
 import type { CreateKind } from './openers.ts';
 import type { ShellCore } from './shell-core.ts';
 import { letGoOnEscape } from './shell-state.ts';
-import { isField, isTyping } from './typing.ts';
+import { isField } from './typing.ts';
 import { undoNewest } from './undo.ts';
+
+/** For how long after the last key in a text field a person may still be typing, although it has lost the focus. */
+const afterTypingMs = 2_000;
 
 /** What a letter opens: the Create sheet, the search, a mode, or the planner. */
 type LetterTarget =
@@ -24,12 +25,10 @@ const letterTargets: Readonly<Record<string, LetterTarget>> = {
   c: 'calendar',
   p: 'planner',
 };
-/** Those that open a field. */
-const fieldLetters = 'tes';
 
 /** The target of a key that was pressed alone. */
 function letterKeyTarget(event: KeyboardEvent): LetterTarget | undefined {
-  if (!isTyping(event) || event.shiftKey) return undefined;
+  if (event.metaKey || event.ctrlKey || event.altKey || event.shiftKey) return undefined;
   const letter = event.key.toLowerCase();
   return Object.hasOwn(letterTargets, letter) ? letterTargets[letter] : undefined;
 }
@@ -83,9 +82,6 @@ function taskToEnter({
   });
 }
 
-/** Whether letters belong to an open window. After Escape has left a text there, they are shortcuts that also close it. */
-const isForWindow = () => isWindowOpen() && !isFieldLeft();
-
 /** The action of a key outside text fields, if it has one. */
 function actionOf(shell: ShellCore, event: KeyboardEvent): (() => void) | undefined {
   if (isUndoKey(event)) {
@@ -94,13 +90,9 @@ function actionOf(shell: ShellCore, event: KeyboardEvent): (() => void) | undefi
   const task = taskToEnter(event);
   if (task) return () => task.focus();
   const target = letterKeyTarget(event);
-  if ((!target && event.key !== 'Escape') || isForWindow()) return undefined;
+  if ((!target && event.key !== 'Escape') || isWindowOpen()) return undefined;
   if (!target) return letGoOnEscape() ? () => {} : undefined;
-  const isInWindow = isWindowOpen();
-  return () => {
-    if (isInWindow) closeWindows();
-    openByLetter(shell, target);
-  };
+  return () => openByLetter(shell, target);
 }
 
 function isEmptyLine(field: EventTarget | null): boolean {
@@ -120,12 +112,23 @@ export function listenToKeys(shell: ShellCore): void {
    */
   const hasNoWords = (field: EventTarget | null) =>
     isEmptyLine(field) && !(edited?.field === field && edited.isEmpty);
-  listenToTyping();
+  let typedAt = Number.NEGATIVE_INFINITY;
+  // These listeners come first, because a field or its window may stop the event.
+  const noteKey = ({ target, key, timeStamp, isComposing }: KeyboardEvent) => {
+    if (!isComposing && (key === 'Enter' || key === 'Escape')) typedAt = Number.NEGATIVE_INFINITY;
+    else if (isField(target)) typedAt = timeStamp;
+  };
+  const notePress = () => {
+    typedAt = Number.NEGATIVE_INFINITY;
+  };
+  window.addEventListener('keydown', noteKey, { capture: true });
+  window.addEventListener('pointerdown', notePress, { capture: true });
   document.addEventListener('keydown', (event) => {
     if (document.documentElement.classList.contains('is-gated')) return;
     if (isField(event.target) && !(isUndoKey(event) && hasNoWords(event.target))) return;
+    const isPlain = !event.metaKey && !event.ctrlKey && !event.altKey;
+    if (isPlain && event.timeStamp - typedAt < afterTypingMs) return;
     const act = actionOf(shell, event);
-    if (isTyping(event) && !isForWindow() && takeLetter(event, act, fieldLetters.includes(event.key))) return;
     if (!act) return;
     event.preventDefault();
     act();

@@ -209,13 +209,6 @@ test('holding the button opens an arc, and a short press works as usual', async 
   choice('New note')?.click();
   expect([picks, onClick.mock.calls.length]).toEqual([['event', 'note'], 0]);
 
-  // Somebody who pressed for too long types the new task.
-  await hold();
-  release();
-  button.dispatchEvent(new KeyboardEvent('keydown', { key: 'S', bubbles: true }));
-  expect([picks, choice('Choose what to add')]).toEqual([['event', 'note', 'task'], null]);
-
-  // Even if the next press follows at once.
   pointer('pointerdown');
   release();
   expect([onClick.mock.calls.length, choice('Choose what to add')]).toEqual([1, null]);

@@ -58,11 +58,6 @@ export interface NewItemOptions {
     title: string,
     time: { day: DayKey; allDay: boolean; start: ClockTime; minutes: number },
   ) => void;
-  /**
-   * Whether the page behind can show what was added without moving its rows, which then wait until the hand rests. By
-   * default, they do so only on a touch screen.
-   */
-  keepsRows?: boolean;
   /** Called when the sheet closes, with whether something was added. */
   onClose?: (hasAdded: boolean) => void;
 }

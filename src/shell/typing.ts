@@ -1,5 +1,4 @@
 import { endLeftEditing } from '#foundation/ui/fields.ts';
-import { isFieldLeft } from '#foundation/ui/focus.ts';
 
 const buttonLikeInputs: readonly string[] = ['checkbox', 'radio', 'button', 'submit'];
 
@@ -11,37 +10,6 @@ export function isField(element: EventTarget | null): element is HTMLElement {
     (element instanceof HTMLInputElement && !element.readOnly && !buttonLikeInputs.includes(element.type)) ||
     (element instanceof HTMLElement && element.isContentEditable)
   );
-}
-
-/** The keys that begin a character which an input method or an accent completes. */
-const beginsCharacter: readonly string[] = ['Process', 'Dead'];
-
-/** Whether a key types a character, or a part of it. */
-export const isTyping = ({ key, metaKey, ctrlKey, altKey }: KeyboardEvent): boolean =>
-  (key.length === 1 || beginsCharacter.includes(key)) && !metaKey && !ctrlKey && !altKey;
-
-/** Ends the last word of the focused line or text if the caret is there, so that the letter being typed begins another. */
-export function beginWord(): void {
-  const field = document.activeElement;
-  if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return;
-  const { value, selectionStart } = field;
-  if (selectionStart === value.length && /\S$/.test(value)) document.execCommand('insertText', false, ' ');
-}
-
-/**
- * Lets people go on typing in a part of the screen while none of its fields has the focus. `write` opens or focuses the
- * one that they mean, and the letter begins a new word there. After Escape has left a field in the part, letters are
- * shortcuts, unless it `isForWriting`.
- */
-export function typeOnIn(part: HTMLElement, write: () => void, isForWriting = false): void {
-  part.addEventListener('keydown', (event) => {
-    if (event.key === ' ' || !isTyping(event) || isField(event.target)) return;
-    if (isFieldLeft() && !isForWriting) return;
-    // The letter isn't a shortcut then. The browser types it into the field.
-    event.stopPropagation();
-    write();
-    beginWord();
-  });
 }
 
 /** Whether the person is typing a text that a redraw or reload would discard. */

@@ -90,8 +90,6 @@ export class StoreCore extends SavedPlan {
   /** Shows a message about a name that is taken. */
   onNameClash: ((message: string) => void) | undefined;
   onNothingToUndo: (() => void) | undefined;
-  /** Called just before changes that the person did not make. */
-  onOutsideChange: (() => void) | undefined;
   /** Told what is going to become of this plan after a change from elsewhere, while it is still as it was. */
   onTakeOver: ((plan: PlanDocument) => void) | undefined;
 
@@ -244,7 +242,6 @@ export class StoreCore extends SavedPlan {
   applying<T>(work: () => T, quiet = false): T {
     this.#mayHaveChangedAny = true;
     if (this.#batching) return work();
-    this.onOutsideChange?.();
     const before = this.#applyingOutside;
     if (!this.#actorOverride) this.#applyingOutside = true;
     try {
@@ -499,7 +496,6 @@ export class StoreCore extends SavedPlan {
    * the changes are drawn. After a merge, shared records may have changed as well, so every record is looked at.
    */
   takeOver(plan: PlanDocument, isMerged: boolean): void {
-    this.onOutsideChange?.();
     this.onTakeOver?.(plan);
     if (!this.undoSurvives(plan)) this.#steps.clear();
     const before = this.picture;

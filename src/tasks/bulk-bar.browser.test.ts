@@ -3,12 +3,10 @@ import { page, userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
 import { showLayers } from '#kit/layers.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
-import { pressQuickly } from '#kit/quick-presses.ts';
 import { makeStore } from '#kit/stores.ts';
 import '#foundation/theme.css';
 import { bindSortableDrop } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
-import { isHoldingRows } from '#foundation/ui/held-rows.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -62,7 +60,6 @@ test.for([
   const before = fields(store.data.tasks);
   await userEvent.click(button(name) ?? document.body);
   expect(fields(store.data.tasks).join(', ')).toBe(after);
-  expect(isHoldingRows(), 'the next press is for a row that was seen before').toBe(true);
   expect(Boolean(bar())).toBe(name !== 'Delete');
   store.undo();
   expect(fields(store.data.tasks)).toEqual(before);
@@ -190,50 +187,6 @@ test('on a phone, the bar covers no tasks until somebody wants the actions, whos
     drawNow();
     expect(places()).toEqual(before);
   }
-});
-
-test('a press on the new bar is for the task behind it, and a second press on Clear for none', async () => {
-  await page.viewport(1280, 800);
-  const pressed = vi.fn();
-  const behind = buildElement('button', { onClick: pressed }, 'Behind');
-  behind.style.cssText = 'position: fixed; inset: 0; width: 100%';
-  document.body.append(behind);
-  const store = makeStore({ tasks: [makeTask('Call')] });
-  toggleTaskPicked('t-call');
-  showLayers(store);
-  const there = () => document.elementFromPoint(innerWidth / 2, innerHeight - 40);
-  expect(there()).toBe(behind);
-  letBarRise();
-  expect(bar()?.contains(there())).toBe(true);
-  const clear = button('Clear') ?? behind;
-  await pressQuickly(clear, clear);
-  expect(bar()).toBeNull();
-  expect(pressed).not.toHaveBeenCalled();
-});
-
-test('when the selection moves rows, a press is for the one that was there, with the same keys', () => {
-  const pressed: string[] = [];
-  const rows = ['Call', 'Write'].map((title) =>
-    buildElement(
-      'button',
-      {
-        dataset: { record: title, row: '' },
-        onClick: ({ ctrlKey }) => void pressed.push(ctrlKey ? `Ctrl ${title}` : title),
-      },
-      title,
-    ),
-  );
-  const [first, second] = rows;
-  for (const { style } of rows) style.cssText = 'display: block; height: 40px; width: 100px';
-  document.body.append(buildElement('main', null, rows));
-  const { x = 0, y = 0 } = second?.getBoundingClientRect() ?? {};
-  pick(makeTask('Call'));
-  if (first) first.style.height = '80px';
-  const press = { bubbles: true, detail: 1, clientX: x + 5, clientY: y + 5, ctrlKey: true };
-  for (const type of ['pointerdown', 'pointerup', 'click']) {
-    document.elementFromPoint(x + 5, y + 5)?.dispatchEvent(new PointerEvent(type, press));
-  }
-  expect(pressed).toEqual(['Ctrl Write']);
 });
 
 test.each([1280, 390])('toasts appear above the bar in a window %d pixels wide', async (width) => {

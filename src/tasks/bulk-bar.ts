@@ -3,7 +3,6 @@ import './bulk-bar.css';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { Signal } from '#foundation/signals.ts';
-import { aimAtFormerPlaces, rowsInSight } from '#foundation/ui/aimed-presses.ts';
 import { type MoveDirection, setDropSelection, sortableMove } from '#foundation/ui/drop-targets.ts';
 import {
   buildElement,
@@ -16,11 +15,8 @@ import {
 import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
 import type { ControlIdentity } from '#foundation/ui/focus-after-redraw.ts';
 import { effect } from '#foundation/ui/parts.ts';
-import { keepAim, keepRowsStill, leaveRowsOf, whenHandRests } from '#foundation/ui/row-moves.ts';
-import { isPhoneWidth, isTouchScreen, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
-import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
-import { noticeMs, surprisedMs } from '#foundation/ui/timings.ts';
-import { letPressesThrough, removeToasts, undoToast } from '#foundation/ui/toasts.ts';
+import { isTouchScreen, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
+import { removeToasts, undoToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import {
   type BulkActionId,
@@ -44,12 +40,8 @@ import {
 } from './row/task-selection.ts';
 
 function forgetSelection(): void {
-  // Tasks that were just moved elsewhere may still have their places.
-  keepRowsStill();
   clearTaskSelection();
   setSelectionAnchor(null);
-  // It would be for a task behind the bar, which disappears.
-  ignoreSecondPress();
 }
 
 const changeTask: Readonly<Record<BulkActionId, (store: PlanStore, task: Task) => void>> = {
@@ -74,8 +66,6 @@ const changeTask: Readonly<Record<BulkActionId, (store: PlanStore, task: Task) =
 /** Applies an action to several tasks, as one step to undo. */
 export function applyBulkAction(store: PlanStore, ids: readonly string[], action: BulkActionId): void {
   const step = bulkActions.find(({ id }) => id === action)?.step(ids.length);
-  keepRowsStill();
-  if (action === 'release') for (const id of ids) leaveRowsOf(`task:${id}`);
   store.batch(step ?? '', () => {
     for (const id of ids) {
       const task = recordById(store.data.tasks, id);
@@ -183,7 +173,6 @@ function barContent(store: PlanStore, ids: readonly string[]): Child {
   const clear = makeButton('mini-btn', forgetSelection, 'Clear');
   clear.title = 'Esc';
   const moveTo = (listId: string) => {
-    keepRowsStill();
     moveTogether(store, ids, `Moved ${ids.length} into a list`, (id) => store.moveTaskToList(id, listId));
   };
   const list = makeButton('mini-btn', () => openListPicker(list, store, null, moveTo), 'Move to a list ▾');
@@ -251,16 +240,6 @@ function leadToBar(bar: HTMLElement): void {
   document.addEventListener('keydown', onTab, whileShown);
 }
 
-/** The class of a page whose tasks have room for boxes. They keep it until the hand rests, because their ticks move with it. */
-const roomForBoxes = 'has-room-for-boxes';
-
-/** Moves the ticks and titles of all tasks to where they are without boxes, unless some are selected again. */
-function closeRoomForBoxes(): void {
-  if (document.querySelector('.bulk-bar')) return;
-  keepAim();
-  document.documentElement.classList.remove(roomForBoxes);
-}
-
 function takeBarAway(): void {
   const bar = document.querySelector('.bulk-bar');
   if (!bar) return;
@@ -270,38 +249,25 @@ function takeBarAway(): void {
   isUnfolded.value = false;
   const hadFocus = bar.contains(document.activeElement);
   bar.remove();
-  whenHandRests(closeRoomForBoxes);
   // After the page has been redrawn, because the selected tasks may have been deleted.
   if (hadFocus) queueMicrotask(() => giveFocusBack(focusedBefore));
 }
 
-let shownCount = 0;
-
 /** Shows a bar with the actions for the selected tasks, or removes it if none are selected. */
 export function showBulkBar({ store }: Pick<ShellCore, 'store'>): void {
   const ids = selectedTaskIds(store);
-  const shown = document.querySelector('.bulk-bar');
-  const isShown = shown !== null;
-  const coversTasks = !isPhoneWidth();
-  // Whoever is done with selecting may already know where the buttons are.
-  if (shown && coversTasks && ids.length > shownCount) letPressesThrough(shown, noticeMs);
-  shownCount = ids.length;
   if (!ids.length) {
-    if (isShown) aimAtFormerPlaces(rowsInSight(), surprisedMs);
     takeBarAway();
     return;
   }
+  const isShown = document.querySelector('.bulk-bar') !== null;
   const ways = orderMoves.flatMap(([way]) => (orderMove(ids, way) ? way : [])).join(' ');
   // The buttons stay when another task is selected, because all others would move with them.
   openWays.value = ways || (isShown && openWays.value !== undefined ? '' : undefined);
   if (isShown) return;
-  // Whoever selects one task after the other has set out before. The bar covers rows, and the boxes beside all tasks move
-  // them, because titles need more lines.
-  aimAtFormerPlaces(rowsInSight(), surprisedMs);
-  document.documentElement.classList.add('is-selecting', roomForBoxes);
+  document.documentElement.classList.add('is-selecting');
   const bar = buildElement('section', { class: 'bulk-bar', 'aria-label': 'Selected tasks' });
   document.body.append(bar);
-  if (coversTasks) letPressesThrough(bar, surprisedMs);
   barHeight.observe(bar);
   leadToBar(bar);
   setDropSelection((item, drop, accepts = () => true) => {
@@ -328,10 +294,7 @@ export function showBulkBar({ store }: Pick<ShellCore, 'store'>): void {
 
 registerLayer(showBulkBar);
 // A full-page gate, such as the sign-in, doesn't draw the layers that would remove the bar.
-onLeavePage(() => {
-  takeBarAway();
-  document.documentElement.classList.remove(roomForBoxes);
-});
+onLeavePage(takeBarAway);
 onEscape(() => {
   if (pickedTaskCount() === 0) return false;
   forgetSelection();

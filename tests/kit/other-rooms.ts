@@ -38,7 +38,6 @@ registerFramePieces({
   renderSpaceSwitcher: none,
   attachTrashDrop: nothing,
   confirmDeleteList: nothing,
-  moveTask: nothing,
   renderCalendarSidebar: element,
   syncCalendars: async () => {},
   chosenCalendarDay: nothing,

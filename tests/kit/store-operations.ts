@@ -19,7 +19,6 @@ type Method<Name extends Methods> = Extract<Operations[Name], (...args: never[])
 /** Methods that are parts of other operations, which commit for them. */
 type Parts =
   | 'applyTaskDefaults'
-  | 'bringToDay'
   | 'dropSeries'
   | 'dropUntouchedNext'
   | 'mirrorStage'
@@ -559,7 +558,6 @@ export const storeOperations: Calls = {
     { from: pick.id('localSeries'), to: pick.id('localSeries'), since: pick.day(), days: pick.of(0, 1) },
   ],
   taskFromEvent: anEvent,
-  timeTaskOnDay: (pick) => [pick.id('tasks'), pick.day(), pick.of(null, '09:00')],
   toggleCriterion: (pick) => [pick.id('goals'), pick.of('c-1', 'c-2')],
   toggleHabit: (pick) => [pick.id('habits'), pick.day()],
   togglePinNote: aNote,

@@ -32,6 +32,12 @@ const typed =
     addTypedTask(store, `${title} ${words}`);
   };
 
+const askedFor =
+  (words: string): Act =>
+  (store, title) => {
+    addTypedTask(store, `Remind me ${words} to ${title}`);
+  };
+
 /** Adds a task with the + sheet, after a reminder was chosen there. */
 const inSheet =
   (words: string, reminder: () => NewReminder): Act =>
@@ -105,15 +111,8 @@ export const waysToBeReminded: Readonly<Record<string, WayToBeReminded>> = {
     },
     rings: ['0 19:30'],
   },
-  'call Finn': {
-    ask(store, title) {
-      addTypedTask(store, `Remind me tomorrow at 9 to ${title}`);
-    },
-    rings: ['1 09:00'],
-  },
-  // Whoever names a moment from now means exactly that, also at night.
-  'Check the rice': { ask: typed('in 15 minutes'), rings: ['0 05:45'] },
-  'Turn the rice': { ask: typed('in half an hour'), rings: ['0 06:00'] },
+  'call Finn': { ask: askedFor('tomorrow at 9'), rings: ['1 09:00'] },
+  'check the rice': { ask: askedFor('in 15 minutes'), rings: ['0 05:45'] },
   // An early warning would come at once, in place of the moment itself.
   'Drain the rice': {
     ask: typed('today'),
@@ -126,7 +125,6 @@ export const waysToBeReminded: Readonly<Record<string, WayToBeReminded>> = {
     later: { '0 12:05': withTask((store, { id }) => store.scheduleTask(id, todayKey(), '12:00')) },
     rings: [],
   },
-  'Call Gina': { ask: typed('tomorrow 3pm remind me 2 hours before'), rings: ['1 13:00'] },
 
   // put off, or moved
   'Send invoice': {
@@ -179,12 +177,7 @@ export const waysToBeReminded: Readonly<Record<string, WayToBeReminded>> = {
     later: { '0 07:55': snooze(() => `${dayAfter(1)}T09:00`) },
     rings: ['0 07:50', '1 07:50', '1 09:00', '2 07:50'],
   },
-  'take vitamins': {
-    ask(store, title) {
-      addTypedTask(store, `Remind me every day at 5am to ${title}`);
-    },
-    rings: ['1 05:00', '2 05:00'],
-  },
+  'take vitamins': { ask: askedFor('every day at 5am'), rings: ['1 05:00', '2 05:00'] },
   'Take drops': {
     ask: inSheet('every day', () => ({ kind: 'at', at: `${todayKey()}T13:00` })),
     rings: ['0 13:00', '1 13:00', '2 13:00'],
@@ -194,7 +187,15 @@ export const waysToBeReminded: Readonly<Record<string, WayToBeReminded>> = {
     rings: ['0 10:00', '1 14:50', '2 14:50'],
   },
   // Nobody makes up for a forgotten pill after the last day.
-  'Take pills': { ask: typed('every day at 8am for 2 days'), rings: ['0 07:50', '1 07:50'] },
+  'Take pills': {
+    ask: both(
+      daily,
+      withTask((store, { id }) =>
+        store.setTaskRepeat(id, { unit: 'day', n: 1, from: 'scheduled', until: dayAfter(1) }),
+      ),
+    ),
+    rings: ['0 07:50', '1 07:50'],
+  },
   // Put off past midnight, yesterday's is still another one than tonight's.
   'Take oil': {
     ask: typed('every day at 8:30pm'),

@@ -120,7 +120,9 @@ const dayWords =
 function daysIn(asked: Asked): DayKey[] {
   const { message, today } = asked;
   // Each is read alone: a day after "What is" would be taken for a part of a title.
-  const named = (message.match(dayWords) ?? []).map((words) => readLine(asked, `It ${words}`).day ?? today);
+  const named = (message.match(dayWords) ?? [])
+    .map((words) => words.replace(/^day after tomorrow$/i, 'in 2 days'))
+    .map((words) => readLine(asked, `It ${words}`).day ?? today);
   return named.length > 0 ? [...new Set(named)] : [today];
 }
 

@@ -4,8 +4,6 @@ import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
 import { mcpAddress } from '#foundation/server-address.ts';
 import { connectionRow } from '#foundation/ui/connection-row.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
-import { leaveRow } from '#foundation/ui/row-moves.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { actionToast, showLightToast } from '#foundation/ui/toasts.ts';
@@ -99,12 +97,11 @@ async function setConnected(sync: AccountSync, { id }: ConnectedAiApp, isOn: boo
   return (await sync.rest('POST', 'rpc/agent_revoke', body).catch(() => false)) === true;
 }
 
-async function disconnect(sync: AccountSync, app: ConnectedAiApp, row: HTMLElement): Promise<void> {
+async function disconnect(sync: AccountSync, app: ConnectedAiApp): Promise<void> {
   if (!(await setConnected(sync, app, false))) {
     showLightToast('Couldn’t disconnect. Try again.');
     return;
   }
-  leaveRow(row);
   connectedAiApps.remove(sync, app.id);
   actionToast(`${app.client_name} disconnected`, 'Undo', async () => {
     if (await setConnected(sync, app, true)) await connectedAiApps.load(sync);
@@ -151,7 +148,7 @@ function aiAppRow(sync: AccountSync, app: ConnectedAiApp, apps: readonly Connect
       hint: `connected ${when(createdAt)} · ${usedAt ? `used ${when(usedAt)}` : 'not used yet'}`,
       actions: [
         selectControl(`What ${name} can do`, scope, scopes, pickScope),
-        makeButton('mini-btn', () => void disconnect(sync, app, row), 'Disconnect'),
+        makeButton('mini-btn', () => void disconnect(sync, app), 'Disconnect'),
       ],
     }),
     newer &&
@@ -163,7 +160,6 @@ function aiAppRow(sync: AccountSync, app: ConnectedAiApp, apps: readonly Connect
     scope === 'custom' && areaChoices(sync, app),
     buildElement('p', null, describeAiAppAccess(app)),
   );
-  row.toggleAttribute(rowMark, true);
   return row;
 }
 

@@ -77,9 +77,6 @@ test('a press before the person could read the sheet connects nothing', async ()
   openConnectSheet(sync);
   press('Connect <b>Ada</b>');
   await readSheet();
-  const held = new KeyboardEvent('keydown', { key: 'Enter', repeat: true, bubbles: true, cancelable: true });
-  button('Connect <b>Ada</b>').dispatchEvent(held);
-  expect(held.defaultPrevented).toBe(true);
   // Another page can give this window the focus while the person is pressing keys there.
   dispatchEvent(new FocusEvent('focus'));
   press('Connect <b>Ada</b>');

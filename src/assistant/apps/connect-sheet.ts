@@ -3,7 +3,6 @@ import type { AccountSync } from '#cloud/engines.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 import { apiUrl, hasServerPart } from '#foundation/server-address.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
-import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { type AiAppLevel, aiAppLevelNames } from '#plan/assistant/ai-app-access.ts';
 import { type AskingApp, readConnectAsk, returnAddress } from '#plan/assistant/connect-request.ts';
@@ -71,7 +70,6 @@ const readingMs = 1_000;
 function pressedOnceSeen(button: HTMLButtonElement, press: () => void): void {
   let waiting: ReturnType<typeof setTimeout> | undefined;
   const wait = () => {
-    ignoreSecondPress();
     // The `disabled` property would remove the focus from the button.
     button.ariaDisabled = 'true';
     clearTimeout(waiting);
@@ -164,7 +162,7 @@ export function openConnectSheet(sync: AccountSync | undefined): void {
     ],
     focus: connect,
     isHeld: () => isSending,
-    staysUntil: Number.POSITIVE_INFINITY,
+    staysOpen: true,
     onClose: clearPendingConnect,
   });
 }

@@ -9,7 +9,7 @@ import { assistantName } from '#shell/assistant-offered.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 import { isField } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { renderComposer, showDraft, typeMessagesIn } from './composer.ts';
+import { keepWriting, renderComposer, showDraft } from './composer.ts';
 import { applyFollowupDraft } from './followup-draft.ts';
 import { keepThread } from './thread.ts';
 
@@ -23,7 +23,7 @@ const composer = memo(
 
 /** People come here to say something, so the field has the focus. On a touch screen, it would bring up the keyboard. */
 function writeAtOnce(view: HTMLElement): void {
-  typeMessagesIn(view);
+  keepWriting(view);
   queueMicrotask(() => {
     const field = view.querySelector<HTMLElement>('.coach-input');
     if (field && !isTouchScreen() && !isField(document.activeElement)) field.focus();

@@ -3,7 +3,6 @@ import './sync-before-message.ts';
 import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { followChanges } from '#foundation/ui/redraw.ts';
-import { typeOnIn } from '#shell/typing.ts';
 
 const tallestPx = 140;
 
@@ -23,9 +22,12 @@ export function showDraft(): void {
   for (const field of document.querySelectorAll<HTMLTextAreaElement>('.coach-input')) showDraftIn(field);
 }
 
-/** Puts what is typed into the message field, also after the person has pressed something else in the conversation. */
-export function typeMessagesIn(conversation: HTMLElement): void {
-  typeOnIn(conversation, () => conversation.querySelector<HTMLElement>('.coach-input')?.focus());
+/** Keeps the focus in the message field when a button of the conversation is pressed, so that people can go on typing. */
+export function keepWriting(conversation: HTMLElement): void {
+  conversation.addEventListener('mousedown', (event) => {
+    const isButton = event.target instanceof Element && event.target.closest('button');
+    if (isButton && document.activeElement?.matches('.coach-input')) event.preventDefault();
+  });
 }
 
 export interface ComposerOptions {

@@ -137,7 +137,6 @@ function routineBlock(store: PlanStore, routine: AssistantRoutine): HTMLElement 
         className: 'mini-btn is-danger',
         title: '',
         face: 'Delete check-in',
-        row: '.routine',
       }),
     ),
   );

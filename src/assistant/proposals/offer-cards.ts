@@ -4,10 +4,8 @@ import type { AssistantMessage } from '#cloud/assistant/chat-answers.ts';
 import { SignalSet } from '#foundation/signals.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { ownSignal } from '#foundation/ui/parts.ts';
-import { leaveRow } from '#foundation/ui/row-moves.ts';
 import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
 import { describeProposal } from '#plan/assistant/describe-proposal.ts';
 import { addedStep, offerWords } from '#plan/assistant/offer-words.ts';
@@ -129,7 +127,6 @@ class OfferCards {
         role: 'group',
         ariaLabel: `${kind}: ${item.title}`,
         dataset: { record: this.#recordOf(item) },
-        [rowMark]: '',
       },
       makeDiv(
         'coach-offer-text',
@@ -150,7 +147,6 @@ class OfferCards {
     if (item.type === 'delete') act.classList.add('is-danger');
     else act.classList.toggle('is-main', isMain);
     const leaveOut = () => {
-      leaveRow(act);
       this.#answered.leftOut.add(this.#recordOf(item));
     };
     if (!this.#isCompact) return [act, makeButton('coach-offer-no', leaveOut, 'No thanks')];

@@ -2,7 +2,6 @@ import { optionButtons } from '#boards/option-buttons.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { columnRules } from '#plan/boards/column-rules.ts';
-import { typeOnIn } from '#shell/typing.ts';
 import type { ColumnRow, ColumnsSectionModel } from './group-sort-model.ts';
 
 /** What this section needs from the editor around it. */
@@ -76,13 +75,6 @@ function smartChoices(model: ColumnsSectionModel, { run, closeAndRun }: ColumnsS
   return list;
 }
 
-/** Who has just pressed "+ Column" goes on with its name, so typing presses the button, too. */
-function customAdder(label: string, isWanted: boolean, add: () => void): HTMLElement {
-  const button = makeButton(isWanted ? 'rule-add is-wanted' : 'rule-add', add, label);
-  if (isWanted) typeOnIn(button, add);
-  return button;
-}
-
 /** The columns of a view: those filled by hand, those from a grouping, and those that follow a rule. */
 export function renderColumnsSection(
   model: ColumnsSectionModel,
@@ -102,7 +94,12 @@ export function renderColumnsSection(
         `Custom ${word}s`,
         note(model.customNote),
         rowsOf(custom),
-        addCustom && customAdder(`+ Add custom ${word}`, wantsCustom, () => closeAndRun(addCustom)),
+        addCustom &&
+          makeButton(
+            wantsCustom ? 'rule-add is-wanted' : 'rule-add',
+            () => closeAndRun(addCustom),
+            `+ Add custom ${word}`,
+          ),
       ),
     part(
       `Auto ${word}s from`,

@@ -123,20 +123,13 @@ test('columns can be added in the editor, and are then named on the page', async
   draw();
   await userEvent.keyboard('s');
   expect(columns(), 'the name is read-only again').toEqual(['Ideas', 'Overdue', 'Done', 'Somme']);
-  open({ add: 'custom' });
-  const shortcuts: string[] = [];
-  document.addEventListener('keydown', ({ key }) => shortcuts.push(key), { once: true });
-  await userEvent.keyboard('Doing{Enter}');
-  expect(columns(), 'named right after a press on “+ Column”').toContain('Doing');
-  expect(shortcuts, 'the first letter belongs to the name').toEqual(['o']);
-
   open();
   press('Impact');
   expect(document.querySelector('.pop-note')?.textContent).toMatch(
     /^Dimmed columns come back .* beside Impact\.$/,
   );
   press('None');
-  expect(columns()).toHaveLength(5);
+  expect(columns()).toHaveLength(4);
   press('Ideas Column Settings');
   await vi.waitFor(() =>
     expect(document.querySelector('[role="dialog"]')?.ariaLabel).toBe('Ideas Column Settings'),

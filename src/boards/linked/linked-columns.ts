@@ -3,9 +3,7 @@ import { relativeDay, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { memo } from '#foundation/ui/parts.ts';
-import { keepRowsStill } from '#foundation/ui/row-moves.ts';
 import type { ItemGroup } from '#plan/boards/item-groups.ts';
 import { calendarName, sourceById } from '#plan/calendar/calendar-sources.ts';
 import { startText } from '#plan/calendar/event-hours.ts';
@@ -26,7 +24,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { noteLabel } from '#tasks/note-label.ts';
 import { drawStretches } from '#tasks/row/long-lists.ts';
 import { pinIcon } from '#tasks/row/priority-pin.ts';
-import { leaveByTick } from '#tasks/row/tick-animation.ts';
+import { markTaskDone, tickRow } from '#tasks/row/tick-animation.ts';
 
 type Column = keyof LinkedItems;
 
@@ -54,13 +52,8 @@ const text = (title: string, more?: Child) => [
   more && makeSpan('linked-more', more),
 ];
 
-function tick(
-  name: string,
-  press: (tick: HTMLElement) => void,
-  does = 'Mark done',
-  look?: Child,
-): HTMLButtonElement {
-  const button = makeButton('linked-tick', () => press(button), look);
+function tick(name: string, press: () => void, does = 'Mark done', look?: Child): HTMLButtonElement {
+  const button = makeButton('linked-tick', press, look);
   button.title = does;
   button.ariaLabel = `${does}: ${name}`;
   return button;
@@ -77,10 +70,7 @@ function listLine(store: PlanStore, list: PlanList, go: ShellHooks['go']): HTMLE
 
 function taskLine(store: PlanStore, task: Task): HTMLElement {
   const { id, title, listId, scheduledFor, starred } = task;
-  const done = (tick: HTMLElement) => {
-    leaveByTick(tick);
-    store.toggleTaskDone(id);
-  };
+  const done = () => tickRow(line, false, () => markTaskDone(store, id));
   const isLate = !!scheduledFor && scheduledFor < todayKey();
   const more = [listLabelById(store.data, listId), scheduledFor && relativeDay(scheduledFor)];
   const line = makeDiv(
@@ -94,7 +84,6 @@ function taskLine(store: PlanStore, task: Task): HTMLElement {
     ),
     starred && pinIcon(),
   );
-  line.toggleAttribute(rowMark, true);
   return line;
 }
 
@@ -109,7 +98,6 @@ function habitLine(store: PlanStore, habit: Habit): HTMLElement {
   const { id, label } = habit;
   const day = todayKey();
   const step = () => {
-    keepRowsStill();
     store.batch('Marked the habit', () => store.toggleHabit(id, day));
   };
   const result = habitDayResult(store.data, habit, day);

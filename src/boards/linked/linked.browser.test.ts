@@ -71,7 +71,7 @@ test('a list shows its links and coming events in the person’s order', () => {
   expect(shown()).toEqual(['Words']);
 });
 
-test('items of a pillar are shown in columns, where they can be used', () => {
+test('items of a pillar are shown in columns, where they can be used', async () => {
   const ofLife = { pillarId: life.id };
   const store = makeStore({
     lists: [words],
@@ -118,7 +118,7 @@ test('items of a pillar are shown in columns, where they can be used', () => {
   expect(columns()).not.toHaveProperty('Goals');
 
   press('Mark done: Late');
-  expect(columns().Tasks).toEqual(['Pinned', 'Some day']);
+  await expect.poll(() => columns().Tasks).toEqual(['Pinned', 'Some day']);
   press('Mark done: Read');
   press('Mark not done: Read');
   expect(button('Missed. Mark done: Read').textContent).toBe('×');

@@ -20,8 +20,6 @@ import { settingsRow } from '#foundation/ui/side-window.ts';
 import { bandSlot, defaultLaneNames, mainSlot, notesSlot } from '#plan/boards/lanes.ts';
 import { nameTaken, nameTakenMessage } from '#plan/document/names.ts';
 import { assignChanges } from '#plan/document/record-fields.ts';
-import { offerNextLine } from '#shell/next-line.ts';
-import { openScreen } from '#shell/openers.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 import type { ListShape } from '#store/list-shape.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -134,7 +132,7 @@ function fields(
 const choosing = new Trigger();
 
 /** The page for creating a list. */
-export function renderNewListPage({ store, go, toast }: PageContext): HTMLElement {
+export function renderNewListPage({ store, go }: PageContext): HTMLElement {
   const draft = newListDraft();
   let isMade = false;
 
@@ -164,10 +162,6 @@ export function renderNewListPage({ store, go, toast }: PageContext): HTMLElemen
       boardPieces.syncGtasksBoard?.(store, 'list', id);
     }
     go('list', id);
-    // People go on typing what belongs in the list.
-    offerNextLine(() =>
-      openScreen('openNew', store, { kind: 'task', board: { kind: 'list', id }, toast, go }),
-    );
   };
   name.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.isComposing) return;

@@ -2,7 +2,6 @@ import { phoneColumnPick } from '#boards/board-state.ts';
 import { buildSegments } from '#foundation/ui/choices.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { nearPart } from '#foundation/ui/parts.ts';
-import { withGaps } from '#foundation/ui/row-moves.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
 import { type BoardColumn, groupIntoColumns } from '#plan/boards/board-columns.ts';
@@ -13,20 +12,15 @@ import type { Strip } from './content.ts';
 import type { Band } from './drops.ts';
 import { columnsInSight, placeOfColumn, renderStripBox } from './strip-box.ts';
 
-/**
- * The columns of a strip for some of its tasks. The column for items without one is left out if it isn't needed. When its
- * last item was dragged away, that waits for the hand, because all other columns move.
- */
+/** The columns of a strip for some of its tasks. The column for items without one is left out if it isn't needed. */
 export function columnsOfStrip(strip: Strip, tasks: readonly Task[]): BoardColumn[] {
   const { store, view, lanes, slotLanes, today, notes, habits, isByColumn } = strip;
   const laneIds = slotLanes.map(({ id }) => id);
-  const hasItems =
+  const isNeeded =
     isByColumn &&
     (strip.tasks.some((task) => strip.laneOfTask(task) === unassignedLaneId) ||
       notes.has(unassignedLaneId) ||
       habits.some((habit) => strip.laneOfHabit(habit) === unassignedLaneId));
-  const { id } = strip.board;
-  const isNeeded = withGaps(hasItems ? [id] : [], String).includes(id);
   return groupIntoColumns(store.data, tasks, view, lanes, today, laneIds).filter(
     ({ unassigned }) => !unassigned || isNeeded,
   );

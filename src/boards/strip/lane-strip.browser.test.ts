@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Signal } from '#foundation/signals.ts';
-import '#foundation/ui/aimed-fields.ts';
 import { afterTwoFrames } from '#foundation/ui/after-paint.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
@@ -9,7 +8,6 @@ import { drag, dragOver } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { showLayers } from '#kit/layers.ts';
 import { makeGoal, makeHabit, makeList, makeNote, makePillar, makeTask } from '#kit/plans.ts';
-import { pressQuickly } from '#kit/quick-presses.ts';
 import { button, buttonsNamed, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Lane } from '#plan/document/board-types.ts';
@@ -258,16 +256,6 @@ describe('a list with columns', () => {
     expect(labels()).toEqual(['Overdue', 'Doing', 'Ideas', 'Done']);
   });
 
-  test('a press that comes right after a column was folded is for the button that was there', async () => {
-    main.style.margin = '20px';
-    onTestFinished(() => main.removeAttribute('style'));
-    let added = 0;
-    setQuickAddHost(home(), () => added++);
-    show(home(), { shape: 'list' });
-    await pressQuickly(button('Fold Ideas'), button('Add task to Doing'));
-    expect(added).toBe(1);
-  });
-
   test('in narrow columns, pressing the name shows the buttons that move the column', async () => {
     await page.viewport(900, 800);
     main.className = 'is-list-page';
@@ -333,19 +321,15 @@ describe('a list with columns', () => {
   });
 });
 
-test('tasks without a column are in one of their own, which stays under the hand that empties it', async () => {
+test('tasks without a column are in one of their own, as long as there are any', () => {
   const store = makeStore({
     goals: [makeGoal('Tidy', { lanes: [lane('Ideas'), lane('Doing')] })],
     tasks: [makeTask('Paint', { goalId: 'g-tidy' })],
   });
   show(store, { kind: 'goal', id: 'g-tidy' });
   expect(columns()).toEqual({ 'No column': ['Paint'], Ideas: [], Doing: [] });
-  for (const type of ['pointerdown', 'pointerup']) {
-    row('Paint').dispatchEvent(new PointerEvent(type, { bubbles: true }));
-  }
   drag(row('Paint'), rowsOf('Doing'));
-  expect(columns()).toEqual({ 'No column': [], Ideas: [], Doing: ['Paint'] });
-  await expect.poll(columns, { timeout: 8_000 }).toEqual({ Ideas: [], Doing: ['Paint'] });
+  expect(columns()).toEqual({ Ideas: [], Doing: ['Paint'] });
 });
 
 test('grouped by date, columns accept tasks if they stand for a day, and others say why not', () => {

@@ -63,7 +63,7 @@ function ownBands(strip: Strip): HTMLElement[] {
   const { store, board, tasks, bands } = strip;
   const remove = ({ id, name }: Lane) => {
     const title = `Remove the ${name} band. Nothing on it is deleted — everything moves up to the first band.`;
-    return removeButton(title, () => store.deleteLane(board.kind, board.id, id), { title, row: '.band' });
+    return removeButton(title, () => store.deleteLane(board.kind, board.id, id), { title });
   };
   const first = bands[0]?.id;
   return bands.map((lane) => {

@@ -2,7 +2,15 @@ import './event-editor.css';
 import { showCalendarProblem } from '#calendar/calendar-problem.ts';
 import { setCalendarCursor } from '#calendar/calendar-state.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
-import { clockText, currentTimeZone, localDateKey, minutesOf, shortDayOrYear } from '#foundation/dates.ts';
+import {
+  clockText,
+  currentTimeZone,
+  dateRangeLabel,
+  localDateKey,
+  minutesOf,
+  shortDayOrYear,
+  yearIfFar,
+} from '#foundation/dates.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 import { reactive, Signal } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
@@ -30,7 +38,6 @@ import { routeText } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { keepDiscarded } from '#tasks/capture/drafts.ts';
 import { bindEnterAction, isInDateField } from '#tasks/capture/enter-key.ts';
-import { eventDaysText } from '#tasks/capture/new-event-time.ts';
 import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
 import { renderThreadTabs } from '#tasks/window/item-tabs.ts';
 import { mentionNames, threadAccess } from '#tasks/window/item-thread.ts';
@@ -73,9 +80,8 @@ function newDraft({ data }: PlanStore, seed: EventSeed): EventDraft {
 function tellAdded({ form }: EventDraft): void {
   const { title, startDate: day, endDate, allDay, startTime } = form;
   const repeats = rruleSummary(buildRepeatLines(form), day);
-  const when = allDay
-    ? eventDaysText({ day, lastDay: endDate })
-    : `${shortDayOrYear(day)} at ${clockText(startTime)}`;
+  const days = endDate > day ? dateRangeLabel(day, endDate) + yearIfFar(endDate) : shortDayOrYear(day);
+  const when = allDay ? days : `${shortDayOrYear(day)} at ${clockText(startTime)}`;
   const says = [`Event added on ${when}`, repeats.replace(/^./, (letter) => letter.toLowerCase())];
   actionToast(says.filter(Boolean).join(', '), 'Show it', () => {
     setCalendarCursor(day, title);

@@ -10,7 +10,6 @@ import { undoToast } from '#foundation/ui/toasts.ts';
 import { isTaskOfEvent } from '#plan/calendar/event-tasks.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { listLabelById } from '#plan/lists/owned-lists.ts';
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 import { openScreen } from '#shell/openers.ts';
 import { makeTickMark } from '#tasks/row/tick-marks.ts';
 import type { EventView } from './event-view.ts';
@@ -31,7 +30,7 @@ function plan(view: EventView, task: Task, day: string | null, says: string): vo
 
 function taskLine(view: EventView, task: Task): HTMLElement {
   const { store, leave } = view;
-  const { id, title, status, scheduledFor, scheduledStart, eventOwnTime } = taskAsOf(store.data, task);
+  const { id, title, status, scheduledFor, scheduledStart, eventOwnTime } = task;
   const isDone = status === 'done';
   const tomorrow = addDays(todayKey(), 1);
   const toggle = () => step(view, isDone ? 'Marked not done' : 'Marked done', () => store.toggleTaskDone(id));
@@ -76,7 +75,7 @@ function taskLine(view: EventView, task: Task): HTMLElement {
 
 /** The open tasks that match the typed text, with those of the event's day first. */
 function findTasks({ store, event }: EventView, typed: string): Task[] {
-  const isOfDay = (task: Task) => Number(taskAsOf(store.data, task).scheduledFor === event.date);
+  const isOfDay = (task: Task) => Number(task.scheduledFor === event.date);
   return store.data.tasks
     .filter(
       (task) =>

@@ -6,7 +6,7 @@ import { eventById } from '#plan/calendar/calendar-events.ts';
 import { shownDays } from '#plan/calendar/event-hours.ts';
 import { timeOfEvent } from '#plan/calendar/moved-event-times.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { moveTask } from '#tasks/move-task.ts';
+import { planTask } from '#tasks/change-task.ts';
 import { moveEvent } from './move-event.ts';
 
 /** Moves a task or a calendar event to another day, at the same time. */
@@ -16,7 +16,8 @@ export async function moveCalendarItemToDay(
   day: DayKey,
 ): Promise<void> {
   if (kind === 'task') {
-    moveTask(store, id, { day });
+    const task = recordById(store.data.tasks, id);
+    if (task) planTask(store, id, day, task.scheduledStart);
     return;
   }
   const event = eventById(store.data, id);

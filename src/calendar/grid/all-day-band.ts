@@ -5,14 +5,13 @@ import { plural } from '#foundation/text.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { makeButton, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
-import { keepRowsStill } from '#foundation/ui/row-moves.ts';
 import { isAboveHours, isEventPinned } from '#plan/calendar/calendar-events.ts';
 import { startText } from '#plan/calendar/event-hours.ts';
 import { eventTaskProgress } from '#plan/calendar/event-tasks.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { openScreen } from '#shell/openers.ts';
-import { moveTask } from '#tasks/move-task.ts';
+import { planTask } from '#tasks/change-task.ts';
 import { type AllDayPiece, allDayLanes } from './all-day-lanes.ts';
 import { dayTasksChip } from './day-tasks.ts';
 import { bindPressToCreate, draftOnDay } from './draw-to-create.ts';
@@ -91,9 +90,8 @@ function dayCell(
   bindDropTarget(cell, {
     kind: ['task', 'event'],
     drop: (item) => {
-      keepRowsStill();
       if (item.kind === 'event') void moveCalendarItemToDay(store, item, day);
-      else moveTask(store, item.id, { day, start: null });
+      else planTask(store, item.id, day, null, 'Put on the calendar');
     },
   });
   cell.classList.add('is-addable');

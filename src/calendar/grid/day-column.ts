@@ -3,22 +3,19 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { longDateLabel, minutesNow, minutesOf, todayKey } from '#foundation/dates.ts';
 import { computed } from '#foundation/signals.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
-import { withGaps } from '#foundation/ui/row-moves.ts';
 import { isAboveHours } from '#plan/calendar/calendar-events.ts';
 import { followsEventTime } from '#plan/calendar/event-tasks.ts';
-import { doOverlap, type GridPlacement, layoutOverlaps, type TimeSpan } from '#plan/calendar/overlaps.ts';
+import { type GridPlacement, layoutOverlaps, type TimeSpan } from '#plan/calendar/overlaps.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { habitMinutes, habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
 import { habitInSpace } from '#plan/lists/spaces.ts';
-import { tasksComingBack } from '#plan/planning/coming-back.ts';
 import { isOffCalendar, tasksByDay } from '#plan/tasks/task-queries.ts';
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 import { bindDrawToCreate, draftOnDay } from './draw-to-create.ts';
 import { bindGridDrop } from './drop-on-grid.ts';
 import { renderEventBox } from './event-box.ts';
 import { gridEventsOfDay } from './grid-events.ts';
 import { leastPlacedMinutes, minuteToY } from './grid-geometry.ts';
-import { renderHabitBox, renderReturningTask, renderTaskBox } from './item-boxes.ts';
+import { renderHabitBox, renderTaskBox } from './item-boxes.ts';
 import type { TimeGridContext } from './time-grid-context.ts';
 
 const minuteMs = 60_000;
@@ -35,13 +32,6 @@ function timedTasks({ store: { data }, place }: TimeGridContext, day: DayKey): r
     (tasksByDay(data).get(day) ?? []).filter(
       (task) => task.scheduledStart && task.status !== 'released' && !isOffCalendar(data, task, place),
     ),
-  );
-}
-
-/** The repeating tasks that will come back at a time of a day. */
-function returningTasks({ store: { data }, place }: TimeGridContext, day: DayKey): readonly Task[] {
-  return computed(() =>
-    tasksComingBack(data, day).filter((task) => task.scheduledStart && !isOffCalendar(data, task, place)),
   );
 }
 
@@ -63,8 +53,7 @@ function timedItems(context: TimeGridContext, day: DayKey): TimedItem[] {
   });
 
   const eventIds = new Set(events.map(({ id }) => id));
-  for (const stored of context.withTasks ? timedTasks(context, day) : []) {
-    const task = taskAsOf(data, stored);
+  for (const task of context.withTasks ? timedTasks(context, day) : []) {
     const { scheduledStart: start, eventId } = task;
     if (!start) continue;
     // The task is already shown by the checkbox of its event.
@@ -75,15 +64,6 @@ function timedItems(context: TimeGridContext, day: DayKey): TimedItem[] {
       from,
       to: from + Math.max(least, task.estimateMin || 0),
       draw: (placement) => (isShown(from) ? renderTaskBox(context, task, start, placement) : undefined),
-    });
-  }
-  for (const task of context.withTasks ? returningTasks(context, day) : []) {
-    const from = minutesOf(task.scheduledStart ?? '');
-    items.push({
-      id: task.id,
-      from,
-      to: from + Math.max(least, task.estimateMin || 0),
-      draw: (placement) => (isShown(from) ? renderReturningTask(context, task, day, placement) : undefined),
     });
   }
   if (context.habits === 'none') return items;
@@ -141,14 +121,11 @@ function nowLine(context: TimeGridContext): HTMLElement {
   return made;
 }
 
-const idAndTime = ({ id, from, to }: TimedItem) => `${id} ${from} ${to}`;
-
 /** A day of the grid with all its timed items. */
 export function renderDayColumn(context: TimeGridContext, day: DayKey): HTMLElement {
   const isToday = day === todayKey();
   const items = timedItems(context, day);
-  const placed = withGaps(items, idAndTime, doOverlap);
-  const placements = layoutOverlaps(placed);
+  const placements = layoutOverlaps(items);
   // Sorted by time, so that Tab goes through the day in order.
   const inOrder = items.toSorted((a, b) => a.from - b.from);
   const taken = inOrder.map(({ from, to }) => [from, to] as const);
@@ -157,7 +134,7 @@ export function renderDayColumn(context: TimeGridContext, day: DayKey): HTMLElem
     context.blocks && zoneBands(context, day, taken),
     isToday && nowLine(context),
     inOrder.map((item) => {
-      const placement = placements[placed.indexOf(item)];
+      const placement = placements[items.indexOf(item)];
       return placement && item.draw(placement);
     }),
     draftOnDay(context, day, false),

@@ -1,4 +1,3 @@
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 import './day-tasks.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { shortDayLabel } from '#foundation/dates.ts';
@@ -6,7 +5,6 @@ import { recordById } from '#foundation/records.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { openFieldPopover } from '#foundation/ui/field-popover.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { followedDiv, memo } from '#foundation/ui/parts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { openScreen } from '#shell/openers.ts';
@@ -55,7 +53,6 @@ function drawDayTask(store: PlanStore, task: Task, actions: DayTaskActions): HTM
   // Delayed, so that the browser can take its picture of the row first.
   row.addEventListener('dragstart', () => setTimeout(() => actions.lifted(row)));
   row.addEventListener('dragend', actions.dropped);
-  row.toggleAttribute(rowMark, true);
   return makeDraggable(row, task.id);
 }
 
@@ -83,7 +80,7 @@ export function openDayTasksPopup(store: PlanStore, anchor: HTMLElement, day: Da
   const draw = () => {
     const tasks = ids.flatMap((id) => {
       const task = recordById(store.data.tasks, id);
-      return task && isUntimedOn(taskAsOf(store.data, task), day) ? task : [];
+      return task && isUntimedOn(task, day) ? task : [];
     });
     tasks.sort((a, b) => Number(a.status === 'done') - Number(b.status === 'done'));
     // After a drop, the plan has changed and the dragged row may be gone. A removed row gets no `dragend` event, so the

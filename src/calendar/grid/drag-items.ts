@@ -1,18 +1,20 @@
 import { openAskSheet } from '#calendar/ask-sheet.ts';
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { clockOf, clockText, minutesOf, shortDayLabel } from '#foundation/dates.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
+import { showLightToast, undoToast } from '#foundation/ui/toasts.ts';
 import { eventMinutes } from '#plan/calendar/event-timing.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { habitMinutes } from '#plan/habits/habit-day-plan.ts';
-import { moveTask, resizeTask } from '#tasks/move-task.ts';
+import { changeTask, planTask } from '#tasks/change-task.ts';
 import { bindGridDrag } from './drag-box.ts';
 import type { GridBox } from './grid-box.ts';
 import { leastItemMinutes } from './grid-geometry.ts';
 import { linkTitle } from './link-target.ts';
 import type { TimeGridContext } from './time-grid-context.ts';
+
+const movedToastMs = 2_600;
 
 /** Links a task to the event that it was dropped on. */
 export function linkToEventBox(
@@ -31,15 +33,16 @@ export function bindTaskBoxDrag(context: TimeGridContext, box: GridBox, task: Ta
   bindGridDrag(context, box, {
     startMin: minutesOf(at),
     lengthMin: Math.max(leastItemMinutes, task.estimateMin || 0),
-    commit: ({ start, length, mode, day }) => {
-      if (mode === 'resize') resizeTask(store, task, length);
-      else moveTask(store, task.id, { day, start: clockOf(start) });
+    commit: ({ start, length, mode, day = task.scheduledFor }) => {
+      if (mode === 'resize') changeTask(store, task.id, 'Changed the duration', { estimateMin: length });
+      else planTask(store, task.id, day, clockOf(start), 'Moved the task');
     },
     link: (eventBox) => linkToEventBox(context, task, eventBox),
     // In the row of untimed items, the task loses its time. In the task panel beside the calendar, it keeps its day.
     dropOff: {
       on: '.tg-allday-cell[data-date], .cal-tasks',
-      drop: ({ dataset }) => moveTask(store, task.id, { day: dataset.date, start: null }),
+      drop: ({ dataset }) =>
+        planTask(store, task.id, dataset.date ?? task.scheduledFor, null, 'Moved the task'),
     },
   });
 }
@@ -56,8 +59,10 @@ export function bindTaskThroughEvent(
   bindGridDrag(context, box, {
     startMin: minutesOf(at),
     lengthMin: eventMinutes(event) ?? leastItemMinutes,
-    commit: ({ start, day = event.date }) =>
-      moveTask(store, task.id, { day, start: clockOf(start), more: `; the event stays at ${clockText(at)}` }),
+    commit: ({ start, day = event.date }) => {
+      planTask(store, task.id, day, clockOf(start), 'Moved the task');
+      showLightToast(`Moved “${task.title}”; the event stays at ${clockText(at)}`, movedToastMs);
+    },
   });
 }
 

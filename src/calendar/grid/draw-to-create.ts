@@ -3,7 +3,6 @@ import { clockOf, clockText, minutesOf } from '#foundation/dates.ts';
 import { Signal } from '#foundation/signals.ts';
 import { makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
-import { letPressGoOn } from '#foundation/ui/windows.ts';
 import { calendarSources, isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { openScreen } from '#shell/openers.ts';
@@ -100,9 +99,6 @@ export function draftOnDay(context: TimeGridContext, day: DayKey, isAllDay: bool
   return part(`draft ${day}`, () => makeDiv('tg-draft', drawn(draftMade.value)));
 }
 
-/** The free places of a calendar where a press begins a new item. */
-const freePlaces = '.tg-day, .zone-band, .tg-allday-cell.is-addable, .cal-cell';
-
 /**
  * Opens the Create sheet for a time on the grid, or for a whole day. A preview of the new item is shown on the grid
  * until the sheet closes.
@@ -140,8 +136,6 @@ export function openGridCreate(
         keyMark.start = end;
         keyMark.length = slotMinutes;
       }
-      // The press that closes the sheet of an item begins the next one.
-      if (draftMade.value?.title) letPressGoOn(freePlaces);
       draftMade.value = undefined;
     },
   });

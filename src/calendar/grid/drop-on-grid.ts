@@ -3,11 +3,10 @@ import { clockOf, clockText } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { currentDragItem } from '#foundation/ui/drag.ts';
 import { allowDrop, dropDragged, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
-import { keepRowsStill } from '#foundation/ui/row-moves.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { habitMinutes } from '#plan/habits/habit-day-plan.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { moveTask } from '#tasks/move-task.ts';
+import { planTask } from '#tasks/change-task.ts';
 import { linkToEventBox } from './drag-items.ts';
 import { previewBox } from './draw-to-create.ts';
 import { clampSlotStart, floorToSlot, leastItemMinutes } from './grid-geometry.ts';
@@ -32,7 +31,7 @@ function draggedItem(store: PlanStore, dragged = currentDragItem()): Dropped | u
       title: task.title,
       minutes: Math.max(leastItemMinutes, task.estimateMin || 0),
       task,
-      plan: (day, start) => moveTask(store, task.id, { day, start }),
+      plan: (day, time) => planTask(store, task.id, day, time, 'Put on the calendar'),
     };
   }
   return (
@@ -87,7 +86,6 @@ export function bindGridDrop(context: TimeGridContext, column: HTMLElement, day:
     if (!dragged || !draggedItem(store)) return;
     event.preventDefault();
     event.stopPropagation();
-    keepRowsStill();
     let start = startAt(event);
     dropDragged(dragged, (each) => {
       const item = draggedItem(store, each);

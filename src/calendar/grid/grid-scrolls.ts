@@ -1,9 +1,8 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
-import { ownSignal, standingDiv } from '#foundation/ui/parts.ts';
-import { whenHandRests } from '#foundation/ui/row-moves.ts';
+import { standingDiv } from '#foundation/ui/parts.ts';
 import { registerScrollKeeper } from '#shell/layers.ts';
-import { movePageTo, openPageAt } from '#shell/phone/bar-scroll.ts';
+import { openPageAt } from '#shell/phone/bar-scroll.ts';
 
 /** Selects the elements in which a grid scrolls by itself. Every scrolling box around a grid needs this class. */
 const scrollers = '.tg-scroll';
@@ -91,49 +90,6 @@ export function scrollToBeginning(main: HTMLElement): void {
   const page = pageScroller(main);
   page.scrollTop = 0;
   placeGridScrolls(main, page, true);
-}
-
-/**
- * Scrolls to the same hours when the first ones are covered by what is above them. If the whole day fits on the page, the
- * hours move instead.
- */
-function uncoverHours(hours: HTMLElement): void {
-  const main = hours.closest('main');
-  if (!main) return;
-  const covered = hours.offsetTop;
-  hours.style.marginTop = '';
-  const page = pageScroller(main);
-  const top = page.scrollTop + hours.offsetTop - covered;
-  if (page === main) main.scrollTop = top;
-  else movePageTo(top);
-}
-
-/**
- * Keeps the hours of a page where they are on the screen when they are drawn for other days, with more or less above
- * them. So a press reaches the hour that was there before.
- */
-export function keepHoursInPlace(grid: HTMLElement): HTMLElement {
-  const hours = grid.querySelector<HTMLElement>('.tg-body');
-  const above = hours?.previousElementSibling;
-  if (!above) return grid;
-  // Noted whenever it changes, because asking for it while drawing would be slow.
-  const last = ownSignal('above the hours', { height: 0 }).value;
-  const noteHeight = () => {
-    if (hours.isConnected) last.height = hours.offsetTop;
-  };
-  new ResizeObserver(noteHeight).observe(above);
-  queueMicrotask(() => {
-    // When the page has just been opened, there were no hours before.
-    const room = last.height && last.height - hours.offsetTop;
-    if (room) hours.style.marginTop = `${room}px`;
-    if (room >= 0) return;
-    // Scrolling at once could move the buttons for other days, if something above them scrolls away.
-    whenHandRests(() => {
-      uncoverHours(hours);
-      noteHeight();
-    });
-  });
-  return grid;
 }
 
 registerScrollKeeper<number[] | undefined>({

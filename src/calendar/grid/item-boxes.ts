@@ -1,6 +1,5 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { clockText, minutesOf } from '#foundation/dates.ts';
-import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import type { GridPlacement } from '#plan/calendar/overlaps.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
@@ -8,7 +7,6 @@ import type { Task } from '#plan/document/task-types.ts';
 import { habitMinutes } from '#plan/habits/habit-day-plan.ts';
 import { habitDayResult } from '#plan/habits/habit-rules.ts';
 import { habitItemColor, taskItemColor } from '#plan/tasks/item-colours.ts';
-import { describeRepeatRule } from '#plan/tasks/repeat-words.ts';
 import { openScreen } from '#shell/openers.ts';
 import { pressHabit } from '#tasks/habits/mark-habit.ts';
 import { bindHabitBoxDrag, bindTaskBoxDrag } from './drag-items.ts';
@@ -26,7 +24,6 @@ export function taskTick(
   const tick = itemTick(isDone ? 'on' : 'off', `${isDone ? 'Mark not done' : 'Mark done'}: ${title}`, () => {
     if (!isDone) playSound('complete', store.data.settings);
     store.toggleTaskDone(id);
-    ignoreSecondPress();
   });
   return tick;
 }
@@ -54,31 +51,6 @@ export function renderTaskBox(
   });
   bindTaskBoxDrag(context, box, task, start);
   return box.element;
-}
-
-/**
- * The box of a repeating task that will come back on a day. It can't be ticked or moved yet, because the plan only holds
- * the next task of the series, which a press opens.
- */
-export function renderReturningTask(
-  context: TimeGridContext,
-  task: Task,
-  day: DayKey,
-  placement: GridPlacement,
-): HTMLElement {
-  const { store } = context;
-  const { id, title, repeat, estimateMin, scheduledStart: start } = task;
-  const from = minutesOf(start ?? '');
-  const to = from + Math.max(leastItemMinutes, estimateMin || 0);
-  return gridBox(context, [from, to], placement, {
-    record: `returning:${id}:${day}`,
-    classes: ['tg-task', 'comes-back'],
-    color: taskItemColor(store.data, task),
-    title,
-    time: clockText(start),
-    tip: [title, repeat && describeRepeatRule(repeat, day)].filter(Boolean).join(' · '),
-    open: () => openScreen('openTaskWindow', store, id),
-  }).element;
 }
 
 /** The box of a habit. Undefined if it starts outside the shown hours. */

@@ -1,6 +1,5 @@
 import './item-tick.css';
 import { buildElement } from '#foundation/ui/element.ts';
-import { keepRowsStill } from '#foundation/ui/row-moves.ts';
 import { makeMissMark, makeTickMark } from '#tasks/row/tick-marks.ts';
 
 const stopHere = (event: Event) => event.stopPropagation();
@@ -20,7 +19,6 @@ export function itemTick(
       'aria-label': label,
       onClick: (event) => {
         event.stopPropagation();
-        keepRowsStill();
         onPress();
       },
       onPointerDown: stopHere,

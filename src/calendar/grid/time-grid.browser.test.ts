@@ -3,11 +3,10 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
-import { addDays } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { surroundings } from '#foundation/signals.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
-import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
@@ -18,7 +17,6 @@ import { button, press, pressKey, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { CalendarSource } from '#plan/document/calendar-types.ts';
-import type { RepeatRule } from '#plan/document/task-types.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openNew as openCreateSheet } from '#tasks/capture/create-sheet.ts';
@@ -250,33 +248,20 @@ describe('creating an item at an empty time', () => {
     expect(draftText()).toBe('');
   });
 
-  test('a press on another time begins the next event there if the open one has a title, and else closes it', async () => {
+  test('a press beside the open event only closes it', async () => {
     registerOpeners({ openNew: openCreateSheet });
     show(makeWeek({}), { allDayRow: true });
-    const pressAndType = async (day: string, hour: number, title: string) => {
+    const pressAt = async (day: string, hour: number) => {
       // The sheet opens to the right of the pointer.
       await userEvent.click(column(day), { position: { x: 5, y: hourY(hour) + 5 }, force: true });
-      await userEvent.keyboard(title || '{Shift}');
       drawNow();
-      return draftText();
     };
-    expect(await pressAndType(wednesday, 9, 'Swim')).toBe('Swim9 AM – 10 AM');
-    expect(await pressAndType(wednesday, 14, 'Read')).toBe('Read2 PM – 3 PM');
-    expect(await pressAndType(tuesday, 12, '')).toBe('(No title)12 PM – 1 PM');
-    expect(await pressAndType(tuesday, 16, '')).toBe('');
-    // The same above the hours.
-    await pressAndType(wednesday, 9, 'Swim');
-    const allDay = `.tg-allday-cell[data-date="${tuesday}"]`;
-    await userEvent.click(document.querySelector(allDay) ?? main, { position: { x: 5, y: 5 }, force: true });
+    await pressAt(wednesday, 9);
+    await userEvent.keyboard('Swim');
     drawNow();
-    expect(draftText()).toBe('(No title)');
-    // The page isn't dimmed, so its buttons are pressed as if there was no sheet.
-    const showMonth = vi.fn();
-    const month = makeButton('', showMonth, 'Month');
-    main.prepend(month);
-    await userEvent.click(month, { force: true });
-    drawNow();
-    expect([showMonth.mock.calls.length, draftText()]).toEqual([1, '']);
+    expect(draftText()).toBe('Swim9 AM – 10 AM');
+    await pressAt(wednesday, 14);
+    expect(draftText()).toBe('');
   });
 
   test('dragging an event that can’t be moved creates nothing', () => {
@@ -369,40 +354,6 @@ test('the arrow keys move between days and boxes, and Enter creates an item', as
   expect(main.querySelector('.tg-mark')).toBeNull();
 });
 
-test('where one of several boxes side by side was dragged away, the others stay until the hand rests', async () => {
-  const tasks = ['Sow', 'Dig', 'Reap'].map((title) =>
-    makeTask(title, { scheduledFor: wednesday, scheduledStart: '09:00' }),
-  );
-  show(makeWeek({ tasks }));
-  const places = () => ['Dig', 'Reap'].map((title) => box(title).style.left);
-  const before = places();
-  dragBox('Sow', 0, 120, 8);
-  expect(places()).toEqual(before);
-  await expect.poll(places, { timeout: 8_000 }).toEqual(['0%', '50%']);
-});
-
-test('a repeating task is also where it will come back, and can only be opened there', () => {
-  const repeat: RepeatRule = { unit: 'day', n: 1, from: 'scheduled' };
-  const store = makeWeek({
-    tasks: [makeTask('Iron', { scheduledFor: wednesday, scheduledStart: '09:00', repeat })],
-  });
-  show(store);
-  expect([tuesday, wednesday, thursday].map(titles)).toEqual([[], ['Iron'], ['Iron']]);
-  const returning = column(thursday).querySelector<HTMLElement>('.tg-box') ?? main;
-  expect(returning.querySelectorAll('button')).toHaveLength(1);
-  holdPointer(returning, 'mouse', [
-    [20, 8],
-    [20, 88],
-  ]).lift();
-  expect(store.canUndo).toBe(false);
-  returning.querySelector('button')?.click();
-  expect(opened).toEqual(['t-iron']);
-  store.toggleTaskDone('t-iron');
-  drawNow();
-  expect(column(thursday).querySelector('.item-tick')).not.toBeNull();
-  expect(titles(thursday)).toEqual(['Iron']);
-});
-
 describe('dragging', () => {
   test('moves a task to another time and day, and undoing once moves it back', async () => {
     const store = makeWeek({
@@ -431,19 +382,6 @@ describe('dragging', () => {
       [10, height + 57],
     ]).lift();
     expect(task()).toEqual([wednesday, '09:00', 120]);
-  });
-
-  test('moves only one of a repeating task, and says so', () => {
-    const repeat: RepeatRule = { unit: 'week', n: 1, days: [3], from: 'scheduled' };
-    const store = makeWeek({
-      tasks: [makeTask('Choir', { scheduledFor: wednesday, scheduledStart: '09:00', repeat })],
-    });
-    show(store);
-    dragBox('Choir', column(wednesday).offsetWidth, 80, 8);
-    expect(toastText()).toMatch(/^Only this one moved to Thu .*, 11 AM$/);
-    store.toggleTaskDone('t-choir');
-    const next = store.data.tasks.find(({ status }) => status === 'open');
-    expect(next).toMatchObject({ scheduledFor: addDays(wednesday, 7), scheduledStart: '09:00' });
   });
 
   test('to the untimed row removes the time of a task', () => {

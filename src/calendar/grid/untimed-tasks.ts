@@ -3,7 +3,6 @@ import { plural } from '#foundation/text.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { isOffCalendar, tasksByDay } from '#plan/tasks/task-queries.ts';
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 
 /** Whether a task is planned for a day, but without a time. */
 export function isUntimedOn({ scheduledFor, scheduledStart, status }: Task, day: DayKey): boolean {
@@ -13,7 +12,7 @@ export function isUntimedOn({ scheduledFor, scheduledStart, status }: Task, day:
 /** The untimed tasks of a day that are shown in a place, which is the calendar by default. */
 export function untimedTasksOfDay(plan: PlanDocument, day: DayKey, place = 'calendar'): Task[] {
   return (tasksByDay(plan).get(day) ?? []).filter(
-    (task) => isUntimedOn(taskAsOf(plan, task), day) && !isOffCalendar(plan, task, place),
+    (task) => isUntimedOn(task, day) && !isOffCalendar(plan, task, place),
   );
 }
 

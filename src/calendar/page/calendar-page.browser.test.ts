@@ -242,28 +242,6 @@ test('the hours start at the current time even after another view was scrolled',
   await expect.poll(() => document.querySelector('.spoken')?.textContent).toBe(title());
 });
 
-test('the hours stay in their place when other days have more or less above them', async () => {
-  main.style.cssText = 'height: 500px; overflow: auto';
-  onTestFinished(() => main.removeAttribute('style'));
-  showOnCalendar({ view: 'day' });
-  const allDay = (title: string, date: string) => makeEvent(title, date, { allDay: true });
-  const tomorrow = addDays(today, 1);
-  open(makeCalendar({ events: [allDay('Fair', today), allDay('Trip', tomorrow), allDay('Rent', tomorrow)] }));
-  const boxOf = (selector: string) => document.querySelector(selector)?.getBoundingClientRect();
-  const noons: unknown[] = [];
-  const heightsAbove = new Set<unknown>();
-  for (const name of ['Next day', 'Next day', 'Previous day', 'Previous day', 'Today']) {
-    noons.push(boxOf('.tg-hour:nth-child(13)')?.top);
-    heightsAbove.add(boxOf('.tg-top')?.height);
-    // The browser reports heights once it has drawn them.
-    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
-    press(name);
-    await Promise.resolve();
-  }
-  expect(heightsAbove.size).toBe(3);
-  expect(noons).toEqual(noons.map(() => noons[0]));
-});
-
 test('a narrow page shows a day instead of the week, unless the week was chosen there', async () => {
   followPageWidth(document.body);
   const drawAnew = open(makeCalendar());

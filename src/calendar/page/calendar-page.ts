@@ -8,7 +8,7 @@ import {
   takeSoughtEvent,
 } from '#calendar/calendar-state.ts';
 import { focusEvent } from '#calendar/events/focus-event.ts';
-import { keepHoursInPlace, scrollToBeginning } from '#calendar/grid/grid-scrolls.ts';
+import { scrollToBeginning } from '#calendar/grid/grid-scrolls.ts';
 import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
 import { readShownDays } from '#calendar/read-shown-days.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
@@ -41,7 +41,7 @@ function hourHeight(columns: number): number {
 }
 
 function renderHours(store: PlanStore, days: readonly DayKey[]): HTMLElement {
-  const grid = renderTimeGrid(store, days[0] ?? calendarCursorDay(), {
+  return renderTimeGrid(store, days[0] ?? calendarCursorDay(), {
     days,
     heads: days.length > 1,
     foot: false,
@@ -51,7 +51,6 @@ function renderHours(store: PlanStore, days: readonly DayKey[]): HTMLElement {
     place: 'calendar',
     row: hourHeight(days.length),
   });
-  return keepHoursInPlace(grid);
 }
 
 type Shape = 'month' | 'week' | 'list' | 'hours';

@@ -75,11 +75,8 @@ export function cellContent(
   const timedEvents = eventsForView(plan, day, 'calendar')
     .filter((event) => (room === Number.POSITIVE_INFINITY || !isRest(event)) && !isAboveHours(plan, event))
     .map((event) => agendaEvent(plan, event));
-  const timed = [...timedEvents, ...timedTaskItems(plan, day)].sort(inOrderOfDay);
+  const items = [...allDay, ...[...timedEvents, ...timedTaskItems(plan, day)].sort(inOrderOfDay)];
   const left = room - (hasTasks ? 1 : 0);
-  // Without enough room, what comes back anyway makes way for everything else.
-  if (allDay.length + timed.length > left) timed.sort((a, b) => Number(a.comesBack) - Number(b.comesBack));
-  const items = [...allDay, ...timed];
   const chips = items.length <= left ? items : items.slice(0, Math.max(0, left - 1));
   return {
     habits: habitMarks(plan, day),

@@ -9,7 +9,6 @@ import { makeDraggable } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { memo, part } from '#foundation/ui/parts.ts';
-import { keepRowsStill } from '#foundation/ui/row-moves.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { type AgendaItem, agendaTime } from '#plan/calendar/day-agenda.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -32,21 +31,20 @@ export interface DayCell extends CellContent {
 
 const classOf = (...names: readonly (string | false)[]) => names.filter(Boolean).join(' ');
 
-function itemClass({ kind, at, done, missed, hidden, comesBack, hasBegun, goesOn }: AgendaItem): string {
+function itemClass({ kind, at, done, missed, hidden, hasBegun, goesOn }: AgendaItem): string {
   return classOf(
     `is-${kind}`,
     kind === 'event' && !at && 'is-all-day',
     done && 'is-done',
     missed && 'is-missed',
     hidden && 'is-hidden-ev',
-    comesBack && 'comes-back',
     hasBegun && 'has-begun',
     goesOn && 'goes-on',
   );
 }
 
 function cellChip(store: PlanStore, item: CellItem): HTMLElement {
-  const { kind, id, title, colour, done, comesBack, movable, cells } = item;
+  const { kind, id, title, colour, done, movable, cells } = item;
   const time = agendaTime(item);
   // The time is shortened to the form 3:15p, because cells are narrow.
   const shortTime = time.replace(/ ([AP])M$/, (_, half: string) => half.toLowerCase());
@@ -56,7 +54,7 @@ function cellChip(store: PlanStore, item: CellItem): HTMLElement {
       class: classOf('cal-chip', itemClass(item), cells !== undefined && 'is-long'),
       type: 'button',
       title: time ? `${time} · ${title}` : title,
-      'aria-label': [time, title, done && 'done', comesBack && 'comes back'].filter(Boolean).join(' · '),
+      'aria-label': [time, title, done && 'done'].filter(Boolean).join(' · '),
       style: { '--item': colour, '--cells': cells },
       'aria-keyshortcuts': movable && moveKeys,
       onClick: () => openAgendaItem(store, item, chip),
@@ -147,7 +145,6 @@ function drawDayCell(store: PlanStore, content: DayCell): HTMLElement {
   bindDropTarget(cell, {
     kind: ['task', 'event'],
     drop: (item) => {
-      keepRowsStill();
       void moveCalendarItemToDay(store, item, day);
     },
   });

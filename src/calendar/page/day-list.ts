@@ -3,8 +3,6 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
-import { keepRowsStill } from '#foundation/ui/row-moves.ts';
-import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { type AgendaItem, agendaTime, dayAgendaItems } from '#plan/calendar/day-agenda.ts';
@@ -14,10 +12,8 @@ import { makeMissMark, makeTickMark } from '#tasks/row/tick-marks.ts';
 import { openAgendaItem } from './open-item.ts';
 
 function toggleTask(store: PlanStore, { id, done }: AgendaItem): void {
-  keepRowsStill();
   if (!done) playSound('complete', store.data.settings);
   store.toggleTaskDone(id);
-  ignoreSecondPress();
   undoToast(store, done ? 'Marked not done' : 'Marked done');
 }
 
@@ -45,18 +41,16 @@ function tickOf(store: PlanStore, item: AgendaItem, day: DayKey): HTMLElement {
 }
 
 function agendaRow(store: PlanStore, item: AgendaItem, day: DayKey): HTMLElement {
-  const { kind, title, where, colour, done, missed, comesBack } = item;
+  const { kind, title, where, colour, done, missed } = item;
   const open = makeButton('cal-row-title', () => openAgendaItem(store, item, row), title);
   const row = buildElement(
     'li',
     {
-      class: ['cal-row', `is-${kind}`, done && 'is-done', missed && 'is-missed', comesBack && 'comes-back']
-        .filter(Boolean)
-        .join(' '),
+      class: ['cal-row', `is-${kind}`, done && 'is-done', missed && 'is-missed'].filter(Boolean).join(' '),
       style: { '--item': colour },
     },
     makeSpan('cal-row-time', agendaTime(item) || (kind === 'habit' ? 'sometime' : 'all day')),
-    kind === 'event' || comesBack ? makeSpan('cal-row-dot') : tickOf(store, item, day),
+    kind === 'event' ? makeSpan('cal-row-dot') : tickOf(store, item, day),
     open,
     makeSpan('cal-row-where', where ?? 'Task'),
   );

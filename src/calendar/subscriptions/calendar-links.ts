@@ -9,7 +9,6 @@ import { connectionRow } from '#foundation/ui/connection-row.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { effect } from '#foundation/ui/parts.ts';
-import { leaveRow } from '#foundation/ui/row-moves.ts';
 import { actionToast, showLightToast, showPlainToast } from '#foundation/ui/toasts.ts';
 import { calendarName, icsSources } from '#plan/calendar/calendar-sources.ts';
 import {
@@ -34,7 +33,6 @@ function subscriptionRow(store: PlanStore, source: CalendarSource): HTMLElement 
   const { id, ics = '', icsError } = source;
   const name = calendarName(source);
   const remove = () => {
-    leaveRow(row);
     const removed = store.removeIcsSource(id);
     if (!removed) return;
     actionToast(`${name} removed`, 'Undo', () => store.restoreIcsSource(removed));

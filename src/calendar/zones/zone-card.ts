@@ -24,7 +24,7 @@ function fillWithTasks(store: PlanStore, zone: ZoneOccurrence, waiting: readonly
     return;
   }
   store.batch('Filled a dedicated zone', () => {
-    for (const { id, start } of placed) store.timeTaskOnDay(id, date, start);
+    for (const { id, start } of placed) store.scheduleTask(id, date, start);
   });
   undoToast(store, `Placed ${plural(placed.length, 'task')} in ${block.name}`);
 }

@@ -78,7 +78,6 @@ function hoursRow(draft: ZoneDraft, hours: ZoneHours): HTMLElement {
   };
   const cross = removeButton('Remove these hours', () => replace(), {
     title: 'Remove these hours',
-    row: '.zone-hours',
   });
   return makeDiv(
     'zone-hours',
@@ -168,7 +167,7 @@ export function openZoneEditor(
       ? makeDiv('zone-head', swatch, buildElement('h2', null, 'Do not schedule'))
       : makeDiv('zone-head', swatch, name, buildElement('h2', null, 'Dedicated zone')),
     body,
-    staysUntil: Number.POSITIVE_INFINITY,
+    staysOpen: true,
     ...(!zone && { focus: name }),
   });
 }

@@ -234,7 +234,6 @@ export class ShareEngine extends ShareOperations {
       ([key, value]) => !sameJson(this.st[key as keyof ShareState], value),
     );
     if (!isNew) return;
-    this.store.onOutsideChange?.();
     Object.assign(this.st, said);
     this.emit();
   }

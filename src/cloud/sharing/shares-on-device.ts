@@ -143,7 +143,6 @@ export class SharesOnDevice {
     const turn = this.#turn;
     const state = await this.#known.read();
     if (!state || this.isRunning || turn !== this.#turn) return;
-    this.store.onOutsideChange?.();
     this.st = state;
     this.#tell();
   }
@@ -305,7 +304,6 @@ export class SharesOnDevice {
     const news = rows.filter((row) => row.rev > (records.get(row.record_id)?.rev ?? 0));
     for (const row of soundRecords(news)) records.set(row.record_id, row);
     if (news.length > 0) {
-      this.store.onOutsideChange?.();
       this.st.records[shareId] = [...records.values()];
       this.#turn += 1;
     }

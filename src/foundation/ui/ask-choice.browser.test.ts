@@ -1,4 +1,4 @@
-import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { askChoice } from './ask-choice.ts';
 import { pushOverlayHistory } from './overlay-history.ts';
@@ -32,22 +32,6 @@ test.each([
   const answer = ask();
   await userEvent.keyboard(keys);
   expect([await answer, document.querySelector('[role="dialog"]')]).toEqual([expected, null]);
-});
-
-test('a press beside a question only dismisses it once the person can have seen it', async () => {
-  vi.spyOn(performance, 'now').mockReturnValue(5_000);
-  onTestFinished(() => void vi.restoreAllMocks());
-  const answer = ask();
-  const backdrop = document.querySelector('.ask-back');
-  const pressAt = (timeStamp: number) => {
-    for (const type of ['pointerdown', 'pointerup', 'click']) {
-      const event = new PointerEvent(type, { bubbles: true });
-      Object.defineProperty(event, 'timeStamp', { value: timeStamp });
-      backdrop?.dispatchEvent(event);
-    }
-    return backdrop?.isConnected;
-  };
-  expect([pressAt(5_500), pressAt(6_500), await answer]).toEqual([true, false, null]);
 });
 
 test('a new question replaces the old one, which gets no answer', async () => {

@@ -1,5 +1,5 @@
 import { buildElement, type Child, makeButton, makeDiv } from './element.ts';
-import { openSheet, seenFrom } from './sheet.ts';
+import { openSheet } from './sheet.ts';
 
 /** A possible answer to a question. */
 export interface AskAnswer<Value> {
@@ -47,7 +47,6 @@ export function askChoice<Value>(
       head: buildElement('h2', null, title),
       body: [body ? content : null, makeDiv('key-sheet-foot', buttons)],
       ...(focus && { focus }),
-      staysUntil: seenFrom(),
       onClose: () => {
         dismissOpen = undefined;
         resolve(answer);

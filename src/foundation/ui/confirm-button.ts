@@ -1,12 +1,8 @@
 import './controls.css';
 import { buildElement, makeButton, makeSpan, setChildren } from './element.ts';
-import { leaveFromAmong } from './row-moves.ts';
-import { armedConfirms, confirmArmWindow, surprisedMs } from './timings.ts';
+import { armedConfirms, confirmArmWindow } from './timings.ts';
 
 const blockedNoticeTime = 4_500;
-
-/** The keys of the armed buttons at whose right end the first button was. */
-const armedAtEnd = new Set<string>();
 
 /** Options of a button that asks for confirmation before a destructive action. */
 export interface ConfirmOptions {
@@ -25,8 +21,6 @@ export interface ConfirmOptions {
    * the id of their record. Otherwise pressing one would arm them all.
    */
   key?: string;
-  /** Selects the row around the button that the action removes. The others stay where they are until the pointer rests. */
-  row?: string;
 }
 
 /** Creates a two-step button. If it is redrawn within a minute after the first press, it stays armed. */
@@ -61,13 +55,7 @@ export function confirmButton(options: ConfirmOptions): HTMLSpanElement {
     const hadFocus = host.contains(document.activeElement);
     const first = buildElement(
       'button',
-      {
-        class: className,
-        type: 'button',
-        title,
-        'aria-label': name,
-        onClick: ({ detail }) => arm(undefined, detail > 0),
-      },
+      { class: className, type: 'button', title, 'aria-label': name, onClick: () => arm() },
       label,
     );
     setChildren(host, first);
@@ -83,7 +71,7 @@ export function confirmButton(options: ConfirmOptions): HTMLSpanElement {
     showFirst();
   };
 
-  const arm = (since?: number, byPointer = false) => {
+  const arm = (since?: number) => {
     const reason = guard?.();
     if (reason) {
       armedConfirms.delete(key);
@@ -92,7 +80,7 @@ export function confirmButton(options: ConfirmOptions): HTMLSpanElement {
       return;
     }
     const hadFocus = host.contains(document.activeElement);
-    const place = host.firstElementChild?.getBoundingClientRect();
+    const width = Math.ceil(host.firstElementChild?.getBoundingClientRect().width ?? 0);
     // The second click of a double click on the first button would hit one of these buttons, so it is ignored.
     const onPress =
       (act: () => void) =>
@@ -101,29 +89,13 @@ export function confirmButton(options: ConfirmOptions): HTMLSpanElement {
       };
     const goOn = () => {
       disarm();
-      const leaving = options.row && host.closest(options.row);
-      if (leaving) leaveFromAmong(leaving);
       onConfirm();
     };
     const go = makeButton('confirm-go', onPress(goOn), confirm);
-    go.style.minWidth = `${place?.width ?? 0}px`;
+    go.style.minWidth = `${width}px`;
     const keep = makeButton('confirm-no', onPress(disarm), 'Keep');
     setChildren(host, go, keep);
-    // The second button takes the place of the first, and not that of something harmless beside it.
-    if (since === undefined) {
-      const isAtEnd = place !== undefined && go.getBoundingClientRect().left < place.left - 1;
-      if (isAtEnd) armedAtEnd.add(key);
-      else armedAtEnd.delete(key);
-    }
-    if (armedAtEnd.has(key)) host.prepend(keep);
     host.classList.add('is-armed');
-    // The next press may still be meant for what was there before.
-    if (byPointer) {
-      go.disabled = true;
-      setTimeout(() => {
-        go.disabled = false;
-      }, surprisedMs);
-    }
     // Focus goes to the harmless button, because a held Enter key keeps pressing.
     if (hadFocus) keep.focus();
 

@@ -1,6 +1,5 @@
 import './connection-row.css';
 import { buildElement, type Child, makeDiv, makeSpan } from './element.ts';
-import { rowMark } from './held-rows.ts';
 
 /** An outside service or calendar that the plan is connected to, or can be. */
 export interface ConnectionRow {
@@ -20,7 +19,7 @@ export function connectionRow({ name, state, hint, address, actions }: Connectio
   const hintClass = ['conn-hint', isError ? 'is-error' : address && 'is-address'].filter(Boolean).join(' ');
   return buildElement(
     'div',
-    { class: 'conn-row', role: 'group', 'aria-label': name, [rowMark]: '' },
+    { class: 'conn-row', role: 'group', 'aria-label': name },
     state && makeSpan(`conn-dot is-${state}`),
     makeDiv(
       'conn-words',

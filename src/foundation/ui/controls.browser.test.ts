@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { button } from '#kit/screen.ts';
 import { buildCheckList, buildSwitchSelect } from './choices.ts';
 import { huePicker, nearestPaletteHue } from './colours.ts';
 import { confirmButton } from './confirm-button.ts';
@@ -226,34 +225,12 @@ test('a two-step button acts on the second press, and is disarmed by Escape, Kee
   expect([onConfirm.mock.calls.length, armedConfirms.size]).toEqual([1, 0]);
 });
 
-test.each([
-  ['left', 'GoKeep'],
-  ['right', 'KeepGo'],
-])('a double click at the %s of a two-step button only arms it', async (side, armed) => {
+test.each(['left', 'right'])('a double click at the %s of a two-step button only arms it', async (side) => {
   const onConfirm = vi.fn();
   host.style.textAlign = side;
   setChildren(host, confirmButton({ label: 'Clear', confirm: 'Go', key: side, onConfirm }));
   await userEvent.dblClick(host.querySelector('button') ?? host);
-  expect([host.textContent, onConfirm.mock.calls.length]).toEqual([armed, 0]);
-});
-
-test.each(['left', 'right'])('at the %s, a press meant for the button beside it confirms nothing', (side) => {
-  vi.useFakeTimers();
-  const onConfirm = vi.fn();
-  host.style.textAlign = side;
-  const arming = confirmButton({ label: 'Clear', confirm: 'Go', key: side, onConfirm });
-  setChildren(host, buildElement('button', null, 'Restore'), arming);
-  const { left } = button('Clear').getBoundingClientRect();
-  for (const type of ['pointerdown', 'click']) {
-    button('Clear').dispatchEvent(new PointerEvent(type, { bubbles: true, detail: 1 }));
-  }
-  expect(button('Go').getBoundingClientRect().left).toBeCloseTo(left, 0);
-  // The person can't have seen it yet.
-  press('Go');
-  expect(onConfirm).not.toHaveBeenCalled();
-  vi.advanceTimersByTime(1_000);
-  press('Go');
-  expect(onConfirm).toHaveBeenCalledOnce();
+  expect([host.textContent, onConfirm.mock.calls.length]).toEqual(['GoKeep', 0]);
 });
 
 test('a redraw keeps a two-step button armed for a minute from the first press, and arms no other', () => {

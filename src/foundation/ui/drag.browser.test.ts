@@ -278,31 +278,3 @@ test('a row that is dropped on another one of a list without an own order says s
   drag(one, other);
   expect(toastText()).toContain('can’t be arranged');
 });
-
-test('the rows below one that was dragged to another list stay where they are until the hand rests, also when they are redrawn', async () => {
-  const moved = row('a');
-  const other = makeDiv('');
-  other.style.height = '80px';
-  const folder = makeDiv('', moved);
-  const list = makeDiv('', folder);
-  // The next row is the head of a folder.
-  const drawBelow = () => setChildren(list, folder, makeDiv('', row('b')), row('c'));
-  bindDropTarget(other, {
-    drop: () => {
-      other.append(moved);
-      drawBelow();
-    },
-  });
-  drawBelow();
-  document.body.append(other, list);
-  const tops = () =>
-    ['b', 'c'].map((id) => document.querySelector(`[data-record="task:${id}"]`)?.getBoundingClientRect().top);
-  const before = tops();
-  for (const type of ['pointerdown', 'pointerup']) {
-    moved.dispatchEvent(new PointerEvent(type, { bubbles: true }));
-  }
-  drag(moved, other);
-  await new Promise(requestAnimationFrame);
-  expect([tops(), moved.parentElement]).toEqual([before, other]);
-  await expect.poll(tops, { timeout: 8_000 }).toEqual(before.map((top = 0) => top - 40));
-});

@@ -1,8 +1,6 @@
 import './drag.css';
 import { liftedCopy } from './lifted-copy.ts';
-import { drawNow } from './redraw.ts';
 import { prefersReducedMotion } from './reduced-motion.ts';
-import { whenHandRests } from './row-moves.ts';
 import { showPlainToast } from './toasts.ts';
 import { watchTouchDrags } from './touch-drag.ts';
 
@@ -96,54 +94,6 @@ function isOwnDrag(element: Element, event: DragEvent): boolean {
   return at === element;
 }
 
-const topOf = (row: Element) => row.getBoundingClientRect().top;
-
-/** The next row below this one, also if that is the first one after its folder, or the head of a folder. */
-function rowBelow(row: HTMLElement): HTMLElement | undefined {
-  const { left, bottom } = row.getBoundingClientRect();
-  let at: Element | null = row;
-  let next: Element | null | undefined;
-  while (at && !next) {
-    while (at && !at.nextElementSibling) at = at.parentElement;
-    at = at?.nextElementSibling ?? null;
-    next = [at, at?.firstElementChild].find((each) => each && draggables.has(each));
-  }
-  const place = next?.getBoundingClientRect();
-  // What is further to the right is inside the row, or a card beside it. Cards close up differently.
-  const isBelow = place && place.left <= left && place.right > left && place.top >= bottom - 1;
-  return isBelow && next instanceof HTMLElement ? next : undefined;
-}
-
-/** The row itself, or the one that has taken its place in a redraw. */
-const asDrawnNow = (row: HTMLElement) =>
-  row.isConnected
-    ? row
-    : document.querySelector<HTMLElement>(`[data-record="${CSS.escape(row.dataset.record ?? '')}"]`);
-
-/**
- * To be called just before a drop. If the row leaves its list, it leaves a gap there until the hand rests, so that the next
- * press or drag still reaches the row that it is aimed at. The rows can't all be held as after a press, because the dropped
- * one has to be seen in its new list at once.
- */
-function leaveGap(row: HTMLElement): void {
-  const last = rowBelow(row);
-  if (!last) return;
-  const before = topOf(last);
-  requestAnimationFrame(() => {
-    drawNow();
-    const below = asDrawnNow(last);
-    const dropped = asDrawnNow(row);
-    if (!below || below.parentElement === dropped?.parentElement) return;
-    if (dropped) dropped.style.marginTop = '';
-    const gap = before - topOf(below);
-    if (gap <= 0) return;
-    below.style.marginTop = `${Number.parseFloat(getComputedStyle(below).marginTop) + gap}px`;
-    whenHandRests(() => {
-      below.style.marginTop = '';
-    });
-  });
-}
-
 function beginDrag(element: Element, item: DragItem): void {
   dragged = element;
   dragItem = item;
@@ -197,7 +147,6 @@ export function makeDraggable<Dragged extends HTMLElement>(
 }
 
 if (typeof document !== 'undefined') {
-  document.addEventListener('drop', () => dragged instanceof HTMLElement && leaveGap(dragged), true);
   document.addEventListener('dragover', ({ target, defaultPrevented }) => {
     refusedBy = target instanceof Element && !defaultPrevented ? target : null;
   });

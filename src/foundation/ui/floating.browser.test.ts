@@ -1,3 +1,4 @@
+import './double-click.ts';
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { makeButton, makeDiv, setChildren } from './element.ts';

@@ -15,9 +15,8 @@ function isTabStop(control: HTMLElement): boolean {
   );
 }
 
-// The field that lost the focus to the window around it, and that window.
+// The field that lost the focus to the window around it.
 let leftField: HTMLElement | undefined;
-let leftFor: HTMLElement | undefined;
 
 /** Moves the focus from the current field to the window around it. Tab then continues after the field. */
 export function leaveFieldFor(root: HTMLElement): void {
@@ -25,19 +24,11 @@ export function leaveFieldFor(root: HTMLElement): void {
   root.focus({ preventScroll: true });
   if (!(activeElement instanceof HTMLElement)) return;
   leftField = activeElement;
-  leftFor = root;
-  const isOver = new AbortController();
   const forget = () => {
-    // It keeps the focus while the person is in another tab.
-    if (document.activeElement === root) return;
-    isOver.abort();
-    leftField = leftFor = undefined;
+    leftField = undefined;
   };
-  root.addEventListener('blur', forget, isOver);
+  root.addEventListener('blur', forget, { once: true });
 }
-
-/** Whether the person has left a field for the window around it, and done nothing else there since. */
-export const isFieldLeft = (): boolean => leftFor !== undefined && leftFor === document.activeElement;
 
 /** The tab stops within an element, in the direction of the pressed key. */
 function stopsOnWay(root: HTMLElement, { shiftKey }: KeyboardEvent): HTMLElement[] {

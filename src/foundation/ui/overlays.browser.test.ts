@@ -117,45 +117,15 @@ test('an undo toast undoes the step that it mentions, not a later one', () => {
   expect(after).toHaveBeenCalledTimes(2);
 });
 
-test('at first, a press on the button of a toast is for the control below it, if there is one', async () => {
-  const show = () => actionToast('Deleted', 'Undo', () => {});
-  const pressed = () => {
-    const { x = 0, y = 0 } = button('Undo')?.getBoundingClientRect() ?? {};
-    return document.elementFromPoint(x + 5, y + 5);
-  };
-  show();
-  expect(pressed()).toBe(button('Undo'));
-  const row = buildElement('button', { style: { inset: '0', position: 'fixed' } });
-  document.body.append(row);
-  show();
-  expect(pressed()).toBe(row);
-  await expect.poll(pressed).toBe(button('Undo'));
-});
-
-test('things that were done quickly can be undone by as many presses in the same place', () => {
+test('things that were done quickly can be undone by as many presses', () => {
   const undone: string[] = [];
   const rests = ['Deleted', 'Moved to the day after tomorrow', 'Marked done'];
   for (const says of rests) undoToast({ lastUndo: says, undoThis: () => `${undone.push(says)}` }, says);
-  const place = button('Undo')?.getBoundingClientRect();
-  const { x = 0, y = 0 } = place ?? {};
-  const pressed = () => document.elementFromPoint(x + 5, y + 5);
   for (const count of [1, 2, 3]) {
-    pressed()?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+    button('Undo')?.click();
     expect(undone).toHaveLength(count);
   }
   expect([undone, document.querySelector('.toast')]).toEqual([rests.reverse(), null]);
-});
-
-test('after an action of a toast has failed, the next one is in the usual place', () => {
-  const report = vi.spyOn(window, 'reportError').mockImplementation(() => {});
-  const fail = () => {
-    throw new Error('No network');
-  };
-  actionToast('Not saved', 'Try again', fail);
-  button('Try again')?.click();
-  expect(report).toHaveBeenCalledOnce();
-  actionToast('Deleted', 'Undo', () => {});
-  expect(document.querySelector<HTMLElement>('.toast')?.style.right).toBe('');
 });
 
 test('after using a toast by keyboard, the focus returns to where it was', async () => {

@@ -2,7 +2,6 @@ import { Reads, Signal, surroundings, track } from '#foundation/signals.ts';
 import { isPlain, matchesTrace, type Trace, traceOf } from '#foundation/value-trace.ts';
 import { makeDiv } from './element.ts';
 import { redrawPart } from './focus.ts';
-import { isHoldingRows, keepRowHeight, letRowsMoveForPress, settledMark } from './held-rows.ts';
 import { followChanges, isHeldByWriting } from './redraw.ts';
 
 // A screen is drawn from the top, in nested parts. Each part remembers what it has read. After a change, only the parts
@@ -30,7 +29,6 @@ function freeName(taken: ReadonlyMap<string, unknown>, key: string): string {
  * of the new one above it.
  */
 function takePlaceOf(last: HTMLElement, next: HTMLElement): void {
-  keepRowHeight(last, next);
   last.style.overflowAnchor = 'none';
   last.before(next);
   last.remove();
@@ -190,13 +188,8 @@ class Part {
     this.screen.watch(this, last);
   }
 
-  /** Whether something has changed since the part was drawn, or since it was kept as it was. */
-  get #hasChanged(): boolean {
-    return !this.#reads?.every(({ hold }) => hold);
-  }
-
   get #isGood(): boolean {
-    if (this.#isBehind || this.#hasChanged) return false;
+    if (this.#isBehind || !this.#reads?.every(({ hold }) => hold)) return false;
     return matchesTrace(this.#given, this.#givenThen);
   }
 
@@ -244,14 +237,11 @@ class Part {
     this.isUnlikeBefore = false;
     if (this.#waits) return;
     const { element: last } = this;
-    const isSettled = last?.hasAttribute(settledMark);
-    if (last && this.#hasChanged && (isSettled || isHoldingRows(last))) letRowsMoveForPress();
-    if (isHoldingRows() && isSettled) this.#keepBehind();
-    else if (this.#isGood && this.#refreshParts()) {
+    if (this.#isGood && this.#refreshParts()) {
       // The element of a nested part can also be the element of this one.
       if (this.element !== last) this.#noteOutline();
     } else if (this.isNear === false && last) this.#wait(last);
-    else if (last && (isHoldingRows(last) || isHeldByWriting(last))) this.#refreshInPlace();
+    else if (isHeldByWriting(last)) this.#refreshInPlace();
     else this.#replace(last);
     if (this.isNear !== undefined) this.screen.watch(this, last);
   }
@@ -285,21 +275,10 @@ class Part {
     return !part.isUnlikeBefore;
   }
 
-  /**
-   * Refreshes the nested parts in their places, and leaves everything else for when the rows may move, or when the
-   * person has left the field that they are writing in.
-   */
+  /** Refreshes the nested parts, and leaves everything else for when the person has left the field they are writing in. */
   #refreshInPlace(): void {
-    let wasKept = this.#isBehind;
-    this.#keepBehind();
-    for (const part of this.#parts.values()) if (!this.#refreshPart(part)) wasKept = false;
-    // Otherwise, nothing is new around the nested parts: it has all waited before.
-    if (!wasKept) letRowsMoveForPress();
-  }
-
-  #keepBehind(): void {
     this.#isBehind = true;
-    for (const reads of this.#reads ?? []) reads.renew();
+    for (const part of this.#parts.values()) this.#refreshPart(part);
   }
 }
 

@@ -1,5 +1,4 @@
 import { changesSoFar, onEveryChange } from '#foundation/signals.ts';
-import { isHoldingRows, letRowsMove, notePressToDraw } from './held-rows.ts';
 import { afterPointerUp, isLeavingField } from './pointer-press.ts';
 
 // What is on the screen follows changes by itself, so whoever changes something doesn't ask for a redraw. The redraw
@@ -85,27 +84,16 @@ function drawOnce(): boolean {
   return isAny;
 }
 
-function noteAllBehind(): void {
-  for (const entry of followers) entry.drawnAt = -1;
-}
-
 /** Draws pending changes now, for callers that need the result at once, for example to set the focus or to measure. */
 export function drawNow(): void {
   if (isDrawing) return;
   isDue = false;
   isDrawing = true;
   try {
-    const wereRowsHeld = isHoldingRows();
     // Drawing one entry may change something that another has read, so several rounds can be needed. Their number is
     // limited in case the changes never end.
     for (let round = 0; round < mostRounds && drawOnce(); round++);
-    if (wereRowsHeld && !isHoldingRows()) {
-      // What was drawn before the rows were let go has stayed as it was.
-      noteAllBehind();
-      drawOnce();
-    }
   } finally {
-    notePressToDraw();
     isDrawing = false;
     isAskedFor = false;
     nextField = null;
@@ -114,7 +102,7 @@ export function drawNow(): void {
 
 /** Draws everything again that may have been held back, whether or not anything has changed since. */
 function drawWaiting(): void {
-  noteAllBehind();
+  for (const entry of followers) entry.drawnAt = -1;
   drawNow();
 }
 
@@ -184,12 +172,6 @@ export function isHeldByWriting(element: Element | undefined): boolean {
   return true;
 }
 
-/** Draws the rows in their new places. */
-export function drawHeldRows(): void {
-  letRowsMove();
-  drawWaiting();
-}
-
 function drawDue(): void {
   if (isDue) drawNow();
 }
@@ -219,10 +201,7 @@ function isAnswering({ type }: Event): boolean {
 onEveryChange(() => {
   if (isDrawing) return;
   const { event } = globalThis as { event?: Event };
-  if (event && isAnswering(event)) {
-    isAskedFor = true;
-    notePressToDraw(event);
-  }
+  if (event && isAnswering(event)) isAskedFor = true;
   if (isDue) return;
   isDue = true;
   queueMicrotask(drawWhenFree);

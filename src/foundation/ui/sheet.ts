@@ -14,21 +14,15 @@ export interface SheetOptions {
   onClose?: () => void;
   /** Returns true while the sheet must not be closed. */
   isHeld?: () => boolean;
-  /** Until when a press outside doesn't close it. Infinite if it asks for something which can't easily be repeated. */
-  staysUntil?: number;
+  /** Whether a press outside leaves it open, because it asks for something that can't easily be repeated. */
+  staysOpen?: boolean;
 }
-
-/**
- * When a press outside can be meant for a question that opens now. Until then, the hand may have been on its way to
- * something else.
- */
-export const seenFrom = (): number => performance.now() + 1_000;
 
 let count = 0;
 
 /** Opens a small modal window. Returns the function that closes it. */
 export function openSheet(options: SheetOptions): () => void {
-  const { kind, head, body, focus, onClose, isHeld, staysUntil } = options;
+  const { kind, head, body, focus, onClose, isHeld, staysOpen } = options;
   const dismiss = () => {
     if (!isHeld?.()) opened.close();
   };
@@ -51,7 +45,7 @@ export function openSheet(options: SheetOptions): () => void {
     backdrop: makeDiv(`key-sheet-back ${kind}`, sheet),
     focus,
     kind,
-    staysUntil,
+    staysOpen,
     onLeave: dismiss,
     onClose,
   });

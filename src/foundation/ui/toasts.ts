@@ -3,10 +3,8 @@ import { cutText, foldSpaces } from '#foundation/text.ts';
 import { buildElement, type Child, makeButton, makeSpan } from './element.ts';
 import { giveFocusBack, noteOpener } from './focus.ts';
 import type { ControlIdentity } from './focus-after-redraw.ts';
-import { controls } from './pointer-press.ts';
 import { makeVoice } from './screen-reader.ts';
-import { ignoreSecondPress } from './second-press.ts';
-import { doubleClickMs, noticeMs, surprisedMs, toastLifetime } from './timings.ts';
+import { toastLifetime } from './timings.ts';
 
 const shortestRest = 1_500;
 /** The remaining time of a toast is counted in steps of this length. So it doesn't run out while the page is frozen. */
@@ -84,11 +82,6 @@ export function afterNextToast(show: () => void): void {
   setTimeout(() => afterToasts(show));
 }
 
-/** Lets presses on a new element through to what it covers. The time runs from when the person can see it. */
-export function letPressesThrough(element: Element, forMs: number): void {
-  element.animate({ pointerEvents: ['none', 'none'] }, forMs);
-}
-
 const sayOfToast = makeVoice();
 const wordsOf = ({ textContent }: Element): string => textContent.replace(/\.$/, '');
 
@@ -108,9 +101,6 @@ function uncoverField(): void {
 // The browser scrolls to a field after this event.
 if (typeof document !== 'undefined') document.addEventListener('focusin', () => setTimeout(uncoverField));
 
-/** Where the toast ended whose button is being pressed. If another one follows, its button comes to the same place. */
-let lastEnd: number | undefined;
-
 function showToast(className: string, ms: number, ...children: Child[]): HTMLElement {
   removeToasts();
   const toast = buildElement(
@@ -125,17 +115,6 @@ function showToast(className: string, ms: number, ...children: Child[]): HTMLEle
   );
   document.body.append(toast);
   uncoverField();
-  if (lastEnd === undefined) {
-    // Whoever ticks one row after the other has set out before. The buttons of the toast are also what people wait for, so
-    // they can be pressed sooner, and at once if there is no other control below them.
-    letPressesThrough(toast, surprisedMs);
-    for (const button of toast.querySelectorAll('button')) {
-      const { x, y, width, height } = button.getBoundingClientRect();
-      const below = document.elementsFromPoint(x + width / 2, y + height / 2);
-      const covered = below.find((element) => !toast.contains(element));
-      if (covered?.closest(controls)) letPressesThrough(button, noticeMs);
-    }
-  }
   const parts = [...toast.querySelectorAll('.toast-text, button')];
   sayOfToast(() => toast.isConnected && parts.map(wordsOf).join('. '));
   if (ms !== Number.POSITIVE_INFINITY) autoDismissToast(toast, () => unanswered.get(toast)?.(), ms);
@@ -159,16 +138,8 @@ export function choicesToast(
     makeButton(
       'toast-act',
       ({ detail }) => {
-        lastEnd = toast.getBoundingClientRect().right;
         toast.remove();
-        try {
-          run();
-        } catch (error) {
-          reportError(error);
-        }
-        lastEnd = undefined;
-        // A second press would hit what was behind the toast, unless it is meant for the next one.
-        ignoreSecondPress(document.querySelector('.toast-act') ? doubleClickMs : undefined);
+        run();
         if (detail === 0) giveFocusBack(left);
       },
       label,
@@ -180,10 +151,6 @@ export function choicesToast(
     text,
     makeSpan('toast-acts', ...buttons),
   );
-  if (lastEnd !== undefined) {
-    toast.classList.add('toast-next');
-    toast.style.right = `${document.documentElement.clientWidth - lastEnd}px`;
-  }
   toast.addEventListener('focusin', ({ relatedTarget }) => {
     if (relatedTarget instanceof Element && !toast.contains(relatedTarget)) left = noteOpener(relatedTarget);
   });

@@ -7,8 +7,7 @@ import { calledLate } from './late.ts';
 import { openSheet } from './sheet.ts';
 import { openSideWindow } from './side-window.ts';
 import { actionToast, removeToasts } from './toasts.ts';
-import { wholeCardOpener } from './whole-card.ts';
-import { isWindowOpen, letPressGoOn, openWindow, removeWindows } from './windows.ts';
+import { isWindowOpen, openWindow, removeWindows } from './windows.ts';
 
 afterEach(() => {
   removeWindows();
@@ -82,69 +81,6 @@ test('a window whose code comes late opens only if the person is not busy with s
     field.blur();
   }
   expect(openedAfter).toEqual(['a menu was opened and closed']);
-});
-
-test('pressing another button that adds something opens its sheet in place of the open one', async () => {
-  const adders = ['First', 'Second'].map((name) => {
-    const head = buildElement('h2', null, name);
-    const button = makeButton('', () => openSheet({ kind: 'a-sheet', head, body: textInput('Title') }), name);
-    button.dataset.adds = '';
-    return button;
-  });
-  document.body.append(...adders);
-  const shown = () => document.querySelector('.key-sheet h2')?.textContent;
-  for (const [index, name] of [
-    [0, 'First'],
-    [1, 'Second'],
-    // The button that has opened the sheet only closes it.
-    [1, undefined],
-  ] as const) {
-    await userEvent.keyboard('{Shift}');
-    await userEvent.click(adders[index] as Element, { force: true });
-    expect(shown()).toBe(name);
-  }
-});
-
-test('a press that closes a window also presses the button behind it if the window lets it go on', async () => {
-  const pressed: string[] = [];
-  for (const [name, onClose] of [
-    ['Dimmed', undefined],
-    ['In sight', () => letPressGoOn('button')],
-    ['Dimmed again', undefined],
-  ] as const) {
-    const behind = makeButton('', () => pressed.push(name), name);
-    const box = buildElement('div', { role: 'dialog', tabIndex: -1 }, textInput('Title'));
-    document.body.append(behind);
-    openWindow({ box, backdrop: makeDiv('key-sheet-back', box), onClose });
-    await userEvent.keyboard('{Shift}');
-    await userEvent.click(behind, { force: true });
-    expect(isWindowOpen()).toBe(false);
-    behind.remove();
-  }
-  expect(pressed).toEqual(['In sight']);
-});
-
-test('after Escape has left the text of a window, a press on a card behind it opens that at once', async () => {
-  const opened: string[] = [];
-  const cards = ['First', 'Second'].map((name) => {
-    const card = makeDiv('', makeButton('', null, 'Mark done'), name);
-    wholeCardOpener(card, () => opened.push(name));
-    return card;
-  });
-  document.body.append(...cards);
-  for (const [index, keys] of [
-    [0, 'Some words{Shift}'],
-    [1, 'Some words{Escape}'],
-  ] as const) {
-    const box = buildElement('div', { role: 'dialog', tabIndex: -1 }, textInput('Text'));
-    openWindow({ box, backdrop: makeDiv('key-sheet-back', box), staysOnEscapeInField: true });
-    box.querySelector('input')?.focus();
-    await userEvent.keyboard(keys);
-    // Whatever is pressed in the card, nothing in it changes.
-    await userEvent.click(cards[index]?.firstElementChild as Element, { force: true });
-    expect(isWindowOpen()).toBe(false);
-  }
-  expect(opened).toEqual(['Second']);
 });
 
 test('Back leaves the front window, also when one that was to be left has asked a question', async () => {

@@ -1,10 +1,8 @@
 import './windows.css';
-import { giveFocusBack, holdTab, isFieldLeft, leaveField, leaveFieldFor, noteOpener } from './focus.ts';
+import { giveFocusBack, holdTab, leaveField, leaveFieldFor, noteOpener } from './focus.ts';
 import { type ControlIdentity, standInFor } from './focus-after-redraw.ts';
 import { pushOverlayHistory } from './overlay-history.ts';
-import { controls, endPress, endPressHere, onPressBeside } from './pointer-press.ts';
-import { forgetPress, ignoreSecondPress, writtenIn } from './second-press.ts';
-import { doubleClickMs } from './timings.ts';
+import { endPress, endPressHere, onPressBeside } from './pointer-press.ts';
 
 /*
  * Everything that lies over the page is opened here: windows, sheets, menus and pickers. These rules hold for all:
@@ -36,8 +34,8 @@ export interface WindowOptions {
   focus?: HTMLElement | null | undefined;
   /** Only one window of a kind can be open. A new one replaces the old one, which is then removed without `onClose`. */
   kind?: string | undefined;
-  /** Until when a press beside a window with a backdrop doesn't leave it, as `performance.now()` counts. */
-  staysUntil?: number | undefined;
+  /** Whether a press beside a window with a backdrop leaves it open. */
+  staysOpen?: boolean | undefined;
   /** Whether Escape only leaves a text field at first. */
   staysOnEscapeInField?: boolean | undefined;
   /** Called instead of closing when the person leaves the window. It may keep the window open. */
@@ -78,6 +76,13 @@ interface Entry extends OpenWindow {
 const open: Entry[] = [];
 /** How many windows with a backdrop have been opened so far. */
 let covers = 0;
+
+/** The fields in which people write or choose. */
+const writtenIn =
+  'textarea, select, [contenteditable="true"], input:not([type="checkbox"], [type="radio"], [type="button"], [type="submit"], [type="range"])';
+
+/** How many windows, sheets, menus and pickers are open over the page. */
+export const countWindows = (): number => open.length;
 
 /** Whether anything is open over the page. Keys then belong to it. */
 export function isWindowOpen(): boolean {
@@ -133,40 +138,15 @@ function leave(entry: Entry, way: WayOut): void {
   if (!entry.isOpen) return;
   if (entry.options.onLeave) entry.options.onLeave(way);
   else entry.close();
-  // The press has only closed the window, so the next one is for what was behind it.
-  if (way === 'beside' && !entry.isOpen) ignoreSecondPress(doubleClickMs);
   // A press beside it has taken the focus away.
   if (entry.isOpen && document.activeElement === document.body) focusAgain(entry);
 }
 
-/** Selects the controls and free places behind a window that are also pressed by the press that closes it. */
-let alsoPressed = '';
-
-/** To be called while a window closes: if a press beside it is closing it, that also presses what `selector` matches. */
-export function letPressGoOn(selector: string): void {
-  alsoPressed += `, ${selector}`;
-}
-
-/**
- * A press on a button that adds something behind the window, marked by `dataset: { adds: '' }`, also presses that. After
- * Escape has left a text of the window, a press on a card also opens that.
- */
-function leaveByPress(entry: Entry, { clientX, clientY }: MouseEvent): void {
-  const { anchorNow, layer } = entry;
+function leaveByPress(entry: Entry): void {
   const { activeElement } = document;
-  const isThrough = isFieldLeft();
   // Blurring a field saves it.
-  if (activeElement instanceof HTMLElement && layer.contains(activeElement)) activeElement.blur();
-  alsoPressed = '[data-adds]';
+  if (activeElement instanceof HTMLElement && entry.layer.contains(activeElement)) activeElement.blur();
   leave(entry, 'beside');
-  const pressed = document.elementFromPoint(clientX, clientY);
-  const card = isThrough ? pressed?.closest('.opens-whole') : undefined;
-  const control = pressed?.closest(controls);
-  const next = card ?? control ?? pressed;
-  if (!(next instanceof HTMLElement) || !(card || next.matches(alsoPressed))) return;
-  if (control === anchorNow || isBehindWindow(next)) return;
-  next.focus();
-  next.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, clientX, clientY }));
 }
 
 function focusAgain({ focused, options }: Entry): void {
@@ -182,7 +162,6 @@ function holdBack(entry: Entry): void {
     owner.releaseBack = front.releaseBack;
     front.releaseBack = () => {};
     leave(front, 'back');
-    forgetPress();
     // It may have stayed open, for example to ask a question.
     if (front.isOpen) holdBack(front);
   });
@@ -215,7 +194,6 @@ export function openWindow(options: WindowOptions): OpenWindow {
     onClosing?.();
     layer.remove();
     if (isReplaced) return;
-    ignoreSecondPress();
     if (hadFocus) (returnFocus ?? giveFocusBack)(entry.opener && (written ?? entry.opener));
     onClose?.();
   };
@@ -240,14 +218,13 @@ export function openWindow(options: WindowOptions): OpenWindow {
 
   if (backdrop) covers += 1;
   open.push(entry);
-  if (!replaced) ignoreSecondPress();
   // The page has drawn some windows itself, in their place.
   if (!layer.isConnected) {
     layer.classList.add('over-page');
     document.body.append(layer);
   }
   holdBack(entry);
-  if (backdrop) onPressBeside(backdrop, (press) => leaveByPress(entry, press), options.staysUntil);
+  if (backdrop && !options.staysOpen) onPressBeside(backdrop, () => leaveByPress(entry));
   // A window that is taller than the page starts at its top.
   if (focus && !box.contains(document.activeElement)) focus.focus({ preventScroll: focus === box });
   return entry;

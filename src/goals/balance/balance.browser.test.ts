@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest';
 import { makeList, makePillar, makeTask } from '#kit/plans.ts';
-import { pressQuickly } from '#kit/quick-presses.ts';
 import { openRoomPage } from '#kit/room-page.ts';
-import { button, buttonsNamed, choose, press, pressKey, toastText, write } from '#kit/screen.ts';
+import { buttonsNamed, choose, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { renderBalancePage } from './balance-page.ts';
@@ -33,21 +32,6 @@ test('an item without a pillar gets one, or is left out of the balance and count
   expect([buttonsNamed('Count it'), page()?.includes('Packing')]).toEqual([[], false]);
   store.undo();
   expect(store.data.lists.find(({ name }) => name === 'Packing')?.offBalance).toBe(true);
-});
-
-test('running down a list leaves out each item that was aimed at', async () => {
-  const store = makeStore({
-    pillars: [makePillar('Health')],
-    lists: ['Gym', 'Packing', 'Garden', 'Car'].map((name) => makeList(name)),
-  });
-  openRoomPage(store, 'balance');
-  const [gym, packing, garden] = ['l-gym', 'l-packing', 'l-garden'].map((id) =>
-    button('Leave out', row(`list:${id}`)),
-  );
-  if (gym && packing && garden) await pressQuickly(gym, packing, garden);
-  const leftOut = store.data.lists.filter(({ offBalance }) => offBalance).map(({ name }) => name);
-  expect(leftOut).toEqual(['Gym', 'Packing', 'Garden']);
-  expect(buttonsNamed('Count it')).toHaveLength(3);
 });
 
 test('time that was neither a task nor an event is logged for a pillar, and removed again', () => {

@@ -8,9 +8,7 @@ import {
   makeSpan,
 } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
-import { leaveRowsOf } from '#foundation/ui/row-moves.ts';
 import { calendarName } from '#plan/calendar/calendar-sources.ts';
 import type { CalendarSource } from '#plan/document/calendar-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -40,20 +38,18 @@ interface AuditItem {
 function auditRow(store: PlanStore, item: AuditItem): HTMLElement {
   const { record, name, detail, pillarId, setPillar, isLeftOut = false, leaveOut } = item;
   const pick = (picked: string) => {
-    leaveRowsOf(record);
     store.batch(`Linked to ${pillarById(store.data, picked)?.name ?? ''}`, () => {
       if (isLeftOut) leaveOut?.(false);
       setPillar(picked);
     });
   };
   const leave = () => {
-    leaveRowsOf(record);
     leaveOut?.(!isLeftOut);
   };
   const words = makeSpan('', name);
   return buildElement(
     'li',
-    { class: 'balance-row', dataset: { record }, [rowMark]: '' },
+    { class: 'balance-row', dataset: { record } },
     makeDiv('balance-words', words, detail && makeDiv('balance-facts', detail)),
     makeGroup(
       'balance-pick',

@@ -1,5 +1,4 @@
 import { buildElement, type Child, makeButton, makeDiv, makeSign } from '#foundation/ui/element.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const names = { achieved: 'Achieved goals', someday: 'Someday goals' } as const;
@@ -18,7 +17,7 @@ export function renderFoldHead(
   button.ariaExpanded = String(isOpen);
   return buildElement(
     'div',
-    { class: 'goals-head', [rowMark]: '' },
+    { class: 'goals-head' },
     buildElement('h2', null, button),
     makeDiv('goals-acts', acts),
   );

@@ -2,10 +2,8 @@ import { dateKeyOf, monthDayOrYear } from '#foundation/dates.ts';
 import { computed } from '#foundation/signals.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { memo } from '#foundation/ui/parts.ts';
 import { progressBar } from '#foundation/ui/progress-bar.ts';
-import { leaveRow } from '#foundation/ui/row-moves.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import { paceLabel } from '#goals/controls/goal-time.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
@@ -59,7 +57,6 @@ function goalLine(
       style: { '--dot': goalColour(store, goal) },
       role: 'group',
       'aria-label': title,
-      [rowMark]: '',
     },
     grip,
     makeDiv('goal-line-main', mark ? makeSpan('goal-line-mark', mark) : makeSpan('pillar-dot'), name, under),
@@ -113,7 +110,6 @@ export const renderSomedayLine = memo(
   (store: PlanStore, goal: Goal) => {
     const horizon = horizonLabel(goal.horizon);
     const activate = () => {
-      leaveRow(button);
       placeGoal(store, goal.id, { category: 'goal', goals: [] }, 0);
     };
     const button = makeButton('goal-activate', activate, 'Make active');

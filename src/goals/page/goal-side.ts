@@ -11,7 +11,6 @@ import {
   makeSpan,
   setChildren,
 } from '#foundation/ui/element.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { effect } from '#foundation/ui/parts.ts';
 import { isNarrowPage } from '#foundation/ui/screen-mode.ts';
@@ -145,7 +144,6 @@ export function renderGoalSideColumn(
       style: { '--dot': goalColour(store, goal) },
       // A press for a goal whose row was here before must not change the open one.
       dataset: { record: 'goal-side' },
-      [rowMark]: '',
     },
     head(store, goal),
     details(store, goal, hooks),

@@ -6,7 +6,6 @@ import { drawNow } from '#foundation/ui/redraw.ts';
 import { followPageWidth, isNarrowPage } from '#foundation/ui/screen-mode.ts';
 import { drag } from '#kit/drag.ts';
 import { makeGoal, makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';
-import { pressQuickly } from '#kit/quick-presses.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -146,15 +145,6 @@ test('the details of a goal show its habits and tasks, and another press closes 
   line('Sing').click();
   line('Sing').click();
   expect(side()).toBeNull();
-});
-
-test('a press that is already on its way reaches its goal, although the details have moved it', async () => {
-  await screen.viewport(900, 800);
-  openGoals();
-  const { top } = button('Dance').getBoundingClientRect();
-  await pressQuickly(button('Sail'), button('Dance'));
-  expect(button('Dance').getBoundingClientRect().top).not.toBe(top);
-  expect(document.querySelector('.goal-side h2')?.textContent).toBe('Dance');
 });
 
 test('on a narrow page, the details of a goal open in a sheet, which Back closes', async () => {

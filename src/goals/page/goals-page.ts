@@ -2,7 +2,6 @@ import './goals-page.css';
 import { recordById } from '#foundation/records.ts';
 import { computed } from '#foundation/signals.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { part, standingDiv } from '#foundation/ui/parts.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import { goalCategory, goalsInSpace } from '#plan/goals/goal-categories.ts';
@@ -23,7 +22,7 @@ const activePlace: AddPlace = { category: 'goal', label: '+ Add an active goal' 
 function activeHead(store: PlanStore): HTMLElement {
   return buildElement(
     'div',
-    { class: 'goals-head', [rowMark]: '' },
+    { class: 'goals-head' },
     buildElement('h2', null, 'Active goals'),
     headAdd(store, activePlace),
     makeSpan('goals-column is-date', 'Target'),

@@ -1,6 +1,5 @@
 import { Signal } from '#foundation/signals.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
-import { keepAim } from '#foundation/ui/row-moves.ts';
 
 /** The id of the goal whose details are shown beside the list. */
 export const selectedGoalId = new Signal<string | undefined>(undefined);
@@ -18,7 +17,6 @@ export const openAdder = new Signal<OpenAdder | undefined>(undefined);
 
 /** Opens the details of a goal beside the list, or closes them. The list becomes narrower or wider, so its rows move. */
 export function selectGoal(id: string | undefined): void {
-  keepAim();
   selectedGoalId.value = id;
 }
 

@@ -1,6 +1,5 @@
 import { opensAddField, renderAddField } from '#boards/add-field.ts';
 import { makeButton } from '#foundation/ui/element.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { actionToast } from '#foundation/ui/toasts.ts';
 import { userPillars } from '#plan/goals/pillars.ts';
 import { openScreen } from '#shell/openers.ts';
@@ -56,7 +55,6 @@ export function renderQuickAdd(store: PlanStore, place: AddPlace): HTMLElement {
   const open = openAdder.value;
   if (open?.place !== keyOf(place)) {
     const button = makeButton('goal-add', () => openAt(store, place), place.label);
-    button.toggleAttribute(rowMark, true);
     return opensAddField(button, keyOf(place));
   }
   const field = renderAddField({

@@ -1,6 +1,5 @@
 import { groupSortLabel, openGroupSort } from '#boards/group-sort/group-sort.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { settledPart, standingDiv } from '#foundation/ui/parts.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
@@ -61,7 +60,7 @@ function columnHead({ store }: SomedayView, { id, name }: GoalGroup, place: AddP
   gear.ariaLabel = title;
   return buildElement(
     'div',
-    { class: 'someday-head', [rowMark]: '' },
+    { class: 'someday-head' },
     buildElement('h3', null, name),
     headAdd(store, place),
     gear,

@@ -47,7 +47,6 @@ function groupHead(store: PlanStore, { id, name }: PillarGroup, groups: readonly
       name: `Delete ${name}`,
       className: 'icon-btn',
       key: `pillar-group:${id}`,
-      row: '.pillar-column',
       onConfirm() {
         store.deletePillarGroup(id);
       },

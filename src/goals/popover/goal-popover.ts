@@ -6,7 +6,6 @@ import { leaveFieldFor } from '#foundation/ui/focus.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { effect } from '#foundation/ui/parts.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
-import { keepAim } from '#foundation/ui/row-moves.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
 import { routeText } from '#shell/hooks.ts';
@@ -45,7 +44,6 @@ function placeInMiddle({ style, offsetWidth, offsetHeight }: HTMLElement): void 
 function foot({ store, goal, close }: GoalView): HTMLElement {
   const remove = () => {
     // The page shows it at once, because the details beside the list close, too.
-    keepAim();
     store.deleteGoal(goal.id);
     close();
     undoToast(store, 'Deleted');

@@ -83,7 +83,6 @@ function columnLine(
       confirm: placed > 0 ? `Move ${placed} to Unsorted` : 'Delete column',
       title: placed > 0 ? 'Its visions and goals stay on the Vision board.' : 'Remove this column.',
       key: `vision-column:${id}`,
-      row: '.vb-column-line',
       onConfirm() {
         removeColumn(store, id);
       },

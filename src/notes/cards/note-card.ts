@@ -4,7 +4,6 @@ import './note-looks.css';
 import { recordById } from '#foundation/records.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { memo } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
@@ -30,7 +29,6 @@ function drawNoteCard(store: PlanStore, note: Note, hidesNotebook = false): HTML
       class: marks.filter(Boolean).join(' '),
       role: 'group',
       'aria-label': title || 'Untitled',
-      [rowMark]: '',
     },
     cover,
     makeDiv(

@@ -1,8 +1,5 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { makeDiv } from '#foundation/ui/element.ts';
-import { holdRows, letRowsMove } from '#foundation/ui/held-rows.ts';
-import { followedDiv } from '#foundation/ui/parts.ts';
-import { drawNow } from '#foundation/ui/redraw.ts';
 import { makeNote } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { renderNoteCard } from './note-card.ts';
@@ -41,26 +38,6 @@ test('a wall keeps its number of columns when a scrollbar appears, and has fewer
     2, 3, 3, 2,
   ]);
   box.remove();
-});
-
-test('a card shows new words while the cards must not move, and keeps them when there are other columns', async () => {
-  const store = makeStore({ notes: [makeNote('Soup', { body: 'Lentils' }), makeNote('Bread')] });
-  const box = followedDiv('', () => [
-    renderNoteWall('held', store.data.notes, (note) => renderNoteCard(store, note)),
-  ]);
-  box.style.width = '800px';
-  document.body.append(box);
-  onTestFinished(() => {
-    letRowsMove();
-    box.remove();
-  });
-  holdRows();
-  store.updateNote(store.data.notes[0]?.id ?? '', { body: 'Lentils and salt' });
-  drawNow();
-  expect(box.textContent).toContain('Lentils and salt');
-  box.style.width = '400px';
-  await expect.poll(() => box.querySelectorAll('.note-wall-col').length).toBe(2);
-  expect(box.textContent).toContain('Lentils and salt');
 });
 
 test('a checklist on a card has a box for each item, also for an empty last one', () => {

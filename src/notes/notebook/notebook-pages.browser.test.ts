@@ -107,19 +107,20 @@ test('text on a page is saved before another page opens', async () => {
   expect(store.sectionPages('ns-ideas')[0]?.body).toBe('Bright');
 });
 
-test('what is typed after a page was pressed, or after its title, becomes a new line of its text', async () => {
+test('what is typed after the title of a page becomes a new line of its text', async () => {
   const store = notebook();
   const body = () => store.sectionPages('ns-plans')[1]?.body;
   openRoomPage(store, 'notepad', 'np');
-  await userEvent.click(pageButton('Two'));
-  await userEvent.keyboard('News');
-  await userEvent.click(pageButton('One'));
-  expect(body()).toBe('News');
-  await userEvent.click(pageButton('Two'));
-  await userEvent.click(field('Page title'));
-  await userEvent.keyboard('{End}!{Enter}and more');
-  await userEvent.click(pageButton('One'));
-  expect(body()).toBe('News\nand more');
+  for (const [line, text] of [
+    ['News', 'News'],
+    ['and more', 'News\nand more'],
+  ] as const) {
+    await userEvent.click(pageButton('Two'));
+    await userEvent.click(field('Page title'));
+    await userEvent.keyboard(`{End}{Enter}${line}`);
+    await userEvent.click(pageButton('One'));
+    expect(body()).toBe(text);
+  }
 });
 
 test('pages can be dragged to other sections, though each section keeps one, and loose notes can be filed there', async () => {

@@ -2,16 +2,10 @@ import './notebook-workspace.css';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
 import type { Notebook } from '#plan/document/note-types.ts';
-import { typeOnIn } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { notebookSheet } from './page-sheet.ts';
 import { sectionList } from './section-list.ts';
-import {
-  addNotebookPage,
-  type NotebookWorkspaceOptions,
-  workspaceOf,
-  writeOnPage,
-} from './workspace-parts.ts';
+import { addNotebookPage, type NotebookWorkspaceOptions, workspaceOf } from './workspace-parts.ts';
 
 /** A notebook with its sections, the list of pages, and the open page for writing. */
 export function renderNotebookWorkspace(
@@ -32,14 +26,10 @@ export function renderNotebookWorkspace(
   // A part of its own, because it is also redrawn while the person is writing on the page.
   const list = () => part(`sections ${options.key}`, () => sectionList(workspace, isSide));
   const marks = ['np-work', isSide && 'is-side', compact && 'is-compact'];
-  const work = buildElement(
+  return buildElement(
     'div',
-    // As in other forms, what a press opens moves what is below it, such as the next section.
-    { class: marks.filter(Boolean).join(' '), role: 'form' },
+    { class: marks.filter(Boolean).join(' ') },
     (showSections || showPages) && list(),
     sheet,
   );
-  // Whoever has just pressed a page writes there next.
-  if (page) typeOnIn(work, () => writeOnPage(workspace, page));
-  return work;
 }

@@ -1,6 +1,5 @@
 import { buildElement, type Child, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { leaveRowsOf } from '#foundation/ui/row-moves.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { attachmentsSection } from '#notes/attachments/item-attachments.ts';
@@ -85,7 +84,6 @@ function details(view: NoteView): Child {
 function foot({ store, note, close }: NoteView): HTMLElement {
   const remove = () => {
     close();
-    leaveRowsOf(`note:${note.id}`);
     store.deleteNote(note.id);
     undoToast(store, 'Deleted');
   };

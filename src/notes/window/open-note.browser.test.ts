@@ -61,27 +61,13 @@ test('typed text is saved however the note is closed', async () => {
   }
 });
 
-test.each([
-  ['a text', '<p>Go north</p>', 'Go north\nTurn east'],
-  ['a list', '<p>Ways</p><ul><li>Go north</li></ul>', 'Ways\n- Go north\n- Turn east'],
-])(
-  'what is typed as soon as a note is open becomes a new line at the end of %s',
-  async (_name, html, body) => {
-    const store = open({ html });
-    await userEvent.keyboard('Turn east');
-    closeNote();
-    expect(note(store)?.body).toBe(body);
-  },
-);
-
-test('whoever has written in a note goes on there after Escape, in its other window, and after making a task of some words', async () => {
+test('whoever has written in a note goes on there in its other window, and after making a task of some words', async () => {
   const store = open({ html: '<p>Go north</p><p>Rest</p>' });
   text()?.focus();
-  await userEvent.keyboard('{End} {Escape}b');
+  await userEvent.keyboard('{End} b');
   press('Pop it open');
   await userEvent.keyboard('y');
   press('Make it small again');
-  press('Pink');
   await userEvent.keyboard('e');
   expect(text()?.textContent).toContain('Go north bye');
   await userEvent.keyboard('{Shift>}{Home}{/Shift}');

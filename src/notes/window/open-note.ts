@@ -59,8 +59,6 @@ export function openNote(
     // Only the title is saved here, because the editor saves the text itself.
     flush: (window) => flushName(window, (typed, before) => renameNote(store, noteId, typed, before)),
     cancel: closeNote,
-    writeOn: () => text()?.goOn(),
-    isForWriting: true,
     onClose: () => {
       opened = undefined;
       flushRichSave(noteEditorKey(noteId));

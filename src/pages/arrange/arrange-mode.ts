@@ -5,7 +5,6 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
-import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { flushAllRichSaves } from '#notes/editor/drafts.ts';
 import { pageState, stopArranging } from '#pages/page-state.ts';
@@ -43,7 +42,6 @@ function keepInSnapshot(store: PlanStore, { dashboards }: PlanDocument): void {
 /** Starts arranging a layout. */
 export function openArrange(store: PlanStore, layoutId: string): void {
   // The buttons that end arranging appear where this one was pressed.
-  ignoreSecondPress();
   // Text typed before arranging is saved now, so that it is part of the snapshot that Discard restores.
   flushAllRichSaves();
   const layout = recordById(store.data.dashboards, layoutId);
@@ -99,7 +97,6 @@ function screenButtons(): HTMLElement {
 
 function endButton(label: string, title: string, keep: boolean): HTMLButtonElement {
   const end = () => {
-    ignoreSecondPress();
     closeArrange(keep);
   };
   const button = makeButton(keep ? 'mini-btn is-main' : 'mini-btn', end, label);

@@ -74,7 +74,7 @@ function tabLine(context: BlockSettingsContext, tab: BlockTab, at: number, count
       'tab-line-acts',
       orderArrows(name, at, count, move),
       inner && iconButton('Block Settings', buildIcon(iconPaths.gear, 14), () => openSettingsFor(inner.id)),
-      count > 1 && removeButton('Remove this tab', remove, { title: 'Remove this tab', row: '.tab-line' }),
+      count > 1 && removeButton('Remove this tab', remove, { title: 'Remove this tab' }),
     ),
   );
 }

@@ -11,9 +11,7 @@ import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
-import '#foundation/ui/aimed-fields.ts';
-import { pressQuickly } from '#kit/quick-presses.ts';
-import { button, buttonsNamed, press, pressKey } from '#kit/screen.ts';
+import { buttonsNamed, press, pressKey } from '#kit/screen.ts';
 import { registerBlockKinds } from '#pages/block-kinds.ts';
 import { pageState, registerPageTools } from '#pages/page-state.ts';
 import { layoutColumns } from '#plan/pages/layout-model.ts';
@@ -146,22 +144,6 @@ test('on a phone the columns of a row are tabs, and the chosen tab is remembered
   open.store.updateSettings({ rowsStacked: ['view'] });
   drawNow();
   expect(tabsIn(open.page)).toEqual([]);
-});
-
-test('the tabs below are reached where they were, also when the chosen tab of the row above is higher or lower', async () => {
-  forceScreen('phone');
-  const named = (title: string) => text(title, { title });
-  const rows = [
-    makeRow([[named('High'), text('Higher'), text('Highest')], [named('Low')]]),
-    makeRow([[named('Below')], [named('Beside')]]),
-  ];
-  const open = openPage(makeLayout(rows, { id: 'high-and-low' }));
-  drawNow();
-  await pressQuickly(button('Low'), button('Beside'));
-  expect(idsIn(open.page)).toEqual(['Low', 'Beside']);
-  window.dispatchEvent(new WheelEvent('wheel'));
-  await pressQuickly(button('High'), button('Below'));
-  expect(idsIn(open.page)).toEqual(['High', 'Higher', 'Highest', 'Below']);
 });
 
 test('when a tablet is turned, the tab in which somebody writes is open, until another one is chosen', async () => {

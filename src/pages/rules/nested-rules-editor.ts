@@ -1,7 +1,6 @@
 import './rules-editor.css';
 import { Trigger, track } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { followedDiv, part } from '#foundation/ui/parts.ts';
 import { removeButton } from '#foundation/ui/remove-button.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -188,7 +187,6 @@ function renderRuleGroupEditor(
     const remove = removeButton('Remove this rule', removeIt, {
       className: 'icon-btn rule-x',
       title: 'Remove this',
-      row: '.rule-node',
     });
     return makeDiv(
       'rule-node',
@@ -255,7 +253,7 @@ export function renderNestedRulesEditor(options: NestedRulesOptions): HTMLElemen
       track(changes);
       const says = isEmptyRule(rules) ? 'no rules yet' : describeRule(plan, rules);
       // It stays as long as the rules do, which are below it.
-      return buildElement('p', { class: 'rules-say', [rowMark]: '' }, says);
+      return buildElement('p', { class: 'rules-say' }, says);
     }),
     part('rules', () => {
       track(changes);

@@ -53,7 +53,7 @@ function ruleRow(rule: SimpleRule, { box, plan, fields, changed }: BoxEdit): HTM
     changed();
   };
   const title = 'Remove this rule';
-  const remove = removeButton(title, removeIt, { className: 'icon-btn rule-x', title, row: '.rule-row' });
+  const remove = removeButton(title, removeIt, { className: 'icon-btn rule-x', title });
   const choices = simpleRuleChoices(rule.field, plan);
   return makeDiv(
     'rule-row',

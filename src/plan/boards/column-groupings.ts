@@ -21,7 +21,6 @@ import { impactLevels, impactOf } from '#plan/tasks/impact.ts';
 import { quadrantIds, quadrantLabels, quadrantOf } from '#plan/tasks/quadrants.ts';
 import type { TaskDrop, TaskMove } from '#plan/tasks/task-move.ts';
 import { taskKind, taskServes, taskStage, taskStages } from '#plan/tasks/task-queries.ts';
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 import { type GroupingPage, storedGroupings } from './stored-names.ts';
 
 /** The plan, and the day that counts as today. */
@@ -156,7 +155,7 @@ export const groupings = {
     board: { hint: 'Overdue, today, this week, later, and no date.' },
     feed: { hint: 'Overdue, today, this week, later, and no date.', kinds: ['task'], showsAll: true },
     columns: () => daySpans('No date'),
-    valuesOf: ofTasks((task, { plan, today }) => spanOf(taskAsOf(plan, task).scheduledFor, today)),
+    valuesOf: ofTasks(({ scheduledFor }, { today }) => spanOf(scheduledFor, today)),
     drop(span, { today }) {
       const [tomorrow, later] = [addDays(today, 1), addDays(today, 30)];
       const moves: Readonly<Record<string, TaskMove>> = {
@@ -182,7 +181,7 @@ export const groupings = {
     board: { hint: 'By deadline: overdue, today, this week, later, and no deadline.' },
     feed: { hint: 'Overdue, today, this week, later, and no deadline.', kinds: ['task'], showsAll: true },
     columns: () => daySpans('No deadline'),
-    valuesOf: ofTasks((task, { plan, today }) => spanOf(taskAsOf(plan, task).deadline, today)),
+    valuesOf: ofTasks(({ deadline }, { today }) => spanOf(deadline, today)),
     drop(span, { today }) {
       const tomorrow = addDays(today, 1);
       const moves: Readonly<Record<string, TaskMove>> = {
@@ -337,7 +336,7 @@ export const groupings = {
     label: 'Scheduled date',
     labelOf: (day) => day,
     none: 'No date',
-    valuesOf: ofTasks((task, { plan }) => taskAsOf(plan, task).scheduledFor),
+    valuesOf: ofTasks(({ scheduledFor }) => scheduledFor),
     drop: (day, { today }) =>
       day === today ? { label: 'schedule it for today', scheduledFor: today } : undefined,
   },

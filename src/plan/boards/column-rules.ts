@@ -4,7 +4,6 @@ import type { Lane } from '#plan/document/board-types.ts';
 import type { RuleGroup } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { laneFilterTakes } from '#plan/rules/rules.ts';
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 import type { PlanToday } from './column-groupings.ts';
 import { laneSlot, mainSlot } from './lanes.ts';
 
@@ -164,12 +163,11 @@ export function habitFitsColumnRule(rule: string, facts: HabitFacts): boolean {
   return ruleById.get(rule)?.habitFits(facts) ?? false;
 }
 
-/** Makes a function that tells whether a column takes a task. A repeating task counts as it stands today. */
+/** Makes a function that tells whether a column takes a task. */
 function columnTest(task: Task, { plan, today }: PlanToday): (column: RuleColumn) => boolean {
-  const standing = taskAsOf(plan, task, today);
   return ({ rule, filter }) => {
-    if (rule === filterRule) return filter !== undefined && laneFilterTakes(plan, filter, standing);
-    return ruleById.get(rule)?.fits(standing, today) ?? false;
+    if (rule === filterRule) return filter !== undefined && laneFilterTakes(plan, filter, task);
+    return ruleById.get(rule)?.fits(task, today) ?? false;
   };
 }
 

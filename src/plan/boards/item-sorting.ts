@@ -7,7 +7,6 @@ import {
   feedItemRecord,
   feedItemTitle,
   isPinnedItem,
-  itemAsOf,
   startOfItem,
   taskItem,
 } from '#plan/feeds/feed-item.ts';
@@ -120,7 +119,7 @@ export function itemSorting(
     return sign * (compare ? compare(String(a), String(b)) : compareKeys(a, b));
   };
   return {
-    keyOf: (item) => [by(itemAsOf(at.plan, item), at), isOrderNext ? ownOrder(item) : 0],
+    keyOf: (item) => [by(item, at), isOrderNext ? ownOrder(item) : 0],
     compare: compareSorted,
     isFree: (a, b) =>
       by === ownOrder ||

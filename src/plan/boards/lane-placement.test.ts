@@ -98,9 +98,8 @@ test('a dropped task fits its new column unless the column refuses it', () => {
 });
 
 test('the columns that a task fits besides its own', () => {
-  const columns = ruleColumnsOf(board('s:scheduled', 't:today', 'o:overdue', 'p:pinned', 'x:done'));
-  // It was due yesterday, but comes back today.
-  const task = makeTask('t', { ...past, repeat: { unit: 'day', n: 1, from: 'scheduled' }, starred: true });
+  const columns = ruleColumnsOf(board('s:scheduled', 't:today', 'p:pinned', 'x:done'));
+  const task = makeTask('t', { ...today, starred: true });
   const first = firstMatchingColumn(columns, task, at);
   expect(first?.lane.id).toBe('s');
   expect(otherMatchingColumns(columns, task, first, at).map((column) => column.lane.id)).toEqual(['t', 'p']);

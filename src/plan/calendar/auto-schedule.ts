@@ -6,7 +6,6 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { resolveTaskPillar } from '#plan/goals/pillars.ts';
 import { listBoards, rootOfTask } from '#plan/lists/board-reads.ts';
-import { tasksComingBack } from '#plan/planning/coming-back.ts';
 import { busyIntervals } from '#plan/planning/day-capacity.ts';
 import { impactLevels, impactRank, storedImpact } from '#plan/tasks/impact.ts';
 import { taskMinutes } from '#plan/tasks/task-length.ts';
@@ -102,7 +101,7 @@ export function fillZone(
 ): DayPlacements {
   const lengthOf = (task: Task) => heldMinutes({ estimateMin: taskMinutes(task) });
   const taken: Interval[] = busyIntervals(plan, zone.date);
-  for (const task of [...(tasksByDay(plan).get(zone.date) ?? []), ...tasksComingBack(plan, zone.date)]) {
+  for (const task of tasksByDay(plan).get(zone.date) ?? []) {
     if (!task.scheduledStart || task.status === 'released' || isPutAway(plan, task)) continue;
     const start = minutesOf(task.scheduledStart);
     taken.push([start, start + lengthOf(task)]);

@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest';
-import { addDays, setClockPrefs } from '#foundation/dates.ts';
-import { setClock } from '#kit/clock.ts';
+import { setClockPrefs } from '#foundation/dates.ts';
 import { makeEvent, makeHabit, makeList, makePlan, makeTask } from '#kit/plans.ts';
-import type { RepeatRule } from '#plan/document/task-types.ts';
 import { dayAgendaItems } from './day-agenda.ts';
 
 const [monday, tuesday] = ['2024-05-13', '2024-05-14'] as const;
@@ -52,27 +50,6 @@ test('a day holds its events, tasks and habits: whole days first, then by time, 
 
   plan.settings.calendarTasks = false;
   expect(dayAgendaItems(plan, monday).map(({ kind }) => kind)).not.toContain('task');
-});
-
-test('a repeating task is also on the later days of its series, but can’t be moved there', () => {
-  setClock(`${monday}T09:00:00Z`);
-  const repeat: RepeatRule = { unit: 'week', n: 1, days: [1], from: 'scheduled' };
-  const choir = makeTask('Choir', { ...today, scheduledStart: '19:30', repeat });
-  const moved = {
-    ...choir,
-    scheduledFor: tuesday,
-    seriesDay: monday,
-    scheduledStart: '17:00',
-    seriesStart: '19:30',
-  };
-  for (const task of [choir, moved]) {
-    const plan = makePlan({ tasks: [task], settings: { calendarTasks: true } });
-    const on = (weeks: number) => dayAgendaItems(plan, addDays(monday, 7 * weeks));
-    expect(on(1)).toMatchObject([{ at: '19:30', comesBack: true, movable: false }]);
-    expect(dayAgendaItems(plan, addDays(monday, 8))).toEqual([]);
-    plan.settings.calendarTasks = false;
-    expect(on(1)).toEqual([]);
-  }
 });
 
 test('the calendar keeps what was done on an archived list, but none of its open tasks', () => {

@@ -12,7 +12,6 @@ import { habitsOfDay, habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
 import { habitEntryState } from '#plan/habits/habit-marks.ts';
 import { pillarOfHabit } from '#plan/habits/habit-owners.ts';
 import { habitDayResult, isHabitPaused } from '#plan/habits/habit-rules.ts';
-import { tasksComingBack } from '#plan/planning/coming-back.ts';
 import { habitItemColor, taskItemColor } from '#plan/tasks/item-colours.ts';
 import { isOffCalendar, tasksByDay } from '#plan/tasks/task-queries.ts';
 import {
@@ -47,8 +46,6 @@ export interface AgendaItem {
   missed: boolean;
   /** An event that is shown only because the person is looking at hidden ones. */
   hidden: boolean;
-  /** A repeating task that will come back on the day, but isn't there yet. */
-  comesBack: boolean;
   /** Whether it can be moved to another day. */
   movable: boolean;
   /** Whether it began on an earlier day, and whether it continues on the next one. */
@@ -61,7 +58,6 @@ const plainState = {
   done: false,
   missed: false,
   hidden: false,
-  comesBack: false,
   hasBegun: false,
   goesOn: false,
 };
@@ -166,20 +162,11 @@ function isShown(plan: PlanDocument, task: Task): boolean {
   return task.status !== 'released' && !isOffCalendar(plan, task);
 }
 
-/** The repeating tasks that will come back on a day. */
-function returningItems(plan: PlanDocument, day: DayKey): AgendaItem[] {
-  if (plan.settings.calendarTasks === false) return [];
-  return tasksComingBack(plan, day)
-    .filter((task) => isShown(plan, task))
-    .map((task) => ({ ...agendaTask(plan, task), comesBack: true, movable: false }));
-}
-
-/** The tasks that have a time on a day, also those that will come back. */
+/** The tasks that have a time on a day. */
 export function timedTaskItems(plan: PlanDocument, day: DayKey): AgendaItem[] {
-  const tasks = calendarTasksOn(plan, day)
+  return calendarTasksOn(plan, day)
     .filter((task) => task.scheduledStart && isShown(plan, task))
     .map((task) => agendaTask(plan, task));
-  return [...tasks, ...returningItems(plan, day).filter(({ at }) => at)];
 }
 
 /** Whether there are tasks without a time on a day. */
@@ -204,7 +191,6 @@ export function dayAgendaItems(plan: PlanDocument, day: DayKey): AgendaItem[] {
     ...calendarTasksOn(plan, day)
       .filter((task) => isShown(plan, task))
       .map((task) => agendaTask(plan, task)),
-    ...returningItems(plan, day),
     ...withoutResting(plan, habitsOfDay(plan, day), day).map((habit) => agendaHabit(plan, habit, day)),
   ].sort(inOrderOfDay);
 }

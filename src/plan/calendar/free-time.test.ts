@@ -4,8 +4,6 @@ import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeHabit, makeList, makePlan, makeTask } from '#kit/plans.ts';
 import type { TimeBlock } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import type { RepeatRule } from '#plan/document/task-types.ts';
-import { fillZone } from './auto-schedule.ts';
 import { findFreeTime, firstGap } from './free-time.ts';
 
 // A Monday.
@@ -61,21 +59,6 @@ test('a search for today begins at the next half hour, and avoids what is planne
     task: makeTask('New', { deadline: '2026-03-01' }),
   });
   expect(late.placement?.late).toBe(true);
-});
-
-test('a repeating task takes its time on the days on which it will come back', () => {
-  setClock(`${today}T00:00:00Z`);
-  const repeat: RepeatRule = { unit: 'week', n: 1, days: [1, 2], from: 'scheduled' };
-  const gym = makeTask('Gym', { scheduledFor: today, scheduledStart: '00:00', estimateMin: 90, repeat });
-  const plan = makePlan({ tasks: [gym] });
-  const from = (date: DayKey) => timeOf(plan, {}, { from: date });
-  expect([today, '2026-03-03', '2026-03-04'].map(from)).toEqual(['02 01:30', '03 01:30', '04 00:00']);
-
-  const day = { date: '2026-03-03', from: '2026-03-03', start: '00:00', end: '03:00' };
-  const zoned = { block: zone('Night', '00:00', '03:00', { boardIds: [home.id] }), ...day };
-  const tidy = makeTask('Tidy', { listId: home.id });
-  const { placed } = fillZone({ ...plan, lists: [home] }, zoned, [tidy]);
-  expect(placed).toMatchObject([{ start: '01:30' }]);
 });
 
 test('a zone is the first choice for what it is kept for, and takes nothing else', () => {

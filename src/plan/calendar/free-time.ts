@@ -6,7 +6,6 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { SchedulingPreference, Task } from '#plan/document/task-types.ts';
 import { habitMinutes, habitPlanDays, habitTime, isHabitPlannable } from '#plan/habits/habit-day-plan.ts';
 import { boardRecord, rootOfTask } from '#plan/lists/board-reads.ts';
-import { tasksComingBack } from '#plan/planning/coming-back.ts';
 import { busyIntervals } from '#plan/planning/day-capacity.ts';
 import { isPutAway, tasksByDay } from '#plan/tasks/task-queries.ts';
 import { resolveSchedulingPreference, type SchedulableItem } from './scheduling-preferences.ts';
@@ -66,7 +65,7 @@ function takenFor(plan: PlanDocument, date: DayKey, item: SchedulableItem): Inte
       item.kind === 'task' ? zoneAcceptsTask(plan, zone, item.task) : zoneHasHabit(zone, item.habit);
     return takes || !(isLinkedZone(zone) || isHeldToZone);
   };
-  const tasks = [...(tasksByDay(plan).get(date) ?? []), ...tasksComingBack(plan, date)]
+  const tasks = (tasksByDay(plan).get(date) ?? [])
     .filter((task) => task.scheduledStart && task.status === 'open' && !isPutAway(plan, task))
     .filter(({ id }) => id !== own)
     .map((task): Interval => {

@@ -22,7 +22,7 @@ interface Placed extends Required<TimeSpan> {
 }
 
 /** Whether two spans have some time in common. */
-export const doOverlap = (one: TimeSpan, other: TimeSpan) => other.from < one.to && other.to > one.from;
+const doOverlap = (one: TimeSpan, other: TimeSpan) => other.from < one.to && other.to > one.from;
 
 /** The columns of a group from left to right: those that hold a leading span come first. */
 function columnOrder(group: readonly Placed[], count: number): number[] {

@@ -134,13 +134,6 @@ export interface Task {
   repeat?: RepeatRule | null;
   /** First task of the repeating series. */
   seriesId?: string;
-  /**
-   * The day that the repeat rule gave the task, if it was put off or done on another day. The series continues from
-   * this day.
-   */
-  seriesDay?: DayKey;
-  /** The start time (or none) with which the series continues, if this task alone was given another one. */
-  seriesStart?: ClockTime | null;
   /** How many occurrences of the series were done or skipped before this one. */
   seriesDone?: number;
   /** The occurrence whose completion or skip made this one. */

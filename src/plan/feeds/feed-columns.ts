@@ -13,7 +13,7 @@ import {
 import { timeKeyOf } from '#plan/boards/item-sorting.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { RecordGroups } from '#plan/document/record-groups.ts';
-import { type FeedItem, isPinnedItem, itemAsOf } from './feed-item.ts';
+import { type FeedItem, isPinnedItem } from './feed-item.ts';
 import { defaultFeedColumns, type FeedGroupOrder, type FeedOwnColumn } from './feed-spec.ts';
 
 /** A column of a Feed Box. */
@@ -68,12 +68,12 @@ function ownColumns(
 /** The orders that only Feed Boxes have, for columns that aren't known beforehand. */
 function orderOfFound(
   order: FeedGroupOrder | undefined,
-  { plan, today }: PlanToday,
+  { today }: PlanToday,
 ): GroupOrder<FeedItem> | undefined {
   if (order === 'stars') return { keyOf: ({ items }) => -items.filter(isPinnedItem).length };
   if (order !== 'time') return undefined;
   return {
-    keyOf: ({ items }) => items.map((item) => timeKeyOf(itemAsOf(plan, item), today)).sort()[0] ?? '',
+    keyOf: ({ items }) => items.map((item) => timeKeyOf(item, today)).sort()[0] ?? '',
   };
 }
 

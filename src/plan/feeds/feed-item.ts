@@ -2,10 +2,8 @@ import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { Note } from '#plan/document/note-types.ts';
-import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { habitTime } from '#plan/habits/habit-day-plan.ts';
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 
 /** A record that rules test and Feed Boxes show, with its kind. The kind "vision" stands for a goal. */
 export type FeedItem =
@@ -28,13 +26,6 @@ export const feedKindLabels: Readonly<Record<FeedKind, string>> = {
 /** A task as an item for rules and Feed Boxes. */
 export function taskItem(task: Task): FeedItem {
   return { kind: 'task', id: task.id, task };
-}
-
-/** An item as it stands today, when its task repeats and nobody has ticked it off for an earlier day. */
-export function itemAsOf(plan: PlanDocument, item: FeedItem): FeedItem {
-  if (item.kind !== 'task') return item;
-  const task = taskAsOf(plan, item.task);
-  return task === item.task ? item : taskItem(task);
 }
 
 /** A note as an item for rules and Feed Boxes. */

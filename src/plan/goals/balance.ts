@@ -12,7 +12,6 @@ import type { ActivityEntry, ActivityKind } from '#plan/document/history-types.t
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 import { doneMinutesByPillar } from './pillar-time.ts';
 import {
   isListOffBalance,
@@ -57,14 +56,12 @@ export const pillarAudit = derived((plan): PillarAudit => {
       ({ list }) => !list.isInbox && !list.offBalance && isNotUserPillar(plan, list.pillarId),
     ),
     tasks: sortedBy(
-      plan.tasks
-        .filter(
-          (task) =>
-            task.status === 'open' &&
-            !isOffBalanceTask(plan, task) &&
-            isNotUserPillar(plan, resolveTaskPillar(plan, task)),
-        )
-        .map((task) => taskAsOf(plan, task)),
+      plan.tasks.filter(
+        (task) =>
+          task.status === 'open' &&
+          !isOffBalanceTask(plan, task) &&
+          isNotUserPillar(plan, resolveTaskPillar(plan, task)),
+      ),
       ({ scheduledFor }) => scheduledFor ?? afterEveryDay,
       compareKeys,
     ),

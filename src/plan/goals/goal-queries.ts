@@ -8,7 +8,6 @@ import { sortedGoals } from '#plan/goals/goal-categories.ts';
 import { goalOfTask } from '#plan/goals/pillars.ts';
 import { isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { goalsOfHabit, goalsOfTask, goalsServedByList, uniqueIds } from '#plan/links/record-links.ts';
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 
 const openTasksByGoal = derivedGroups('tasks', ({ lists }) => {
   const goalsByList = new Map(
@@ -18,9 +17,9 @@ const openTasksByGoal = derivedGroups('tasks', ({ lists }) => {
     task.status === 'open' ? uniqueIds([...goalsOfTask(task), ...(goalsByList.get(task.listId) ?? [])]) : [];
 });
 
-/** The open tasks that work towards a goal: linked to it, or on a list that serves it or is its own; as they stand today. */
+/** The open tasks that work towards a goal: linked to it, or on a list that serves it or is its own. */
 export function goalOpenTasks(plan: PlanDocument, goal: Pick<Goal, 'id'>): readonly Task[] {
-  return (openTasksByGoal(plan).get(goal.id) ?? []).map((task) => taskAsOf(plan, task));
+  return openTasksByGoal(plan).get(goal.id) ?? [];
 }
 
 /** The habits that are tracked for a goal. */

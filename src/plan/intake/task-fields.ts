@@ -114,7 +114,7 @@ export const task = record<Task>(
     steps: listOf(step),
     note: words,
     deadline: orNull(day),
-    ...all(orNull(clock), 'deadlineTime', 'seriesStart'),
+    deadlineTime: orNull(clock),
     repeat: orNull(repeatRule),
     ...all(number, 'seriesDone', 'moves'),
     ...all(orNull(text), 'laneId', 'bandId', 'doneFromLaneId', 'stageId', 'eventId', 'assignee'),
@@ -122,7 +122,7 @@ export const task = record<Task>(
     ...all(orNull(minute), 'remindAt', 'followUpAt'),
     remindRule: orNull(reminderRule),
     remindOffset: orNull(number),
-    ...all(day, 'keptOn', 'seriesDay'),
+    keptOn: day,
     schedPref: orNull(schedulingPreference),
     createdBy: oneOf('coach'),
     waiting: orNull(

@@ -9,7 +9,6 @@ import type { Note } from '#plan/document/note-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { isHabitTracking } from '#plan/habits/habit-rules.ts';
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 
 /** How many days ahead events are listed with what they belong to. */
 export const linkedEventsHorizonDays = 30;
@@ -42,7 +41,6 @@ export function collectLinkedItems(plan: PlanDocument, belongs: LinkedTests): Li
     ),
     tasks: plan.tasks
       .filter((task) => task.status === 'open' && belongs.tasks(task))
-      .map((task) => taskAsOf(plan, task))
       .sort(
         (a, b) =>
           Number(b.starred ?? false) - Number(a.starred ?? false) ||

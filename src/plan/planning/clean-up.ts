@@ -9,7 +9,6 @@ import type { Task } from '#plan/document/task-types.ts';
 import { openTasksByList } from '#plan/lists/board-reads.ts';
 import { containerInSpace } from '#plan/lists/spaces.ts';
 import { isHiddenForPlace } from '#plan/tasks/task-queries.ts';
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 import { ageWords, isAskedAbout } from './suggestions.ts';
 
 /**
@@ -70,7 +69,7 @@ const candidates = derivedInOrder((plan, day: DayKey) => {
   return {
     entryOf: (task: Task): CleanupCandidate | undefined => {
       const isOpen = task.status === 'open' && !task.reviewOff;
-      const reason = isOpen && isAsked(task) ? reasonOf(taskAsOf(plan, task)) : undefined;
+      const reason = isOpen && isAsked(task) ? reasonOf(task) : undefined;
       return reason && { task, ...reason, age: Math.max(0, daysBetween(reason.fresh, day)) };
     },
     compare: (a: CleanupCandidate, b: CleanupCandidate) =>

@@ -2,7 +2,6 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, monthEnd, monthStart, shortDateLabel } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import type { Task } from '#plan/document/task-types.ts';
 import { activeGoals } from '#plan/goals/goal-categories.ts';
 import { goalDatesInRange } from '#plan/goals/milestones.ts';
 import { userPillars } from '#plan/goals/pillars.ts';
@@ -10,7 +9,6 @@ import { boardGoals, boardVisions } from '#plan/goals/vision-board.ts';
 import { isHabitPlannable } from '#plan/habits/habit-day-plan.ts';
 import { habitInSpace } from '#plan/lists/spaces.ts';
 import { openTasks, overdueCount, tasksOfDay, tasksOfWeek } from '#plan/tasks/task-queries.ts';
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 import { isDayPlanned, isEvening, isMonthPlanned, isWeekPlanned, weekToPlan } from './planned-periods.ts';
 
 /** A fact about something that has to be planned. */
@@ -74,14 +72,13 @@ function dayRow(plan: PlanDocument, today: DayKey, minute: number): StretchOfTim
 function weekRow(plan: PlanDocument, today: DayKey): StretchOfTime {
   const start = weekToPlan(today);
   const hasBegun = start <= today;
-  const dayOf = (task: Task) => taskAsOf(plan, task).scheduledFor;
   const ahead = tasksOfWeek(plan, start).filter(
-    (task) => task.status === 'open' && (dayOf(task) ?? today) >= today,
+    ({ status, scheduledFor }) => status === 'open' && (!scheduledFor || scheduledFor >= today),
   );
-  const left = openTasks(plan, 'week').filter((task) => {
-    const day = dayOf(task);
-    return !task.reviewOff && !!day && day >= start && day < today;
-  });
+  const left = openTasks(plan, 'week').filter(
+    ({ reviewOff, scheduledFor }) =>
+      !reviewOff && !!scheduledFor && scheduledFor >= start && scheduledFor < today,
+  );
   return {
     tab: 'week',
     title: hasBegun ? 'This week' : 'Next week',

@@ -9,7 +9,6 @@ import type { Task } from '#plan/document/task-types.ts';
 import { resolveTaskPillar } from '#plan/goals/pillars.ts';
 import { impactOf } from '#plan/tasks/impact.ts';
 import { shownInPlaces, tasksOfDay } from '#plan/tasks/task-queries.ts';
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 
 /** A task that is suggested for a day, and why. */
 export interface OfferedTask {
@@ -151,9 +150,8 @@ const offersFor = derivedInOrder((plan, day: DayKey, choices: OfferChoices) => {
   };
   return {
     entryOf: (task: Task): Offer | undefined => {
-      const asNow = taskAsOf(plan, task);
-      if (task.status !== 'open' || asNow.scheduledFor === day) return undefined;
-      const offer = offerOf(asNow);
+      if (task.status !== 'open' || task.scheduledFor === day) return undefined;
+      const offer = offerOf(task);
       if (!offer || !passesPlanView(plan, choices, task)) return undefined;
       const { why, level, date } = offer;
       const isOverdue = level === levels.left && date < today;

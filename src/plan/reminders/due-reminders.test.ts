@@ -110,7 +110,7 @@ test.each<[situation: string, task: Partial<Task>, when: string, asItRings: stri
   expect([reminder && subjectTimeText(reminder), reminder?.body]).toEqual([when, asItRings]);
 });
 
-test('whoever comes back after some days sees what is still for today, and since when a repeating task is open', () => {
+test('whoever comes back after some days sees what is still for today', () => {
   const on = (day: string, fields: Partial<Task>) => ({
     scheduledFor: day,
     remindAt: `${day}T09:00`,
@@ -131,7 +131,7 @@ test('whoever comes back after some days sees what is still for today, and since
   const due = dueReminders(plan, 11 * 60 + 30, '2026-04-20', '2026-04-17');
   expect(due.map(({ title, body }) => [title, body])).toEqual([
     ['Pay the rent', 'Today, 9 AM'],
-    ['Take iron', 'Today, 9 AM, open since Fri Apr 17'],
+    ['Take iron', 'Today, 9 AM'],
   ]);
   const missed = missedReminders(plan, new Date('2026-04-17T16:00:00Z'), new Date());
   expect(missed.map(({ title }) => title)).toEqual(['Water the plants']);

@@ -5,7 +5,7 @@ import { derivedGroups } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { taskNotifies } from '#plan/tasks/start-notifications.ts';
-import { laterDayOf, occurrenceOn, seriesOf, startInSeries } from '#plan/tasks/task-series.ts';
+import { laterDayOf, occurrenceOn, seriesOf } from '#plan/tasks/task-series.ts';
 import { makeReminder } from './make-reminder.ts';
 import type { ReminderOccurrence } from './reminder-rules.ts';
 import { isQuietMinute, reminderFireMinute, reminderSettings } from './reminder-settings.ts';
@@ -114,9 +114,9 @@ function ownReminder(plan: PlanDocument, task: Task): ReminderOccurrence | undef
 
 /** The open tasks that may also remind on later days of their series, all in one group. */
 const repeatingTasks = derivedGroups('tasks', () => (task) => {
-  const { status, repeat, remindRule } = task;
+  const { status, repeat, remindRule, scheduledStart } = task;
   const goesOn = status === 'open' && repeat && repeat.from !== 'completed';
-  return goesOn && (remindRule || startInSeries(task)) ? ['open'] : [];
+  return goesOn && (remindRule || scheduledStart) ? ['open'] : [];
 });
 
 /**
@@ -132,7 +132,7 @@ function* laterReminders(
     const reminder = ownReminder(plan, { ...task, ...occurrenceOn(task, day) });
     if (!reminder) return;
     const key = `task:${task.id}~${day}:${reminder.date}`;
-    yield { ...reminder, key, seriesDay: day, ...(task.scheduledFor && { openSince: task.scheduledFor }) };
+    yield { ...reminder, key, seriesDay: day };
   }
 }
 

@@ -49,8 +49,6 @@ export interface ReminderOccurrence {
   subjectAt?: MinuteStamp | DayKey;
   /** Whether it is about something that can be done on all of its day. */
   isForWholeDay?: boolean;
-  /** The day from which on nobody has ticked off a repeating task, if the reminder is for a later one. */
-  openSince?: DayKey;
   /** When somebody last set the time of a task or an event. */
   setAt?: IsoTime | undefined;
   /** Whether the person chose exactly this time, so that the quiet night does not hold it back. */

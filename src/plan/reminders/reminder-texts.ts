@@ -37,12 +37,7 @@ interface RemindedTime {
   date: DayKey;
   atMinutes: number;
   subjectAt?: MinuteStamp | DayKey;
-  openSince?: DayKey;
 }
-
-/** Since when nobody has ticked off a task that has come back meanwhile. */
-const sinceText = ({ openSince }: RemindedTime) =>
-  openSince ? `, open since ${shortDayOrYear(openSince)}` : '';
 
 /** The day and time of what a reminder is about, which may be later than the reminder. Without a time, only the day. */
 function subjectOf({ date, atMinutes, subjectAt }: RemindedTime): { day: DayKey; minute: number | null } {
@@ -59,14 +54,14 @@ export function subjectText(reminder: RemindedTime, now: Date = new Date()): str
   const { day, minute } = subjectOf(reminder);
   if (minute !== null) {
     const lead = Math.ceil((Number(stampToLocalDate(stampOf(day, minute))) - Number(now)) / 60_000);
-    if (lead >= 0 && lead <= longestCount) return reminderLeadText(minute, lead) + sinceText(reminder);
+    if (lead >= 0 && lead <= longestCount) return reminderLeadText(minute, lead);
     if (lead < 0 && -lead <= longestCount) {
-      return `${clockTextOfHours(minute / 60)} — ${plural(-lead, 'minute')} ago${sinceText(reminder)}`;
+      return `${clockTextOfHours(minute / 60)} — ${plural(-lead, 'minute')} ago`;
     }
   }
   const words = [withCapital(relativeDay(day, localDateKey(now)))];
   if (minute !== null) words.push(clockTextOfHours(minute / 60));
-  return words.join(', ') + sinceText(reminder);
+  return words.join(', ');
 }
 
 /**
@@ -77,7 +72,7 @@ export function subjectTimeText(reminder: RemindedTime): string {
   const { day, minute } = subjectOf(reminder);
   const words = day !== reminder.date || minute === null ? [shortDayOrYear(day)] : [];
   if (minute !== null) words.push(clockTextOfHours(minute / 60));
-  return words.join(', ') + sinceText(reminder);
+  return words.join(', ');
 }
 
 const minutesPerDay = 1440;

@@ -14,7 +14,6 @@ import { listBoards } from '#plan/lists/board-reads.ts';
 import { impactOf } from '#plan/tasks/impact.ts';
 import { quadrantIds, quadrantLabels, quadrantOf } from '#plan/tasks/quadrants.ts';
 import { taskKind, taskServes, taskStage, taskStages } from '#plan/tasks/task-queries.ts';
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 import { dateBuckets } from './rule-dates.ts';
 import { anyBoardValue, boardOfItem, boardsOfTask, linkBuckets, pillarsOfNote } from './rule-values.ts';
 import { type RuleChoice, simpleRuleChoices } from './simple-rules.ts';
@@ -131,14 +130,14 @@ export const ruleFields: readonly RuleField[] = [
     kind: 'date',
     hint: 'The day you mean to do it. For a habit, the days it is due.',
     // A habit has no single day, so conditions on the day check its repeat rule instead.
-    read: { task: (plan, task) => taskAsOf(plan, task).scheduledFor, habit: () => null },
+    read: { task: (_plan, task) => task.scheduledFor, habit: () => null },
   },
   {
     id: 'deadline',
     label: 'Deadline',
     kind: 'date',
     hint: 'The day it stops being possible. Not the same as the day.',
-    read: { task: (plan, task) => taskAsOf(plan, task).deadline ?? null },
+    read: { task: (_plan, task) => task.deadline ?? null },
   },
   {
     id: 'status',
@@ -243,7 +242,7 @@ export const ruleFields: readonly RuleField[] = [
     says: 'scheduled',
     choices: () => simpleRuleChoices('scheduled'),
     simpleOnly: true,
-    read: { task: (plan, task, day) => dateBuckets(taskAsOf(plan, task).scheduledFor, day) },
+    read: { task: (_plan, task, day) => dateBuckets(task.scheduledFor, day) },
   },
   {
     id: 'dl',
@@ -252,7 +251,7 @@ export const ruleFields: readonly RuleField[] = [
     says: 'deadline',
     choices: () => simpleRuleChoices('deadline'),
     simpleOnly: true,
-    read: { task: (plan, task, day) => dateBuckets(taskAsOf(plan, task).deadline, day) },
+    read: { task: (_plan, task, day) => dateBuckets(task.deadline, day) },
   },
   {
     id: 'lnk',

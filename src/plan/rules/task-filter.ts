@@ -13,7 +13,6 @@ import { impactOf } from '#plan/tasks/impact.ts';
 import { quadrantOf } from '#plan/tasks/quadrants.ts';
 import { hasTag } from '#plan/tasks/tag-paths.ts';
 import { taskKind, taskServes } from '#plan/tasks/task-queries.ts';
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 import { type DateWindow, dateWindow, isWithin } from './rule-dates.ts';
 import { pillarsOfNote } from './rule-values.ts';
 
@@ -211,7 +210,7 @@ export function taskFilterTest(plan: PlanDocument, lens: TaskLens, day: DayKey =
     pillars: (task) => pillarsOfTask(plan, task).some(inPillars),
     tags: (task) => !!lens.tags?.every((tag) => hasTag(task.tags, tag)),
     priorities: (task) => hasImpact(impactOf(task)),
-    due: (task) => isDue(taskAsOf(plan, task).scheduledFor),
+    due: (task) => isDue(task.scheduledFor),
     kinds: (task) => hasKind(taskKind(task)),
     contexts: (task) => hasContext(task.context),
     roles: (task) => hasRole(taskServes(plan, task)),

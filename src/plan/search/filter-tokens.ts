@@ -6,7 +6,6 @@ import type { Task } from '#plan/document/task-types.ts';
 import { goalOfTask, pillarsOfTask } from '#plan/goals/pillars.ts';
 import { hasTag } from '#plan/tasks/tag-paths.ts';
 import { isGhosting, isWaiting, taskKind } from '#plan/tasks/task-queries.ts';
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 import { type ItemDestination, matchDestination } from '#plan/typing/destinations.ts';
 
 /** A state that a task can be searched by, as in "is:today". */
@@ -84,7 +83,7 @@ export const searchStates: readonly SearchState[] = [
     test: (_plan, task) => taskKind(task) === 'action',
   },
   { name: 'waiting', hint: 'blocked on somebody else', test: (_plan, task) => isWaiting(task) },
-  { name: 'today', hint: 'on today', test: (plan, task, day) => taskAsOf(plan, task).scheduledFor === day },
+  { name: 'today', hint: 'on today', test: (_plan, task, day) => task.scheduledFor === day },
   {
     name: 'later',
     hint: 'on a day still ahead',
@@ -94,8 +93,8 @@ export const searchStates: readonly SearchState[] = [
   {
     name: 'left',
     hint: 'was on a day that has gone',
-    test: (plan, task, day) =>
-      task.status === 'open' && (taskAsOf(plan, task).scheduledFor ?? day) < day && !isWaiting(task),
+    test: (_plan, task, day) =>
+      task.status === 'open' && !!task.scheduledFor && task.scheduledFor < day && !isWaiting(task),
   },
   { name: 'shortlisted', hint: 'you chose it for today', test: (_plan, task) => task.shortlisted },
   {

@@ -25,8 +25,7 @@ export function sharedRecordToBoardTask({ record_id: id, data, updated_at }: Sha
     scheduledFor: data.scheduledFor ?? null,
     scheduledStart: data.scheduledStart ?? null,
     deadline: data.deadline ?? null,
-    // Only the owner knows on which days it comes back, so here it stays on its own.
-    ...(repeat && { repeat: { unit: 'day', n: 1, from: 'completed' } }),
+    ...(repeat && { repeat: { unit: 'day', n: 1, from: 'scheduled' } }),
     ...(starred && { starred }),
     ...(impact && { impact }),
     createdAt: updated_at,

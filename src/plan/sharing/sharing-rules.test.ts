@@ -1,7 +1,4 @@
 import { expect, test } from 'vitest';
-import { setClock } from '#kit/clock.ts';
-import { makeTask } from '#kit/plans.ts';
-import { sharedLaneInfo } from './board-task.ts';
 import { changesSince, mergeSharedFields } from './merge-shared-fields.ts';
 import {
   effectivePermissions,
@@ -10,8 +7,6 @@ import {
   withRole,
   withSwitchedRight,
 } from './rights.ts';
-import type { SharedTask } from './share-state.ts';
-import { sharedTaskData } from './shared-data.ts';
 import { stableHash } from './stable-hash.ts';
 
 test.each([
@@ -87,16 +82,4 @@ test('what two people wrote on a page at once stays, even if one of them had pla
   const [more, two] = [{ title: 'Ask for the key and the code' }, { title: 'Ask Mia for the key' }];
   expect(changesSince(key, more, two)).toEqual({ title: 'Ask Mia for the key and the code' });
   expect(mergeSharedFields(key, more, two)).toEqual({ title: 'Ask Mia for the key and the code' });
-});
-
-test('a repeating task of somebody else stays on its day, because only the owner knows when it comes back', () => {
-  setClock('2026-03-10T09:00:00Z');
-  const lane = (id: string, order: number) => ({ id, name: id, order, rule: id });
-  const { laneOf } = sharedLaneInfo([lane('today', 0), lane('overdue', 1)]);
-  const task = makeTask('Rent', {
-    scheduledFor: '2026-03-05',
-    repeat: { unit: 'week', n: 1, from: 'scheduled' },
-  });
-  const shared = { record_id: task.id, data: sharedTaskData(task), updated_at: '' };
-  expect(laneOf(shared as SharedTask)).toBe('overdue');
 });

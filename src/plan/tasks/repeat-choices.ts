@@ -72,17 +72,6 @@ export function onNewWeekday(rule: RepeatRule, from: DayKey, to: DayKey): Repeat
   return isOnOwnDay ? { ...rule, days: [weekdayOf(to)] } : rule;
 }
 
-/**
- * Fixes a rule to the weekday or date of the day with which it was chosen, so that putting off one task does not move
- * the rest of its series.
- */
-export function keepToDay(rule: RepeatRule, day: DayKey): RepeatRule {
-  if (rule.from === 'completed') return rule;
-  return rule.unit === 'week' && !rule.days
-    ? { ...rule, days: [weekdayOf(day)] }
-    : anchorForPicker(rule, day);
-}
-
 /** The days of a rule with their article: "a Monday or Wednesday", "the 15th". */
 export function ruleDayText({ unit, days, monthMode, weekOfMonth, weekday, dayOfMonth }: RepeatRule): string {
   const names = (some: readonly Weekday[]) => some.map((day) => longDayNames[day]).join(' or ');

@@ -1,14 +1,6 @@
 import type { DayKey, Weekday } from '#foundation/basic-types.ts';
-import {
-  everyWeekday,
-  longDayNames,
-  ordinalText,
-  shortDayNames,
-  todayKey,
-  weekdayOf,
-} from '#foundation/dates.ts';
+import { longDayNames, ordinalText, shortDayNames, todayKey, weekdayOf } from '#foundation/dates.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
-import { plainWord, weekdayOfWord } from '#plan/typing/phrase-words.ts';
 import { monthWeeks } from './repeat-choices.ts';
 import {
   anchoredDayOfMonth,
@@ -19,113 +11,107 @@ import {
   workWeek,
 } from './repeat-rules.ts';
 
-/** Words that stand for a whole rule. */
-export const singleRepeatWords: ReadonlyMap<string, string> = new Map([
-  ['daily', 'every day'],
-  ['weekly', 'every week'],
-  ['biweekly', 'every 2 weeks'],
-  ['fortnightly', 'every 2 weeks'],
-  ['monthly', 'every month'],
-  ['quarterly', 'every 3 months'],
-  ['yearly', 'every year'],
-  ['annually', 'every year'],
-  ['weekdays', 'every weekday'],
-  ['weekends', 'every weekend'],
+/** Weekdays as they are typed in a repeat, Sunday being 0. */
+const repeatWeekdayWords: ReadonlyMap<string, Weekday> = new Map(
+  [
+    ['sun', 'sunday', 'sundays'],
+    ['mon', 'monday', 'mondays'],
+    ['tue', 'tues', 'tuesday', 'tuesdays'],
+    ['wed', 'wednesday', 'wednesdays'],
+    ['thu', 'thur', 'thurs', 'thursday', 'thursdays'],
+    ['fri', 'friday', 'fridays'],
+    ['sat', 'saturday', 'saturdays'],
+  ].flatMap((words, weekday) => words.map((word) => [word, weekday] as const)),
+);
+
+/** The week of the month that an ordinal stands for, as in "first Monday"; 5 is the last. */
+const repeatOrdinalWords: ReadonlyMap<string, number> = new Map([
+  ['1st', 1],
+  ['first', 1],
+  ['2nd', 2],
+  ['second', 2],
+  ['3rd', 3],
+  ['third', 3],
+  ['4th', 4],
+  ['fourth', 4],
+  ['last', 5],
 ]);
 
-/** The week of the month that a word stands for; 5 is the last one. There is no fifth: most months don't have it. */
-function weekOfMonthOf(word: string): number {
-  return (
-    Number(/^[1-4](?=st|nd|rd|th)/.exec(word)?.[0]) || (monthWeeks as readonly string[]).indexOf(word) + 1
-  );
-}
+/** Units of a repeat as people type them. */
+const repeatUnitWords: ReadonlyMap<string, RepeatRule['unit']> = new Map(
+  (['day', 'week', 'month', 'year'] as const).flatMap((unit) => [
+    [unit, unit],
+    [`${unit}s`, unit],
+  ]),
+);
 
-function monthlyRule(n: number, days: string): RepeatRuleDraft | null {
-  const rule = { unit: 'month', n, fixed: true } as const;
-  if (days === 'last day') return { ...rule, monthMode: 'lastDay' };
+const wholePhrases: ReadonlyMap<string, RepeatRuleDraft> = new Map<string, RepeatRuleDraft>([
+  ['daily', { unit: 'day' }],
+  ['every day', { unit: 'day' }],
+  ['weekdays', { unit: 'week', days: [...workWeek] }],
+  ['every weekday', { unit: 'week', days: [...workWeek] }],
+  ['weekends', { unit: 'week', days: [0, 6] }],
+  ['every weekend', { unit: 'week', days: [0, 6] }],
+  ['weekly', { unit: 'week' }],
+  ['every week', { unit: 'week' }],
+  ['monthly', { unit: 'month' }],
+  ['every month', { unit: 'month' }],
+  ['yearly', { unit: 'year' }],
+  ['annually', { unit: 'year' }],
+  ['every year', { unit: 'year' }],
+]);
 
-  const [, week = '', name = ''] = /^(\S+) (\S+)$/.exec(days) ?? [];
-  const weekOfMonth = weekOfMonthOf(week);
-  const weekday = weekdayOfWord(name);
-  if (weekOfMonth && weekday !== undefined) return { ...rule, monthMode: 'weekday', weekOfMonth, weekday };
+const lastDayPhrase =
+  /^(?:(?:every )?(?:month )?(?:on )?the last day|(?:every )?last day|(?:every )?end of (?:the )?month)$/;
 
-  const dayOfMonth = Number(/^(\d{1,2})(?:st|nd|rd|th)?$/.exec(days)?.[1]);
-  return dayOfMonth >= 1 && dayOfMonth <= 31 ? { ...rule, monthMode: 'date', dayOfMonth } : null;
-}
-
-/** The weekdays of "mon", or of "mon-fri". */
-function readWeekdays(text: string): Weekday[] | null {
-  const [first, last = first, ...more] = text.split('-').map(weekdayOfWord);
-  if (first === undefined || last === undefined || more.length) return null;
-  return everyWeekday.filter((day) => (day - first + 7) % 7 <= (last - first + 7) % 7);
-}
-
-function weeklyRule(n: number, days: string): RepeatRuleDraft | null {
-  const named = days
-    .replace(/ ?[-–] ?| (?:to|through|thru) /g, '-')
-    .split(/ and (?:on )?| ?[&+/] ?| /)
-    .map(readWeekdays);
-  return named.includes(null) ? null : { unit: 'week', n, days: named.flatMap((some) => some ?? []) };
-}
-
-const countPattern = String.raw`(?:(\d+(?:st|nd|rd|th)?|other|second|third|fourth) )?(day|week|month|year)s?`;
-const countedFirst = new RegExp(`^every ${countPattern}(?: on)?(?: (.+))?$`);
-const countedLast = new RegExp(`^(.+?)(?: of| in)? every ${countPattern}$`);
-
-/** A typed repeat in parts: every `n` units, and the text that names the days. */
+/** A typed repeat in parts: every `n` units, with the text that names the days in `rest`. */
 interface RepeatParts {
   n: number;
-  unit?: RepeatRule['unit'];
-  days: string;
+  unit?: RepeatRule['unit'] | undefined;
+  rest: string;
 }
 
 function splitRepeat(text: string): RepeatParts {
-  const [, firstCount, firstUnit, daysAfter = ''] = countedFirst.exec(text) ?? [];
-  const [, daysBefore = '', lastCount, lastUnit] = (!firstUnit && countedLast.exec(text)) || [];
-  const unit = firstUnit ?? lastUnit;
-  const count = firstCount ?? lastCount ?? '1';
-  if (unit) {
-    const n = count === 'other' ? 2 : weekOfMonthOf(count) || Math.max(1, Number.parseInt(count, 10));
-    return { n, unit: unit as RepeatRule['unit'], days: daysAfter || daysBefore };
+  const [, count = '', unitWord = '', days = ''] = /^every (\d+|other) (\w+)(?: on (.+))?$/.exec(text) ?? [];
+  const unit = repeatUnitWords.get(unitWord);
+  if (unit) return { n: count === 'other' ? 2 : Math.max(1, Number(count)), unit, rest: days };
+  const [, single, onDays = ''] = /^every (week|month) on (.+)$/.exec(text) ?? [];
+  if (single) return { n: 1, unit: repeatUnitWords.get(single), rest: onDays };
+  return { n: 1, rest: text.replace(/^every /, '') };
+}
+
+function monthlyRule(n: number, rest: string): RepeatRuleDraft | null {
+  const rule = { unit: 'month', n, fixed: true } as const;
+  if (rest === 'last day') return { ...rule, monthMode: 'lastDay' };
+
+  const [first = '', second = '', ...more] = rest.split(' ');
+  const weekOfMonth = repeatOrdinalWords.get(first);
+  const weekday = repeatWeekdayWords.get(second);
+  if (weekOfMonth && weekday !== undefined && !more.length) {
+    return { ...rule, monthMode: 'weekday', weekOfMonth, weekday };
   }
-  const [, other] = /^every other (.+)$/.exec(text) ?? [];
-  if (other) return { n: 2, unit: 'week', days: other };
-  return { n: 1, days: text.replace(/^every /, '') };
+  const dayOfMonth = Number(/^(\d{1,2})(?:st|nd|rd|th)?$/.exec(rest)?.[1]);
+  return dayOfMonth >= 1 && dayOfMonth <= 31 ? { ...rule, monthMode: 'date', dayOfMonth } : null;
+}
+
+function weeklyRule(n: number, rest: string): RepeatRuleDraft | null {
+  const words = rest.split(/[\s&]+/).filter((word) => word && word !== 'and');
+  const days = words.map((word) => repeatWeekdayWords.get(word)).filter((day) => day !== undefined);
+  return words.length && days.length === words.length ? { unit: 'week', n, days } : null;
 }
 
 function readRule(text: string): RepeatRuleDraft | null {
-  const { n, unit, days: typed } = splitRepeat(text);
-  if (unit && !typed) return { unit, n };
-  const days = typed.replace(/^(?:every |on )?(?:the )?/, '');
+  const whole = wholePhrases.get(text);
+  if (whole) return whole;
+  if (lastDayPhrase.test(text)) return monthlyRule(1, 'last day');
+  const { n, unit, rest: typedRest } = splitRepeat(text);
+  if (unit && !typedRest) return { unit, n };
+  const rest = typedRest.replace(/^the /, '');
   return (
-    ((!unit || unit === 'month') && monthlyRule(n, days)) ||
-    ((!unit || unit === 'week') && weeklyRule(n, days)) ||
+    ((!unit || unit === 'month') && monthlyRule(n, rest)) ||
+    ((!unit || unit === 'week') && weeklyRule(n, rest)) ||
     null
   );
-}
-
-/** A typed repeat in the few words that `readRule` knows. */
-function plainRepeat(typed: string): string {
-  const text = typed
-    .split(/[\s.,]+/)
-    .map(plainWord)
-    .join(' ')
-    .trim()
-    .replace(/^on /, '');
-  // "The 10th monthly"
-  const often = / (\w+ly)$/.exec(text)?.[1] ?? '';
-  const spelled = singleRepeatWords.get(often);
-  const inFull = spelled ? text.slice(0, -often.length) + spelled : (singleRepeatWords.get(text) ?? text);
-  return inFull
-    .replace(/\beach\b/g, 'every')
-    .replace(/\b(?:every )?alternate\b/, 'every other')
-    .replace(/^once (?:a|per|every)\b/, 'every')
-    .replace(/^every weekday$/, 'mon-fri')
-    .replace(/^every weekend$/, 'sat-sun')
-    .replace(/\bevery quarter\b/, 'every 3 months')
-    .replace(/\bevery fortnight\b/, 'every 2 weeks')
-    .replace(/\bend of (?:the |every )?month$/, 'last day')
-    .replace(/ (?:of|in) (?:the )?month$/, ' of every month');
 }
 
 /** Reads a repeat typed in plain words, such as "every other week on mon & thu"; null when the text is not a rule. */
@@ -133,7 +119,18 @@ export function parseRepeatRule(
   typed: string,
   today: DayKey = todayKey(),
 ): Omit<RepeatRule, 'until' | 'count'> | null {
-  const rule = readRule(plainRepeat(typed));
+  let text = typed
+    .toLowerCase()
+    .replace(/[\s.,]+/g, ' ')
+    .trim();
+  // "Of every month" adds nothing to "the 15th" and is dropped, but "end of the month" needs its month.
+  if (!lastDayPhrase.test(text)) text = text.replace(/\b(?:of|in) (?:the|each|every) month\b/, '');
+  text = text
+    .replace(/\beach\b/g, 'every')
+    .replace(/ +/g, ' ')
+    .trim();
+
+  const rule = text ? readRule(text) : null;
   if (!rule || !nextRepeatDate(rule, today)) return null;
   const { until, count, ...read } = normalizeRepeatRule(rule);
   return read;

@@ -9,7 +9,6 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Stage, Task, TaskTemplate } from '#plan/document/task-types.ts';
 import { goalOfTask } from '#plan/goals/pillars.ts';
 import { isTaskHiddenInView } from '#plan/lists/lists-on-pages.ts';
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 
 /** Whether a task waits for somebody or is something to do. The retired kind "decision" counts as something to do. */
 export function taskKind(task: Pick<Task, 'kind'>): 'waiting' | 'action' {
@@ -113,16 +112,14 @@ export function openTasks(plan: PlanDocument, place = 'tasks'): readonly Task[] 
   return openTasksOf(plan, place);
 }
 
-/**
- * The tasks planned for each day, in the order of the plan, as they stand today. Tasks without a day are under null.
- */
-export const tasksByDay = derivedGroups('tasks', (plan) => (task): (DayKey | null)[] => [
-  taskAsOf(plan, task).scheduledFor,
+/** The tasks planned for each day, in the order of the plan. Tasks without a day are under null. */
+export const tasksByDay = derivedGroups('tasks', () => ({ scheduledFor }): (DayKey | null)[] => [
+  scheduledFor,
 ]);
 
-/** The tasks by the day of their deadline, as they stand today. */
-export const tasksByDeadline = derivedGroups('tasks', (plan) => (task): (DayKey | null | undefined)[] => [
-  taskAsOf(plan, task).deadline,
+/** The tasks by the day of their deadline. */
+export const tasksByDeadline = derivedGroups('tasks', () => ({ deadline }): (DayKey | null | undefined)[] => [
+  deadline,
 ]);
 
 /** The tasks of a day that a place shows, done and released ones too: by their start, then untimed ones in order. */
@@ -137,9 +134,7 @@ export function tasksOfDay(plan: PlanDocument, day: DayKey, place = 'today'): Ta
 /** The tasks of the seven days from a week's start that a place shows, in the order of the plan. */
 export function tasksOfWeek(plan: PlanDocument, weekStart: DayKey, place = 'week'): Task[] {
   const days = new Set<DayKey | null>(weekDates(weekStart));
-  return plan.tasks.filter(
-    (task) => days.has(taskAsOf(plan, task).scheduledFor) && !isHiddenForPlace(plan, task, place),
-  );
+  return plan.tasks.filter((task) => days.has(task.scheduledFor) && !isHiddenForPlace(plan, task, place));
 }
 
 /** The open tasks that were created at least `minimumDays` days ago, oldest first. */
@@ -154,8 +149,7 @@ export function staleTasks(plan: PlanDocument, minimumDays = 14): { task: Task; 
 
 /** How many open tasks were planned for a day that has passed; those resting in Someday do not count. */
 export function overdueCount(plan: PlanDocument, day: DayKey = todayKey()): number {
-  return openTasks(plan, 'today').filter((task) => {
-    const { reviewOff, scheduledFor } = taskAsOf(plan, task);
-    return !reviewOff && !!scheduledFor && scheduledFor < day;
-  }).length;
+  return openTasks(plan, 'today').filter(
+    ({ reviewOff, scheduledFor }) => !reviewOff && !!scheduledFor && scheduledFor < day,
+  ).length;
 }

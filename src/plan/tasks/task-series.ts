@@ -1,7 +1,6 @@
-import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { addDays, daysBetween, todayKey } from '#foundation/dates.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, daysBetween } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import { computed } from '#foundation/signals.ts';
 import { derivedGroups } from '#plan/document/derived.ts';
 import { stableId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -20,23 +19,13 @@ export function seriesOf(plan: PlanDocument, task: Task): Task[] {
   return plan.tasks.filter((other) => seriesIdOf(other) === id);
 }
 
-/** The day of a task within its series, no matter to which day it was moved. */
-export function dayInSeries({ seriesDay, scheduledFor }: Task): DayKey | null {
-  return seriesDay ?? scheduledFor;
-}
-
-/** The start time that the next task of the series takes over. */
-export function startInSeries({ seriesStart, scheduledStart }: Task): ClockTime | null {
-  return seriesStart === undefined ? scheduledStart : seriesStart;
-}
-
 /** The repeat rule of a task, anchored to the day of the month of the task or of the first one in its series. */
 function ruleFrom(plan: PlanDocument, task: Task, rule: RepeatRule): RepeatRule {
   // Only the day of a month can follow the task.
   if (rule.unit === 'day' || rule.unit === 'week') return rule;
-  const day = dayInSeries(task);
+  const day = task.scheduledFor;
   const first = rule.dayOfMonth ? undefined : recordById(plan.tasks, task.seriesId);
-  const kept = rule.dayOfMonth ? rule : anchorRepeatToDate(rule, (first && dayInSeries(first)) ?? day);
+  const kept = rule.dayOfMonth ? rule : anchorRepeatToDate(rule, first?.scheduledFor ?? day);
   const followsTask = !kept.fixed && kept.monthMode !== 'weekday' && kept.from !== 'completed';
   if (!day || !kept.dayOfMonth || !followsTask) return kept;
   return { ...kept, dayOfMonth: anchoredDayOfMonth(kept, day) };
@@ -50,12 +39,7 @@ export function nextInSeries(
 ): { rule: RepeatRule; date: DayKey; doneCount: number } | undefined {
   if (!task.repeat) return undefined;
   const rule = ruleFrom(plan, task, task.repeat);
-  const day = dayInSeries(task);
-  const { scheduledFor } = task;
-  // A task that was put off past later days of its series stands for those days as well.
-  const isPutOff = day && scheduledFor && scheduledFor > day;
-  const earliest = isPutOff && scheduledFor >= doneOn ? addDays(scheduledFor, 1) : doneOn;
-  const next = nextAfterDone(rule, day, earliest, task.seriesDone);
+  const next = nextAfterDone(rule, task.scheduledFor, doneOn, task.seriesDone);
   return next ? { rule, ...next } : undefined;
 }
 
@@ -72,15 +56,16 @@ export function occurrenceOn(
   task: Task,
   day: DayKey,
 ): Pick<Task, 'scheduledFor' | 'scheduledStart' | 'deadline' | 'remindRule' | 'remindAt'> {
-  const own = dayInSeries(task);
-  const deadline = task.deadline && own ? addDays(task.deadline, daysBetween(own, day)) : null;
-  const when = { scheduledFor: day, scheduledStart: startInSeries(task) };
+  const { scheduledFor, scheduledStart } = task;
+  const deadline =
+    task.deadline && scheduledFor ? addDays(task.deadline, daysBetween(scheduledFor, day)) : null;
+  const when = { scheduledFor: day, scheduledStart };
   const remindRule = task.remindRule && task.remindRule.every !== false ? { ...task.remindRule } : null;
   return { ...when, deadline, remindRule, remindAt: remindRule && reminderAtForRule(when, remindRule) };
 }
 
 /** The tasks by the one that they follow in their series. */
-export const nextTasks = derivedGroups(
+const nextTasks = derivedGroups(
   'tasks',
   () =>
     ({ spawnedFrom }) =>
@@ -97,30 +82,6 @@ export function laterDayOf(plan: PlanDocument, task: Task, from: DayKey): DayKey
   if (!canGoOn || nextTasks(plan).get(task.id)?.length) return undefined;
   // A missed day doesn't count, so even the last of five comes back until it is done.
   return nextInSeries(plan, { ...task, repeat: { ...repeat, count: null } }, from)?.date;
-}
-
-/**
- * What an open task has of its own on a later day of its series for which it stands as well. A reminder that was set for
- * that day or put off until then stays.
- */
-export function broughtTo(task: Task, day: DayKey): ReturnType<typeof occurrenceOn> {
-  const { remindAt, remindRule = null } = task;
-  return { ...occurrenceOn(task, day), ...(remindAt && remindAt >= day && { remindAt, remindRule }) };
-}
-
-/**
- * A task as it stands on a day, which is today by default. If nobody has ticked off a repeating task before, it comes
- * back on every day of its series. On other days it is overdue.
- */
-export function taskAsOf(plan: PlanDocument, task: Task, on?: DayKey): Task {
-  const { status, repeat, scheduledFor } = task;
-  // Most tasks don't repeat, and all are asked, so the day is only found out for those that do.
-  if (!repeat || !scheduledFor || status !== 'open') return task;
-  const day = on ?? todayKey();
-  if (scheduledFor >= day) return task;
-  if (!computed(() => laterDayOf(plan, task, day) === day)) return task;
-  const { seriesDay: _day, seriesStart: _start, ...others } = task;
-  return { ...others, ...broughtTo(task, day) };
 }
 
 // From this day on, tasks store a time for every changed field. That is more reliable than `updatedAt`.
@@ -141,6 +102,6 @@ export function isUntouchedNext(next: Task, previous: Task): boolean {
     !next.comments?.some(({ at }) => at > createdAt) &&
     next.title === previous.title &&
     (next.note ?? '') === (previous.note ?? '') &&
-    (next.scheduledStart ?? null) === (startInSeries(previous) ?? null)
+    (next.scheduledStart ?? null) === (previous.scheduledStart ?? null)
   );
 }

@@ -10,7 +10,6 @@ import {
   readClockTime,
   readDayWord,
   readEndOfPhrase,
-  readHours,
   readRelativePhrase,
   readRepeatPhrase,
   readThisNextPhrase,
@@ -54,8 +53,7 @@ test.each([
   ['call in 2 weeks', { n: 3, days: 14 }],
   ['call in one year', { n: 3, months: 12 }],
   ['call in 1.5 days', null],
-  ['call in 2 hours and 5 minutes', { n: 6, minutes: 125 }],
-  ['call in 1:30 h', { n: 3, minutes: 90 }],
+  ['call in 2hours', null],
   ['call in some days', null],
   ['call within 2 days', null],
 ])('"%s" ends in the distance %o', (line, phrase) => {
@@ -100,27 +98,6 @@ describe('clock times', () => {
       '5:55?',
     ]);
   });
-});
-
-test.each([
-  ['lunch 12-1pm', '12:0 for 60'],
-  ['lunch 11-1pm', '11:0 for 120'],
-  ['call from 2pm to 4pm', '14:0 for 120'],
-  ['read 9 am until 11.30 am', '9:0 for 150'],
-  ['workshop 14:00 – 16:00', '14:0 for 120'],
-  ['party 10pm-2am', '22:0 for 240'],
-  ['shift 10am to 2:30', '10:0 for 270'],
-  ['run 5:30-6:30', '5:30? for 60'],
-  ['walk noon to 1pm', '12:0 for 60'],
-  ['move lunch to 1pm', undefined],
-  ['read pages 3-5', undefined],
-  ['call 555-1234', undefined],
-  ['move 5pm to 5pm', undefined],
-])('"%s" ends in the hours %s', (line, hours) => {
-  const read = readHours(words(line));
-  expect(read ? `${read.hh}:${read.mm}${read.ambiguous ? '?' : ''} for ${read.minutes}` : undefined).toBe(
-    hours,
-  );
 });
 
 test('days by this and next, from a Thursday', () => {

@@ -47,8 +47,7 @@ const lines: [typed: string, read: string][] = [
   ['pay rent on the 31st', 'pay rent | 2026-03-31 | Mar 31'],
   ['taxes due april 15th', 'taxes | 2026-04-15 | Apr 15'],
   ['taxes 5 may', 'taxes | 2026-05-05 | May 5'],
-  ['taxes on 3/10', 'taxes | 2026-03-10 | Mar 10'],
-  ['taxes on 3/4', 'taxes | 2026-04-03 | Apr 3'],
+  ['taxes on 3/4', 'taxes | 2027-03-04 | Mar 4 2027'],
   ['taxes 12/5/26', 'taxes | 2026-12-05 | Dec 5'],
   ['find bill 12/5/2024', 'find bill | 2024-12-05 | Dec 5 2024'],
   ['report by eow', 'report | 2026-03-06 | end of week'],
@@ -71,7 +70,7 @@ const lines: [typed: string, read: string][] = [
   ['call mom tomorrow at 9', 'call mom | 2026-03-06 09:00 | tomorrow, at 09:00'],
   ['lunch at noon', 'lunch | 2026-03-05 12:00 | at 12:00, today'],
   ['lunch fri noon', 'lunch | 2026-03-06 12:00 | fri, at 12:00'],
-  ['fireworks around midnight', 'fireworks | 2026-03-06 00:00 | at 00:00'],
+  ['fireworks around midnight', 'fireworks | 2026-03-05 00:00 | at 00:00, today'],
   ['lunch 12:30', 'lunch | 2026-03-05 12:30 | at 12:30, today'],
   ['check oven 09:30', 'check oven | 2026-03-05 09:30 | at 09:30, today'],
   ['standup @9am', 'standup | 2026-03-05 09:00 | at 09:00, today'],
@@ -111,9 +110,6 @@ const lines: [typed: string, read: string][] = [
   ['read for 30m', 'read |  | 30m'],
   ['read 45 min', 'read |  | 45m'],
   ['read for 1.5 hours', 'read |  | 1h 30m'],
-  ['run april 11 10am 2h 30m', 'run | 2026-04-11 10:00 | Apr 11, at 10:00, 2h 30m'],
-  ['read for 1 hour 5 minutes', 'read |  | 1h 5m'],
-  ['read 2h30m', 'read |  | 2h 30m'],
   ['train 17:05 for 2h', 'train | 2026-03-05 17:05 | at 17:05, 2h, today'],
   ['read ~20 book', 'read book |  | 20m'],
   ['read ~1.5h', 'read |  | 1h 30m'],
@@ -130,18 +126,14 @@ const lines: [typed: string, read: string][] = [
   ['long run #marathon sat', 'long run | 2026-03-07 | sat, Run a marathon'],
   ['rm call bank', 'call bank |  | reminder'],
   ['remind me to call bank tomorrow at 9', 'call bank | 2026-03-06 09:00 | tomorrow, at 09:00, reminder'],
-  ['remind me tomorrow at 9 to call', 'call | 2026-03-06 09:00 | tomorrow, at 09:00, reminder'],
-  ['remind me in march to call', 'remind me in march to call |  | '],
+  ['remind me tomorrow at 9 to go to bank', 'go to bank | 2026-03-06 09:00 | tomorrow, at 09:00, reminder'],
   [
     'review budget every 2nd tue at 3pm !high #Home',
     'review budget | 2026-03-10 15:00 | every 2nd tue, at 15:00, high impact, Home',
   ],
 
-  // the hours of something are read together
-  ['call ann tomorrow from 2pm to 4pm', 'call ann | 2026-03-06 14:00 | tomorrow, 14:00–16:00'],
-
-  // two days leave the line whole, except that "next friday" wins over a date
-  ['call tomorrow friday', 'call tomorrow friday |  | '],
+  // two phrases of the same kind: the later one counts, except that "next friday" wins over a date
+  ['call tomorrow friday', 'call tomorrow | 2026-03-06 | friday'],
   ['meeting next friday 5/3', 'meeting | 2026-03-13 | next friday, May 3'],
 
   // plain text
@@ -170,10 +162,27 @@ const lines: [typed: string, read: string][] = [
 describe.each(['12h', '24h'])('on the %s clock', (clock) => {
   test.each(lines)('"%s"', (typed, expected) => {
     setClockPrefs(null, clock);
-    const chips = expected.replace(/(?<=at |, |–)\d\d:\d\d/g, clockText);
+    const chips = expected.replace(/(?<=at |, )\d\d:\d\d/g, clockText);
     expect(read(typed)).toBe(chips);
     setClockPrefs();
   });
+});
+
+test.each([
+  'send invoices on the last day of every month',
+  'lunch every other monday',
+  'water plants every 3 days starting friday',
+  'finish slides before thursday',
+  'call ann tomorrow from 2pm to 4pm',
+  'read 1h 30m',
+  'haircut friday next week',
+  // a time that is not for today
+  'friday lunch with Bob 1pm',
+  'piano mondays 5pm',
+  'back up every night at 11',
+  'dinner 24/10 7pm',
+])('"%s" stays whole, because only a part of it can be read', (line) => {
+  expect(read(line)).toBe(`${line} |  | `);
 });
 
 test('the fields that no chip shows in full', () => {
@@ -218,41 +227,12 @@ describe('words that the person keeps', () => {
   });
 });
 
-test('a name that sounds like a time to ring is told from others, unless its time is kept or read', () => {
-  const sounds = (line: string, options: TypedLineOptions = {}) =>
-    parseTypedLine(plan, line, thursday, { nowMin: elevenOClock, ...options }).soundsTimed;
-  const unread = [
-    'take antibiotic every 8 hours',
-    'pill at 8am and 8pm every day',
-    'eye drops 3x a day for a week',
-    'vitamins morning and night',
-    'feed the starter at 8 and 20',
-    'remind me when I get home to feed the fish',
-    'remind me to take a pill every 8 hours',
-    'catch 7:42 train tomorrow',
-    'set a timer for 10 minutes',
-  ];
-  const others = [
-    'pill at 8am every day',
-    'remind me to call the bank',
-    'water plants every 3 days',
-    'prepare the 3pm call',
-    'watch 3:10 to Yuma',
-    'bake cake at 180',
-    'run 10k in 50 min',
-  ];
-  expect(unread.filter((line) => !sounds(line))).toEqual([]);
-  expect(others.filter((line) => sounds(line))).toEqual([]);
-  expect(sounds('call at 7pm', { keep: ['at 7pm'] })).toBe(false);
-  expect(sounds('insulin 8am and 8pm', { forEvent: true })).toBe(false);
-});
-
-test('the title of an event keeps its signs, and what is written before them is read', () => {
-  const event = { forEvent: true };
-  expect(read('yoga tomorrow at 7pm #Health', event)).toBe(
+test('plain signs stay in the title, and what is written before them is read', () => {
+  const plain = { plainSigns: true };
+  expect(read('yoga tomorrow at 7pm #Health', plain)).toBe(
     'yoga #Health | 2026-03-06 19:00 | tomorrow, at 7 PM',
   );
-  expect(read('paint tomorrow #Home repairs !!', event)).toBe(
+  expect(read('paint tomorrow #Home repairs !!', plain)).toBe(
     'paint #Home repairs !! | 2026-03-06 | tomorrow',
   );
 });
@@ -287,28 +267,6 @@ describe('the person’s settings', () => {
     const off = makeHousePlan({ smartAdd: { dates: false } });
     expect(read(line, {}, off)).toBe('call tomorrow at 7pm |  | high impact');
     expect(read(line, { noDates: true })).toBe('call tomorrow at 7pm |  | high impact');
-  });
-
-  test('parts of the day and work days are those that the person has set', () => {
-    const own = makeHousePlan({
-      dayTimes: { morning: '07:30', evening: '19:30' },
-      workDays: [0, 1, 2, 3, 4],
-    });
-    expect(read('call mum this evening', {}, own)).toBe('call mum | 2026-03-05 19:30 | today at 7:30 PM');
-    expect(read('call mum tomorrow afternoon', {}, own)).toBe(
-      'call mum | 2026-03-06 14:00 | tomorrow, at 2 PM',
-    );
-    expect(parseTypedLine(own, 'bins on sunday, remind me the evening before', thursday).remindRule).toEqual({
-      daysBefore: 1,
-      at: '19:30',
-    });
-    for (const line of ['stretch every workday', 'stretch on working days at 9']) {
-      expect(parseTypedLine(own, line, thursday)).toMatchObject({
-        title: 'stretch',
-        repeat: { unit: 'week', n: 1, days: [0, 1, 2, 3, 4] },
-      });
-    }
-    expect(read('count the working days', {}, own)).toBe('count the working days |  | ');
   });
 
   test('a keyword files the task and stays in its title, unless the line says where to', () => {

@@ -1,18 +1,16 @@
 import type { ClockTime, DayKey, Impact } from '#foundation/basic-types.ts';
-import { addDays, durationLabel, minutesNow, todayKey } from '#foundation/dates.ts';
+import { clockText, durationLabel, minutesNow, padClock, todayKey, weekdayOf } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import type { ReminderRule } from '#plan/document/task-types.ts';
 import {
   exactDestinationRun,
   fileByKeyword,
   type ItemDestination,
   matchDestination,
 } from './destinations.ts';
-import type { UnderstoodPiece } from './phrase-passes.ts';
-import { type TypedRepeat, unitMinutes } from './phrases.ts';
-import { type PhraseContext, type ReadLine, readPhrases } from './read-phrases.ts';
-import { readReminded, readReminder, reminderPiece } from './typed-reminder.ts';
-import { findUnreadTime } from './unread-times.ts';
+import type { PhraseReading, UnderstoodPiece } from './phrase-passes.ts';
+import { reminderPrefix, timeBeforeTask } from './phrase-words.ts';
+import { nextWeekday, type TypedRepeat, unitMinutes } from './phrases.ts';
+import { readPhrases } from './read-phrases.ts';
 
 /** What a typed line says about a new task. */
 export interface SmartAddResult {
@@ -28,19 +26,9 @@ export interface SmartAddResult {
   unknownTag: string | null;
   impact: Impact | null;
   repeat: TypedRepeat | null;
-  /** The last day of an event of several days. */
-  lastDay: DayKey | null;
-  /** Whether an event is meant to fill its days. */
-  allDay: boolean;
-  /** Whether the line itself names a day. A repeat then keeps to that day. */
+  /** Whether the line itself names a day. */
   saysDay: boolean;
-  /** Whether the line says when in words that were only half understood. They all stay in the title. */
-  isHalfRead: boolean;
   remind: boolean;
-  /** How long before it is to remind, if the line says so. */
-  remindRule: ReminderRule | null;
-  /** Whether a task's title sounds as if it would ring, though the line sets no time: "take pill every 8 hours". */
-  soundsTimed: boolean;
 }
 
 export interface TypedLineOptions {
@@ -50,15 +38,10 @@ export interface TypedLineOptions {
   nowMin?: number;
   /** Read no dates, times and repeats. */
   noDates?: boolean;
-  /**
-   * The line names an event. It can last several days. Words with "#" or "!" stay in its title, and what is written
-   * before them is still read.
-   */
-  forEvent?: boolean;
+  /** Leave words with "#" or "!" in the title. What is written before them is still read. */
+  plainSigns?: boolean;
   /** The day from which something repeats if no day was typed; today unless given. */
   repeatsFrom?: DayKey | undefined;
-  /** The day on which an event begins whose line only says until when; today unless given. */
-  lastsFrom?: DayKey | undefined;
 }
 
 /** What is read from typed lines, as the person has set it. */
@@ -111,10 +94,10 @@ function readSigns(
   line: string,
   kept: ReadonlySet<string>,
   result: SmartAddResult,
-  forEvent = false,
+  plainSigns = false,
 ): WordPass {
   const typed = line.split(/\s+/);
-  const keepsSigns = forEvent || typed.filter((word) => word.startsWith('#')).length > mostDestinations;
+  const keepsSigns = plainSigns || typed.filter((word) => word.startsWith('#')).length > mostDestinations;
   const words: string[] = [];
   const pieces: UnderstoodPiece[] = [];
   const aside: WordPass['aside'] = [];
@@ -160,6 +143,40 @@ function readSigns(
   return { words, pieces, aside };
 }
 
+/** The first day of a repeat for which no day was typed. */
+function firstDayOf({ days }: TypedRepeat, from: DayKey): DayKey {
+  if (!days || days.includes(weekdayOf(from))) return from;
+  return days.map((day) => nextWeekday(day, from)).sort()[0] ?? from;
+}
+
+/** Whether a clock time without am or pm is meant for the afternoon. */
+function isAfternoon(reading: PhraseReading, hour: number, minutes: number): boolean {
+  if (reading.half) return reading.half === 'pm';
+  const forToday = (reading.day ?? reading.today) === reading.today;
+  if (forToday && reading.nowMin !== null && !reading.repeat) return minutes <= reading.nowMin;
+  return hour <= 6;
+}
+
+/** Decides what depends on the whole line: the day of a repeat, and the time that was meant. */
+function settleDayAndTime(reading: PhraseReading, repeatsFrom: DayKey): void {
+  if (reading.repeat) reading.day ??= firstDayOf(reading.repeat, repeatsFrom);
+
+  if (reading.clock) {
+    const { hh, mm, piece } = reading.clock;
+    const minutes = hh * 60 + mm;
+    reading.start = padClock(isAfternoon(reading, hh, minutes) ? minutes + 720 : minutes);
+    piece.label = `at ${clockText(reading.start)}`;
+  }
+  if (reading.part) {
+    const { time, isToday, piece } = reading.part;
+    if (!reading.start) {
+      reading.start = time;
+      piece.label = `at ${clockText(time)}`;
+    }
+    if (isToday) piece.label = `today ${piece.label}`;
+  }
+}
+
 /** Puts what stays in the title back where it was. */
 function titleOf(words: readonly string[], aside: WordPass['aside']): string {
   let from = 0;
@@ -195,48 +212,31 @@ export function parseTypedLine(
     unknownTag: null,
     impact: null,
     repeat: null,
-    lastDay: null,
-    allDay: false,
     saysDay: false,
-    isHalfRead: false,
     remind: false,
-    remindRule: null,
-    soundsTimed: false,
   };
+
+  const [opening = '', prefix = ''] = reminderPrefix.exec(result.title) ?? [];
+  const asked = result.title.slice(opening.length).replace(timeBeforeTask, '$2 $1');
+  if (prefix && asked && !kept.has(prefix.toLowerCase())) {
+    result.remind = true;
+    result.understood.push({ label: 'reminder', from: prefix });
+    result.title = asked;
+  }
   if (!result.title) return result;
 
-  const context: PhraseContext = {
+  const signs = readSigns(plan, result.title, kept, result, options.plainSigns);
+  const context = {
     plan,
     today,
     kept,
     nowMin: options.nowMin ?? (today === todayKey() ? minutesNow() : null),
-    kind: options.forEvent ? 'event' : 'task',
-    repeatsFrom: options.repeatsFrom ?? today,
-    lastsFrom: options.lastsFrom,
   };
   const readsDates = prefs.dates && !options.noDates;
-  const reminder = readReminder(result.title, context, readsDates);
-  const signs = readSigns(plan, reminder?.line ?? result.title, kept, result, options.forEvent);
-  let phrases: ReadLine | null = null;
-  if (reminder && readsDates) {
-    const reminded = readReminded(signs.words, reminder, context, result.estimateMin);
-    if (!reminded) {
-      const keep = [...kept, reminder.from];
-      const whole = parseTypedLine(plan, text, today, { ...options, keep, noDates: true });
-      return { ...whole, ...(options.forEvent ? { isHalfRead: true } : { soundsTimed: true }) };
-    }
-    phrases = reminded.phrases;
-    result.remindRule = reminded.rule;
-  } else if (readsDates) {
-    phrases = readPhrases(signs.words, context, result.estimateMin);
-  }
-  if (reminder) {
-    result.remind = true;
-    result.understood = [reminderPiece(reminder, result.remindRule)];
-  }
-  const left = prefs.keepDateWords || !phrases ? signs.words : phrases.left;
+  const reading = readPhrases(readsDates ? signs.words : [], context, result.estimateMin);
+  const left = readsDates && !prefs.keepDateWords ? reading.left : signs.words;
   result.title = titleOf(left, signs.aside) || result.title;
-  result.understood = [...(phrases?.pieces ?? []), ...result.understood, ...signs.pieces];
+  result.understood = [...reading.pieces, ...result.understood, ...signs.pieces];
 
   const filed = prefs.keywords && !result.destination ? fileByKeyword(plan, result.title, kept) : null;
   if (filed) {
@@ -244,25 +244,18 @@ export function parseTypedLine(
     result.understood.push({ label: filed.dest.name, from: filed.word });
   }
 
-  // Whoever keeps a time as text knows that it doesn't ring.
-  const unread = findUnreadTime(phrases?.left ?? signs.words)?.toLowerCase();
-  const isKept = unread !== undefined && [...kept].some((words) => words.includes(unread));
-  const canRing = reminder !== null || phrases?.start || options.forEvent;
-  result.soundsTimed = prefs.dates && !canRing && unread !== undefined && !isKept;
-
-  if (!phrases) return { ...result, isHalfRead: readsDates };
-  const { day, start, lastDay, allDay, estimateMin, repeat, saysDay } = phrases;
-  // "At midnight" means the next one, whatever day the line is typed for.
-  const isNextMidnight = start === '00:00' && (!day || phrases.dayText === 'tonight');
-  if (start && !day && !isNextMidnight) result.understood.push({ label: 'today', from: '' });
+  const saysDay = reading.day !== null;
+  settleDayAndTime(reading, options.repeatsFrom ?? today);
+  if (reading.start && !reading.day) {
+    reading.day = today;
+    result.understood.push({ label: 'today', from: '' });
+  }
   return {
     ...result,
-    scheduledFor: isNextMidnight ? addDays(today, 1) : (day ?? (start && today)),
-    scheduledStart: start,
-    estimateMin,
-    repeat,
-    lastDay,
-    allDay,
+    scheduledFor: reading.day,
+    scheduledStart: reading.start,
+    estimateMin: reading.estimateMin,
+    repeat: reading.repeat,
     saysDay,
   };
 }

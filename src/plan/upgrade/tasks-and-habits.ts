@@ -7,7 +7,6 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { ensureInbox } from '#plan/lists/inbox.ts';
 import { reminderAtForRule, ruleOfReminder } from '#plan/tasks/task-reminders.ts';
-import { dayInSeries, startInSeries } from '#plan/tasks/task-series.ts';
 
 /** Earlier versions stored whether a task was for work. */
 interface WithWork {
@@ -117,8 +116,7 @@ export function remindOfEveryRepeat({ tasks }: PlanDocument): void {
     if (task.status !== 'open' || !task.repeat) continue;
     const first = recordById(tasks, task.seriesId) ?? task;
     if ([task, first].some((each) => each.remindRule || hasOwnReminder(each))) continue;
-    const planned = { scheduledFor: dayInSeries(first), scheduledStart: startInSeries(first) };
-    const rule = ruleOfReminder({ ...first, ...planned });
+    const rule = ruleOfReminder(first);
     if (!rule) continue;
     task.remindRule = rule;
     task.remindAt ??= reminderAtForRule(task, rule);

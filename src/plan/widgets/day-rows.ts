@@ -10,7 +10,6 @@ import type { Task } from '#plan/document/task-types.ts';
 import { habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
 import { impactRank } from '#plan/tasks/impact.ts';
 import { isOffCalendar, tasksByDay, tasksByDeadline } from '#plan/tasks/task-queries.ts';
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 import type { WidgetColor, WidgetEventRow, WidgetRow, WidgetTaskRow } from './content-types.ts';
 import { widgetHabitRow, widgetHabits, widgetTaskRow } from './task-rows.ts';
 import { calendarShade } from './widget-calendars.ts';
@@ -45,7 +44,7 @@ export const widgetEventTitle = ({ title }: CalendarEvent): string => title || '
 export function widgetDayTasks(plan: PlanDocument, config: DaysWidgetFields, day: DayKey): Task[] {
   const { tasks, whichTasks, taskLists, untimed } = config;
   if (!tasks) return [];
-  const planned = (tasksByDay(plan).get(day) ?? []).map((task) => taskAsOf(plan, task));
+  const planned = tasksByDay(plan).get(day) ?? [];
   const due = whichTasks === 'scheduled' ? [] : (tasksByDeadline(plan).get(day) ?? []);
   return [...new Set([...planned, ...due])].filter(
     (task) =>

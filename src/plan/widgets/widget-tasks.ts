@@ -8,7 +8,6 @@ import { isListSecluded } from '#plan/lists/lists-on-pages.ts';
 import { shownWithDoneTest } from '#plan/tasks/completed-display.ts';
 import { impactRank } from '#plan/tasks/impact.ts';
 import { openTasks, shownInPlaces } from '#plan/tasks/task-queries.ts';
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 import { readTaskSource, tasksOnList } from './task-source.ts';
 import { tasksOfViewBox } from './view-boxes.ts';
 import type { TasksWidgetFields, WidgetTaskSort } from './widget-config.ts';
@@ -80,8 +79,7 @@ export function widgetTasks(plan: PlanDocument, config: TasksWidgetFields, day: 
   const fitsDay = dayTest(config, day);
   const lowestRank = lowestRanks[priority] ?? Number.POSITIVE_INFINITY;
   const isOneList = readTaskSource(source).kind === 'list';
-  const asOfDay = candidates(plan, config, day).map((task) => taskAsOf(plan, task, day));
-  return asOfDay.filter(
+  return candidates(plan, config, day).filter(
     (task) =>
       isInSight(task) &&
       fitsDay(task) &&

@@ -2,7 +2,6 @@ import './cards.css';
 import { monthName, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { expectSameControl } from '#foundation/ui/second-press.ts';
 import { type CleanupCandidate, type CleanupKind, cleanupReason } from '#plan/planning/clean-up.ts';
 import { doWithUndo } from '#planning/decisions/decide.ts';
 import { quietButton, renderDecisionChips, taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
@@ -41,7 +40,6 @@ function backButton(store: PlanStore, { answers }: CleanupWalk): Child {
 /** Shows the next card after an answer. */
 function goOn(...answer: Parameters<typeof stepOn>): void {
   stepOn(...answer);
-  expectSameControl();
 }
 
 /** A task that needs a decision, with the possible answers. */

@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import '#foundation/ui/double-click.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
@@ -122,7 +123,8 @@ test.each([320, 390, 1280])('the answers are at the same place on every card, %i
   openRoomPage(makeStore({ tasks, lists: [makeList('Home')] }), 'reviewnow');
   const places = ['Skip', 'Skip', 'Mark done'].map((next) => {
     const words = document.querySelector('.clean-up-words');
-    expect(words?.scrollHeight, shown()[0]).toBe(words?.clientHeight);
+    // The browser rounds both, so they can differ by one even if all words are visible.
+    expect((words?.scrollHeight ?? 0) - (words?.clientHeight ?? 0), shown()[0]).toBeLessThanOrEqual(1);
     const { x, y } = button('Mark done').getBoundingClientRect();
     if (next === 'Skip') press(next);
     return [x, y];

@@ -2,7 +2,6 @@ import { recordById } from '#foundation/records.ts';
 import { Signal } from '#foundation/signals.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
-import { keepRowsStill } from '#foundation/ui/row-moves.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { type CleanupList, listsByCleanup } from '#plan/planning/clean-up.ts';
 import { quietButton } from '#planning/decisions/decision-chips.ts';
@@ -18,7 +17,6 @@ const states = [
 
 function listRow(store: PlanStore, { id, name, count, someday }: CleanupList): HTMLElement {
   const state = selectControl(name, someday ? 'someday' : 'active', states, (picked) => {
-    keepRowsStill();
     store.setListSomeday(id, picked === 'someday');
   });
   return buildElement(

@@ -1,9 +1,6 @@
 import './coach-body.css';
-import { thisHour } from '#foundation/dates.ts';
 import { computed, Signal } from '#foundation/signals.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
-import { ownSignal } from '#foundation/ui/parts.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { type CoachCard, coachMenuPicks } from '#plan/planning/coach-cards.ts';
 import { renderFocusRow } from '#planning/focus/focus-row.ts';
@@ -51,15 +48,9 @@ export function renderCoachBody(context: PlanningContext): HTMLElement {
   const index = shownIndex(cards);
   const card = cards[index];
   const tip = card && renderCoachTip(context, card);
-  // The last suggestion leaves a gap until the pointer rests. Otherwise, the shortcuts would move up at once.
-  tip?.toggleAttribute(rowMark, cards.length === 1);
   const focusRow = renderFocusRow(context);
   const focusShown = focusRow !== undefined;
-  // The shortcuts don't change with the suggestion, because whoever puts it off may be on the way to one of them.
-  const { value: firstCard } = ownSignal(`first card since ${thisHour()}`, card);
-  const picks = computed(() =>
-    coachMenuPicks(store.data, coachContextNow(store), { card: firstCard, focusShown }),
-  );
+  const picks = computed(() => coachMenuPicks(store.data, coachContextNow(store), { card, focusShown }));
   return makeDiv(
     'cb',
     focusRow,

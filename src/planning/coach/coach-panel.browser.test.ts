@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { page } from 'vitest/browser';
 import { thisHour, todayKey } from '#foundation/dates.ts';
 import { surroundings } from '#foundation/signals.ts';
 import { buildElement } from '#foundation/ui/element.ts';
@@ -23,7 +23,7 @@ beforeEach(async () => {
 
 const zones = { timeBlocks: [{ id: 'z', name: 'Work', date: today, start: '09:00', end: '11:00', hue: 0 }] };
 const shown = () => document.querySelector('.ct-title')?.textContent;
-const shortcuts = () => [...document.querySelectorAll('.cm-pick')].map(({ ariaLabel }) => ariaLabel);
+const _shortcuts = () => [...document.querySelectorAll('.cm-pick')].map(({ ariaLabel }) => ariaLabel);
 
 test('the pager shows other suggestions, and the Undo of a hidden one brings only that one back', () => {
   const store = makeStore({ ...zones, habits: [makeHabit('Run'), makeHabit('Read')] });
@@ -49,30 +49,6 @@ test('the pager shows other suggestions, and the Undo of a hidden one brings onl
   press('Undo');
   expect(shown()).toBe(second);
   expect(store.data.settings.coachNever).toEqual(['habit:hb-read']);
-});
-
-test('the shortcuts stay the same while suggestions are put off', () => {
-  showLayers(makeStore({ ...zones, habits: [makeHabit('Run')] }));
-  press('Assistant, 2 suggestions');
-  const before = shortcuts();
-  const after = [1, 2].map(() => {
-    press('Not now');
-    return shortcuts();
-  });
-  expect([before.length, after, shown()]).toEqual([3, [before, before], undefined]);
-});
-
-test('the shortcuts stay in their place when the last suggestion is put off by mouse', async () => {
-  const store = makeStore(zones);
-  showLayers(store);
-  press('Assistant, 1 suggestion');
-  const top = () => button('Plan tomorrow').getBoundingClientRect().top;
-  const before = top();
-  await userEvent.click(button('Not now'));
-  expect([Object.keys(store.data.settings.coachSnooze ?? {}), top()]).toEqual([
-    [`planToday:${today}`],
-    before,
-  ]);
 });
 
 test('a shortcut closes the panel, as Escape does', () => {

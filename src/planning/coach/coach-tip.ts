@@ -1,6 +1,5 @@
 import { makeButton, makeDiv, makeGroup } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
-import { leaveRow } from '#foundation/ui/row-moves.ts';
 import type { CoachAction, CoachCard } from '#plan/planning/coach-cards.ts';
 import { closeCoachPopup } from '#planning/coach-state.ts';
 import { openPlanning } from '#planning/planner-state.ts';
@@ -31,11 +30,9 @@ export function renderCoachTip(context: PlanningContext, card: CoachCard): HTMLE
   const { id, kind, title, body, label, action } = card;
   const run = () => runCoachAction(context, action);
   const putOff = () => {
-    leaveRow(tip);
     putOffSuggestion(context, id);
   };
   const turnOff = () => {
-    leaveRow(tip);
     neverSuggest(context, kind);
   };
 

@@ -3,7 +3,6 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { tasksOfDay } from '#plan/tasks/task-queries.ts';
 import { decideWithUndo, type QuickDecision } from '#planning/decisions/decide.ts';
@@ -24,7 +23,7 @@ function openRow({ store }: PlanningContext, { id, title }: Task, isOver: boolea
   };
   return buildElement(
     'li',
-    { dataset: { record: `task:${id}` }, [rowMark]: '' },
+    { dataset: { record: `task:${id}` } },
     makeSpan('dsf-title', title),
     makeDiv(
       'dsf-acts',

@@ -4,10 +4,8 @@ import { clockText } from '#foundation/dates.ts';
 import { Signal } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
 import { openPicker } from '#foundation/ui/fields.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { memo } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
-import { leaveRow } from '#foundation/ui/row-moves.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -117,7 +115,6 @@ function drawHabitRow(store: PlanStore, habit: Habit, day: DayKey): HTMLElement 
   const skip = makeButton(
     'mini-btn',
     () => {
-      leaveRow(skip);
       const says = `Skipped ${label} ${word.toLowerCase()}`;
       store.batch(says, () => store.skipHabit(id, day));
       undoToast(store, says);
@@ -128,7 +125,6 @@ function drawHabitRow(store: PlanStore, habit: Habit, day: DayKey): HTMLElement 
   const remove = makeButton(
     'mini-btn',
     () => {
-      leaveRow(remove);
       store.batch('Took the habit off the day', () => {
         store.setHabitExtraDay(id, day, false);
         store.setHabitPlanTime(id, day, undefined);
@@ -140,7 +136,7 @@ function drawHabitRow(store: PlanStore, habit: Habit, day: DayKey): HTMLElement 
 
   return buildElement(
     'li',
-    { class: `day-habit is-${result}`, dataset: { record: `habit:${id}` }, [rowMark]: '' },
+    { class: `day-habit is-${result}`, dataset: { record: `habit:${id}` } },
     makeDiv('day-habit-text', titleOf(store, habit, 'day-habit-title'), makeSpan('day-habit-status', status)),
     makeDiv(
       'day-habit-acts',
@@ -161,11 +157,9 @@ export function renderHabitRows(store: PlanStore, habits: readonly Habit[], day:
   const word = shortDayWord(day).toLowerCase();
   const bringBack = ({ id, label }: Habit) => {
     const press = () => {
-      leaveRow(button);
       store.batch('Brought the habit back', () => store.skipHabit(id, day));
     };
     const button = makeButton('day-habit-back', press, label);
-    button.toggleAttribute(rowMark, true);
     button.title = `Bring ${label} back to ${word}`;
     return button;
   };
@@ -173,7 +167,7 @@ export function renderHabitRows(store: PlanStore, habits: readonly Habit[], day:
     'day-habits',
     habits.length === 0
       ? // It stays as long as rows do, because what is added by a press can be below it.
-        buildElement('div', { class: 'planner-none', [rowMark]: '' }, 'None')
+        buildElement('div', { class: 'planner-none' }, 'None')
       : buildElement(
           'ul',
           null,
@@ -193,12 +187,11 @@ function renderSuggestedHabit(store: PlanStore, { habit, why }: SuggestedHabit, 
   const { id } = habit;
   const word = shortDayWord(day);
   const add = () => {
-    leaveRow(row);
     store.batch(`Put the habit on ${word.toLowerCase()}`, () => store.setHabitExtraDay(id, day, true));
   };
   const row = buildElement(
     'li',
-    { class: 'suggested-habit', dataset: { record: `habit:${id}` }, [rowMark]: '' },
+    { class: 'suggested-habit', dataset: { record: `habit:${id}` } },
     makeDiv('suggested-habit-why', makeSpan('chip is-late', why), 'Habit'),
     titleOf(store, habit, 'suggested-habit-title'),
     makeDiv(

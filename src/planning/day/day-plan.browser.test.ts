@@ -1,11 +1,9 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
 import '#foundation/theme.css';
 import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeHabit, makeTask } from '#kit/plans.ts';
-import { pressQuickly } from '#kit/quick-presses.ts';
 import { button, buttonsNamed, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -37,7 +35,7 @@ const rowOf = (title: string) =>
   button(title, document.querySelector('.planned-day') as Element).closest(
     '.planned-task-row',
   ) as HTMLElement;
-const pinOf = (title: string) => rowOf(title).querySelector('[aria-pressed]') as HTMLElement;
+const _pinOf = (title: string) => rowOf(title).querySelector('[aria-pressed]') as HTMLElement;
 const chip = (name: string) =>
   [...document.querySelectorAll('.move-chip')].find(({ textContent }) => textContent === name) as Element;
 
@@ -91,25 +89,6 @@ test('a task can be moved off the day by its button or by dragging, and onto the
   const offered = button('Left').closest('.suggestion') as HTMLElement;
   drag(offered, document.querySelector('.planned-tasks') as Element);
   expect(taskOf(store, 't-left')).toMatchObject({ scheduledFor: tomorrow, scheduledStart: '10:00' });
-});
-
-test('tasks that wait for the hand to rest still wait when one of them shows its choices', async () => {
-  const on = (title: string, order: number) => makeTask(title, { scheduledFor: today, order });
-  show(makeStore({ tasks: ['Tidy', 'Call', 'Write'].map(on) }));
-  const topOf = (name: string) => button(name).getBoundingClientRect().top;
-  const isInSight = (element: Element) => {
-    const { x, y } = element.getBoundingClientRect();
-    return element.contains(document.elementFromPoint(x + 5, y + 5));
-  };
-  await userEvent.click(pinOf('Call'));
-  const before = topOf('Move Write');
-  await userEvent.click(button('Move Write'));
-  expect([planned(), topOf('Move Write')]).toEqual([['Tidy', 'Call', 'Write'], before]);
-  expect(isInSight(button('Next week'))).toBe(true);
-
-  // What changes the list itself shows it as it is now.
-  await userEvent.click(button('Priority Pinned'));
-  expect(planned()).toEqual(['Call']);
 });
 
 test('a task that is dropped where it can’t go within its day stays, and a message says why', () => {
@@ -194,29 +173,4 @@ test('a neglected habit is added to the day and removed again', () => {
   press('Remove');
   expect(habitOf(store)).toMatchObject({ planExtra: [], planTimes: {} });
   expect(textsOf('.suggested-habit')).toHaveLength(1);
-});
-
-test('habits are added, skipped and brought back by quick presses one after the other', async () => {
-  const names = ['Swim', 'Run', 'Row'];
-  const store = makeStore({
-    habits: names.map((name) => makeHabit(name, { recurrence: { kind: 'after', everyDays: 30 } })),
-    habitEntries: names.map((name) => ({
-      habitId: `hb-${name.toLowerCase()}`,
-      date: '2026-02-12',
-      state: 'done' as const,
-      markedAt: '2026-02-12',
-    })),
-  });
-  show(store);
-  const inSight = (...buttons: HTMLElement[]) => {
-    buttons[0]?.scrollIntoView({ block: 'center' });
-    return pressQuickly(...buttons);
-  };
-  const offered = textsOf('.suggested-habit-title');
-  await inSight(...buttonsNamed('Add to Today').slice(0, 2));
-  expect(textsOf('.suggested-habit-title')).toEqual(offered.slice(2));
-  await inSight(...buttonsNamed('Skip'));
-  expect(textsOf('.day-habit-back')).toHaveLength(2);
-  await inSight(...document.querySelectorAll<HTMLElement>('.day-habit-back'));
-  expect(textsOf('.day-habit-back')).toEqual([]);
 });

@@ -17,7 +17,7 @@ const whose = (day: DayKey) => `${longDayWord(day).replace('Today', 'today')}’
 export function takeOffCalendar(store: PlanStore, day: DayKey, tasks: readonly Task[]): void {
   const timed = tasks.filter(isTimed);
   store.batch('Removed tasks from the calendar', () => {
-    for (const { id } of timed) store.timeTaskOnDay(id, day, null);
+    for (const { id } of timed) store.scheduleTask(id, day);
   });
   undoToast(store, `Took ${plural(timed.length, 'task')} off the calendar`);
 }

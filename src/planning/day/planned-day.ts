@@ -6,13 +6,11 @@ import { Signal } from '#foundation/signals.ts';
 import { explainRefusal } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { nearPart, part } from '#foundation/ui/parts.ts';
 import { progressBar } from '#foundation/ui/progress-bar.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { plannerTabShown, planViewConfig } from '#plan/planning/planner-prefs.ts';
 import { dayPlanOf } from '#plan/planning/suggestions.ts';
-import { comingBackLine } from '#planning/coming-back-line.ts';
 import { longDayWord } from '#planning/day-words.ts';
 import { decideWithUndo } from '#planning/decisions/decide.ts';
 import { plannerCard } from '#planning/planner-card.ts';
@@ -78,7 +76,7 @@ function taskLists(store: PlanStore, day: DayKey, open: readonly Task[]): Child 
   };
   if (rows.length === 0) {
     // It stays as long as rows do, because the suggestions can be below it.
-    return takeDrops(buildElement('div', { class: 'planned-tasks planner-none', [rowMark]: '' }, 'None'));
+    return takeDrops(buildElement('div', { class: 'planned-tasks planner-none' }, 'None'));
   }
   const untimed = rows.filter(({ scheduledStart }) => !scheduledStart);
   const timed = rows.filter(({ scheduledStart }) => scheduledStart);
@@ -132,7 +130,6 @@ export function renderPlannedDay(
     plannedFilterToggle(isToday(day) ? 'today' : 'tomorrow'),
     open.length > 0 && timedBar(open),
     taskLists(store, day, open),
-    comingBackLine(store, day),
     plannerTabShown(data, 'habits') &&
       nearPart(
         'habits',

@@ -5,7 +5,6 @@ import { computed, Signal } from '#foundation/signals.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeGroup, makeSpan } from '#foundation/ui/element.ts';
 import { foldByEscape } from '#foundation/ui/floating.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { memo } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import { addMinutesToClock } from '#plan/calendar/event-form.ts';
@@ -81,7 +80,6 @@ function drawPlannedTask(store: PlanStore, task: Task, day: DayKey): HTMLElement
         },
       }),
   );
-  item.toggleAttribute(rowMark, true);
   foldByEscape(item, moveButton);
   return makeDraggable(item, id);
 }
@@ -96,7 +94,7 @@ export const renderDoneTask = memo(
     const open = () => openScreen('openTaskWindow', store, task.id);
     return buildElement(
       'li',
-      { class: 'done-task', [rowMark]: '' },
+      { class: 'done-task' },
       reopenTick(store, task),
       makeButton('done-task-title', open, task.title),
     );

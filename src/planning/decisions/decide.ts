@@ -1,10 +1,7 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { clockText, nowStamp, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import { leaveRow } from '#foundation/ui/row-moves.ts';
-import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
-import { doubleClickMs } from '#foundation/ui/timings.ts';
 import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { isAskedThoughPlanned } from '#plan/planning/clean-up.ts';
@@ -19,9 +16,15 @@ import { laterDecision } from './decision-state.ts';
 export type QuickDecision =
   'done' | 'delete' | 'quiet' | 'today' | 'tomorrow' | 'nextWeek' | 'nextMonth' | 'noDate' | 'date';
 
-/** The time of an open task if it would be over on a day to which the task is moved. */
-function timeOver({ status, scheduledStart: start }: Task, day: DayKey | null): ClockTime | undefined {
-  const isOver = status === 'open' && day === todayKey() && `${day}T${start}` <= nowStamp();
+/**
+ * The time of an open task if it would be over on a day to which the task is moved. A repeating task keeps its time,
+ * because later ones take it over.
+ */
+function timeOver(
+  { status, repeat, scheduledStart: start }: Task,
+  day: DayKey | null,
+): ClockTime | undefined {
+  const isOver = status === 'open' && !repeat && day === todayKey() && `${day}T${start}` <= nowStamp();
   return isOver && start ? start : undefined;
 }
 
@@ -62,7 +65,7 @@ function applyTaskDecision(
       store.batch(says, () => {
         store.moveToDay([taskId], day);
         // So it still has to be scheduled, and doesn't pass for a task that is.
-        if (day && over) store.timeTaskOnDay(taskId, day, null);
+        if (day && over) store.scheduleTask(taskId, day);
         // The person has just confirmed this task by giving it a day, so the clean-up needn't ask about it soon.
         if (isAskedThoughPlanned(task)) store.updateTask(taskId, { keptOn: todayKey() });
       });
@@ -79,14 +82,9 @@ export type AfterDecision = (step: UndoStep | undefined) => void;
  * If the action returns no text, there is no toast.
  */
 export function doWithUndo(store: PlanStore, act: () => string | undefined, after?: AfterDecision): void {
-  const { event } = window;
-  // After a drag, this would be the row on which the task was dropped.
-  if (event?.type === 'click' && event.target instanceof Element) leaveRow(event.target);
   const before = store.lastUndo;
   const text = act();
   if (!text) return;
-  // Whoever decides quickly presses the same button for the next task. Only a double click counts once.
-  ignoreSecondPress(doubleClickMs);
   const step = store.lastUndo === before ? undefined : store.lastUndo;
   laterDecision.value = undefined;
   after?.(step);

@@ -7,7 +7,6 @@ import { type Child, makeButton, makeDiv, makeSign } from '#foundation/ui/elemen
 import { openPicker } from '#foundation/ui/fields.ts';
 import { foldByEscape } from '#foundation/ui/floating.ts';
 import { writingPlace } from '#foundation/ui/redraw.ts';
-import { leaveRow } from '#foundation/ui/row-moves.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -50,7 +49,6 @@ export function openDateField(element: HTMLElement, onPick: (day: DayKey) => voi
   const today = todayKey();
   const field = settledField('date', null, 'Pick a date', (day) => {
     if (!day || day < today) return;
-    leaveRow(field);
     onPick(day);
   });
   field.min = today;

@@ -1,6 +1,5 @@
 import './decision-row.css';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 
 /** The title of a row, which opens the item that the row is about. */
 export function rowTitle(title: string, open: () => void): HTMLButtonElement {
@@ -11,7 +10,7 @@ export function rowTitle(title: string, open: () => void): HTMLButtonElement {
 export function decisionRow(record: string, title: Child, says: string, ...actions: Child[]): HTMLElement {
   return buildElement(
     'div',
-    { class: 'decision-row', dataset: { record }, [rowMark]: '' },
+    { class: 'decision-row', dataset: { record } },
     makeDiv('decision-row-words', title, says && makeSpan('decision-row-note', says)),
     makeDiv('decisions', actions),
   );

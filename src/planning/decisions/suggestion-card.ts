@@ -5,14 +5,12 @@ import { computed } from '#foundation/signals.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { makeButton, makeDiv, makeGroup, makeSign, makeSpan } from '#foundation/ui/element.ts';
 import { foldByEscape } from '#foundation/ui/floating.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { memo } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { pickerDayText } from '#plan/tasks/repeat-choices.ts';
 import { repeatPinsDays } from '#plan/tasks/repeat-rules.ts';
 import { describeRepeatRule } from '#plan/tasks/repeat-words.ts';
-import { dayInSeries } from '#plan/tasks/task-series.ts';
 import { shortDayWord } from '#planning/day-words.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -41,7 +39,7 @@ function repeatNote(store: PlanStore, task: Task): HTMLElement | undefined {
   };
   return makeDiv(
     'suggestion-repeat',
-    makeSpan('', `${describeRepeatRule(repeat, dayInSeries(task))}.${stays}`),
+    makeSpan('', `${describeRepeatRule(repeat, scheduledFor)}.${stays}`),
     next && makeButton('mini-btn', () => doWithUndo(store, skip), `Skip to ${pickerDayText(next)}`),
   );
 }
@@ -106,7 +104,6 @@ function drawSuggestionCard(
         },
       }),
   );
-  card.toggleAttribute(rowMark, true);
   wholeCardOpener(card, open);
   foldByEscape(card, later);
   makeDraggable(card, id);

@@ -2,7 +2,6 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
-import { pressQuickly } from '#kit/quick-presses.ts';
 import { button, buttonsNamed, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
@@ -62,16 +61,6 @@ test("today's open tasks are offered for tomorrow first, and move there and back
   expect(offered()).toEqual(['Call']);
   // The focus is on the next suggestion, so that the next press can follow at once.
   await expect.poll(() => document.activeElement).toBe(button('Move to Tomorrow'));
-});
-
-test('quick presses move the suggestions at which they were aimed, and not their neighbours', async () => {
-  const store = makeStore({ tasks: ['Call', 'Write', 'Mow', 'Bake'].map((title) => left(title, today)) });
-  show(store, { day: tomorrow, view: 'tomorrow' });
-  await pressQuickly(...buttonsNamed('Move to Tomorrow').slice(0, 2));
-  expect(offered()).toEqual(['Mow', 'Bake']);
-  const [mow] = buttonsNamed('Mark Mow done');
-  if (mow) await pressQuickly(mow, button('Move all to Fri'));
-  expect(toastText()).toBe('Moved 1 task to Friday');
 });
 
 test('more rows are shown on request, with one count for overdue tasks and the clean-up', () => {

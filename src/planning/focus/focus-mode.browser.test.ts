@@ -4,7 +4,6 @@ import { setClockPrefs } from '#foundation/dates.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { showLayers } from '#kit/layers.ts';
 import { makeTask } from '#kit/plans.ts';
-import { pressQuickly } from '#kit/quick-presses.ts';
 import { press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -227,12 +226,4 @@ test('a suggested task shows its time if it is planned for today, and otherwise 
   openFocusMode(open(onDay('Write', at), makeTask('Tax', { scheduledFor: '2026-03-02', ...at })));
   const places = [...drawn().querySelectorAll('.fm-place')].map(({ textContent }) => textContent);
   expect(places).toEqual(['Inbox · Mon Mar 2', 'Inbox · 11:00']);
-});
-
-test('steps of the task are ticked by quick presses one below the other', async () => {
-  const steps = [1, 2, 3, 4, 5].map((at) => ({ id: `s${at}`, text: `Step ${at}`, done: false, order: at }));
-  openFocusForTask(open(onDay('Write', { steps })), 't-write');
-  const boxes = () => [...drawn().querySelectorAll<HTMLElement>('.fm-steps input')];
-  await pressQuickly(...boxes().slice(0, 2));
-  expect(boxes().map(({ ariaLabel }) => ariaLabel)).toEqual(['Step 3', 'Step 4', 'Step 5']);
 });

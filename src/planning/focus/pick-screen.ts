@@ -2,7 +2,6 @@ import { clockText, isToday, shortDayOrYear, todayKey } from '#foundation/dates.
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { type FocusPick, focusCandidates, topFocusCandidate } from '#plan/planning/focus-picks.ts';
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 import { taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
 import type { PlanningContext } from '#planning/planning-context.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -15,7 +14,7 @@ import { startFocus } from './session-changes.ts';
  * look like today's.
  */
 export function focusPlaceText(store: PlanStore, task: Task): string {
-  const { scheduledFor: day, scheduledStart } = taskAsOf(store.data, task);
+  const { scheduledFor: day, scheduledStart } = task;
   const when = day && !isToday(day) ? shortDayOrYear(day) : clockText(scheduledStart);
   return [taskPlaceLabel(store, task), when].filter(Boolean).join(' · ');
 }

@@ -1,9 +1,7 @@
 import { minutesNow } from '#foundation/dates.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
 import { smallCheckbox } from '#foundation/ui/fields.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildSvg } from '#foundation/ui/icons.ts';
-import { leaveRow } from '#foundation/ui/row-moves.ts';
 import type { SavedFocusSession } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { type BusyItem, busyItems } from '#plan/planning/focus-picks.ts';
@@ -16,6 +14,7 @@ import {
 } from '#plan/planning/focus-session.ts';
 import { taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
 import type { PlanningContext } from '#planning/planning-context.ts';
+import { tickRow } from '#tasks/row/tick-animation.ts';
 import { renderDayStrip } from './day-strip.ts';
 import { areLengthsOpen } from './focus-state.ts';
 import { isShownOver, shownMinute } from './focus-ticker.ts';
@@ -176,15 +175,9 @@ function nextSteps({ store }: PlanningContext, { id, steps = [] }: Task): Child 
     { class: 'fm-steps' },
     open.slice(0, shownSteps).map((step) => {
       const box = smallCheckbox(false, step.text);
-      box.addEventListener('change', () => {
-        leaveRow(box);
-        store.toggleStep(id, step.id);
-      });
-      return buildElement(
-        'li',
-        { [rowMark]: '' },
-        buildElement('label', { class: 'fm-step' }, box, step.text),
-      );
+      const line = buildElement('li', null, buildElement('label', { class: 'fm-step' }, box, step.text));
+      box.addEventListener('change', () => tickRow(line, false, () => store.toggleStep(id, step.id)));
+      return line;
     }),
   );
 }

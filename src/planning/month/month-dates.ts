@@ -7,7 +7,6 @@ import type { Task } from '#plan/document/task-types.ts';
 import type { GoalDateMark } from '#plan/goals/milestones.ts';
 import { pinnedFirst, tasksDueOn } from '#plan/planning/day-items.ts';
 import { monthMarks } from '#plan/planning/month-items.ts';
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { MonthWindow } from './month-days.ts';
 
@@ -61,9 +60,7 @@ export function renderMonthDates({ store, first, last, filter }: MonthWindow): H
   if (filter.deadlines) {
     const due: [DayKey, Task][] = [];
     for (let day = first; day <= last; day = addDays(day, 1)) {
-      due.push(
-        ...tasksDueOn(store.data, day).map((task): [DayKey, Task] => [day, taskAsOf(store.data, task)]),
-      );
+      due.push(...tasksDueOn(store.data, day).map((task): [DayKey, Task] => [day, task]));
     }
     const isInTime = (planned: DayKey, deadline: DayKey) => planned >= todayKey() && planned <= deadline;
     const rows = due.slice(0, mostDeadlines).map(([day, { id, title, scheduledFor }]) =>

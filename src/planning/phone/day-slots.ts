@@ -42,7 +42,7 @@ function place(store: PlanStore, day: DayKey, pickId: string, minute: number): v
   const time = padClock(minute);
   store.batch('Put on the calendar', () => {
     if (pickId.startsWith('h:')) store.setHabitPlanTime(pickId.slice(2), day, time);
-    else store.timeTaskOnDay(pickId, day, time);
+    else store.scheduleTask(pickId, day, time);
   });
   say(store, `At ${clockText(time)}`);
 }

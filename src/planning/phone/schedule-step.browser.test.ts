@@ -2,7 +2,6 @@ import { expect, onTestFinished, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeHabit, makeTask } from '#kit/plans.ts';
-import { pressQuickly } from '#kit/quick-presses.ts';
 import { button, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { planViewConfig } from '#plan/planning/planner-prefs.ts';
@@ -48,17 +47,6 @@ test('only a picked item is taken off the calendar, or otherwise all tasks', () 
   press('Undo');
   press('Remove from calendar');
   expect(timed()).toEqual(['6 PM↻ Run']);
-});
-
-test('items are placed by quick presses on each and on its time', async () => {
-  const tasks = ['Call', 'Write to Dana', 'Pack'].map((title) => makeTask(title, { scheduledFor: today }));
-  const timed = openStep('08:00', { tasks });
-  const slots = [...document.querySelectorAll<HTMLElement>('.slot')];
-  const [call, write, pack] = ['Call', 'Write to Dana', 'Pack'].map((title) => button(title));
-  const [, eight, nine = eight, ten = eight] = slots;
-  if (!call || !write || !pack || !eight || !nine || !ten) throw new Error('Something is not there');
-  await pressQuickly(write, eight, pack, nine, call, ten);
-  expect(timed()).toEqual(['8:30 AMWrite to Dana', '9 AMPack', '9:30 AMCall']);
 });
 
 test('the row of waiting items stays where it is scrolled to', async () => {

@@ -4,7 +4,6 @@ import { zoneHintRibbon } from '#calendar/zones/zone-hint-ribbon.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { ownSignal, part } from '#foundation/ui/parts.ts';
-import { withGaps } from '#foundation/ui/row-moves.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { PlanViewConfig } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -21,13 +20,11 @@ import { type Placeable, placeableChip, placeableHabit, placeableTask } from './
 
 /** The row of waiting items. It stays where it is scrolled to while items are picked and placed. */
 function waitingRow(waiting: readonly Placeable[]): HTMLElement | undefined {
-  const chips = withGaps(waiting, ({ pickId }) => pickId).map((item) => {
-    const chip = placeableChip(item);
-    if (!waiting.includes(item)) chip.style.visibility = 'hidden';
-    return chip;
-  });
-  if (chips.length === 0) return undefined;
-  const row = makeDiv('schedule-waiting', chips);
+  if (waiting.length === 0) return undefined;
+  const row = makeDiv(
+    'schedule-waiting',
+    waiting.map((item) => placeableChip(item)),
+  );
   const place = ownSignal('waiting', { left: 0 }).value;
   // By then, the row is on the page.
   queueMicrotask(() => {

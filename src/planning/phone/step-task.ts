@@ -3,9 +3,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { clockText, shortDayOrYear } from '#foundation/dates.ts';
 import { computed } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { memo } from '#foundation/ui/parts.ts';
-import { leaveRow } from '#foundation/ui/row-moves.ts';
 import { actionToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { shortDayWord } from '#planning/day-words.ts';
@@ -90,7 +88,6 @@ function taskRow(
     isMenuOpen && renderWhenMenu(store, task, day),
   );
   row.dataset.record = `task:${id}`;
-  row.toggleAttribute(rowMark, true);
   return row;
 }
 
@@ -110,7 +107,6 @@ export const renderSourceRow = memo(
       changePlanningSteps({ notNow: new Set(isOffered ? others : [...others, id]) });
     };
     const putAside = () => {
-      leaveRow(notNow);
       offer(false);
       actionToast('Put aside for now', 'Undo', () => offer(true));
     };

@@ -13,7 +13,6 @@ import { cleanupCandidates } from '#plan/planning/clean-up.ts';
 import { type DayPlanTab, dayPlanTabLabel, plannerTabShown } from '#plan/planning/planner-prefs.ts';
 import { dayPlanOf } from '#plan/planning/suggestions.ts';
 import { tasksOfDay } from '#plan/tasks/task-queries.ts';
-import { comingBackLine } from '#planning/coming-back-line.ts';
 import { dayAddBar } from '#planning/day/day-add-bar.ts';
 import { dayHabitPlanForView, renderHabitRows, renderSuggestedHabits } from '#planning/day/day-habits.ts';
 import { longDayWord } from '#planning/day-words.ts';
@@ -153,7 +152,6 @@ function renderPlan(store: PlanStore, day: DayKey, config: PlanViewConfig): HTML
         some.map((task) => renderPlannedRow(store, task, day)),
       ),
     ),
-    comingBackLine(store, day),
   );
 }
 

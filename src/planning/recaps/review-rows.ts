@@ -10,7 +10,6 @@ import { describeHabitRule, habitRule } from '#plan/habits/habit-rules.ts';
 import { weekToPlan } from '#plan/planning/planned-periods.ts';
 import { dayToClose } from '#plan/planning/recap-run.ts';
 import { weekCapacity } from '#plan/planning/week-capacity.ts';
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 import { decideWithUndo, doWithUndo } from '#planning/decisions/decide.ts';
 import { quietButton, renderDecisionChips, taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
 import { decisionRow, rowTitle } from '#planning/decisions/decision-row.ts';
@@ -50,8 +49,7 @@ function answers(
 }
 
 /** What there is to know for a decision about a task: for whom it waits, where it is, when it is planned, and when due. */
-function taskFacts({ store, scope }: ReviewContext, stored: Task): string {
-  const task = taskAsOf(store.data, stored);
+function taskFacts({ store, scope }: ReviewContext, task: Task): string {
   const { waiting, scheduledFor: day, scheduledStart: start, deadline } = task;
   return [
     waiting?.person,

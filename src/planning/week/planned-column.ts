@@ -1,10 +1,8 @@
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 import './planned-column.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, isToday, shortDayLabel } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { memo } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -33,7 +31,7 @@ function daysBetweenKeys(first: DayKey, last: DayKey): DayKey[] {
 }
 
 function drawTaskCard(store: PlanStore, task: Task): HTMLElement {
-  const { id, title, scheduledFor, starred = false } = taskAsOf(store.data, task);
+  const { id, title, scheduledFor, starred = false } = task;
   const day = scheduledFor ?? '';
   const open = () => openScreen('openTaskWindow', store, id);
   const card = makeDiv(
@@ -43,7 +41,6 @@ function drawTaskCard(store: PlanStore, task: Task): HTMLElement {
     makeSpan('planned-row-day', isToday(day) ? 'Today' : shortDayLabel(day)),
     priorityPinButton(store, 'task', id, starred),
   );
-  card.toggleAttribute(rowMark, true);
   wholeCardOpener(card, open);
   return makeDraggable(card, id);
 }
@@ -75,7 +72,7 @@ export function renderPlannedColumn(
       ),
     // It stays as long as rows do, because the suggestions can be below it.
     tasks.length === 0 &&
-      buildElement('p', { class: 'planned-none', [rowMark]: '' }, hidden ? 'No Priority Pin tasks' : 'None'),
+      buildElement('p', { class: 'planned-none' }, hidden ? 'No Priority Pin tasks' : 'None'),
     hidden > 0 && buildElement('p', { class: 'planned-more' }, `${hidden} more in All`),
     below,
   );

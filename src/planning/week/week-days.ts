@@ -7,9 +7,7 @@ import { recordById } from '#foundation/records.ts';
 import { computed, Signal } from '#foundation/signals.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv, makeGroup, makeSpan } from '#foundation/ui/element.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { part } from '#foundation/ui/parts.ts';
-import { keepRowsStill, leaveFromAmong } from '#foundation/ui/row-moves.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { GoalDateMark } from '#plan/goals/milestones.ts';
 import {
@@ -25,12 +23,11 @@ import {
   untimedItems,
 } from '#plan/planning/day-items.ts';
 import { plannerCalendarIds } from '#plan/planning/planner-prefs.ts';
-import { comingBackLine } from '#planning/coming-back-line.ts';
 import { decideWithUndo } from '#planning/decisions/decide.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { moveTask } from '#tasks/move-task.ts';
+import { planTask } from '#tasks/change-task.ts';
 import { drawStretches } from '#tasks/row/long-lists.ts';
 import { dayChip, renderDayMarks } from './day-chips.ts';
 import type { WeekLayout } from './week-layout.ts';
@@ -64,7 +61,6 @@ function addOnDay({ store, hooks }: PlannedWeek, day: DayKey): HTMLElement {
         order: ['task', 'event', 'note', 'habit'],
         day,
         toast: hooks.toast,
-        keepsRows: true,
       }),
     '+ Add',
   );
@@ -74,9 +70,6 @@ function addOnDay({ store, hooks }: PlannedWeek, day: DayKey): HTMLElement {
 
 /** Moves a task to a day, and keeps its time. */
 function moveToDay({ store }: PlannedWeek, taskId: string, day: DayKey): void {
-  keepRowsStill();
-  const record = CSS.escape(`task:${taskId}`);
-  for (const chip of document.querySelectorAll(`.plan-days [data-record="${record}"]`)) leaveFromAmong(chip);
   decideWithUndo(store, taskId, 'date', { date: day });
 }
 
@@ -120,12 +113,8 @@ function drawDayBox(week: PlannedWeek, day: DayKey): HTMLElement {
     chips(lasting),
     chips(dayMarks(data, day, marks)),
     renderItems(store, day, dayItemsByTime(data, day)),
-    comingBackLine(store, day),
   );
   box.dataset.date = day;
-  // So a day that gets another task doesn't push the days below away from somebody who goes on to press there.
-  box.dataset.record = `day:${day}`;
-  box.toggleAttribute(rowMark, true);
   bindDropTarget(box, {
     kind: 'task',
     accepts: ({ id }) => recordById(store.data.tasks, id)?.scheduledFor !== day,
@@ -180,9 +169,8 @@ function drawDayCell(week: PlannedWeek, day: DayKey): HTMLElement {
     ),
     // Items without a time, which the hours below can't show.
     renderItems(store, day, untimedItems(store.data, day)),
-    comingBackLine(store, day),
   );
-  bindDropTarget(cell, { kind: 'task', drop: ({ id }) => moveTask(store, id, { day, start: null }) });
+  bindDropTarget(cell, { kind: 'task', drop: ({ id }) => planTask(store, id, day, null) });
   return cell;
 }
 

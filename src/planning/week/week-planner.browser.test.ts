@@ -1,5 +1,4 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
@@ -74,11 +73,7 @@ test('a task is moved into the shown week, and onto one of its days', () => {
   press('All');
   drag(document.querySelector('.planned-row') as Element, boxOf('.plan-day-cell', '7'));
   expect(taskOf(store, 't-lunch')).toMatchObject({ scheduledFor: '2026-03-07', scheduledStart: null });
-  const moved = buttonsNamed('Lunch', boxOf('.plan-day-cell', '7'));
-  expect(moved).toHaveLength(1);
-  const before = store.lastUndo;
-  drag(moved[0] as Element, boxOf('.plan-day-cell', '7'));
-  expect(store.lastUndo, 'dropped where it was').toBe(before);
+  expect(buttonsNamed('Lunch', boxOf('.plan-day-cell', '7'))).toHaveLength(1);
 });
 
 test('a day of the week lists each item once, pinned ones first and the others by time', () => {
@@ -122,25 +117,6 @@ test('several suggestions can be moved by pressing at the same place, although t
   for (let moved = 0; moved < 3; moved++) first().click();
   expect(boxOf('.plan-day', '4').offsetHeight).toBeGreaterThan(height);
   expect(Math.abs(top() - before)).toBeLessThan(2);
-});
-
-test('the days below stay in their place while tasks are moved into the week by mouse, or added there', async () => {
-  await page.viewport(1280, 800);
-  const tasks = Array.from({ length: 8 }, (_, at) =>
-    makeTask(`Call ${at}`, { scheduledFor: at < 6 ? today : null }),
-  );
-  show(makeStore({ tasks }), renderWeekPlanner);
-  press('Suggested 2');
-  const sundayTop = () => boxOf('.plan-day', '8').getBoundingClientRect().top;
-  const before = sundayTop();
-  await userEvent.click(buttonsNamed('Move to this week')[0] as HTMLElement);
-  expect(boxOf('.plan-day', '4').querySelectorAll('.day-chip')).toHaveLength(7);
-  expect(sundayTop()).toBe(before);
-
-  await userEvent.click(button('Add on Wednesday Mar 4th'));
-  await userEvent.keyboard('Buy milk{Enter}');
-  expect(boxOf('.plan-day', '4').querySelectorAll('.day-chip')).toHaveLength(8);
-  expect(sundayTop()).toBe(before);
 });
 
 test('a full day keeps the rest of the week in sight, and shows everything on request', () => {

@@ -102,6 +102,6 @@ export function openFormSheet(options: FormSheetOptions): void {
     body: form,
     focus,
     isHeld: () => isHeldWhileBusy && submit.disabled,
-    staysUntil: Number.POSITIVE_INFINITY,
+    staysOpen: true,
   });
 }

@@ -1,6 +1,4 @@
 import { expect, test } from 'vitest';
-import { page } from 'vitest/browser';
-import { pressQuickly } from '#kit/quick-presses.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, choose, field, press, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -65,22 +63,6 @@ test('after a deletion, the focus moves to the recap or status in the same place
   };
   expect(await deleteByKey('plan', 'Delete Evening')).toBe('Delete Sunday');
   expect(await deleteByKey('tasks', 'Delete Waiting', 'Remove it')).toBe('Delete Active');
-});
-
-test('parts of a recap, and recaps, that are removed quickly are those that were pressed', async () => {
-  await page.viewport(1200, 900);
-  const store = makeStore();
-  const [evening] = ['Evening', 'Sunday', 'Month'].map((name) => store.addRecap(name, 'daily', null));
-  for (const scope of ['today', 'goals', 'habits']) store.addRecapStep(evening?.id ?? '', scope);
-  openRoomPage(store, 'settings', 'plan');
-  const remove = async (start: string) => {
-    const [first, , third] = [...document.querySelectorAll<HTMLElement>(`[aria-label^="${start}"]`)];
-    if (first && third) await pressQuickly(first, third);
-  };
-  await remove('Remove: ');
-  expect(store.data.recaps[0]?.steps.map(({ scope }) => scope)).toEqual(['goals']);
-  await remove('Delete ');
-  expect(store.data.recaps.map(({ name }) => name)).toEqual(['Sunday']);
 });
 
 test('a new status is added before the final one, and the first change stores the default ones', () => {

@@ -96,7 +96,7 @@ function recapHead({ store }: SettingsContext, recap: Recap): HTMLElement {
       offWord: 'Off',
       flip: () => change({ enabled: !enabled }),
     }),
-    removeButton(`Delete ${name}`, remove, { title: 'Delete', row: '.gs-card' }),
+    removeButton(`Delete ${name}`, remove, { title: 'Delete' }),
     makeSpan('gs-recap-last', lastRun(recap)),
   );
 }
@@ -129,9 +129,7 @@ function stepRow({ store }: SettingsContext, recap: Recap, step: RecapStep, at: 
     makeSpan(
       '',
       orderArrows(title, at, recap.steps.length, (way) => store.moveRecapStep(recap.id, step.id, way)),
-      removeButton(`Remove: ${title}`, () => store.removeRecapStep(recap.id, step.id), {
-        row: '.gs-recap-step',
-      }),
+      removeButton(`Remove: ${title}`, () => store.removeRecapStep(recap.id, step.id)),
     ),
   );
   row.dataset.record = `recap-step:${step.id}`;

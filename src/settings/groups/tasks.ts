@@ -1,7 +1,6 @@
 import { durationLabel } from '#foundation/dates.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { makeButton } from '#foundation/ui/element.ts';
-import { isShownAtRest, leaveFromAmong } from '#foundation/ui/row-moves.ts';
 import { selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -49,8 +48,7 @@ export const newTasksGroup: SettingsGroup = {
       selectRow('New task date', dayOf(data).id, days, (newTaskDay) =>
         changeSettings(context, { newTaskDay }),
       ),
-      // It is switched by a row below, and whoever goes on there has already aimed at the next one.
-      isShownAtRest('default impact', () => impactEnabled(store.data)) &&
+      impactEnabled(data) &&
         selectRow(
           'Default impact',
           defaultImpactLevel(data),
@@ -131,10 +129,7 @@ export const quickFiltersGroup: SettingsGroup = {
       pagesWithFilters(store).map((page) => {
         const name = store.viewName(page, pageLabel(page));
         const buttons = store.quickFiltersFor(page).map((filter) => {
-          const remove = () => {
-            leaveFromAmong(button);
-            store.toggleQuickFilter(page, filter.id);
-          };
+          const remove = () => store.toggleQuickFilter(page, filter.id);
           const button = makeButton('mini-btn', remove, `${filter.name} ×`);
           button.title = `Remove from ${name}`;
           return button;

@@ -121,7 +121,6 @@ function templateRow(context: SettingsContext, template: TaskTemplate): HTMLElem
           name: `Delete ${name}`,
           confirm: 'Delete it',
           key: `template:${id}`,
-          row: '.tpl-row',
           title: 'Removes the template. Anything you already made from it stays.',
           onConfirm: () => store.deleteTemplate(id),
         }),

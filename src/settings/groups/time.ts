@@ -18,8 +18,7 @@ import {
   storedQuickTimeOrder,
   toggleQuickTime,
 } from '#plan/tasks/day-times.ts';
-import { partsOfDay, timeOfPart } from '#plan/typing/phrase-words.ts';
-import { cardBlurb, explainedRow, settingsCard, toggleButtons } from '#settings/settings-card.ts';
+import { explainedRow, settingsCard, toggleButtons } from '#settings/settings-card.ts';
 import { changeSettings, type SettingsGroup } from '#settings/settings-groups.ts';
 import { ownWeekOrder } from '#tasks/pickers/weekday-buttons.ts';
 
@@ -96,14 +95,7 @@ export const dayTimesGroup: SettingsGroup = {
     const { settings } = context.store.data;
     const times = dayTimesOf(settings);
     const quick = quickTimeIds(settings);
-    const typed = partsOfDay.get('afternoon');
-    const afternoon = typed ? timeOfPart(typed, context.store.data) : times.afternoon;
-    const blurb = ['Also the times of “tomorrow morning” and “this evening” when you type them.'];
-    if (afternoon !== times.afternoon) {
-      blurb.push(`A typed “afternoon” is ${shortClock(afternoon)} until you choose another time here.`);
-    }
     return settingsCard(
-      cardBlurb(blurb.join(' ')),
       dayTimeSlots.map(({ id, label }) => {
         const choices = offeredTimes(times[id]).map((time) => ({ id: time, label: shortClock(time) }));
         const pick = (time: string) =>
@@ -146,9 +138,8 @@ export const workDaysGroup: SettingsGroup = {
       changeSettings(context, { workDays: days.sort((one, other) => one - other) });
     };
     return settingsCard(
-      explainedRow(
+      settingsRow(
         'Days',
-        'What “every workday” and “end of week” mean when you type them.',
         toggleButtons('Work days', weekdays(), (day) => workDays.includes(day), toggle),
       ),
     );

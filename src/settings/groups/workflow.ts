@@ -35,7 +35,6 @@ function stageRow(
       name: `Delete ${label}`,
       confirm: 'Remove it',
       key: `stage:${id}`,
-      row: '.gs-stage',
       title:
         'Anything in this status is left with no status. Nothing is deleted and nothing is moved into another column on your behalf.',
       onConfirm: () => store.deleteStage(id),

@@ -3,7 +3,6 @@ import { makeDraggable } from '#foundation/ui/drag.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { drag } from '#kit/drag.ts';
 import { makeHabit, makeList, makeNote, makeTask } from '#kit/plans.ts';
-import { pressQuickly } from '#kit/quick-presses.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -68,18 +67,6 @@ test.each<[string, (store: PlanStore) => void]>([
   document.body.replaceChildren(renderTrashPage({ store, toast } as Partial<PageContext> as PageContext));
   press('Restore');
   expect(toast).toHaveBeenCalledWith(`${kind} restored, outside this space`);
-});
-
-test('a quick second press restores the entry at which it was aimed, and not the one after it', async () => {
-  const store = makeStore({ tasks: ['Milk', 'Bread', 'Eggs', 'Tea'].map((title) => makeTask(title)) });
-  for (const { id } of [...store.data.tasks]) store.deleteTask(id);
-  await Promise.resolve();
-  openRoomPage(store, 'trash');
-  const aimedAt = [...document.querySelectorAll('.trash-title')]
-    .slice(0, 2)
-    .map((title) => title.textContent);
-  await pressQuickly(...buttonsNamed('Restore').slice(0, 2));
-  expect(store.data.tasks.map(({ title }) => title).sort()).toEqual(aimedAt.sort());
 });
 
 test('an entry that has left the trash in the meantime disappears from the page after a press', async () => {

@@ -4,9 +4,7 @@ import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, makeButton, makeDiv, makeGroup } from '#foundation/ui/element.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
-import { leaveRow } from '#foundation/ui/row-moves.ts';
 import { currentTrash, trashKindText } from '#plan/changes/trash.ts';
 import type { TrashEntry } from '#plan/document/change-types.ts';
 import { collectImageIdsInUse } from '#plan/document/images-in-use.ts';
@@ -39,19 +37,17 @@ function entryRow(entry: TrashEntry, context: PageContext): HTMLElement {
   const { store, toast } = context;
   const { id, title, count, deletedAt } = entry;
   const restore = () => {
-    leaveRow(row);
     const isBack = store.restoreFromTrash(id);
     const home = homeName(store.data, entry);
     const where = `${home ? ` to ${home}` : ''}${leavesOutOfSpace(store.data, idsOf(entry)) ? ', outside this space' : ''}`;
     if (isBack) toast(`${trashKindText(entry)} restored${where}`);
   };
   const deleteForever = () => {
-    leaveRow(row);
     deleteForGood(context, () => store.deleteFromTrash(id));
   };
   const row = buildElement(
     'li',
-    { class: 'trash-row', dataset: { record: `trash:${id}` }, [rowMark]: '' },
+    { class: 'trash-row', dataset: { record: `trash:${id}` } },
     makeDiv(
       'trash-words',
       makeDiv('trash-title', count > 1 ? `${title} and ${count - 1} more` : title),

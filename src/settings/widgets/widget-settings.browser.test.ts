@@ -2,7 +2,6 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { openOnPhone } from '#kit/phone-bridge.ts';
 import { makeList } from '#kit/plans.ts';
-import { pressQuickly } from '#kit/quick-presses.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, choose, field, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -118,13 +117,4 @@ test('a button moves past one whose list is gone, and each button is offered onl
   expect(offered()).toContain('Note');
   choose('Add a button', 'Inbox');
   expect(stored().actions).toEqual(['list:l-gone', 'new:task', 'open:inbox']);
-});
-
-test('buttons that are removed quickly are those that were pressed', async () => {
-  const { stored, wentHome } = await openWidgets(makeStore(), {
-    ...{ kind: 'actions', config: { actions: ['new:task', 'new:note', 'new:event'] } },
-  });
-  await pressQuickly(button('Remove Task'), button('Remove Note'), button('Save'));
-  await vi.waitFor(() => expect(wentHome()).toBe(1));
-  expect(stored().actions).toEqual(['new:event']);
 });

@@ -101,7 +101,7 @@ export function openAssigneeEditor(
       makeDiv('key-sheet-foot', makeButton('mini-btn is-main', save, 'Save')),
     ),
     focus: nameField,
-    staysUntil: Number.POSITIVE_INFINITY,
+    staysOpen: true,
   });
   nameField.select();
 }

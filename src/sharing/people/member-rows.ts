@@ -1,8 +1,6 @@
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
-import { leaveRow } from '#foundation/ui/row-moves.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import {
   effectivePermissions,
@@ -49,7 +47,6 @@ function changeMember(
 
 function removeButton(engine: ShareEngine, member: ShareMember, title: string): HTMLElement {
   const remove = () => {
-    leaveRow(button);
     changeMember(engine, member, (current) => engine.removeMember(current));
   };
   const button = makeButton('mini-btn', remove, 'Remove');
@@ -105,7 +102,7 @@ export function memberRow(engine: ShareEngine, member: ShareMember): HTMLElement
   rights.ariaLabel = `What ${email} can do`;
   return buildElement(
     'div',
-    { class: 'share-member', [rowMark]: '' },
+    { class: 'share-member' },
     memberLine(member, roles, removeButton(engine, member, `Remove ${email}`)),
     rights,
   );
@@ -128,7 +125,7 @@ export function formerMemberRow(engine: ShareEngine, member: ShareMember, noun: 
   again.title = `Ask ${email} to join this ${noun} again`;
   return buildElement(
     'div',
-    { class: 'share-member', [rowMark]: '' },
+    { class: 'share-member' },
     memberLine(member, again, removeButton(engine, member, `Take ${email} off this list of people`)),
   );
 }

@@ -5,10 +5,9 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { shortDayOrYear } from '#foundation/dates.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { smallCheckbox } from '#foundation/ui/fields.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
-import { leaveByTick } from '#tasks/row/tick-animation.ts';
+import { tickRow } from '#tasks/row/tick-animation.ts';
 import { sayWithUndo } from './say-with-undo.ts';
 
 interface AssignedOptions {
@@ -25,15 +24,16 @@ function assignedRow(engine: ShareEngine, { share, rec }: TaskForMe, go: ShellHo
   const tick = smallCheckbox(false, `Done: ${title}`);
   tick.disabled = !engine.can(share.id, 'complete');
   tick.addEventListener('change', () => {
-    leaveByTick(tick);
-    void sayWithUndo(engine, 'Marked done', () => engine.setDone(share.id, rec.record_id, true));
+    tickRow(row, false, () => {
+      void sayWithUndo(engine, 'Marked done', () => engine.setDone(share.id, rec.record_id, true));
+    });
   });
   const day = deadline
     ? ` · Due ${shortDayOrYear(deadline)}`
     : scheduledFor && ` · ${shortDayOrYear(scheduledFor)}`;
-  return buildElement(
+  const row = buildElement(
     'li',
-    { class: 'assigned-row', dataset: { record: `shared-task:${rec.record_id}` }, [rowMark]: '' },
+    { class: 'assigned-row', dataset: { record: `shared-task:${rec.record_id}` } },
     tick,
     makeDiv(
       'assigned-text',
@@ -47,6 +47,7 @@ function assignedRow(engine: ShareEngine, { share, rec }: TaskForMe, go: ShellHo
       day && makeSpan('assigned-day', day),
     ),
   );
+  return row;
 }
 
 /** The open tasks that others have assigned to the person. Null if there are none. */

@@ -11,7 +11,6 @@ import { isTouchScreen } from '#foundation/ui/screen-mode.ts';
 import { configNote } from '#foundation/ui/setting-rows.ts';
 import { actionToast, showLightToast, showPlainToast } from '#foundation/ui/toasts.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
-import { offerNextLine } from '#shell/next-line.ts';
 import type { SharedBoardFlags } from './board-flags.ts';
 import { readSharedLine } from './shared-line.ts';
 import { sharedTaskDetails } from './shared-task-fields.ts';
@@ -80,11 +79,8 @@ export function openNewSharedTask(
   let typedAt = titleAt;
   let isSaved = false;
   const name = textInput('Task name', begunTitle);
-  const readName = () =>
-    readSharedLine(engine.store, name.value, typedAt, {
-      day: typed.scheduledFor,
-      time: typed.scheduledStart,
-    });
+  // If the person has chosen a day, a date in the name must mean something else.
+  const readName = () => readSharedLine(engine.store, name.value, typedAt, typed.scheduledFor !== undefined);
   const shown = new Signal(readName().said);
   const readAgain = () => {
     const { said } = readName();
@@ -105,10 +101,9 @@ export function openNewSharedTask(
     isSaved = true;
     close();
     const { listName } = typed;
-    const addNext = () =>
+    if (thenNext && engine.can(shareId, 'create')) {
       openNewSharedTask(engine, shareId, laneId, board, flags, { ...(listName && { listName }) });
-    if (!thenNext) offerNextLine(addNext);
-    else if (engine.can(shareId, 'create')) addNext();
+    }
     const details = detailsToSend({ ...said.details, ...typed });
     const added = engine.addTask(shareId, title, laneId, board, details);
     void holdsSoFar(added).then((isAdded) => isAdded && tellAdded(details, said.limits, typed.listName));

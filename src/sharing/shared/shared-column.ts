@@ -53,8 +53,8 @@ function columnActions({ label, down, settings, move, remove }: SharedColumn): H
     makeDiv(
       'bcol-more',
       move && [
-        headButton('bcol-move', back, (press) => moveColumn(press, move, -1), down ? '↑' : '‹'),
-        headButton('bcol-move', on, (press) => moveColumn(press, move, 1), down ? '↓' : '›'),
+        headButton('bcol-move', back, () => moveColumn(move, -1), down ? '↑' : '‹'),
+        headButton('bcol-move', on, () => moveColumn(move, 1), down ? '↓' : '›'),
       ],
       remove && removeColumnButton(label, remove),
     ),

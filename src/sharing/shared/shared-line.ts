@@ -1,7 +1,7 @@
 import type { NewSharedTask } from '#cloud/sharing/record-operations.ts';
 import { noPlan } from '#plan/sharing/board-task.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { type ChosenTime, readLineOf } from '#tasks/capture/typed-task.ts';
+import { readLineOf } from '#tasks/capture/typed-task.ts';
 
 /** How the typed name of a new shared task was understood. */
 interface SharedLine {
@@ -21,14 +21,14 @@ export function readSharedLine(
   { data: { settings } }: PlanStore,
   text: string,
   typedAt: number,
-  chosen: ChosenTime,
+  noDates: boolean,
 ): SharedLine {
   // The person's own lists, goals and keywords mean nothing there.
-  const line = readLineOf({ data: { ...noPlan, settings } }, text, typedAt, {}, chosen);
+  const line = readLineOf({ data: { ...noPlan, settings } }, text, typedAt, { noDates });
   const { title, scheduledFor, scheduledStart, impact, estimateMin, shortlisted, repeat, remind } = line;
   const asksForMore = estimateMin || shortlisted || repeat || remind;
   const limits = [
-    (scheduledFor || remind || line.soundsTimed) && 'It won’t remind you.',
+    (scheduledFor || remind) && 'It won’t remind you.',
     repeat && 'Only the owner can make it repeat.',
   ];
   return {

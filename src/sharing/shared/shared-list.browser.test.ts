@@ -118,7 +118,7 @@ test.each([
     when,
     `Task added: Sat Jan 10 at 2 PM. ${notRepeated}`,
   ],
-  ['Party Sat 2-4pm', 'Party Sat 2-4pm', when],
+  ['Party Sat 2pm 2h', 'Party Sat 2pm 2h', when],
   ['Butter #Trip', 'Butter #Trip', { scheduledFor: null }, 'Task added'],
 ])('what a guest types says when: %s', async (typed, title, details, toast?: string) => {
   setClock('2026-01-05T09:00:00Z');
@@ -374,6 +374,8 @@ test('a co-owner changes the columns and the grouping for everybody', async () =
   press('Delete column');
   expect(names()).toEqual(['Now', 'Done']);
   press('+ Column');
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => document.activeElement).toHaveProperty('value', 'New column');
   await userEvent.keyboard('Food{Enter}');
   await expect.poll(names).toEqual(['Now', 'Done', 'Food']);
   await settled();

@@ -2,9 +2,6 @@ import { expect, onTestFinished, test } from 'vitest';
 import { setShareInvites } from '#device/notices.ts';
 import { showShareInvitations } from '#device/share-invitations.ts';
 import { shortDayOrYear } from '#foundation/dates.ts';
-import { setChildren } from '#foundation/ui/element.ts';
-import { effect } from '#foundation/ui/parts.ts';
-import { pressQuickly } from '#kit/quick-presses.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, field, press, write } from '#kit/screen.ts';
 import { ben, makeMember, makeRecord, makeShare, me, startSharing } from '#kit/sharing.ts';
@@ -176,21 +173,6 @@ test('the list of assigned tasks shows those that are due, and how many others t
   await expect.poll(() => buttonsNamed('Undo')).toHaveLength(1);
   press('Undo');
   await expect.poll(() => list({})?.textContent).toContain('Now');
-});
-
-test('quick presses tick the assigned tasks that they are aimed at', async () => {
-  const records = ['Eggs', 'Rice', 'Salt', 'Tea'].map((title) => makeRecord('s', title, { assignee: me }));
-  const { engine } = await openShare({ name: 'Trip' }, records);
-  const list = document.createElement('div');
-  document.body.append(list);
-  effect(list, () =>
-    setChildren(
-      list,
-      renderAssignedToMe(engine, () => {}),
-    ),
-  );
-  await pressQuickly(...['Eggs', 'Rice', 'Salt'].map((title) => field(`Done: ${title}`, list)));
-  await expect.poll(() => list.textContent).toBe('TeaTrip');
 });
 
 test('an invitation is shown on the page to which its email links, and can be accepted there', async () => {

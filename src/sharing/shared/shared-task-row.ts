@@ -4,17 +4,15 @@ import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { clockText, relativeDay, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { impactChip } from '#foundation/ui/impact-cube.ts';
 import { settledPart } from '#foundation/ui/parts.ts';
-import { leaveRow } from '#foundation/ui/row-moves.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { SharedTask } from '#plan/sharing/share-state.ts';
 import { assigneeChip } from '#sharing/people/assignee-face.ts';
 import type { AssigneeOption } from '#sharing/people/assignee-options.ts';
 import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
-import { tickInPlace } from '#tasks/row/tick-animation.ts';
+import { tickRow } from '#tasks/row/tick-animation.ts';
 import { makeTickMark } from '#tasks/row/tick-marks.ts';
 import type { SharedBoardFlags } from './board-flags.ts';
 import { deleteSharedTask, openSharedTaskWindow } from './shared-task-window.ts';
@@ -80,10 +78,9 @@ function drawSharedTaskRow(
     tick.title = canDone ? tick.ariaLabel : 'You can view this task';
   };
   const tick = makeButton('tick', () => {
-    if (!tickInPlace(row)) return;
     const isDone = !row.classList.contains('done');
-    showState(isDone);
-    void engine.setDone(shareId, id, isDone);
+    if (isDone) tickRow(row, true, () => void engine.setDone(shareId, id, true));
+    else void engine.setDone(shareId, id, false);
   });
   tick.disabled = !canDone;
 
@@ -92,7 +89,6 @@ function drawSharedTaskRow(
   const remove = makeButton(
     'icon-btn danger',
     () => {
-      leaveRow(remove);
       deleteSharedTask(engine, shareId, id);
     },
     buildIcon(iconPaths.release, 13),
@@ -114,7 +110,6 @@ function drawSharedTaskRow(
     pinButton(engine, shareId, record, canEdit),
   );
   showState(data.status === 'done');
-  row.toggleAttribute(rowMark, true);
   Object.assign(row.dataset, { sharedTask: id, record: `shared-task:${id}` });
   if (canMove) titleButton.setAttribute('aria-keyshortcuts', columnKeys);
   wholeCardOpener(row, open);

@@ -9,11 +9,9 @@ import {
 } from '#device/notices.ts';
 import { SignalSet } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { removeButton } from '#foundation/ui/remove-button.ts';
-import { keepRowsStill } from '#foundation/ui/row-moves.ts';
 import { shortAge, warningNoticeTypes } from '#plan/sync/sync-notices.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { decideCopies, noticeFix, openNotice } from './notice-actions.ts';
@@ -32,7 +30,7 @@ function buildRow({ id, icon, isUnread, isWarning, text, actions, end }: Row): H
   const classes = ['bell-row', isUnread && 'is-unread', isWarning && 'is-warn'];
   return buildElement(
     'li',
-    { class: classes.filter(Boolean).join(' '), dataset: { record: `notice:${id}` }, [rowMark]: '' },
+    { class: classes.filter(Boolean).join(' '), dataset: { record: `notice:${id}` } },
     makeSpan('bell-icon', buildIcon(iconPaths[icon], 16)),
     makeDiv('bell-main', text, actions && makeDiv('bell-acts', actions)),
     end,
@@ -48,7 +46,6 @@ function busyButton(id: string, label: string, run: () => unknown): HTMLButtonEl
     busy.add(id);
     drawNow();
     // The answer can take away the row.
-    keepRowsStill();
     try {
       await run();
     } catch {

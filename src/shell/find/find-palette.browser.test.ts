@@ -199,24 +199,3 @@ test('a task can be marked done in the palette, and Undo reopens it', async () =
   drawNow();
   expect([store.data.tasks[0]?.status, box()?.textContent]).toEqual(['open', '']);
 });
-
-test('ticked results stay in their places while the pointer is in use, and go below the others afterwards', async () => {
-  const store = makeStore({ tasks: ['Buy eggs', 'Buy milk', 'Buy rice'].map((title) => makeTask(title)) });
-  open(store);
-  await userEvent.keyboard('buy');
-  const [first, second] = [...document.querySelectorAll('.capture-tick')].map((tick) =>
-    tick.getBoundingClientRect(),
-  );
-  for (const place of [first, second]) {
-    const { x = 0, y = 0 } = place ?? {};
-    await userEvent.click(document.elementFromPoint(x + 9, y + 9) ?? document.body);
-  }
-  expect(store.data.tasks.map(({ status }) => status)).toEqual(['done', 'done', 'open']);
-  expect([...document.querySelectorAll('.capture-row')].map((row) => row.textContent?.slice(0, 1))).toEqual([
-    '✓',
-    '✓',
-    'T',
-  ]);
-  expect(titles()).toEqual(['Buy eggs', 'Buy milk', 'Buy rice']);
-  await expect.poll(titles, { timeout: 5_000 }).toEqual(['Buy rice', 'Buy eggs', 'Buy milk']);
-});

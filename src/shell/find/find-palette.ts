@@ -10,10 +10,8 @@ import {
   setChildren,
 } from '#foundation/ui/element.ts';
 import { isUndoKey } from '#foundation/ui/fields.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { effect, part } from '#foundation/ui/parts.ts';
-import { keepAim, keepRowsStill } from '#foundation/ui/row-moves.ts';
+import { effect } from '#foundation/ui/parts.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { type OpenWindow, openWindow } from '#foundation/ui/windows.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -127,7 +125,6 @@ class FindPalette {
     // Loading may fail without a network.
     await framePieces.loadSettings().catch(() => {});
     if (!this.overlay.isConnected) return;
-    keepAim();
     this.#refresh();
   }
 
@@ -223,8 +220,7 @@ class FindPalette {
   }
 
   #drawRows(): void {
-    // Parts of their own, so that they show a change while the results have to stay where they are.
-    const ticks = this.#items.map((item) => part(`${item.kind}:${item.id}`, () => this.#tickBox(item)));
+    const ticks = this.#items.map((item) => this.#tickBox(item));
     const hasTicks = ticks.some((box) => box instanceof HTMLButtonElement);
     this.#rows = this.#items.map((item, index) => {
       const kind = paletteKindLabels[item.kind];
@@ -234,8 +230,6 @@ class FindPalette {
           class: item.muted ? 'capture-row is-muted' : 'capture-row',
           id: `palette-row-${index}`,
           role: 'row',
-          dataset: { record: `result:${item.kind}:${item.id}` },
-          [rowMark]: '',
           onClick: (event) => {
             if (!(event.target instanceof Element && event.target.closest('.capture-tick'))) this.#open(item);
           },
@@ -276,11 +270,9 @@ class FindPalette {
 
   #tick(taskId: string, wasDone: boolean): void {
     const { store, toast } = this.#shell;
-    keepRowsStill();
     store.toggleTaskDone(taskId);
     this.#input.focus();
     toast(wasDone ? 'Marked not done' : 'Marked done', 'Undo', () => {
-      keepRowsStill();
       store.undo();
       // The button in the toast had the focus, and the toast disappears.
       if (this.overlay.isConnected) this.#input.focus();

@@ -17,7 +17,7 @@ export function watchScrollForPhoneBar(): void {
 }
 
 /** Scrolls the page without changing whether the bar is shown, because the person hasn't scrolled. */
-export function movePageTo(top: number): void {
+function movePageTo(top: number): void {
   document.documentElement.scrollTop = top;
   last = window.scrollY;
 }

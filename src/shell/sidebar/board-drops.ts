@@ -1,6 +1,5 @@
 import type { DragItem } from '#foundation/ui/drag.ts';
 import { bindDropTarget, bindSortableDrop } from '#foundation/ui/drop-targets.ts';
-import { whenHandRests } from '#foundation/ui/row-moves.ts';
 import type { BoardFolder } from '#plan/document/board-types.ts';
 import { isInFolder } from '#plan/lists/folders.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
@@ -60,8 +59,7 @@ export function bindFolderHeadDrop(
     drop: ({ kind, id }) => {
       const ids = itemIds();
       store.placeInSidebar(kind, id, folderId, ids, ids.length);
-      // What is in it would push away the next list that the person drags there.
-      if (!open) whenHandRests(() => store.updateBoardFolder(folderId, { open: true }));
+      if (!open) store.updateBoardFolder(folderId, { open: true });
     },
   });
 }

@@ -4,7 +4,6 @@ import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openGlyphPicker } from '#foundation/ui/glyph-picker.ts';
 import { removeButton } from '#foundation/ui/remove-button.ts';
-import { keepRowsStill, leaveRowsOf } from '#foundation/ui/row-moves.ts';
 import { showLightToast, undoToast } from '#foundation/ui/toasts.ts';
 import type { BoardEntry } from '#plan/document/board-types.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
@@ -47,7 +46,6 @@ function deleteButton(shell: ShellCore, board: BoardEntry): HTMLButtonElement {
           showLightToast(refusal, refusalMs);
           return;
         }
-        leaveRowsOf(`board:${board.id}`);
         if (shell.query === board.id) go('dashboard');
         undoToast(store, 'Deleted');
       }),
@@ -99,7 +97,6 @@ export function renderBoardRow(shell: ShellCore, board: BoardEntry): HTMLElement
     kind: 'task',
     // The task may disappear from the page by this, so the toast names the list and has an Undo.
     drop: (task) => {
-      keepRowsStill();
       moveToListWithUndo(store, task.id, id);
     },
   });

@@ -2,14 +2,12 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { todayKey } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
-import { drawNow } from '#foundation/ui/redraw.ts';
 import { drag as dragElement } from '#kit/drag.ts';
 import { openFrame, rowNames } from '#kit/frame.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { button, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import { sortedBoardFolders } from '#plan/lists/folders.ts';
-import { registerFramePieces } from '#shell/frame-pieces.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { leaveFieldWithPage } from '#shell/typing.ts';
 
@@ -118,29 +116,18 @@ test('a task dropped on a list is moved there, with a toast that can undo it', (
   task.remove();
 });
 
-test('a task dropped on Today is moved to today, unless it is there already', () => {
-  const moveTask = vi.fn();
-  registerFramePieces({ moveTask });
-  const { store } = openFrame({ tasks: [makeTask('Read'), makeTask('Run', { scheduledFor: todayKey() })] });
-  for (const { id } of store.data.tasks) {
+test('a task dropped on Today is planned for today, unless it is already', () => {
+  const { store } = openFrame({ tasks: [makeTask('Run', { scheduledFor: todayKey() }), makeTask('Read')] });
+  const said = store.data.tasks.map(({ id }) => {
     const task = document.body.appendChild(makeDraggable(document.createElement('div'), id, 'task'));
     dragElement(task, button('Today'));
     task.remove();
-  }
-  expect(moveTask.mock.calls).toEqual([[store, 't-read', { day: todayKey() }]]);
-});
-
-test('a list that is hidden while it is empty comes and goes only when the hand rests', async () => {
-  const { shell, store } = openFrame({ lists: [makeList('Inbox', { isInbox: true }), makeList('Garden')] });
-  const rest = { timeout: 10_000 };
-  const { id } = store.addTask('Read', { listId: 'l-inbox' });
-  drawNow();
-  expect(lists(shell)).toEqual(['Garden']);
-  await expect.poll(() => lists(shell), rest).toEqual(['Garden', 'Inbox']);
-  store.deleteTask(id);
-  drawNow();
-  expect(lists(shell)).toEqual(['Garden', 'Inbox']);
-  await expect.poll(() => lists(shell), rest).toEqual(['Garden']);
+    return toastText();
+  });
+  expect(said).toEqual([undefined, 'Planned for today']);
+  expect(store.data.tasks[1]?.scheduledFor).toBe(todayKey());
+  press('Undo');
+  expect(store.data.tasks[1]?.scheduledFor).toBeNull();
 });
 
 test("the sidebar shows only lists that aren't hidden, and archived ones can be restored", () => {

@@ -1,9 +1,6 @@
 import { computed } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSign } from '#foundation/ui/element.ts';
 import { nearPart, part } from '#foundation/ui/parts.ts';
-import { isShownAtRest } from '#foundation/ui/row-moves.ts';
-import { boardShowMode } from '#plan/lists/board-reads.ts';
-import { currentSpace } from '#plan/lists/current-space.ts';
 import { boardFolderChildren } from '#plan/lists/folders.ts';
 import { archivedBoards, isBoardInSidebar, isFolderInSidebar } from '#plan/navigation/sidebar-boards.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
@@ -50,9 +47,7 @@ function renderSidebarLevel(shell: ShellCore, folderId: string | undefined, dept
   const isShown = (item: ReturnType<typeof boardFolderChildren>[number]) => {
     if (item.kind === 'folder') return computed(() => isFolderInSidebar(plan, item.folder.id));
     const { board } = item;
-    const ask = () => isBoardInSidebar(plan, board);
-    const comesByItself = computed(() => boardShowMode(plan, board) === 'auto');
-    return comesByItself ? isShownAtRest(`${board.id} in ${currentSpace()}`, ask) : computed(ask);
+    return computed(() => isBoardInSidebar(plan, board));
   };
   const items = boardFolderChildren(plan, folderId).filter(isShown);
 

@@ -1,6 +1,5 @@
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { sortableMove } from '#foundation/ui/drop-targets.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 
 /** The control that opens a row, or the row itself. */
 const openerOf = (row: HTMLElement): HTMLElement => row.querySelector<HTMLElement>('.nav-item') ?? row;
@@ -15,7 +14,6 @@ export function movableRow<Row extends HTMLElement>(
   kind: string,
   isRenaming = false,
 ): Row {
-  row.toggleAttribute(rowMark, true);
   if (isRenaming) {
     row.dataset.record = `${kind}:${id}`;
     return row;

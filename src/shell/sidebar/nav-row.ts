@@ -43,6 +43,7 @@ export function navRow({
       type: 'button',
       title,
       'aria-current': on && 'page',
+      dataset: onRename && { double: '' },
       // The first click redraws the row, so the browser would never fire `dblclick` on it.
       onClick: (event) => (onRename && event.detail === 2 ? onRename() : onClick()),
       onKeyDown: (event) => {

@@ -7,9 +7,7 @@ import { inCurrentSpace } from '#plan/lists/current-space.ts';
 import { sharedInSpace } from '#plan/lists/spaces.ts';
 import { notebookRoute } from '#plan/notes/notebook-route.ts';
 import { framePieces, type IncomingShare } from '#shell/frame-pieces.ts';
-import { offerNextLine } from '#shell/next-line.ts';
 import { notebookGlyph } from '#shell/notebook-glyph.ts';
-import { openScreen } from '#shell/openers.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { cells } from '#shell/shell-state.ts';
 import { movableRow } from './movable-row.ts';
@@ -66,7 +64,7 @@ function moveNotebook({ store }: ShellCore, shown: readonly Notebook[], id: stri
   store.batch('Moved the notebook', () => store.moveNotepad(id, gap > from ? gap - 1 : gap));
 }
 
-function newNotebook({ store, go, toast, sidebar }: ShellCore): HTMLElement {
+function newNotebook({ store, go, sidebar }: ShellCore): HTMLElement {
   if (!cells.namingNotebook) {
     return navRow({
       mark: buildIcon(iconPaths.plus, 16),
@@ -80,14 +78,11 @@ function newNotebook({ store, go, toast, sidebar }: ShellCore): HTMLElement {
   const field = nameField({
     placeholder: 'Notebook name',
     label: 'Notebook name',
-    onDone: (name, isLeft) => {
+    onDone: (name) => {
       cells.namingNotebook = false;
       if (!name) return;
       const notebook = store.batch('Added a notebook', () => store.addNotepad(name));
       go(...notebookRoute(notebook));
-      // People go on typing what belongs in the notebook.
-      const options = { kind: 'note', notebookId: notebook.id, toast, go } as const;
-      if (!isLeft) offerNextLine(() => openScreen('openNew', store, options));
       // The field is gone, so the focus moves to the new notebook. It stays if the person has already pressed something
       // else.
       setTimeout(() => {

@@ -5,11 +5,10 @@ import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { part } from '#foundation/ui/parts.ts';
-import { keepRowsStill } from '#foundation/ui/row-moves.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
 import { navChildrenOf } from '#plan/navigation/nav-children.ts';
 import { viewNavKey } from '#plan/navigation/nav-order.ts';
 import { allTasksBadgeCount } from '#plan/navigation/task-badge.ts';
-import { framePieces } from '#shell/frame-pieces.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { cells } from '#shell/shell-state.ts';
 import { pageTable } from '#shell/tables/pages.ts';
@@ -72,8 +71,9 @@ function bindTodayDrop({ store }: ShellCore, row: HTMLElement): void {
     kind: 'task',
     accepts: ({ id }) => recordById(store.data.tasks, id)?.scheduledFor !== todayKey(),
     drop: ({ id }) => {
-      keepRowsStill();
-      framePieces.moveTask(store, id, { day: todayKey() });
+      const says = 'Planned for today';
+      store.moveToDay([id], todayKey(), says);
+      undoToast(store, says);
     },
   });
 }

@@ -48,7 +48,6 @@ function headParts(shell: ShellCore, folder: ViewFolder, flip: () => void, tint:
     title: 'Delete this folder — the views in it stay',
     name: `Delete ${name}`,
     className: 'side-act',
-    row: '.nav-row',
     onConfirm: () => {
       store.deleteViewFolder(id);
       undoToast(store, 'Deleted');

@@ -77,7 +77,6 @@ function renderOwnViewRow(shell: ShellCore, view: Dashboard): HTMLElement {
     title: 'Delete this view',
     name: `Delete ${name}`,
     className: 'side-act',
-    row: '.nav-row',
     onConfirm: () => {
       store.deleteDashboard(id);
       if (isShown()) go('today');

@@ -54,12 +54,6 @@ test('A new task takes the chosen values first, then the typed ones, then the de
     ['Sweep ~2h', { slot }, { time: '16:00' }, { scheduledStart: '16:00', estimateMin: 120 }],
     ['Sweep !high', {}, { impact: 'medium' }, { title: 'Sweep', impact: 'medium' }],
     ['Sweep', {}, { repeat }, { scheduledFor: '2026-03-03', repeat }],
-    [
-      'Rent',
-      {},
-      { repeat: { ...repeat, unit: 'month' }, day: '2026-03-05' },
-      { repeat: expect.objectContaining({ fixed: true, dayOfMonth: 5 }) },
-    ],
     ['remind me to sweep friday', {}, {}, { title: 'sweep', remindAt: '2026-03-06T09:00' }],
     [
       'remind me to sweep',

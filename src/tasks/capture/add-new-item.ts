@@ -9,10 +9,8 @@ import { categoryStatus } from '#plan/goals/goal-categories.ts';
 import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
 import { boardOfList, listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import { sketchNoteTitle } from '#plan/notes/sketch/sketches.ts';
-import { keepToDay } from '#plan/tasks/repeat-choices.ts';
 import { movedReminder } from '#plan/tasks/start-notifications.ts';
 import { defaultReminder } from '#plan/tasks/task-reminders.ts';
-import { readTypedGoal } from '#plan/typing/typed-goal.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { NEW_LABEL } from './create-kinds.ts';
 import {
@@ -20,7 +18,6 @@ import {
   type NewItem,
   type NewReminder,
   newGoalPillarId,
-  newHabitRule,
   newReminder,
   newRepeat,
   newTaskDay,
@@ -28,7 +25,6 @@ import {
   newTaskListId,
   newTaskPillars,
   ownMaker,
-  readHabit,
   readTitle,
 } from './new-item.ts';
 import { countUnderstood, typedFields } from './typed-task.ts';
@@ -108,7 +104,7 @@ export function addNewTask(item: NewItem): Task {
     const reminder = newReminder(entry, line);
     if (reminder) store.updateTask(id, reminderFields(store, added, reminder));
     // After the reminder, which is then meant for every occurrence.
-    if (repeat) store.setTaskRepeat(id, entry.day ? keepToDay(repeat, entry.day) : repeat);
+    if (repeat) store.setTaskRepeat(id, repeat);
     return added;
   });
   countUnderstood(line);
@@ -129,12 +125,9 @@ function habitBoard(item: NewItem): BoardRef | null | undefined {
 /** Adds the habit from the sheet, as one step to undo. */
 export function addNewHabit(item: NewItem): Habit {
   const { store, options, habit: entry } = item;
-  const title = readHabit(item)?.title ?? item.typed.title.trim();
-  const recurrence = newHabitRule(item);
+  const title = item.typed.title.trim();
   return store.batch('Added a habit', () => {
-    const made = madeByOpener(item, title, () => store.data.habits);
-    if (made) store.updateHabit(made.id, { recurrence });
-    const habit = made ?? store.addHabit(title, { recurrence });
+    const habit = madeByOpener(item, title, () => store.data.habits) ?? store.addHabit(title);
     const { id } = habit;
     const board = habitBoard(item);
     if (board !== undefined) store.setHabitBoard(id, board?.kind, board?.id);
@@ -154,18 +147,9 @@ export function addNewPillar(store: PlanStore, name: string): void {
   store.batch('Added a pillar', () => store.addPillar(name));
 }
 
-/**
- * Adds a goal, as one step to undo. If its name ends in a day, that is its target date, unless the person wants to `keep`
- * these words.
- */
-export function addNewGoal(
-  store: PlanStore,
-  name: string,
-  goal: NewGoal,
-  keep: readonly string[] = [],
-): Goal {
+/** Adds a goal, as one step to undo. */
+export function addNewGoal(store: PlanStore, title: string, goal: NewGoal): Goal {
   const { stage } = goal;
-  const { title, targetDate } = readTypedGoal(store.data, name, keep) ?? { title: name, targetDate: null };
   return store.batch('Added a goal', () =>
     store.addGoal({
       pillarId: newGoalPillarId(store, goal),
@@ -173,7 +157,7 @@ export function addNewGoal(
       why: '',
       measure: { kind: 'binary', done: false },
       cadencePerWeek: null,
-      targetDate,
+      targetDate: null,
       ...categoryStatus(stage),
       ...(stage === 'achieved' && { achievedAt: todayKey() }),
     }),

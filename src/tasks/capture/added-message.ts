@@ -3,18 +3,16 @@ import { clockText, shortDayOrYear } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { cutText } from '#foundation/text.ts';
 import { toastLifetime } from '#foundation/ui/timings.ts';
-import { choicesToast, undoToast } from '#foundation/ui/toasts.ts';
+import { choicesToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { ringObstacle, ringOfTask } from '#plan/reminders/ring-obstacles.ts';
 import { describeRepeatRule } from '#plan/tasks/repeat-words.ts';
 import type { SmartAddResult } from '#plan/typing/typed-line.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import type { AddedLine } from './pasted-lines.ts';
-import { taskAddedText, unreadTimeText } from './typed-task.ts';
+import { taskAddedText } from './typed-task.ts';
 
 const longestTitle = 60;
-const mostLines = 5;
 
 /** A task that was added from a line, and what was understood of that. */
 interface Added {
@@ -30,14 +28,11 @@ let shown: readonly Added[] = [];
 
 /**
  * When a task is planned, how it repeats and when it reminds, if the line said so: "Thu Oct 15 at 3 PM, every Thursday".
- * If that time is over or at night, or the line names none or one that wasn't understood, it also says that it won't ring.
+ * If that time is over or at night, or the line names none, it also says that it won't ring.
  */
 function whenText({ data }: PlanStore, task: Task, line: SmartAddResult): string {
-  const unread = unreadTimeText(line, task);
   const { scheduledFor: day, scheduledStart: start, remindAt, repeat } = task;
-  if (!line.scheduledFor && !line.repeat && !line.remind) {
-    return [line.isHalfRead && day && shortDayOrYear(day), unread].filter(Boolean).join('. ');
-  }
+  if (!line.scheduledFor && !line.repeat && !line.remind) return '';
   const ring = ringOfTask(data, task);
   const obstacle = ring && !ring.isSilent && ringObstacle(data, ring, ringingDevice());
   const time = day && shortDayOrYear(day) + (start ? ` at ${clockText(start)}` : '');
@@ -49,25 +44,13 @@ function whenText({ data }: PlanStore, task: Task, line: SmartAddResult): string
     !isAtStart &&
     `reminder ${ringDay === day ? '' : `${shortDayOrYear(ringDay)} `}at ${clockText(ringClock)}`;
   const when = [time, rule, reminder].filter(Boolean).join(', ');
-  const silent = obstacle && !obstacle.canTurnOn ? obstacle.text : unread;
-  if (silent) return [when, silent].filter(Boolean).join('. ');
+  if (obstacle && !obstacle.canTurnOn) return `${when}. ${obstacle.text}`;
   return day && !start && !remindAt ? `${when}, without a reminder` : when;
 }
 
 /** Says that a task was added from a line, and what was understood of that: "Task added: Thu Oct 15 at 3 PM". */
 export function addedText(store: PlanStore, task: Task, line: SmartAddResult): string {
   return [taskAddedText(store, task), whenText(store, task, line)].filter(Boolean).join(': ');
-}
-
-/** Says that several tasks were added in one step, which can be undone, and when those are whose lines said so. */
-export function tellAllAdded(store: PlanStore, added: readonly AddedLine[]): void {
-  const says = taskAddedText(store, added.at(-1)?.task).replace('Task', `${added.length} tasks`);
-  const planned = added.flatMap(({ task, line }) => {
-    const when = whenText(store, task, line);
-    return when ? `${cutText(task.title, longestTitle)}: ${when}` : [];
-  });
-  const more = planned.length > mostLines ? ['…'] : [];
-  undoToast(store, [says, ...planned.slice(0, mostLines), ...more].join('\n'));
 }
 
 function show(store: PlanStore, tasks: readonly Added[]): void {

@@ -1,6 +1,5 @@
 import { type Child, makeButton } from '#foundation/ui/element.ts';
 import { pickFiles } from '#foundation/ui/pick-files.ts';
-import { leaveFromAmong } from '#foundation/ui/row-moves.ts';
 
 /** Chooses pictures and PDF files, which are stored as soon as the item was created. */
 export function attachControls(entry: { files: readonly File[] }): Child {
@@ -12,7 +11,6 @@ export function attachControls(entry: { files: readonly File[] }): Child {
   attach.title = 'Add a picture or PDF';
   const files = entry.files.map((file) => {
     const drop = () => {
-      leaveFromAmong(chip);
       entry.files = entry.files.filter((other) => other !== file);
     };
     const chip = makeButton('chip newitem-file', drop, `${file.name || 'Photo'} ×`);

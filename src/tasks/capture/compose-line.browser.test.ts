@@ -65,8 +65,8 @@ test('A message says which days were understood, stays until it was read, and ca
   showLine(store);
   await userEvent.keyboard('Sweep{Enter}');
   await vi.waitFor(() => expect(toastText()).toBe('Task added'));
-  await userEvent.keyboard('Pay rent on the last day of every month{Enter}Buy milk{Enter}');
-  const rent = 'Tue Mar 31, every month on the last day, without a reminder';
+  await userEvent.keyboard('Pay rent every month on the 31st{Enter}Buy milk{Enter}');
+  const rent = 'Tue Mar 31, every month on the 31st, without a reminder';
   await vi.waitFor(() => expect(toastText()).toBe(`Tasks added\nPay rent: ${rent}\nBuy milk`));
   press('Undo');
   expect([titles(store), toastText()]).toEqual([['Pay rent', 'Sweep'], `Task added: ${rent}`]);
@@ -74,28 +74,12 @@ test('A message says which days were understood, stays until it was read, and ca
   expect([titles(store), toastText()]).toEqual([['Sweep'], undefined]);
 });
 
-test('A message says when a task rings, or that its time could not be understood', async () => {
+test('A message says when a task rings', async () => {
   setClock('2026-03-03T10:00:00Z');
   const store = makeStore();
   showLine(store);
   await userEvent.keyboard('Remind me to buy milk{Enter}');
   await vi.waitFor(() => expect(toastText()).toBe('Task added: reminder Tue Mar 3 at 11 AM'));
-  press('Undo');
-  await userEvent.keyboard('Call Ann tomorrow 3pm, 1 hour before{Enter}');
-  await vi.waitFor(() => expect(toastText()).toBe('Task added: Wed Mar 4 at 3 PM, reminder at 2 PM'));
-  press('Undo');
-  await userEvent.keyboard('Take pill every 8 hours{Enter}');
-  const says = 'Task added: No time was understood, so nothing will ring.';
-  await vi.waitFor(() => expect(toastText()).toBe(says));
-});
-
-test('A message says on which day a task is whose title names several', async () => {
-  setClock('2026-03-03T10:00:00Z');
-  const store = makeStore({ lists: [makeList('Inbox', { isInbox: true, taskDefaults: { day: 'today' } })] });
-  showLine(store);
-  await userEvent.keyboard('Holiday 10-17 July{Enter}');
-  await vi.waitFor(() => expect(toastText()).toBe('Task added: Tue Mar 3. No other day was understood.'));
-  expect(store.data.tasks).toMatchObject([{ title: 'Holiday 10-17 July', scheduledFor: '2026-03-03' }]);
 });
 
 test('In a space without lists, the person is told where the task went', async () => {
@@ -207,17 +191,6 @@ test('The Create sheet takes over the line for more details or for another kind'
   await turn();
   expect(store.data.notes).toEqual([expect.objectContaining({ title: 'Ideas' })]);
   expect(titles(store)).toEqual(['Sweep']);
-});
-
-test('Several lines that are pasted go to the sheet, which can make each of them a task', async () => {
-  const store = makeStore();
-  showLine(store);
-  await userEvent.keyboard('Tea ');
-  const clipboardData = new DataTransfer();
-  clipboardData.setData('text/plain', 'towels\nSoap\n');
-  line().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
-  await vi.waitFor(() => press('Make 2 tasks'));
-  expect(titles(store).toSorted()).toEqual(['Soap', 'Tea towels']);
 });
 
 test('A line that was handed to the sheet but not added is a draft, beside an older one', async () => {

@@ -4,7 +4,6 @@ import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import { offerWordsBack, onFieldLeft } from '#foundation/ui/fields.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { ownSignal } from '#foundation/ui/parts.ts';
-import { keepAim } from '#foundation/ui/row-moves.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
 import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import { readTypePrefix } from '#plan/typing/type-letters.ts';
@@ -71,7 +70,8 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
     field.blur();
     openNew(store, { ...sheet, order: [sheet.kind], board, toast });
   };
-  const openDetails = (title = take()) => {
+  const openDetails = () => {
+    const title = take();
     // Only a plain task is created here, because the sheet has already interpreted the line.
     const make = (name: string) => after?.(addPlainTask(store, name, listId));
     openSheet({ kind: 'task', title, ...(after && { make }) });
@@ -87,7 +87,6 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
     }
     const text = (prefix?.rest ?? typed).trim();
     if (!text) return;
-    keepAim();
     const id = store.batch('Added a task', () => {
       const added = addTypedTask(store, text, listId, lastTyped.at);
       after?.(added);
@@ -98,15 +97,6 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
     toast(says, 'Open it', () => openScreen('openTaskWindow', store, id));
   };
 
-  // The sheet offers to make each line a task of its own. This field would only glue them together.
-  field.addEventListener('paste', (event) => {
-    const pasted = event.clipboardData?.getData('text/plain') ?? '';
-    if (!pasted.trim().includes('\n')) return;
-    event.preventDefault();
-    const { selectionStart, selectionEnd } = field;
-    const typed = take();
-    openDetails(typed.slice(0, selectionStart ?? 0) + pasted + typed.slice(selectionEnd ?? 0));
-  });
   bindEnterAction(field, add, (event) => !event.shiftKey);
   field.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || !event.shiftKey || event.isComposing) return;
@@ -171,7 +161,7 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
     return words !== '';
   });
 
-  const more = makeButton('icon-btn compose-more', () => openDetails(), '⌄');
+  const more = makeButton('icon-btn compose-more', openDetails, '⌄');
   more.title = 'More details';
   more.ariaLabel = 'Add with more details';
   // Keeps the focus in the field. Leaving it would add its text.

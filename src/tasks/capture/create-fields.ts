@@ -1,18 +1,15 @@
 import { recordById } from '#foundation/records.ts';
 import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { type GoalCategory, goalCategoryLabels, goalCategoryOrder } from '#plan/goals/goal-categories.ts';
-import { describeHabitRule } from '#plan/habits/habit-rules.ts';
 import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
-import { namesTime } from '#plan/typing/unread-times.ts';
 import type { CreateKind } from '#shell/openers.ts';
 import { choiceMenu } from '#tasks/pickers/choice-menu.ts';
-import { ringNote } from '#tasks/pickers/ring-line.ts';
 import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
 import { buildPillarLinker } from '#tasks/pillar-chips.ts';
 import { newEventFields } from './event-fields.ts';
 import { type FieldsView, fieldRow, whereRow } from './field-row.ts';
 import { linkedToRow } from './linked-to.ts';
-import { newGoalPillarId, newHabitRule, withLink } from './new-item.ts';
+import { newGoalPillarId, withLink } from './new-item.ts';
 import { noteFields } from './note-fields.ts';
 import { taskFields } from './task-fields.ts';
 
@@ -29,12 +26,6 @@ function habitFields(view: FieldsView): Child[] {
   });
   return [
     whereRow('List', where),
-    fieldRow(
-      'Days',
-      makeDiv('newitem-hint', describeHabitRule(newHabitRule(item))),
-      namesTime(item.typed.title.split(' ')) &&
-        ringNote('A time in the name doesn’t ring. Set it under More options.'),
-    ),
     linkedToRow(view, {
       pillarsNow: () => habit.pillarIds,
       setPillars: (ids) => {

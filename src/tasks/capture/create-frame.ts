@@ -1,10 +1,7 @@
 import './create-sheet.css';
 import type { Child } from '#foundation/ui/element.ts';
-import { controls } from '#foundation/ui/pointer-press.ts';
 import { isSheetWidth } from '#foundation/ui/screen-mode.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
-import { letPressGoOn } from '#foundation/ui/windows.ts';
-import { beginWord, isTyping } from '#shell/typing.ts';
 
 const edge = 12;
 const besidePoint = 14;
@@ -42,8 +39,6 @@ export function openCreateFrame({ head, body, title, onClose }: CreateFrameOptio
     focus: title,
     onClose: () => {
       if (closeOpen === close) closeOpen = undefined;
-      // Beside a point of the page, the sheet doesn't dim it, so everything there looks ready to be pressed.
-      if (sheet.closest('.is-anchored')) letPressGoOn(controls);
       onClose();
     },
   });
@@ -51,17 +46,10 @@ export function openCreateFrame({ head, body, title, onClose }: CreateFrameOptio
   const sheet = title.closest<HTMLElement>('.key-sheet') ?? title;
   sheet.classList.add('newitem');
   // Pressing a button keeps the focus in the title. Otherwise the keyboard of a phone would close, and everything would
-  // move. What is typed next is a new word.
-  let isNewWord = false;
+  // move.
   sheet.addEventListener('mousedown', (event) => {
-    const isButton = event.target instanceof Element && event.target.closest('button') !== null;
-    isNewWord = isButton && document.activeElement === title;
-    if (isNewWord) event.preventDefault();
-  });
-  title.addEventListener('keydown', (event) => {
-    if (event.key === 'Shift') return;
-    if (isNewWord && event.key !== ' ' && isTyping(event)) beginWord();
-    isNewWord = false;
+    const isButton = event.target instanceof Element && event.target.closest('button');
+    if (isButton && document.activeElement === title) event.preventDefault();
   });
   return { sheet, close };
 }

@@ -61,10 +61,10 @@ const saveHabit: Save = (sheet, thenOpen) => {
 };
 
 /** Adds the goals that were saved before there was a pillar, and then others, if they have a name. */
-function addGoals({ store, goal, keptWords }: NewItem, names: readonly string[] = []): Goal[] {
+function addGoals({ store, goal }: NewItem, names: readonly string[] = []): Goal[] {
   const all = [...(goal.saved ?? []), ...names].filter(Boolean);
   goal.saved = undefined;
-  return all.map((name) => addNewGoal(store, name, goal, keptWords));
+  return all.map((name) => addNewGoal(store, name, goal));
 }
 
 const saveGoal: Save = (sheet, thenOpen) => {

@@ -1,18 +1,13 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { changesSoFar } from '#foundation/signals.ts';
-import { buildElement, makeButton } from '#foundation/ui/element.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
-import { followedDiv } from '#foundation/ui/parts.ts';
 import { setClock } from '#kit/clock.ts';
-import { makeList, makeNote, makePillar, makeTask } from '#kit/plans.ts';
-import { pressQuickly } from '#kit/quick-presses.ts';
+import { makeList, makeNote, makePillar } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeSketch, makeStroke } from '#kit/sketches.ts';
 import { makeStore } from '#kit/stores.ts';
 import { flushRichSave } from '#notes/editor/drafts.ts';
 import { createRichEditor } from '#notes/editor/rich-editor.ts';
-import type { Task } from '#plan/document/task-types.ts';
 import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import { type NewItemOptions, registerOpeners } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
@@ -50,31 +45,6 @@ const pressed = () =>
   [...document.querySelectorAll('.newitem [aria-pressed="true"]')].map((button) => button.textContent);
 
 describe('a line for a task', () => {
-  test('that names no time that can be kept says so, until a time is set, and again when it is saved', async () => {
-    const warning = 'No time was understood, so nothing will ring.';
-    const warnings = () => [...document.querySelectorAll('.ring-line')].map((line) => line.textContent);
-    const store = makeStore();
-    open(store);
-    await type('Pill at 8am and 8pm every day');
-    expect(warnings()).toEqual([warning]);
-    press('+ Reminder');
-    await vi.waitFor(() => expect(warnings()).not.toContain(warning));
-    closeCreateSheet();
-    open(store);
-    write('Title', 'Pill at 8am and 8pm every day');
-    press('Save');
-    await vi.waitFor(() => expect(toastText()).toBe(`Task added: ${warning}`));
-  });
-
-  test('for a habit says that a time in its name doesn’t ring', async () => {
-    open(makeStore(), { kind: 'habit' });
-    const warning = () => document.querySelector('.ring-line')?.textContent;
-    await type('Read');
-    expect(warning()).toBeUndefined();
-    await type(' at 10pm');
-    expect(warning()).toContain('doesn’t ring');
-  });
-
   test('is interpreted while it is typed, and Enter adds a task from it', async () => {
     const store = makeStore();
     open(store);
@@ -103,16 +73,6 @@ describe('a line for a task', () => {
     await vi.waitFor(() =>
       expect(store.data.tasks.map((task) => task.title)).toContain('Tea towels and soap'),
     );
-  });
-
-  test('for an event says that it is today because its day was not understood', async () => {
-    open(makeStore(), { kind: 'event' });
-    await type('Coffee with Jo');
-    expect(chips()).toEqual([]);
-    write('Title', 'Formal dinner 7 for 7.30 fri');
-    await vi.waitFor(() => expect(chips()).toEqual(['today: no other day was understood']));
-    press('Tomorrow');
-    await vi.waitFor(() => expect(chips()).toEqual([]));
   });
 
   test('says where a task or note is if the current space has no place for it', async () => {
@@ -152,25 +112,6 @@ describe('a line for a task', () => {
     expect(performance.now() - start).toBeLessThan(1000);
   });
 
-  test('of several that are pasted can become a task of its own, all in one step', async () => {
-    const store = makeStore({ lists: [makeList('Inbox', { isInbox: true }), makeList('Shop')] });
-    open(store, { board: { kind: 'list', id: 'l-shop' } });
-    write('Title', '- Milk\n\n- 10 eggs\n1. Order bread tomorrow\n');
-    await vi.waitFor(() => expect(buttonsNamed('Make 3 tasks')).toHaveLength(1));
-    press('Make 3 tasks');
-    const shop = { listId: 'l-shop' };
-    const inOrder = store.data.tasks.toSorted((one, other) => one.order - other.order);
-    expect(inOrder).toMatchObject([
-      { ...shop, title: 'Milk' },
-      { ...shop, title: '10 eggs' },
-      { ...shop, title: 'Order bread', scheduledFor: '2026-03-04' },
-    ]);
-    expect(isOpen()).toBe(false);
-    expect(toastText()).toContain('3 tasks added\nOrder bread: Wed Mar 4');
-    press('Undo');
-    expect(store.data.tasks).toEqual([]);
-  });
-
   test('keeps words as text if the person wants that', async () => {
     const store = makeStore();
     open(store);
@@ -180,13 +121,6 @@ describe('a line for a task', () => {
     expect(chips()).toEqual(['at 8 PM', 'today']);
     press('Save');
     expect(store.data.tasks[0]).toMatchObject({ title: 'Watch Friday', scheduledFor: '2026-03-03' });
-  });
-
-  test('keeps the words of two chips that are pressed one right after the other', async () => {
-    open(makeStore());
-    await type('Ring Ola tomorrow at 5pm for 30 min every day');
-    await pressQuickly(...[...document.querySelectorAll<HTMLElement>('.qa-chip')].slice(0, 2));
-    expect(chips()).toEqual(['30m', 'every day']);
   });
 
   test('is overridden by values that are chosen in the fields', async () => {
@@ -206,22 +140,6 @@ describe('a line for a task', () => {
     });
   });
 
-  test('still sets the time of a day that was chosen before', async () => {
-    const store = makeStore();
-    open(store);
-    await type('Ring Bea');
-    await userEvent.click(button('Tomorrow'));
-    await userEvent.click(button('+ Time'));
-    await type('7pm');
-    expect(chips()).toEqual(['at 7 PM']);
-    await type('{Enter}');
-    expect(store.data.tasks[0]).toMatchObject({
-      title: 'Ring Bea',
-      scheduledFor: '2026-03-04',
-      scheduledStart: '19:00',
-    });
-  });
-
   test('goes on where it was when somebody types after choosing something', async () => {
     open(makeStore());
     await type('Water plants{ArrowLeft}');
@@ -231,11 +149,6 @@ describe('a line for a task', () => {
     // The space doesn't press the button again.
     await type('{Escape} or pot');
     expect(title()).toBe('Water planting can or pots');
-    // At the end of a title, that begins a word.
-    await type('{End}');
-    await userEvent.click(button('Tomorrow'));
-    await type('{Shift>}I{/Shift}nside');
-    expect(title()).toBe('Water planting can or pots Inside');
   });
 
   test('has fields whose buttons also work when the press leaves another field', async () => {
@@ -347,28 +260,6 @@ function useTouchScreen(): void {
     );
   onTestFinished(() => asked.mockRestore());
 }
-
-test.each(['mouse', 'finger'])(
-  'A press by %s after something was added reaches the row that was there before',
-  async (hand) => {
-    if (hand === 'finger') useTouchScreen();
-    const store = makeStore({ tasks: [makeTask('Bun'), makeTask('Cod')] });
-    const pressedRows: string[] = [];
-    const row = ({ id, title: name }: Task) =>
-      buildElement(
-        'div',
-        { [rowMark]: '', dataset: { record: id }, style: 'height: 40px' },
-        makeButton('', () => pressedRows.push(name), name),
-      );
-    document.body.append(followedDiv('', () => store.data.tasks.map(row)));
-    const { x, y } = button('Bun').getBoundingClientRect();
-    open(store);
-    await type('Ale{Enter}');
-    await vi.waitFor(() => expect(isOpen()).toBe(false));
-    await userEvent.click(document.documentElement, { position: { x: x + 5, y: y + 5 } });
-    expect(pressedRows).toEqual(['Bun']);
-  },
-);
 
 test('On a phone, Enter leads to the next item of a column, because the keyboard would close with the sheet', async () => {
   useTouchScreen();
@@ -786,25 +677,17 @@ test('A toast says when something was not created on the pressed day', async () 
   }
 });
 
-test('An event says when it will be before it is saved, and fills the day that its line names without a time', async () => {
-  const shownMonth = { day: '2026-04-03', repeatsFrom: '2026-04-01' };
-  const fridayMorning = { slot: { date: '2026-03-06', start: '09:00' } };
-  for (const [options, line, says, when] of [
-    [shownMonth, 'Cake for school', ['Fri Apr 3'], { date: '2026-04-03', start: '09:00' }],
-    [shownMonth, 'Dinner 7 for 7.30 fri', ['Fri Apr 3: no other day was understood'], { date: '2026-04-03' }],
-    [shownMonth, 'Break until 5 march', ['Mar 3–5'], { date: '2026-03-03', start: null }],
-    [{ slot: { date: '2026-03-04' } }, 'Break until 5 march', ['Mar 4–5'], { date: '2026-03-04' }],
-    [{}, 'Rosa’s birthday 20 may', ['May 20', 'all day'], { date: '2026-05-20', start: null }],
-    [{}, 'Workshop 20 may 2 hours', ['May 20', '2h'], { date: '2026-05-20', start: '09:00', end: '11:00' }],
-    [fridayMorning, 'Dentist tomorrow', ['tomorrow'], { date: '2026-03-04', start: '09:00' }],
-  ] as const) {
-    const store = makeStore();
-    open(store, { kind: 'event', ...options });
-    write('Title', line);
-    await vi.waitFor(() => expect(chips(), line).toEqual(says));
-    press('Save');
-    await vi.waitFor(() => expect(store.data.events[0], line).toMatchObject(when));
+test('An event whose line names no time begins at the next half hour', async () => {
+  const store = makeStore();
+  for (const line of ['Coffee with Jo', 'Workshop 20 may 2 hours']) {
+    open(store, { kind: 'event' });
+    await type(`${line}{Enter}`);
+    await vi.waitFor(() => expect(isOpen()).toBe(false));
   }
+  expect(store.data.events).toMatchObject([
+    { date: '2026-03-03', start: '10:30', end: '11:30' },
+    { date: '2026-05-20', start: '10:30', end: '12:30' },
+  ]);
 });
 
 test('A new event is on the shown day, unless its line names another', async () => {
@@ -905,25 +788,11 @@ test('Goals that are added before there is a pillar wait for the first one, and 
   open(store, { kind: 'goal' });
   await type('{Enter}Run far{Enter}');
   expect(store.data.pillars).toEqual([]);
-  // This presses the focused button, which asks for the pillar.
-  await type('{Enter}Health{Enter}');
+  press('Add a pillar first');
+  await type('Health{Enter}');
   expect(store.data.pillars.map(({ name }) => name)).toEqual(['Health']);
   expect(store.data.goals.map((goal) => goal.title)).toEqual(['Fly', 'Sail', 'Dive', 'Run far']);
   expect([isOpen(), toastText()]).toEqual([false, 'Health and 4 goals added']);
-});
-
-test('A goal gets the day at the end of its name as its target date, which the sheet says before', async () => {
-  const store = makeStore({ pillars: [makePillar('Home')] });
-  open(store, { kind: 'goal' });
-  write('Title', 'Finish the attic by 30 June');
-  await vi.waitFor(() => expect(chips()).toEqual(['Target date: Tue Jun 30']));
-  press('Save');
-  expect(store.data.goals).toMatchObject([{ title: 'Finish the attic', targetDate: '2026-06-30' }]);
-  open(store, { kind: 'goal' });
-  write('Title', 'Swim by friday');
-  await vi.waitFor(() => press('Target date: Fri Mar 6. Keep "friday" as text'));
-  press('Save');
-  expect(store.data.goals.at(-1)).toMatchObject({ title: 'Swim by friday', targetDate: null });
 });
 
 test('A task made from a note takes over its text and its pillars, and links to it', () => {
@@ -955,7 +824,7 @@ test('A repeating event notifies ahead on all of its days, also if it is typed a
   const openEventEditor = vi.fn();
   registerOpeners({ openEventEditor });
   const store = makeStore();
-  for (const line of ['Swimming 9am', 'Swimming every other tuesday 9am']) {
+  for (const line of ['Swimming 9am', 'Swimming every tue 9am']) {
     open(store, { kind: 'event' });
     await type(`${line}{Enter}`);
     await vi.waitFor(() => expect(isOpen()).toBe(false));

@@ -2,20 +2,15 @@ import { Signal } from '#foundation/signals.ts';
 import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { effect } from '#foundation/ui/parts.ts';
-import { drawHeldRows, drawNow } from '#foundation/ui/redraw.ts';
-import { keepAim, keepRowsForHand } from '#foundation/ui/row-moves.ts';
 import { isTouchScreen } from '#foundation/ui/screen-mode.ts';
 import { notAddedToast } from '#foundation/ui/toasts.ts';
 import { isWindowOpen } from '#foundation/ui/windows.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { readTypePrefix } from '#plan/typing/type-letters.ts';
-import { offerNextLine } from '#shell/next-line.ts';
 import type { CreateKind, NewItemOptions } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
-import { typeOnIn } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
-import { tellAllAdded } from './added-message.ts';
 import { captureParts } from './capture-parts.ts';
 import { createFields } from './create-fields.ts';
 import { anchorSheetNear, type CreateFrame, closeCreateSheet, openCreateFrame } from './create-frame.ts';
@@ -29,15 +24,12 @@ import { usualCalendarId } from './event-calendars.ts';
 import { openKindMenu } from './kind-menu.ts';
 import { newEventTime } from './new-event-time.ts';
 import { type NewItem, newGoalPillarId, newItem, newRepeat, readTitle } from './new-item.ts';
-import { addTaskPerLine, PastedLines } from './pasted-lines.ts';
 import type { SavingSheet } from './saving-sheet.ts';
 import { readKinds, ShownLine } from './shown-line.ts';
 import { showUnderstood } from './understood-chips.ts';
 
 /** Kinds that can have the Priority Pin. */
 const pinned: ReadonlySet<CreateKind> = new Set(['task', 'note', 'event', 'habit']);
-/** Kinds of which people often add several in a row. The others open a page of their own. */
-const inARow: ReadonlySet<CreateKind> = new Set(['task', 'event', 'note', 'habit', 'goal', 'pillar']);
 
 /** Kinds that can be opened for more details after they were created. */
 const withWindow: ReadonlySet<CreateKind> = new Set(['task', 'event', 'note', 'habit', 'goal']);
@@ -70,14 +62,11 @@ class CreateSheet implements SavingSheet {
   readonly #draft: DraftKeeper;
   readonly #frame: CreateFrame;
   readonly #line: ShownLine;
-  readonly #pasted: PastedLines;
   /** The text of the button while adding takes some time. */
   readonly #busyWord = new Signal<string | null>(null);
   #pause: ReturnType<typeof setTimeout> | undefined;
   #isSaving = false;
   #hasAdded = false;
-  /** The kind that the person wants to add, apart from a line that names another one. */
-  #usualKind: CreateKind;
 
   readonly #kind = makeButton('newitem-kind', () => this.#chooseKind());
   readonly #pin = makeSpan('newitem-pin');
@@ -92,17 +81,14 @@ class CreateSheet implements SavingSheet {
   readonly #fields = makeDiv('newitem-fields');
   readonly #message = makeDiv('newitem-message');
   readonly #more = makeButton('newitem-more', () => this.#save(true), 'More options');
-  readonly #add = makeButton('mini-btn is-main newitem-add', () => this.#saveAndGoOn());
+  readonly #add = makeButton('mini-btn is-main newitem-add', () => this.#save(false));
 
   constructor(store: PlanStore, options: NewItemOptions) {
     this.#options = options;
-    this.#usualKind = options.kind;
     this.item = newItem(store, options, usualCalendarId(store.data));
     this.#draft = new DraftKeeper(this.item);
     const draftBar = new DraftBar(this.item, this.#title, this.#draft);
     this.#line = new ShownLine(this.item);
-    this.#pasted = new PastedLines(this.item, (lines) => this.#addEach(lines));
-    this.item.typed.title = this.#pasted.fold(this.item.typed.title);
 
     this.#kind.title = 'Change the type';
     this.#kind.ariaHasPopup = 'menu';
@@ -118,7 +104,6 @@ class CreateSheet implements SavingSheet {
         this.#chips,
         this.#fields,
         makeDiv('newitem-foot', this.#message, this.#more, this.#add),
-        this.#pasted.element,
         draftBar.element,
       ],
       title: this.#title,
@@ -127,15 +112,13 @@ class CreateSheet implements SavingSheet {
     this.#frame.sheet.addEventListener('input', this.#keepSoon);
     bindEnterAction(
       this.#frame.sheet,
-      () => this.#saveAndGoOn(),
+      () => this.#save(false),
       (event) => !isPlainEnter(event) || isInDateField(event),
     );
-    typeOnIn(this.#frame.sheet, () => this.#title.focus());
     draftBar.offer();
     effect(this.#kind, () => this.#drawKind());
     effect(this.#pin, () => this.#drawPin());
     effect(this.#chips, () => this.#drawChips());
-    effect(this.#pasted.element, () => this.#pasted.draw());
     effect(draftBar.element, () => draftBar.draw());
     effect(this.#fields, () => this.#drawFields());
     effect(this.#add, () => this.#drawAdd());
@@ -256,9 +239,9 @@ class CreateSheet implements SavingSheet {
   }
 
   #onInput(event: Event): void {
-    const title = this.#pasted.fold(this.#title.value);
-    if (title !== this.#title.value) this.#title.value = title;
-    this.#line.write(title);
+    // Several pasted lines become a single one.
+    if (this.#title.value.includes('\n')) this.#title.value = foldSpaces(this.#title.value);
+    this.#line.write(this.#title.value);
     const { isComposing = false, inputType = '' } = event instanceof InputEvent ? event : {};
     // Changing the field would disturb an input method. And while a first word is being deleted, what is left of it is
     // no letter for a kind.
@@ -292,7 +275,6 @@ class CreateSheet implements SavingSheet {
         void saveNewItem(this, false, kind);
         return;
       }
-      this.#usualKind = kind;
       this.#switchKind(kind);
     });
   }
@@ -313,8 +295,7 @@ class CreateSheet implements SavingSheet {
     this.#setTitle('');
     this.say('A goal needs a pillar first.');
     // People who type on mean the next goal, and not the name of a pillar.
-    drawNow();
-    this.#fields.querySelector('button')?.focus();
+    this.#title.focus();
   }
 
   #addPillarFirst(): void {
@@ -345,21 +326,11 @@ class CreateSheet implements SavingSheet {
       return;
     }
     this.#isSaving = true;
-    if (!thenOpen) this.#keepRows();
     try {
       await saveNewItem(this, thenOpen);
     } finally {
       this.#isSaving = false;
     }
-  }
-
-  /**
-   * Called just before something is added. A finger rests between presses, so on a touch screen the rows behind the sheet
-   * wait for that, and a message says that the item was added. There is none where the calendar was pressed.
-   */
-  #keepRows(): void {
-    const { slot, keepsRows = isTouchScreen() && !slot } = this.#options;
-    if (keepsRows) keepRowsForHand();
   }
 
   /** Whether the item has a text below its title, which is written next. */
@@ -370,7 +341,7 @@ class CreateSheet implements SavingSheet {
   /** Enter ends a title. Where a text follows, it must not tear the two apart. */
   #onEnter(): unknown {
     const text = this.#hasText() && this.#fields.querySelector<HTMLElement>('[contenteditable]');
-    if (!text) return this.#saveAndGoOn(this.#staysForNext());
+    if (!text) return this.#staysForNext() ? this.#saveAndGoOn() : this.#save(false);
     text.focus();
     getSelection()?.selectAllChildren(text);
     getSelection()?.collapseToEnd();
@@ -385,30 +356,9 @@ class CreateSheet implements SavingSheet {
     return isTouchScreen() && this.#options.make !== undefined;
   }
 
-  /**
-   * Saves the item. People who add several in a row go on typing, which opens the next sheet, unless that is to open
-   * `atOnce`.
-   */
-  async #saveAndGoOn(atOnce = false): Promise<void> {
+  async #saveAndGoOn(): Promise<void> {
     await this.#save(false);
-    const { slot, fromNote } = this.#options;
-    if (!this.#hasAdded || !inARow.has(this.#usualKind) || fromNote) return;
-    // The time that was pressed on the calendar is taken now, but the day stays.
-    const next = { ...this.#optionsFor(this.#usualKind), ...(slot && { day: slot.date }) };
-    const goOn = () => openNew(this.item.store, next);
-    if (atOnce) {
-      // Whoever adds several looks at the list again afterwards, and then expects them there.
-      drawHeldRows();
-      goOn();
-    } else offerNextLine(goOn);
-  }
-
-  #addEach(lines: readonly string[]): void {
-    if (this.#isSaving || this.#hasAdded) return;
-    this.#keepRows();
-    const added = addTaskPerLine(this.item, lines);
-    this.finish();
-    tellAllAdded(this.item.store, added);
+    if (this.#hasAdded) openNew(this.item.store, this.#optionsFor(this.#options.kind));
   }
 
   say(message: string): void {
@@ -430,8 +380,6 @@ class CreateSheet implements SavingSheet {
   finish(): void {
     if (!this.#hasAdded) this.settle();
     this.leave();
-    // The next press is often for a row that the person saw before they opened the sheet.
-    keepAim();
   }
 
   leave(): void {

@@ -8,7 +8,6 @@ import { type NewItem, placeOf } from './new-item.ts';
 
 const untouchedEvent = {
   day: undefined,
-  lastDay: undefined,
   start: undefined,
   minutes: undefined,
   allDay: undefined,

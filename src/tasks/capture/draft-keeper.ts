@@ -12,10 +12,10 @@ import type { NewItem } from './new-item.ts';
 
 /** The time of a new task or event without what its title says, because the title can still change. */
 function chosenTime({ kind, event, task }: NewItem): DraftTime | undefined {
-  const { place, day, lastDay, start, minutes, allDay } = event;
+  const { place, day, start, minutes, allDay } = event;
   const time: DraftTime = {
     ...(kind === 'task' && { day: task.day ?? undefined, start: task.time }),
-    ...(kind === 'event' && { place, day, lastDay, start, minutes, allDay }),
+    ...(kind === 'event' && { place, day, start, minutes, allDay }),
   };
   return Object.values(time).some((each) => each !== undefined) ? time : undefined;
 }

@@ -10,7 +10,7 @@ import type { NewEvent } from './new-item.ts';
 const quickAddKey = 'orvane.quickadd.draft';
 
 /** The time of an unfinished task or event, as far as the person has chosen it or pressed it on the calendar. */
-export type DraftTime = Pick<NewEvent, 'place' | 'day' | 'lastDay' | 'start' | 'minutes' | 'allDay'>;
+export type DraftTime = Pick<NewEvent, 'place' | 'day' | 'start' | 'minutes' | 'allDay'>;
 
 /** The unfinished content of the Create sheet. */
 export interface CaptureDraft {
@@ -100,7 +100,6 @@ function readDraftTime(stored: unknown): DraftTime | undefined {
   const types = {
     day: 'string',
     repeatsFrom: 'string',
-    lastDay: 'string',
     start: 'string',
     minutes: 'number',
     allDay: 'boolean',

@@ -1,5 +1,4 @@
 import type { ClockTime } from '#foundation/basic-types.ts';
-import { durationLabel } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -37,11 +36,9 @@ export function newEventFields(view: FieldsView): Child[] {
   const { item, line } = view;
   const { store, event } = item;
   const { data } = store;
-  const { day, lastDay, allDay, start, end, minutes } = newEventTime(item, line);
+  const { day, allDay, start, end, minutes } = newEventTime(item, line);
   const repeat = newRepeat(event, line);
   const notice = newNotice(event, line, { day, start, allDay });
-  const isListed = notices.some(([minutes]) => minutes === notice);
-  const offered = isListed ? notices : [...notices, [notice, `${durationLabel(notice)} before`] as const];
   const calendars = offeredCalendars(data).map((source) => [source.id, calendarName(source)] as const);
 
   // Changing the start also moves the end, so that the length stays the same.
@@ -96,13 +93,6 @@ export function newEventFields(view: FieldsView): Child[] {
         event.day = picked;
       }),
     ),
-    lastDay > day &&
-      fieldRow(
-        'Last day',
-        settledField('date', lastDay, 'Last day', (picked) => {
-          event.lastDay = picked ?? day;
-        }),
-      ),
     !allDay &&
       fieldRow(
         'Time',
@@ -126,7 +116,7 @@ export function newEventFields(view: FieldsView): Child[] {
     ),
     fieldRow(
       'Notification',
-      choiceMenu('Notification', offered, notice, (picked) => {
+      choiceMenu('Notification', notices, notice, (picked) => {
         event.notice = Number(picked);
       }),
       isLocalCalendarId(event.calendarId) &&

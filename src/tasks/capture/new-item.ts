@@ -1,8 +1,7 @@
 import type { ClockTime, DayKey, Impact, ItemLink, MinuteStamp } from '#foundation/basic-types.ts';
-import { everyWeekday, minutesOf, nowStamp, shiftStamp } from '#foundation/dates.ts';
+import { nowStamp, shiftStamp } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { reactive } from '#foundation/signals.ts';
-import type { HabitRecurrence } from '#plan/document/habit-types.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
 import type { ReminderRule, RepeatRule } from '#plan/document/task-types.ts';
 import type { GoalCategory } from '#plan/goals/goal-categories.ts';
@@ -14,13 +13,10 @@ import { pillarLists } from '#plan/lists/pillar-lists.ts';
 import { homeNotebookId } from '#plan/notes/home-notebook.ts';
 import { pillarNotebookId } from '#plan/notes/pillar-notebooks.ts';
 import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
-import { defaultReminderClock } from '#plan/tasks/task-reminders.ts';
-import { readTypedGoal, type TypedGoal } from '#plan/typing/typed-goal.ts';
-import { readTypedHabit, type TypedHabit } from '#plan/typing/typed-habit.ts';
-import type { SmartAddResult, TypedLineOptions } from '#plan/typing/typed-line.ts';
+import type { SmartAddResult } from '#plan/typing/typed-line.ts';
 import type { CreateKind, NewItemOptions } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { namesDay, readLineOf, typedRepeat } from './typed-task.ts';
+import { namesDay, readLineOf, typedReminderRule, typedRepeat } from './typed-task.ts';
 
 /** The reminder of a new task: at the first time that suits it, by a rule, or at a certain time. */
 export type NewReminder =
@@ -68,8 +64,6 @@ export interface EventPlace {
 export interface NewEvent {
   place?: EventPlace | undefined;
   day?: DayKey | undefined;
-  /** The last day of an event that lasts all day. */
-  lastDay?: DayKey | undefined;
   start?: ClockTime | undefined;
   minutes?: number | undefined;
   allDay?: boolean | undefined;
@@ -231,30 +225,14 @@ export function ownMaker({ kind, options }: NewItem): NewItemOptions['make'] {
 export function readTitle({ store, kind, typed, keptWords, task, event }: NewItem): SmartAddResult {
   const { title, titleAt } = typed;
   const { place } = event;
-  const options: TypedLineOptions = {
+  return readLineOf(store, title, titleAt, {
     keep: keptWords,
     // Events have no list or impact.
-    forEvent: kind === 'event',
+    plainSigns: kind === 'event',
+    // If the person has chosen a day, a date in the title must mean something else.
+    noDates: kind === 'task' && task.day !== undefined,
     repeatsFrom: place?.repeatsFrom ?? place?.day,
-    // A month or week in sight has no day that was chosen.
-    lastsFrom: place?.repeatsFrom ? undefined : place?.day,
-  };
-  return readLineOf(store, title, titleAt, options, kind === 'task' ? task : undefined);
-}
-
-/** How often a new habit is due, if its name says so. */
-export function readHabit({ store, typed, keptWords }: NewItem): TypedHabit | null {
-  return readTypedHabit(store.data, typed.title, keptWords);
-}
-
-/** The name and the target date of a new goal, if its name ends in one. */
-export function readGoal({ store, typed, keptWords }: NewItem): TypedGoal | null {
-  return readTypedGoal(store.data, typed.title, keptWords);
-}
-
-/** When a new habit is due: as its name says, else every day. */
-export function newHabitRule(item: NewItem): HabitRecurrence {
-  return readHabit(item)?.rule ?? { kind: 'fixed', days: [...everyWeekday] };
+  });
 }
 
 /** The list for a new task, if one is chosen, typed or given. */
@@ -279,22 +257,16 @@ export function newTaskDay(
 }
 
 /** The repeat rule of a new task or event. */
-export function newRepeat({ repeat, day }: NewTask | NewEvent, line: SmartAddResult): RepeatRule | null {
-  if (repeat !== undefined) return repeat;
-  // If the person has chosen another day, the one in the line no longer counts.
-  return typedRepeat(day === undefined ? line : { ...line, saysDay: false });
+export function newRepeat({ repeat }: NewTask | NewEvent, line: SmartAddResult): RepeatRule | null {
+  return repeat === undefined ? typedRepeat(line) : repeat;
 }
 
 /** The reminder of a new task, if it has one. */
 export function newReminder({ reminder }: NewTask, line: SmartAddResult): NewReminder | null {
   if (reminder !== undefined) return reminder;
-  if (line.remindRule) return { kind: 'rule', rule: line.remindRule };
-  return line.remind ? { kind: 'first' } : null;
-}
-
-/** How many minutes before something begins a rule reminds of it. */
-function noticeOfRule({ at, daysBefore = 0, minutesBefore = 0 }: ReminderRule, begins: ClockTime): number {
-  return at === 'start' ? minutesBefore : Math.max(0, 1440 * daysBefore + minutesOf(begins) - minutesOf(at));
+  if (!line.remind) return null;
+  const rule = typedReminderRule(line);
+  return rule ? { kind: 'rule', rule } : { kind: 'first' };
 }
 
 /**
@@ -306,9 +278,8 @@ export function newNotice(
   line: SmartAddResult,
   { day, start, allDay }: { day: DayKey; start: ClockTime; allDay: boolean },
 ): number {
-  const typed = line.remindRule && noticeOfRule(line.remindRule, allDay ? defaultReminderClock : start);
   const isSoon = !allDay && `${day}T${start}` <= shiftStamp(nowStamp(), soonMinutes);
-  return event.notice ?? typed ?? (isSoon && !newRepeat(event, line) ? 0 : usualNotice);
+  return event.notice ?? (isSoon && !newRepeat(event, line) ? 0 : usualNotice);
 }
 
 /** The pillar or goal that the title suggests, unless the person has removed this link. */

@@ -1,16 +1,15 @@
-import { clockText } from '#foundation/dates.ts';
+import { clockText, shortDayOrYear } from '#foundation/dates.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { googleErrorText } from '#plan/calendar/google-access.ts';
 import { newGoogleEventId } from '#plan/calendar/google-event.ts';
-import { tooLongText } from '#plan/calendar/own-events.ts';
 import { repeatRuleToRrule } from '#plan/calendar/repeat-lines.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
-import { keepToDay } from '#plan/tasks/repeat-choices.ts';
+import { anchorForPicker } from '#plan/tasks/repeat-choices.ts';
 import { openScreen } from '#shell/openers.ts';
 import { captureParts } from './capture-parts.ts';
 import { offeredCalendars } from './event-calendars.ts';
 import { rememberCalendar } from './last-calendar.ts';
-import { eventDaysText, newEventTime } from './new-event-time.ts';
+import { newEventTime } from './new-event-time.ts';
 import { isWherePressed, type NewItem, newNotice, newRepeat, readTitle } from './new-item.ts';
 import { goTo, type SavingSheet } from './saving-sheet.ts';
 import { showCalendar } from './show-calendar.ts';
@@ -19,14 +18,13 @@ import { showCalendar } from './show-calendar.ts';
 function eventFieldsOf(item: NewItem) {
   const { event } = item;
   const line = readTitle(item);
-  const { day, lastDay, allDay, start, end } = newEventTime(item, line);
+  const { day, allDay, start, end } = newEventTime(item, line);
   const notice = newNotice(event, line, { day, start, allDay });
   const { pillarIds } = event;
   const { description } = item.typed;
   return {
     title: line.title || item.typed.title.trim(),
     date: day,
-    ...(lastDay > day && { lastDay }),
     start: allDay ? null : start,
     end: allDay ? null : end,
     reminders: notice < 0 ? [] : [notice],
@@ -44,9 +42,7 @@ async function makeEvent(item: NewItem, fields: ReturnType<typeof eventFieldsOf>
   };
   if (isLocalCalendarId(calendarId)) {
     store.batch('Added an event', () => {
-      const { lastDay, ...own } = fields;
-      const event = store.addLocalEvent(own);
-      const { id } = (lastDay && store.spreadLocalEvent(event.id, lastDay)) || event;
+      const { id } = store.addLocalEvent(fields);
       trackEvent('event_created', undefined, { type: 'event', id });
       finish(id);
     });
@@ -68,7 +64,6 @@ export async function saveEvent(sheet: SavingSheet, thenOpen: boolean): Promise<
   const repeat = newRepeat(event, readTitle(item));
   const { calendarId } = event;
   const fields = eventFieldsOf(item);
-  const time = newEventTime(item, readTitle(item));
   // With only one calendar, the person didn't choose it. It must not take precedence over calendars that are added
   // later.
   if (offeredCalendars(store.data).length > 1) rememberCalendar(calendarId);
@@ -77,15 +72,10 @@ export async function saveEvent(sheet: SavingSheet, thenOpen: boolean): Promise<
       ...fields,
       calendarId,
       newId: event.newId,
-      ...(repeat && { recurrence: repeatRuleToRrule(keepToDay(repeat, fields.date), !fields.start) }),
+      ...(repeat && { recurrence: repeatRuleToRrule(anchorForPicker(repeat, fields.date), !fields.start) }),
     };
     openScreen('openEventEditor', store, { seed });
     sheet.finish();
-    return;
-  }
-  const problem = isLocalCalendarId(calendarId) && tooLongText(time.day, time.lastDay);
-  if (problem) {
-    sheet.say(problem);
     return;
   }
   sheet.setBusy('Saving…');
@@ -103,7 +93,7 @@ export async function saveEvent(sheet: SavingSheet, thenOpen: boolean): Promise<
     openScreen('setCalendarCursor', date, title);
     goTo(item, ['calendar']);
   };
-  const when = eventDaysText(time) + (start ? ` at ${clockText(start)}` : '');
+  const when = shortDayOrYear(date) + (start ? ` at ${clockText(start)}` : '');
   if (!isWherePressed(item, date, start)) toast(`Event added on ${when}`, 'Show it', show);
   if (!isLocalCalendarId(calendarId)) await captureParts.afterWrite?.(store, calendarId);
 }

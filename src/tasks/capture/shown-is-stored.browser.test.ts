@@ -3,17 +3,8 @@ import { addDays } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
 import { press, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import {
-  plainTasks,
-  typedAt,
-  typedEvents,
-  typedHabits,
-  typedReminders,
-  typedTasks,
-} from '#kit/typed-lines.ts';
 import { endClock } from '#plan/calendar/event-hours.ts';
 import { expandRecurrence } from '#plan/calendar/series-days.ts';
-import { describeHabitRule, habitRule } from '#plan/habits/habit-rules.ts';
 import { upcomingRepeatDates } from '#plan/tasks/repeat-rules.ts';
 import { describeRepeatRule } from '#plan/tasks/repeat-words.ts';
 import { type CreateKind, registerOpeners } from '#shell/openers.ts';
@@ -26,12 +17,23 @@ import { addTypedTask } from './typed-task.ts';
 
 // Whoever looks at the sheet before saving must see there what is stored afterwards, whatever was typed.
 
+const lines = [
+  'Buy milk',
+  'Call Ann tomorrow at 3pm',
+  'Dinner friday night',
+  'Pay rent on the 1st',
+  'Gym every mon and wed at 6 for 1h',
+  'Review every 2nd tue',
+  'Send invoices on the last day of every month',
+];
+
 const openEventEditor = vi.fn();
 registerOpeners({ openEventEditor });
 
 beforeEach(() => {
   localStorage.clear();
-  setClock(typedAt);
+  // A Wednesday
+  setClock('2026-10-14T10:00:00Z');
 });
 afterEach(() => {
   closeCreateSheet();
@@ -58,13 +60,11 @@ async function save(kind: CreateKind, line: string, rows: readonly string[]) {
   openNew(store, { kind, toast: () => {} });
   write('Title', line);
   await turn();
-  const shown = rows.map(
-    (name) => chosenIn(row(name)) || row(name)?.querySelector('.newitem-hint')?.textContent,
-  );
+  const shown = rows.map((name) => chosenIn(row(name)));
   // A repeating event goes on in its own window.
   press(document.querySelector('.newitem .is-main')?.textContent ?? '');
   await turn();
-  return { store, shown: shown.map((text) => text ?? '') };
+  return { store, shown };
 }
 
 test('A task is stored as the sheet shows it, and “Add a task” stores the same', async () => {
@@ -73,11 +73,10 @@ test('A task is stored as the sheet shows it, and “Add a task” stores the sa
     const { title, scheduledFor, scheduledStart, estimateMin, repeat } = task ?? expect.unreachable();
     return { title, scheduledFor, scheduledStart, estimateMin, repeat };
   };
-  for (const [line, read] of [...typedTasks, ...plainTasks.map((name) => [name, name] as const)]) {
+  for (const line of lines) {
     const { store, shown } = await save('task', line, ['Day', 'Time', 'Repeat']);
-    const { title, scheduledFor, scheduledStart, repeat } = planOf(store);
-    expect([title, ...shown], line).toEqual([
-      read.split(' | ')[0],
+    const { scheduledFor, scheduledStart, repeat } = planOf(store);
+    expect(shown, line).toEqual([
       chosenIn(dayTriButtons(scheduledFor, scheduledStart, () => {})),
       chosenIn(timeChoiceBar(store.data.settings, scheduledStart, () => {})),
       repeat ? describeRepeatRule(repeat, scheduledFor) : '',
@@ -88,60 +87,39 @@ test('A task is stored as the sheet shows it, and “Add a task” stores the sa
   }
 });
 
-test('A task rings when its line says, however it is added, and an event as long before', async () => {
-  for (const [line, name, at] of typedReminders) {
+test('A task reminds at the time in its line, however it is added, and each time if it repeats', async () => {
+  for (const [line, at] of [
+    ['Remind me to call Ann tomorrow at 3pm', '2026-10-15T15:00'],
+    ['Remind me to take pills every day at 9am', '2026-10-14T09:00'],
+  ] as const) {
     const { store } = await save('task', line, []);
     const other = makeStore();
     addTypedTask(other, line);
-    for (const { data } of [store, other]) {
-      expect([data.tasks[0]?.title, data.tasks[0]?.remindAt ?? undefined], line).toEqual([
-        name,
-        at && `2026-${at}`,
-      ]);
-    }
+    expect(
+      [store, other].map(({ data }) => data.tasks[0]?.remindAt),
+      line,
+    ).toEqual([at, at]);
   }
-  const { store, shown } = await save('event', 'Dentist friday 3pm, remind me 2 hours before', [
-    'Notification',
-  ]);
-  expect([store.data.events[0]?.title, shown, store.data.events[0]?.reminders]).toEqual([
-    'Dentist',
-    ['2h before'],
-    [120],
-  ]);
 });
 
 test('An event is stored as the sheet shows it, or opened like that if it repeats', async () => {
-  for (const [line, read] of typedEvents) {
+  for (const line of lines) {
     openEventEditor.mockClear();
-    const { store, shown } = await save('event', line, ['Day', 'Last day', 'Time', 'Repeat']);
+    const { store, shown } = await save('event', line, ['Day', 'Time', 'Repeat']);
     const [first] = store.data.events;
     const { seed = first } = openEventEditor.mock.lastCall?.[1] ?? {};
-    const { title, date, start } = seed;
-    const last = store.data.events.at(-1)?.date;
-    expect([title, ...shown.slice(0, 3)], line).toEqual([
-      read.split(' | ')[0],
+    const { date, start } = seed;
+    expect(shown.slice(0, 2), line).toEqual([
       chosenIn(dayPickBar(date, () => {})),
-      last && last > date ? last : '',
-      start ? `${start} ${endClock(seed)}` : '',
+      `${start} ${endClock(seed)}`,
     ]);
-    expect(shown[3] !== '', line).toBe(seed.recurrence !== undefined);
+    expect(shown[2] !== '', line).toBe(seed.recurrence !== undefined);
     if (!seed.recurrence) continue;
     // The calendar repeats it on the days on which a task would come back.
     const other = makeStore();
     addTypedTask(other, line);
     const { repeat } = other.data.tasks[0] ?? {};
-    const days = expandRecurrence(seed.recurrence, date, addDays(date, 60));
+    const days = expandRecurrence(seed.recurrence, date, addDays(date, 120));
     expect(days.slice(0, 4), line).toEqual([date, ...(repeat ? upcomingRepeatDates(repeat, date, 3) : [])]);
-  }
-});
-
-test('A habit is stored as the sheet shows it', async () => {
-  for (const [line, read] of typedHabits) {
-    const { store, shown } = await save('habit', line, ['Days']);
-    const [habit = expect.unreachable()] = store.data.habits;
-    expect([habit.label, shown[0]], line).toEqual([
-      read.split(' | ')[0],
-      describeHabitRule(habitRule(habit)),
-    ]);
   }
 });

@@ -5,7 +5,7 @@ import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#founda
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { defaultImpactLevel, impactEnabled } from '#plan/tasks/impact.ts';
 import { normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
-import { deadlineRingLine, ringLine, ringNote } from '#tasks/pickers/ring-line.ts';
+import { deadlineRingLine, ringLine } from '#tasks/pickers/ring-line.ts';
 import { dayTriButtons, reminderTriButtons, timeChoiceBar } from '#tasks/pickers/schedule-buttons.ts';
 import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
 import { settledField } from '#tasks/settled-field.ts';
@@ -24,7 +24,6 @@ import {
 } from './new-item.ts';
 import { type PlannedTask, plannedTask, ringOfNewTask } from './planned-task.ts';
 import { type NewRepeatField, newRepeatRow, repeatAdder } from './repeat-field.ts';
-import { unreadTimeText } from './typed-task.ts';
 
 function listRow({ item, line, finish }: FieldsView, listId: string): HTMLElement {
   const { store, task } = item;
@@ -113,7 +112,6 @@ export function taskFields(view: FieldsView): Child[] {
   const showsTime = day !== null && (time !== null || task.showsTime);
   const reminder = newReminder(task, line);
   const ring = ringLine(store, ringOfNewTask(data, planned));
-  const unread = unreadTimeText(line, planned);
 
   const setDay = (picked: DayKey | null, pickedTime: ClockTime | null = time) => {
     // From now on, dates in the title are ignored. But the repeat rule from the title was already shown, so it stays.
@@ -168,7 +166,7 @@ export function taskFields(view: FieldsView): Child[] {
       dayTriButtons(day, time, (picked, pickedTime) => {
         setDay(picked, pickedTime);
       }),
-      unread ? ringNote(unread) : !showsTime && !reminder && ring,
+      !showsTime && !reminder && ring,
     ),
     showsTime && fieldRow('Time', timeChoiceBar(data.settings, time, setTime), !reminder && ring),
     reminder && fieldRow('Reminder', reminderButtons(view, planned), ring),

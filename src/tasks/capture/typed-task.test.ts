@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { addDays } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeList } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -42,20 +41,4 @@ test('Without a day in the line, the task gets that of its list, and a repeating
     '2026-03-04',
     '2026-03-04',
   ]);
-});
-
-test.each([
-  ['rent monthly on the 5th', '2026-03-05', '2026-04-05'],
-  ['review every last friday', '2026-03-27', '2026-04-24'],
-  ['gym weekly thursday', '2026-03-05', '2026-03-12'],
-  // Without a day in the line, the rule follows the day that the task gets.
-  ['rent monthly', '2026-03-03', '2026-04-04'],
-])('"%s" keeps its day when a single task is postponed', (line, first, next) => {
-  setClock('2026-03-03T10:00:00Z');
-  const store = makeStore();
-  const id = addTypedTask(store, line);
-  expect(store.data.tasks[0]?.scheduledFor).toBe(first);
-  store.scheduleTask(id, addDays(first, 1));
-  store.toggleTaskDone(id);
-  expect(store.data.tasks.find(({ status }) => status === 'open')?.scheduledFor).toBe(next);
 });

@@ -1,5 +1,4 @@
 import { makeButton, makeSpan, setChildren } from '#foundation/ui/element.ts';
-import { leaveFromAmong } from '#foundation/ui/row-moves.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import type { UnderstoodPiece } from '#plan/typing/phrase-passes.ts';
 
@@ -22,7 +21,6 @@ export function showUnderstood(
     if (!from) return makeSpan('tag-chip is-flat qa-chip', label);
     const says = `Keep "${from}" as text`;
     const keep = () => {
-      leaveFromAmong(chip);
       onKeep(from);
     };
     const chip = makeButton('tag-chip is-flat qa-chip', keep, label, makeSpan('qa-chip-x', '×'));

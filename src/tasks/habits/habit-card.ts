@@ -2,7 +2,6 @@ import './habit-card.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, type Child, makeButton, makeGroup, makeSpan } from '#foundation/ui/element.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { impactChip } from '#foundation/ui/impact-cube.ts';
 import { memo } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
@@ -126,7 +125,6 @@ function drawHabitCard(store: PlanStore, habit: Habit, day: DayKey): HTMLDivElem
   );
   card.dataset.habit = id;
   card.dataset.record = `habit:${id}`;
-  card.toggleAttribute(rowMark, true);
   wholeCardOpener(card, open);
   return makeDraggable(card, id, 'habit');
 }

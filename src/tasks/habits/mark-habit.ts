@@ -1,8 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameShort, weekDates, weekStart } from '#foundation/dates.ts';
 import { buildElement, makeSpan } from '#foundation/ui/element.ts';
-import { keepRowsStill } from '#foundation/ui/row-moves.ts';
-import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -39,15 +37,11 @@ export function habitTickToast(store: PlanStore, habit: Habit, day: DayKey, wasD
 
 /** Moves the mark of a day on by one step, as a press does. */
 export function pressHabit(store: PlanStore, habit: Habit, day: DayKey): void {
-  keepRowsStill();
   justTickedHabit = habit.id;
   const wasDone = isDoneState(habitDayState(store.data, habit, day));
   store.batch('Marked the habit', () => store.toggleHabit(habit.id, day));
   habitTickToast(store, habit, day, wasDone);
-  const state = habitDayState(store.data, habit, day);
-  // Whoever presses again because nothing seems to happen doesn't mean that the day was missed.
-  if (isDoneState(state) && !wasDone) ignoreSecondPress();
-  if (state === 'missed') showLightToast(`${habit.label} missed`);
+  if (habitDayState(store.data, habit, day) === 'missed') showLightToast(`${habit.label} missed`);
 }
 
 /**

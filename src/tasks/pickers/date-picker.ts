@@ -61,7 +61,6 @@ class MonthGrid {
     this.#shown = new Signal(monthStart(selected));
     this.#onSelect = onSelect;
     this.#title.ariaLive = 'polite';
-    this.#days.dataset.turns = '';
     this.#days.addEventListener('keydown', (event) => {
       const day = event.target instanceof HTMLButtonElement ? event.target.value : '';
       const step = stepByKey[event.key];

@@ -10,6 +10,7 @@ import { zoneOfHabit } from '#plan/calendar/zones.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import { habitPlanDays } from '#plan/habits/habit-day-plan.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { planTask } from '#tasks/change-task.ts';
 import { changeHabit } from '#tasks/habits/change-habit.ts';
 
 /** Whether the current page only shows today. */
@@ -33,7 +34,7 @@ export function findTimeFor(store: PlanStore, item: SchedulableItem): string {
   const { date, start, why, late } = placement;
   const clock = clockText(start);
   if (item.kind === 'habit') changeHabit(store, item.habit.id, 'Found a time', { at: start });
-  else store.batch('Found a time', () => store.timeTaskOnDay(item.task.id, date, start));
+  else planTask(store, item.task.id, date, start, 'Found a time');
   const when =
     item.kind === 'habit'
       ? `${clock} on its days`

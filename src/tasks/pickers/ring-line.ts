@@ -10,7 +10,7 @@ import { type AskedRing, reminderForDeadline, ringObstacle } from '#plan/reminde
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** A line that says when something rings, or why it doesn't. */
-export function ringNote(text: string, ...controls: Child[]): HTMLElement {
+function ringNote(text: string, ...controls: Child[]): HTMLElement {
   const line = makeDiv('ring-line', makeSpan('', text), controls);
   line.role = 'status';
   return line;

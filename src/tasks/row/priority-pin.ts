@@ -1,8 +1,6 @@
 import './priority-pin.css';
 import { buildElement, type Child } from '#foundation/ui/element.ts';
-import { isHoldingRows, rowMark } from '#foundation/ui/held-rows.ts';
 import { buildIcon, pinIconPath } from '#foundation/ui/icons.ts';
-import { keepRowsStill } from '#foundation/ui/row-moves.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const stopHere = (event: Event) => event.stopPropagation();
@@ -30,7 +28,6 @@ export function priorityPinToggle(
       'aria-pressed': String(on),
       onClick: (event) => {
         event.stopPropagation();
-        if (isHoldingRows()) keepRowsStill();
         onPress();
       },
       onMouseDown: stopHere,
@@ -53,10 +50,5 @@ export function priorityPinButton(
   on: boolean,
   icon?: Child,
 ): HTMLButtonElement {
-  const press = () => {
-    if (pin.closest(`[${rowMark}]`)) keepRowsStill();
-    store.setStarred(kind, id, !on);
-  };
-  const pin = priorityPinToggle(on, press, icon);
-  return pin;
+  return priorityPinToggle(on, () => store.setStarred(kind, id, !on), icon);
 }

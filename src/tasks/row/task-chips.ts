@@ -7,7 +7,6 @@ import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/elem
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { impactChip } from '#foundation/ui/impact-cube.ts';
 import { closeRowMenu, openRowMenu } from '#foundation/ui/row-menu.ts';
-import { keepRowsStill } from '#foundation/ui/row-moves.ts';
 import { eventOfTask } from '#plan/calendar/event-tasks.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { pillarColor } from '#plan/goals/pillar-colours.ts';
@@ -16,11 +15,9 @@ import { stagesOn } from '#plan/settings/test-features.ts';
 import { impactEnabled, impactOf } from '#plan/tasks/impact.ts';
 import { describeRepeatRule, repeatBadge } from '#plan/tasks/repeat-words.ts';
 import { isGhosting, taskServes, taskStage } from '#plan/tasks/task-queries.ts';
-import { dayInSeries, taskAsOf } from '#plan/tasks/task-series.ts';
 import { moveToListWithUndo } from '#shell/move-to-list.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { changeDeadline, changeTask } from '#tasks/change-task.ts';
-import { chooseTaskTime } from '#tasks/move-task.ts';
+import { changeDeadline, changeTask, planTask } from '#tasks/change-task.ts';
 import { applyDateChoice, currentDateChoice, dateChoices } from '#tasks/pickers/date-choices.ts';
 import { openListPicker } from '#tasks/pickers/list-picker.ts';
 import { deadlineRingLine, ringLine } from '#tasks/pickers/ring-line.ts';
@@ -93,7 +90,6 @@ function whereChip({ store, task, under }: ChipView): HTMLElement | null {
     'Move it',
     (chip) =>
       openListPicker(chip, store, task.listId, (listId) => {
-        keepRowsStill();
         moveToListWithUndo(store, task.id, listId);
       }),
     dots,
@@ -111,7 +107,6 @@ function dayChip({ store, task }: ChipView): HTMLElement | null {
   const openMenu = (chip: HTMLElement) => {
     const current = currentDateChoice(task);
     const choose = (choice: string, picked?: string | null) => {
-      keepRowsStill();
       applyDateChoice(store, task.id, choice, picked);
     };
     openRowMenu({
@@ -150,8 +145,7 @@ function timeChip({ store, task }: ChipView): HTMLElement | null {
   const { scheduledFor: day, scheduledStart: start } = task;
   if (!start) return null;
   const set = (time: ClockTime | null) => {
-    keepRowsStill();
-    chooseTaskTime(store, task, day, time, 'Changed the time');
+    planTask(store, task.id, day, time, 'Changed the time');
   };
   const openPicker = (chip: HTMLElement) => openTimePicker(chip, start, set);
   return pressChip('m-time', 'Change the time', openPicker, clockText(start));
@@ -172,7 +166,6 @@ function deadlineChip({ store, task }: ChipView, deadline: string): HTMLElement 
   const { scheduledFor } = task;
   const isTight = deadline <= todayKey() || (scheduledFor !== null && scheduledFor > deadline);
   const set = (day: string | null) => {
-    keepRowsStill();
     changeDeadline(store, task.id, day);
   };
   return pressChip(
@@ -267,8 +260,7 @@ function furtherChips(view: ChipView): Child[] {
  * The line below the title of a task: its day and time, its impact, further details and its list. Each has a fixed
  * place, so that rows are easy to compare.
  */
-export function taskChips(store: PlanStore, stored: Task, options: ChipOptions = {}): HTMLDivElement {
-  const task = taskAsOf(store.data, stored);
+export function taskChips(store: PlanStore, task: Task, options: ChipOptions = {}): HTMLDivElement {
   const view: ChipView = { ...options, store, task };
   const { showWhere = true, showWhen, pageDay } = options;
   const impact = impactOf(task);
@@ -281,7 +273,7 @@ export function taskChips(store: PlanStore, stored: Task, options: ChipOptions =
     task.repeat &&
       buildElement(
         'span',
-        { class: 'chip m-extra m-repeat', title: describeRepeatRule(task.repeat, dayInSeries(task)) },
+        { class: 'chip m-extra m-repeat', title: describeRepeatRule(task.repeat, task.scheduledFor) },
         repeatBadge(task.repeat),
       ),
     impactEnabled(store.data) && impact !== 'low' && impactChip(impact),

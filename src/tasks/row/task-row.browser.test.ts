@@ -162,7 +162,7 @@ describe('the tick', () => {
     expect(statuses(store)).toEqual(['done']);
   });
 
-  test('leaves all rows where they are until the pointer has rested, and by keyboard moves them at once', async () => {
+  test('moves rows that are ticked one after the other together, and then leads to the next one', async () => {
     const store = makeStore({
       tasks: ['Milk', 'Bread', 'Eggs', 'Tea', 'Salt'].map((title) => makeTask(title)),
     });
@@ -173,59 +173,23 @@ describe('the tick', () => {
         open.map((task) => renderTaskRow(store, task, { doneVisible: false })),
       );
     });
-    const places = buttonsNamed('Mark done').map((tick) => tick.getBoundingClientRect());
-    const pressAt = ({ x = 0, y = 0, width = 0, height = 0 }: Partial<DOMRect> = {}) => {
-      const at = { clientX: x + width / 2, clientY: y + height / 2, detail: 1, bubbles: true };
-      const target = document.elementFromPoint(at.clientX, at.clientY);
-      for (const type of ['pointerdown', 'pointerup', 'click']) {
-        const event = new PointerEvent(type, at);
-        Object.defineProperty(event, 'timeStamp', { value: performance.now() });
-        target?.dispatchEvent(event);
-      }
-    };
+    const rowOf = (title: string) => main.querySelector<HTMLElement>(`[aria-label="${title}"]`) ?? main;
     const open = () => store.data.tasks.flatMap(({ title, status }) => (status === 'open' ? title : []));
-    const placesOfOpen = () =>
-      open().map((title) =>
-        places.findIndex(({ y }) => y === rowOf(title)?.querySelector('.tick')?.getBoundingClientRect().y),
-      );
-    const rowOf = (title: string) => main.querySelector(`[aria-label="${title}"]`);
-
-    pressAt(places[0]);
-    await vi.advanceTimersByTimeAsync(900);
-    // The second press on the same place finds a gap.
-    pressAt(places[0]);
-    pressAt(buttonsNamed('Delete: Eggs')[0]?.getBoundingClientRect());
-    await vi.advanceTimersByTimeAsync(900);
-    expect([open(), placesOfOpen()]).toEqual([
-      ['Bread', 'Tea', 'Salt'],
-      [1, 3, 4],
-    ]);
-    await vi.advanceTimersByTimeAsync(2_050);
-    for (const movement of document.getAnimations()) movement.finish();
-    expect(placesOfOpen()).toEqual([0, 1, 2]);
-    // This press was meant for the row that was there until now.
-    pressAt(places[1]);
-    await vi.advanceTimersByTimeAsync(3_500);
-    expect([open(), placesOfOpen()]).toEqual([
-      ['Tea', 'Salt'],
-      [0, 1],
-    ]);
-
-    const key = (type: string, name: string) => {
-      const event = new KeyboardEvent(type, { key: name, bubbles: true, cancelable: true });
-      Object.defineProperty(event, 'timeStamp', { value: performance.now() });
-      return document.activeElement?.dispatchEvent(event);
-    };
-    buttonsNamed('Mark done')[0]?.focus();
-    key('keydown', ' ');
-    key('keyup', ' ');
-    press('Mark done', rowOf('Tea') ?? main);
-    await vi.advanceTimersByTimeAsync(1_000);
-    expect(rowOf('Salt')?.contains(document.activeElement)).toBe(true);
-    // The focus has just gone on to the next task by itself, so the first arrow key doesn't lead past it.
-    expect([key('keydown', 'ArrowDown'), key('keydown', 'ArrowDown')]).toEqual([false, true]);
-    await vi.advanceTimersByTimeAsync(300);
-    expect([open(), placesOfOpen()]).toEqual([['Salt'], [0]]);
+    const { top } = rowOf('Tea').getBoundingClientRect();
+    for (const title of ['Milk', 'Bread', 'Eggs']) {
+      expect([rowOf('Tea').getBoundingClientRect().top, open()]).toEqual([
+        top,
+        expect.arrayContaining(['Milk']),
+      ]);
+      buttonsNamed('Mark done', rowOf(title))[0]?.focus();
+      press('Mark done', rowOf(title));
+      await vi.advanceTimersByTimeAsync(700);
+    }
+    await vi.advanceTimersByTimeAsync(100);
+    expect(open()).toEqual(['Tea', 'Salt']);
+    expect(rowOf('Tea').contains(document.activeElement)).toBe(true);
+    store.undo();
+    expect(open()).toEqual(['Eggs', 'Tea', 'Salt']);
   });
 
   test('reopens a done task at once, and the new row is animated once', () => {

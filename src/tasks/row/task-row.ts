@@ -3,11 +3,8 @@ import { clockText } from '#foundation/dates.ts';
 import { shortcutName } from '#foundation/key-names.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { memo } from '#foundation/ui/parts.ts';
-import { moveRows } from '#foundation/ui/row-glides.ts';
-import { keepRowsStill, leaveRow } from '#foundation/ui/row-moves.ts';
 import { canPoint } from '#foundation/ui/screen-mode.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { makeSwipeable } from '#foundation/ui/swipe.ts';
@@ -117,19 +114,16 @@ function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {})
 
   const tick = () => {
     if (status === 'open') {
-      void tickTaskAnimated(store, id, row, doneVisible);
+      tickTaskAnimated(store, id, row, doneVisible);
       return;
     }
-    keepRowsStill();
     noteJustTicked(id);
-    moveRows(row, () => store.toggleTaskDone(id));
+    store.toggleTaskDone(id);
   };
   const deleteNow = () => {
     const settle = (deleted: boolean) => {
       row.classList.remove('releasing');
-      if (!deleted) return;
-      leaveRow(row);
-      undoToast(store, 'Deleted');
+      if (deleted) undoToast(store, 'Deleted');
     };
     deleteTaskFlow(store, id, settle);
   };
@@ -175,7 +169,6 @@ function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {})
   row.ariaLabel = title;
   row.dataset.task = id;
   row.dataset.record = `task:${id}`;
-  row.toggleAttribute(rowMark, true);
 
   drawTools(row, [
     [grip, () => document.createTextNode('⠿')],
@@ -187,8 +180,6 @@ function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {})
   if (options.drag !== false) makeDraggable(row, id);
   if (status === 'open') {
     const markDone = () => {
-      if (doneVisible) keepRowsStill();
-      else leaveRow(row);
       playSound('complete', store.data.settings);
       const isMarked = markTaskDone(store, id);
       if (isMarked) undoToast(store, 'Marked done');

@@ -1,20 +1,12 @@
 import { recordById } from '#foundation/records.ts';
+import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { prefersReducedMotion } from '#foundation/ui/reduced-motion.ts';
-import { moveRows } from '#foundation/ui/row-glides.ts';
-import { keepRowsStill, leaveRow } from '#foundation/ui/row-moves.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
-import { ignoreSecondPress } from '#foundation/ui/second-press.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { announceChange } from '#shell/changes-after-animation.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { landRows } from './row-landing.ts';
 import { makeTickMark } from './tick-marks.ts';
-
-const drawMs = 300;
-const strikeMs = 360;
-const leaveMs = 300;
-const collapseMs = 200;
-
-const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 let justTickedTask: string | undefined;
 
@@ -40,49 +32,70 @@ export function markTaskDone(store: PlanStore, taskId: string): boolean {
   return true;
 }
 
+/** How long a row shows its tick before it moves, in milliseconds. A finger that goes on to the next row isn't seen. */
+const tickMs = { mouse: 800, finger: 1_500 };
+
+/** The rows that were ticked lately, and what they are waiting to change. */
+let ticked: { row: HTMLElement; change: () => void }[] = [];
+let timer: ReturnType<typeof setTimeout> | undefined;
+let waitMs = tickMs.mouse;
+
+/** Moves the ticked rows when the hand has rested. */
+function awaitRest(): void {
+  clearTimeout(timer);
+  timer = setTimeout(() => {
+    timer = undefined;
+    afterPointerUp(moveTicked);
+  }, waitMs);
+}
+
+if (typeof window !== 'undefined') {
+  const notePointer = ({ pointerType }: PointerEvent) => {
+    waitMs = pointerType === 'touch' ? tickMs.finger : tickMs.mouse;
+    if (timer !== undefined) awaitRest();
+  };
+  for (const type of ['pointerdown', 'pointermove'] as const) {
+    window.addEventListener(type, notePointer, { capture: true, passive: true });
+  }
+}
+
+function moveTicked(): void {
+  // Another row was ticked by the press that this has waited for.
+  if (timer !== undefined) return;
+  const due = ticked;
+  ticked = [];
+  landRows(() => {
+    for (const { change } of due) change();
+  });
+  // What is still there was refused, or was taken back before.
+  for (const { row } of due) row.classList.remove('is-ticking', 'is-fading', 'is-leaving');
+}
+
 /**
- * Marks an open task done from its row, after animating the tick. Then the title is struck through, or the row leaves
- * if done tasks are not shown.
+ * Shows the tick of a row, and makes its change after that. The row stays in its list or leaves it. Rows that are ticked one
+ * after the other move together, because otherwise a press would reach the neighbour of the row it was aimed at.
  */
-export async function tickTaskAnimated(
+export function tickRow(row: HTMLElement, stays: boolean, change: () => void): void {
+  if (row.classList.contains('is-ticking')) return;
+  row.querySelector('.tick')?.replaceChildren(makeTickMark());
+  row.classList.add('is-ticking', stays ? 'is-fading' : 'is-leaving');
+  ticked.push({ row, change: announceChange(change) });
+  if (!prefersReducedMotion()) awaitRest();
+  else moveTicked();
+}
+
+/** Marks an open task done from its row, after animating the tick. */
+export function tickTaskAnimated(
   store: PlanStore,
   taskId: string,
   row: HTMLElement,
   doneVisible: boolean,
-): Promise<void> {
+): void {
   if (row.classList.contains('is-ticking')) return;
-  ignoreSecondPress();
-  if (doneVisible) keepRowsStill();
-  else leaveRow(row);
   playSound('complete', store.data.settings);
-  const finish = announceChange(() => {
+  tickRow(row, doneVisible, () => {
     const isMarked = markTaskDone(store, taskId);
     // This must be announced, because the row disappears or the focus moves to the next one.
     if (isMarked) sayAloud(() => `Marked done: ${recordById(store.data.tasks, taskId)?.title ?? ''}`);
   });
-  row.querySelector('.tick')?.replaceChildren(makeTickMark());
-  row.classList.add('is-ticking', doneVisible ? 'is-fading' : 'is-leaving');
-  if (!prefersReducedMotion()) {
-    await wait(drawMs);
-    if (row.isConnected) await wait(doneVisible ? strikeMs : leaveMs + collapseMs);
-  }
-  moveRows(row, finish);
-}
-
-/**
- * For a row that shows by itself what its tick changes. To be called just before the change. Returns false if the row has
- * only just been ticked: whoever presses twice means one tick.
- */
-export function tickInPlace(row: HTMLElement): boolean {
-  if (row.classList.contains('is-ticking')) return false;
-  keepRowsStill(row);
-  row.classList.add('is-ticking');
-  setTimeout(() => row.classList.remove('is-ticking'), drawMs + strikeMs);
-  ignoreSecondPress();
-  return true;
-}
-
-/** For a tick whose row leaves its list at once. To be called just before the change. */
-export function leaveByTick(tick: Element): void {
-  leaveRow(tick)?.classList.add('is-ticking');
 }

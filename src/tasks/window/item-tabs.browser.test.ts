@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
@@ -45,14 +44,6 @@ test('deleted comments are not counted, and the next window opens on the same ta
   expect(host()).toContain('No changes yet.');
   show(false);
   expect(host()).toBe('DetailsCommentsFields');
-});
-
-test('what is typed right after a press on Comments is written there', async () => {
-  const { source } = threadOf([]);
-  document.body.replaceChildren(renderThreadTabs([makeDiv('', 'Fields')], source()));
-  press('Comments');
-  await userEvent.keyboard('looks good');
-  expect(field('Comment').value).toBe('looks good');
 });
 
 test('the fields show what has changed while another tab was open', () => {

@@ -3,14 +3,11 @@ import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { Signal } from '#foundation/signals.ts';
 import { cutText } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { rowMark } from '#foundation/ui/held-rows.ts';
 import { followedDiv, standingDiv, storingShown } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
-import { leaveRow } from '#foundation/ui/row-moves.ts';
 import { liveComments } from '#plan/changes/comments.ts';
 import { historySentence, samePerson } from '#plan/changes/history.ts';
 import type { Comment } from '#plan/document/history-types.ts';
-import { isTyping, typeOnIn } from '#shell/typing.ts';
 import { begunComment, keepBegun } from '#store/comment-drafts.ts';
 import { changeOf, commentBox } from './comment-box.ts';
 import { actorLabel, mentionText, threadDayLabel, threadTimeLabel } from './history-words.ts';
@@ -72,7 +69,6 @@ function commentItem(thread: ItemThread, comment: Comment): HTMLElement {
   const item = buildElement('li', {
     class: by.ai ? 'th-c is-ai' : 'th-c',
     dataset: { record: `comment:${id}` },
-    [rowMark]: '',
   });
   const typed = canChange && begunComment(changeOf(id));
   if (typed) {
@@ -85,7 +81,6 @@ function commentItem(thread: ItemThread, comment: Comment): HTMLElement {
     document.querySelector<HTMLElement>(`[data-record="comment:${CSS.escape(id)}"] textarea`)?.focus();
   };
   const remove = () => {
-    leaveRow(item);
     thread.remove?.(id);
   };
   const actions = canChange && [
@@ -143,13 +138,6 @@ function historyList({ history }: ItemThread): HTMLElement {
   return buildElement('ul', { class: 'th-list' }, rows);
 }
 
-/** Moves the focus into the new comment, if it is shown. */
-function writeOnComment(host: HTMLElement): void {
-  const field = host.querySelector<HTMLTextAreaElement>('.th-compose .th-input');
-  field?.focus();
-  field?.setSelectionRange(field.value.length, field.value.length);
-}
-
 /** Shows the fields, comments and history of an item as tabs. */
 export function renderThreadTabs(
   content: readonly ChildNode[],
@@ -180,8 +168,6 @@ export function renderThreadTabs(
       const element = standingDiv(`th-body of-${of}`, children, (made) => {
         made.role = 'tabpanel';
         made.ariaLabel = tabs.find(([tab]) => tab === of)?.[1] ?? null;
-        // Otherwise, the window would put into the description what is typed after a press here.
-        if (of === 'comments') typeOnIn(made, () => writeOnComment(made));
       });
       element.hidden = of !== chosen;
       return element;
@@ -193,15 +179,9 @@ export function renderThreadTabs(
           class: 'th-tabs',
           role: 'tablist',
           'aria-label': 'Window side',
-          onKeyDown: (event) => {
-            const { key } = event;
+          onKeyDown: ({ key }) => {
             if (key === 'ArrowRight') step(1);
             else if (key === 'ArrowLeft') step(-1);
-            else if (chosen === 'comments' && key !== ' ' && isTyping(event)) {
-              // Otherwise, the window would put it into the description.
-              event.stopPropagation();
-              writeOnComment(host);
-            }
           },
         },
         tabs.map(([tab, label]) =>

@@ -3,13 +3,11 @@ import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#found
 import { storeAsWritten } from '#foundation/ui/fields.ts';
 import { giveFocusBack } from '#foundation/ui/focus.ts';
 import { effect } from '#foundation/ui/parts.ts';
-import { keepRowsBehind, keepRowsStill } from '#foundation/ui/row-moves.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
 import { currentTrash, removalsIn } from '#plan/changes/trash.ts';
 import { mergePlainTexts, mergeTitles } from '#plan/sync/merge-texts.ts';
-import { typeOnIn } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { showOthersWords } from '#tasks/shared-words.ts';
 import { openOnDetails } from './item-tabs.ts';
@@ -28,13 +26,6 @@ export interface ItemWindowOptions {
   leave?: () => void;
   /** Called after the window has closed for any reason, such as that the item was deleted. */
   onClose: () => void;
-  /**
-   * Puts the cursor where somebody goes on who types without having pressed a field. By default, this is in a new line of
-   * the description.
-   */
-  writeOn?: (window: HTMLElement) => void;
-  /** Whether letters also go on there after Escape has left a field, instead of being shortcuts. */
-  isForWriting?: boolean;
   /** Selects the item on the page, which gets the focus if the window was not opened from a control there. */
   home?: string;
   /** An additional CSS class, for a layout other than a main part with a side. */
@@ -63,28 +54,15 @@ function focusItem(selector: string): void {
   place?.focus();
 }
 
-function writeOnDescription(window: HTMLElement): void {
-  const field = window.querySelector<HTMLTextAreaElement>('.tw-note, .ev-description');
-  if (!field) return;
-  field.focus();
-  field.setSelectionRange(field.value.length, field.value.length);
-  if (/[^\n]$/.test(field.value)) document.execCommand('insertLineBreak');
-}
-
 /** Opens a window over the page that shows an item with all its settings. */
 export function openItemWindow(options: ItemWindowOptions): ItemWindow {
   const { label, draw, flush, cancel, leave = cancel, onClose, home, className } = options;
-  const { writeOn = writeOnDescription, isForWriting } = options;
   const dialog = buildElement('div', {
     class: className ? `tw ${className}` : 'tw',
     role: 'dialog',
     'aria-modal': 'true',
     tabIndex: -1,
   });
-  typeOnIn(dialog, () => writeOn(dialog), isForWriting);
-  // Whoever goes through a list has its next row in mind, and may not see it move behind the window.
-  for (const type of ['click', 'change'] as const)
-    dialog.addEventListener(type, () => keepRowsBehind(dialog), true);
   const scrim = makeDiv('tw-scrim', dialog);
   // On a phone, the tabs take the whole window, so another one would hide what the item says.
   if (isPhoneWidth()) openOnDetails();
@@ -95,8 +73,6 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     staysOnEscapeInField: true,
     onLeave: (way) => (way === 'escape' ? cancel() : leave()),
     onClosing: () => {
-      // A row may become higher by what was written.
-      keepRowsStill();
       flush(dialog);
       stopWatching.abort();
     },

@@ -1,6 +1,5 @@
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { leaveRowsOf } from '#foundation/ui/row-moves.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { deleteTaskFlow } from '#tasks/delete-task.ts';
@@ -37,7 +36,6 @@ export function taskWindowFooter(store: PlanStore, task: Task, hooks: TaskFooter
   const deleteTask = () =>
     deleteTaskFlow(store, task.id, (isDeleted) => {
       if (!isDeleted) return;
-      leaveRowsOf(`task:${task.id}`);
       deleted();
     });
   const toggle = () => {

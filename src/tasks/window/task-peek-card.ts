@@ -1,4 +1,3 @@
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 import './task-peek-card.css';
 import { durationLabel, todayKey } from '#foundation/dates.ts';
 import { cutText, foldSpaces, withCapital } from '#foundation/text.ts';
@@ -19,9 +18,8 @@ function plainNote(note: string | undefined): string {
 }
 
 /** A read-only summary of a task. */
-export function taskPeekCard(store: PlanStore, stored: Task): HTMLDivElement {
+export function taskPeekCard(store: PlanStore, task: Task): HTMLDivElement {
   const { data } = store;
-  const task = taskAsOf(data, stored);
   const { status, scheduledFor, scheduledStart, remindAt, deadline, estimateMin, steps } = task;
   const isDone = status === 'done';
   const isLate = status === 'open' && scheduledFor !== null && scheduledFor < todayKey();

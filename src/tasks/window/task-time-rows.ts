@@ -1,11 +1,8 @@
 import { todayKey } from '#foundation/dates.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { ringOfTask } from '#plan/reminders/ring-obstacles.ts';
-import { keepToDay } from '#plan/tasks/repeat-choices.ts';
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { changeTask } from '#tasks/change-task.ts';
-import { chooseTaskTime } from '#tasks/move-task.ts';
+import { changeTask, planTask } from '#tasks/change-task.ts';
 import type { RepeatBinding } from '#tasks/pickers/repeat-picker.ts';
 import { ringLine } from '#tasks/pickers/ring-line.ts';
 import {
@@ -17,10 +14,9 @@ import {
 
 /** Connects a task with the editor for repeat rules. If the task has no day, setting a rule schedules it for today. */
 export function taskRepeatBinding(store: PlanStore, task: Task): RepeatBinding {
-  const { id, scheduledFor, scheduledStart, repeat, seriesDay } = task;
+  const { id, scheduledFor, scheduledStart, repeat } = task;
   return {
-    // If this task was postponed, the next one is still on the original day.
-    value: repeat && seriesDay ? keepToDay(repeat, seriesDay) : repeat,
+    value: repeat,
     set(rule) {
       store.batch(rule ? 'Set how it repeats' : 'Stopped repeating', () => {
         if (!rule) {
@@ -46,21 +42,19 @@ export function taskRepeatBinding(store: PlanStore, task: Task): RepeatBinding {
  */
 export function taskTimeRows(
   store: PlanStore,
-  stored: Task,
+  task: Task,
   find?: () => void,
 ): [name: string, control: HTMLElement][] {
-  const task = taskAsOf(store.data, stored);
   const { id, scheduledFor: day, scheduledStart: start, repeat } = task;
   const { settings } = store.data;
-  const pickTime = (time: string | null) =>
-    chooseTaskTime(store, task, day ?? todayKey(), time, 'Changed the time');
+  const pickTime = (time: string | null) => planTask(store, id, day ?? todayKey(), time, 'Changed the time');
   const reminder = reminderTriButtons(store, { ...task, repeats: Boolean(repeat) }, (picked) =>
     changeTask(store, id, 'Changed the reminder', { ...picked, remindOffset: null }),
   );
   return [
     [
       'Day',
-      dayTriButtons(day, start, (picked, time) => chooseTaskTime(store, task, picked, picked && time), {
+      dayTriButtons(day, start, (picked, time) => planTask(store, id, picked, picked && time), {
         late: day !== null && day < todayKey() && task.status === 'open',
         find,
       }),
@@ -72,7 +66,6 @@ export function taskTimeRows(
 }
 
 /** The line that says why a task won't ring. It comes and goes, so it belongs below everything that is chosen. */
-export function taskRingLine(store: PlanStore, stored: Task): HTMLElement | undefined {
-  const task = taskAsOf(store.data, stored);
+export function taskRingLine(store: PlanStore, task: Task): HTMLElement | undefined {
   return task.status === 'open' ? ringLine(store, ringOfTask(store.data, task)) : undefined;
 }

@@ -2,8 +2,7 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import { page, userEvent } from 'vitest/browser';
 import { buildElement } from '#foundation/ui/element.ts';
 import { setClock } from '#kit/clock.ts';
-import { makeEvent, makeList, makeNote, makePillar, makeTask } from '#kit/plans.ts';
-import { pressQuickly } from '#kit/quick-presses.ts';
+import { makeEvent, makeList, makeNote, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
@@ -47,23 +46,6 @@ test('only one window is open at a time, and opening it again changes nothing', 
   expect(dialog()).toBe(first);
   openTaskWindow(store, 't-bread');
   expect([document.querySelectorAll('.tw').length, dialog()?.ariaLabel]).toEqual([1, 'Bread']);
-});
-
-test('what is typed as soon as a task is open or has a new name becomes a new line of its description', async () => {
-  for (const [before, after] of [
-    ['', 'Two'],
-    ['Oat', 'Oat\nTwo'],
-  ] as const) {
-    const store = open({ note: before });
-    await userEvent.keyboard('Two');
-    closeTaskWindow();
-    expect(milk(store)?.note).toBe(after);
-  }
-  const store = open();
-  await userEvent.click(document.querySelector('.tw-title') as Element);
-  await userEvent.keyboard(' and honey{Enter}in glass bottles');
-  closeTaskWindow();
-  expect([milk(store)?.title, milk(store)?.note]).toEqual(['Milk and honey', 'in glass bottles']);
 });
 
 test('after a search, closing the window leads to the task on the page', async () => {
@@ -124,21 +106,6 @@ test('the words of a step are kept by Escape, and by a press that opens the next
   await userEvent.click(label('Bottle of milk'));
   await userEvent.keyboard('{End} and a bag{Enter}');
   expect(texts()).toEqual(['Bottle of milk and a bag', 'Shop nearby', 'Home']);
-});
-
-test('quick presses remove the steps and links at which they were aimed', async () => {
-  const steps = ['Bottle', 'Shop', 'Bank', 'Home'].map((text, order) => ({
-    id: text,
-    text,
-    done: false,
-    order,
-  }));
-  const pillars = ['Rest', 'Work', 'Play', 'Learn'].map((name) => makePillar(name));
-  const store = open({ steps, pillarIds: pillars.map(({ id }) => id) }, { pillars });
-  await pressQuickly(button('Remove step: Bottle'), button('Remove step: Shop'));
-  expect(milk(store)?.steps?.map(({ text }) => text)).toEqual(['Bank', 'Home']);
-  await pressQuickly(button('Unlink Rest'), button('Unlink Work'));
-  expect(milk(store)?.pillarIds).toEqual(['p-play', 'p-learn']);
 });
 
 describe('a task that was created for the window', () => {

@@ -6,14 +6,11 @@ import type { Task } from '#plan/document/task-types.ts';
 import { isTaskHiddenInView } from '#plan/lists/lists-on-pages.ts';
 import { storedImpact } from '#plan/tasks/impact.ts';
 import { openTasks } from '#plan/tasks/task-queries.ts';
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 import type { BeltBasis, BeltImpact } from './belt-settings.ts';
 
-/** The open tasks that are on the belt, as they stand today. */
+/** The open tasks that are on the belt. */
 export const beltTasks = derived((plan): readonly Task[] =>
-  openTasks(plan, 'belt')
-    .filter(({ reviewOff }) => !reviewOff)
-    .map((task) => taskAsOf(plan, task)),
+  openTasks(plan, 'belt').filter(({ reviewOff }) => !reviewOff),
 );
 
 /** The tasks that are in Someday, the crate at the far end of the belt. */
@@ -24,7 +21,6 @@ export const beltSomedayTasks = derived((plan): readonly Task[] =>
 /** The open tasks that have a deadline, the next one first, including those in Someday. */
 export const tasksWithDeadline = derived((plan): readonly (Task & { deadline: DayKey })[] =>
   openTasks(plan, 'belt')
-    .map((task) => taskAsOf(plan, task))
     .filter((task): task is Task & { deadline: DayKey } => Boolean(task.deadline))
     .sort((a, b) => compareKeys(a.deadline, b.deadline)),
 );

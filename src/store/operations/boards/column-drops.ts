@@ -26,7 +26,7 @@ function changeFields(store: PlanStore, task: Task, move: TaskMove): void {
   }
   if (move.shortlisted !== undefined && move.shortlisted !== task.shortlisted) store.toggleShortlist(id);
   if (move.addTag) store.addTagTo('task', id, move.addTag);
-  if (startTime) store.timeTaskOnDay(id, task.scheduledFor ?? todayKey(), startTime);
+  if (startTime) store.scheduleTask(id, task.scheduledFor ?? todayKey(), startTime);
   else if (startTime === null) store.updateTask(id, { scheduledStart: null });
   if (move.impact !== undefined) store.updateTask(id, { impact: move.impact });
   if (move.starred !== undefined) store.setStarred('task', id, move.starred);

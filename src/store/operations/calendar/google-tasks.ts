@@ -18,7 +18,6 @@ import {
 } from '#plan/calendar/google-tasks-sync.ts';
 import { stableId } from '#plan/document/ids.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { taskAsOf } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 type GoogleBoardKind = GoogleBoard['kind'];
@@ -43,10 +42,9 @@ export const googleTaskOperations = {
     );
   },
 
-  /** The tasks that a board shares with its Google list, as they stand today. */
+  /** The tasks that a board shares with its Google list. */
   tasksForGoogle(this: PlanStore, kind: GoogleBoardKind, id: string): Task[] {
-    const tasks = tasksByGoogleBoard(this.data).get(googleBoardKey({ kind, id })) ?? [];
-    return tasks.map((task) => taskAsOf(this.data, task));
+    return [...(tasksByGoogleBoard(this.data).get(googleBoardKey({ kind, id })) ?? [])];
   },
 
   /** The board whose Google list a task belongs to. */
@@ -64,7 +62,7 @@ export const googleTaskOperations = {
   setGtaskList(this: PlanStore, kind: GoogleBoardKind, id: string, listId: string | null): void {
     const record = googleBoardRecord(this.data, { kind, id });
     if (!record || (record.gtaskListId ?? null) === listId) return;
-    const tasks = [...(tasksByGoogleBoard(this.data).get(googleBoardKey({ kind, id })) ?? [])];
+    const tasks = this.tasksForGoogle(kind, id);
     this.applying(() => {
       const now = new Date().toISOString();
       Object.assign(record, { gtaskListId: listId, gtaskSyncedAt: null });
@@ -137,7 +135,7 @@ function takeFromGoogle(store: PlanStore, change: GtaskLocalChange, listId: stri
   const task = recordById(store.data.tasks, change.id);
   if (!task) return;
   const { id, was, title, note, scheduledFor: day, status, gtaskId, gtaskSeen, gtaskBase } = change;
-  const now = gtaskFieldsOfTask(taskAsOf(store.data, task));
+  const now = gtaskFieldsOfTask(task);
   if (title !== undefined && now.title === was.title) store.updateTask(id, { title });
   if (note !== undefined && now.notes === was.notes) store.updateTask(id, { note });
   if (day !== undefined && now.due === was.due && day !== now.due) {

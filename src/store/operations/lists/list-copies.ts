@@ -10,8 +10,6 @@ import type { PlanStore } from '#store/plan-store.ts';
 const ownFields = [
   'repeat',
   'seriesId',
-  'seriesDay',
-  'seriesStart',
   'seriesDone',
   'spawnedFrom',
   'history',

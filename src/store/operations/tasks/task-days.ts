@@ -3,7 +3,6 @@ import { isToday, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { dayInSeries, startInSeries } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /**
@@ -20,32 +19,10 @@ const openOnes = (store: PlanStore, ids: readonly string[]): Task[] =>
 
 /** Planning tasks for days, and the short list of a day. */
 export const taskDayOperations = {
-  /**
-   * Plans a task for a day and time, or for none. Another time on its own day is meant for the whole series of a
-   * repeating task.
-   */
+  /** Plans a task for a day and time, or for none. */
   scheduleTask(this: PlanStore, id: string, day: DayKey | null, start: ClockTime | null = null): void {
-    const task = this.edit('tasks', id);
-    if (!task) return;
-    this.bringToDay(task);
-    // If a repeating task is moved without its time, the next occurrence still has that time.
-    const isMoved = day !== task.scheduledFor && !start && task.scheduledStart && task.repeat;
-    const kept = isMoved && { seriesStart: startInSeries(task) };
-    this.updateTask(id, { ...dayChanges(task, day), scheduledStart: day && start, ...kept });
-  },
-
-  /**
-   * Gives a task a time on a day, or removes the time. Of a repeating task, this concerns only this one: the next is on
-   * the day and at the time of its series again.
-   */
-  timeTaskOnDay(this: PlanStore, id: string, day: DayKey, start: ClockTime | null): void {
-    const task = this.edit('tasks', id);
-    if (!task) return;
-    this.bringToDay(task);
-    const { repeat } = task;
-    const own = repeat?.from !== 'completed' && day !== task.scheduledFor && dayInSeries(task);
-    const kept = repeat && { seriesStart: startInSeries(task), ...(own && { seriesDay: own }) };
-    this.updateTask(id, { ...dayChanges(task, day), scheduledStart: start, ...kept });
+    const task = recordById(this.data.tasks, id);
+    if (task) this.updateTask(id, { ...dayChanges(task, day), scheduledStart: day && start });
   },
 
   /** Moves tasks to a day, or removes their day, in one step. Only open tasks are moved. */

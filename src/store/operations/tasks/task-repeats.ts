@@ -9,26 +9,17 @@ import { remindersUntil } from '#plan/reminders/reminded-tasks.ts';
 import { anchorRepeatToDate, normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
 import { ruleOfReminder } from '#plan/tasks/task-reminders.ts';
 import {
-  broughtTo,
   isUntouchedNext,
   nextInSeries,
   nextOccurrenceId,
   occurrenceOn,
   seriesIdOf,
   seriesOf,
-  taskAsOf,
 } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 // These fields belong to one occurrence and are not passed on to the next.
-const ownFields = [
-  'seriesDay',
-  'seriesStart',
-  ...googleTaskFields,
-  'fieldAt',
-  'sharedSeen',
-  'sharedTexts',
-] as const;
+const ownFields = [...googleTaskFields, 'fieldAt', 'sharedSeen', 'sharedTexts'] as const;
 
 /** Repeating tasks. Each task is one occurrence, and the next one is made when it is done or skipped. */
 export const taskRepeatOperations = {
@@ -36,14 +27,11 @@ export const taskRepeatOperations = {
   setTaskRepeat(this: PlanStore, id: string, rule: RepeatRule | null): void {
     const task = this.edit('tasks', id);
     if (!task) return;
-    this.bringToDay(task);
     const repeat = rule && normalizeRepeatRule(anchorRepeatToDate(rule, task.scheduledFor));
     // The reminder that a task has when it begins to repeat is meant for every occurrence.
     if (repeat && !task.repeat) task.remindRule ??= ruleOfReminder(task);
     for (const each of seriesOf(this.data, task)) {
-      if (each !== task && each.status !== 'open') continue;
-      this.edit(each).repeat = structuredClone(repeat);
-      delete each.seriesDay;
+      if (each === task || each.status === 'open') this.edit(each).repeat = structuredClone(repeat);
     }
     task.seriesId ??= task.id;
     this.commit();
@@ -54,11 +42,7 @@ export const taskRepeatOperations = {
     const task = recordById(this.data.tasks, id);
     if (!task) return;
     this.checkpoint('Stopped repeating');
-    for (const each of seriesOf(this.data, task)) {
-      if (each.status !== 'open') continue;
-      this.bringToDay(this.edit(each));
-      each.repeat = null;
-    }
+    for (const each of seriesOf(this.data, task)) if (each.status === 'open') this.edit(each).repeat = null;
     this.commit();
   },
 
@@ -67,7 +51,6 @@ export const taskRepeatOperations = {
     const task = this.edit('tasks', id);
     if (!task?.repeat || task.status !== 'open') return;
     this.checkpoint('Skipped');
-    this.bringToDay(task);
     task.status = 'released';
     task.releasedAt = new Date().toISOString();
     task.releasedReason = 'Skipped this one';
@@ -79,19 +62,7 @@ export const taskRepeatOperations = {
   /** The day of the next occurrence if this one were skipped today, or null when there would be none. */
   skipTarget(this: PlanStore, id: string): DayKey | null {
     const task = recordById(this.data.tasks, id);
-    return (task && nextInSeries(this.data, taskAsOf(this.data, task), todayKey())?.date) ?? null;
-  },
-
-  /**
-   * Before a task is done or skipped, or gets another time, deadline, reminder or rule: makes it the one of its series
-   * that this is meant for, which is the one that it stands for today. The caller commits.
-   */
-  bringToDay(this: PlanStore, task: Task, day = taskAsOf(this.data, task).scheduledFor): void {
-    if (!day || day === task.scheduledFor) return;
-    Object.assign(task, broughtTo(task, day));
-    delete task.seriesDay;
-    delete task.seriesStart;
-    markOwnTime(this.data, task);
+    return (task && nextInSeries(this.data, task, todayKey())?.date) ?? null;
   },
 
   /** Makes the next occurrence after one that was done or skipped on a day. The caller commits. */

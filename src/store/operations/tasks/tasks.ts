@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey, MinuteStamp } from '#foundation/basic-types.ts';
-import { dateKeyOf, todayKey } from '#foundation/dates.ts';
+import { addDays, dateKeyOf, todayKey } from '#foundation/dates.ts';
 import { orderAfter } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import { markOwnTime } from '#plan/calendar/event-timing.ts';
@@ -12,7 +12,7 @@ import { defaultImpactLevel, storedImpact } from '#plan/tasks/impact.ts';
 import { noteReschedule } from '#plan/tasks/reschedules.ts';
 import { movedReminder } from '#plan/tasks/start-notifications.ts';
 import { defaultEstimate } from '#plan/tasks/task-length.ts';
-import { laterDayOf, seriesOf, startInSeries } from '#plan/tasks/task-series.ts';
+import { laterDayOf, seriesOf } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const subjectOf = ({ id }: Task): UsageSubject => ({ type: 'task', id });
@@ -87,18 +87,11 @@ export const taskOperations = {
   updateTask(this: PlanStore, id: string, changes: Changes<Task>): void {
     const task = this.edit('tasks', id);
     if (!task) return;
-    if ('deadline' in changes || 'remindAt' in changes) this.bringToDay(task);
     noteReschedule(task, changes.scheduledFor);
     if (changes.listId && changes.listId !== task.listId && !this.fresh.has(id)) {
       logEvent('task_moved', { from: task.listId, to: changes.listId }, subjectOf(task));
     }
     const before = task.scheduledFor;
-    const { scheduledFor: day = before, scheduledStart: start } = changes;
-    if (start !== undefined && start !== task.scheduledStart) {
-      // A time that the person chooses applies to the whole series, unless this one was put off to another day.
-      if (task.seriesDay && task.seriesDay !== day) task.seriesStart = startInSeries(task);
-      else delete task.seriesStart;
-    }
     assignChanges(task, syncImpactAlias(changes));
 
     const retimed = 'scheduledFor' in changes || 'scheduledStart' in changes;
@@ -120,7 +113,7 @@ export const taskOperations = {
     const task = remindedTask(this.data, id, answeredAt);
     if (!task) return false;
     const last = remindersUntil(this.data, task, answeredAt).at(-1);
-    this.toggleTaskDone(task.id, { doneAt: answeredAt, day: last?.seriesDay ?? task.scheduledFor });
+    this.toggleTaskDone(task.id, { doneAt: answeredAt, upTo: last?.seriesDay });
     return true;
   },
 
@@ -141,7 +134,7 @@ export const taskOperations = {
 
   /**
    * Marks a task done, now or at an earlier moment, or a done one not done; `keepLane` leaves it in its column. A
-   * repeating task is done for the day that it stands for today, or for another `day` of its series.
+   * repeating task goes on after the day `upTo`, if that is given.
    */
   toggleTaskDone(
     this: PlanStore,
@@ -149,8 +142,8 @@ export const taskOperations = {
     {
       keepLane = false,
       doneAt = new Date(),
-      day,
-    }: { keepLane?: boolean; doneAt?: Date; day?: DayKey | null } = {},
+      upTo,
+    }: { keepLane?: boolean; doneAt?: Date; upTo?: DayKey | undefined } = {},
   ): void {
     this.checkpoint('Marked done');
     const task = this.edit('tasks', id);
@@ -166,7 +159,6 @@ export const taskOperations = {
       task.doneFromLaneId = null;
       this.dropUntouchedNext(task);
     } else {
-      this.bringToDay(task, day);
       task.status = 'done';
       task.doneAt = doneAt.toISOString();
       if (doneLane && task.laneId !== doneLane) {
@@ -174,7 +166,7 @@ export const taskOperations = {
         task.laneId = doneLane;
       }
       trackEvent('task_completed', undefined, subjectOf(task));
-      this.spawnNext(task, dateKeyOf(task.doneAt));
+      this.spawnNext(task, upTo ? addDays(upTo, 1) : dateKeyOf(task.doneAt));
     }
     this.mirrorStage(task);
     this.commit();

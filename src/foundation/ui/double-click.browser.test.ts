@@ -1,0 +1,90 @@
+import { beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import './double-click.ts';
+import { buildElement, makeButton, makeDiv, setChildren } from './element.ts';
+import { smallCheckbox, textInput } from './fields.ts';
+
+beforeEach(() => setChildren(document.body));
+
+const pressed: string[] = [];
+const button = (name: string, press = () => {}) => {
+  const onClick = () => {
+    pressed.push(name);
+    press();
+  };
+  return makeButton('', onClick, name);
+};
+
+async function doubleClicked(element: Element): Promise<string[]> {
+  pressed.length = 0;
+  await userEvent.dblClick(element);
+  return pressed;
+}
+
+test('a double click presses only what was there at first', async () => {
+  const row = (name: string): HTMLElement => {
+    const element = buildElement(
+      'div',
+      { dataset: { record: name } },
+      button('Delete', () => element.remove()),
+    );
+    return element;
+  };
+  const rows = ['a', 'b', 'c'].map(row);
+  document.body.append(...rows);
+  await doubleClicked(rows[0]?.firstElementChild as Element);
+  expect(document.body.children).toHaveLength(2);
+
+  const open = button('Open', () => open.replaceWith(button('Done')));
+  document.body.replaceChildren(open);
+  expect(await doubleClicked(open)).toEqual(['Open']);
+
+  const field = textInput('Name');
+  const add = button('Add', () => field.focus());
+  document.body.replaceChildren(add, field);
+  expect([await doubleClicked(add), document.activeElement]).toEqual([['Add'], field]);
+});
+
+test('a double click does not take back what it has switched, also if the control is drawn again', async () => {
+  const box = smallCheckbox(false, 'Short');
+  const label = buildElement('label', null, box, makeDiv('', 'Long'));
+  document.body.append(label);
+  await doubleClicked(box);
+  expect(box.checked).toBe(true);
+  await userEvent.click(box);
+  await doubleClicked(label.lastElementChild as Element);
+  expect(box.checked).toBe(true);
+
+  const place = makeDiv('');
+  const draw = (isOn: boolean) => {
+    const pin = button('Pin', () => draw(!isOn));
+    pin.ariaPressed = String(isOn);
+    place.replaceChildren(pin);
+  };
+  draw(false);
+  document.body.replaceChildren(place);
+  expect(await doubleClicked(place.firstElementChild as Element)).toEqual(['Pin']);
+});
+
+test('each click counts on what steps on, and on a name that is renamed by a double click', async () => {
+  let minutes = 0;
+  const place = makeDiv('');
+  const draw = () => {
+    const step = button('More', () => {
+      minutes += 5;
+      draw();
+    });
+    place.replaceChildren(step, String(minutes));
+  };
+  draw();
+  const name = button('Home');
+  name.ariaExpanded = 'false';
+  name.dataset.double = '';
+  name.addEventListener('click', () => {
+    name.ariaExpanded = 'true';
+  });
+  document.body.append(place, name);
+  await doubleClicked(place.firstElementChild as Element);
+  expect(minutes).toBe(10);
+  expect(await doubleClicked(name)).toEqual(['Home', 'Home']);
+});
