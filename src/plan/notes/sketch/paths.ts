@@ -25,6 +25,20 @@ export function segmentDistance(x: number, y: number, a: Place, b: Place): numbe
   return Math.hypot(x - a.x - nearest * dx, y - a.y - nearest * dy);
 }
 
+/** The corners of a path. Points that are closer than `tolerance` to the line past them are left out. */
+export function simplifyPath<Point extends Place>(points: readonly Point[], tolerance: number): Point[] {
+  const [first, last] = [points[0], points.at(-1)];
+  if (points.length < 3 || !first || !last) return [...points];
+  let [farthest, at] = [-1, 0];
+  points.slice(1, -1).forEach((point, index) => {
+    const away = lineDistance(point, first, last);
+    if (away > farthest) [farthest, at] = [away, index + 1];
+  });
+  if (farthest <= tolerance) return [first, last];
+  const toCorner = simplifyPath(points.slice(0, at + 1), tolerance);
+  return [...toCorner.slice(0, -1), ...simplifyPath(points.slice(at), tolerance)];
+}
+
 /**
  * The points without those that are closer than `spacing` to the one kept before them. The first and the last always
  * stay.

@@ -1,5 +1,5 @@
-import { type Box, boxAround } from './bounds.ts';
-import { distance, lineDistance, type Place, segmentDistance } from './paths.ts';
+import { boxAround } from './bounds.ts';
+import { distance, lineDistance, type Place, simplifyPath } from './paths.ts';
 import type { SketchPoint } from './points.ts';
 
 /** A clean shape that replaces what was drawn by hand. */
@@ -12,7 +12,6 @@ export interface RecognizedShape {
 export const usualPressure = 55;
 
 const leastDiagonal = 20;
-const leastTilt = 10;
 const arcs = 64;
 
 const inked = (places: readonly Place[]): SketchPoint[] =>
@@ -32,50 +31,12 @@ export function ellipsePlaces(
   });
 }
 
-const boxOf = (places: readonly Place[]): Box | undefined =>
-  boxAround(places.map(({ x, y }) => ({ x, y, w: 0, h: 0 })));
-
-/** The places after turning them around the origin by an angle in degrees. */
-function turned(places: readonly Place[], degrees: number): Place[] {
-  const angle = (degrees / 180) * Math.PI;
-  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
-  return places.map(({ x, y }) => ({ x: x * cos - y * sin, y: x * sin + y * cos }));
-}
-
-/** By how many degrees the smallest box around the places is tilted. What is almost upright is meant to be upright. */
-function tiltOf(places: readonly Place[]): number {
-  let [tilt, least] = [0, Number.POSITIVE_INFINITY];
-  for (let degrees = -45; degrees < 45; degrees += 1) {
-    const { w = 0, h = 0 } = boxOf(turned(places, -degrees)) ?? {};
-    if (w * h < least) [tilt, least] = [degrees, w * h];
-  }
-  return Math.abs(tilt) < leastTilt ? 0 : tilt;
-}
-
-/** The largest triangle between the places, as a closed line. */
-function triangleIn([first, ...places]: readonly [Place, ...Place[]]): Place[] {
-  const farthest = (from: Place, away: (place: Place) => number) =>
-    places.reduce((far, place) => (away(place) > away(far) ? place : far), from);
-  const a = farthest(first, (place) => distance(place, first));
-  const b = farthest(a, (place) => distance(place, a));
-  const c = farthest(a, (place) => lineDistance(place, a, b));
-  return [a, b, c, a];
-}
-
-/** How far the places are from a line on average. */
-function distanceFrom(line: readonly Place[], places: readonly Place[]): number {
-  const away = ({ x, y }: Place) =>
-    Math.min(...line.slice(1).map((to, index) => segmentDistance(x, y, line[index] ?? to, to)));
-  return places.reduce((sum, place) => sum + away(place), 0) / places.length;
-}
-
 /** The line, triangle, rectangle, circle or ellipse that somebody meant to draw, or nothing. */
 export function recognizeShape(points: readonly SketchPoint[]): RecognizedShape | undefined {
-  const [first, ...others] = points;
-  const last = points.at(-1);
-  const upright = boxOf(points);
-  if (points.length < 4 || !first || !last || !upright) return undefined;
-  const diagonal = Math.hypot(upright.w, upright.h);
+  const [first, last] = [points[0], points.at(-1)];
+  const box = boxAround(points.map(({ x, y }) => ({ x, y, w: 0, h: 0 })));
+  if (points.length < 4 || !first || !last || !box) return undefined;
+  const diagonal = Math.hypot(box.w, box.h);
   if (diagonal < leastDiagonal) return undefined;
 
   const length = points.reduce((sum, point, index) => sum + distance(points[index - 1] ?? point, point), 0);
@@ -87,20 +48,17 @@ export function recognizeShape(points: readonly SketchPoint[]): RecognizedShape 
   const isOpen = chord > 0.22 * diagonal;
   if (isOpen) return undefined;
 
-  const tilt = tiltOf(points);
-  const { x, y, w, h } = boxOf(turned(points, -tilt)) ?? upright;
-  const corner = { x, y };
-  const rectangle = [corner, { x: x + w, y }, { x: x + w, y: y + h }, { x, y: y + h }, corner];
+  const corners = simplifyPath(points, 0.09 * diagonal).slice(0, -1);
+  const [a, b, c] = corners;
+  if (corners.length === 3 && a && b && c) return { shape: 'triangle', pts: inked([a, b, c, a]) };
+  const { x, y, w, h } = box;
+  if (corners.length === 4) {
+    const start = { x, y };
+    const turns = [start, { x: x + w, y }, { x: x + w, y: y + h }, { x, y: y + h }, start];
+    return { shape: 'rectangle', pts: inked(turns) };
+  }
   const centre = { x: x + w / 2, y: y + h / 2 };
   const isRound = Math.abs(w - h) < 0.18 * Math.max(w, h);
   const [rx, ry] = isRound ? [(w + h) / 4, (w + h) / 4] : [w / 2, h / 2];
-  const shapes = [
-    { shape: 'triangle', line: triangleIn([first, ...others]) },
-    { shape: 'rectangle', line: turned(rectangle, tilt) },
-    { shape: isRound ? 'circle' : 'ellipse', line: turned(ellipsePlaces(centre, rx, ry, arcs, true), tilt) },
-  ] as const;
-  const [nearest] = shapes
-    .map((each) => ({ ...each, away: distanceFrom(each.line, points) }))
-    .sort((one, other) => one.away - other.away);
-  return nearest && { shape: nearest.shape, pts: inked(nearest.line) };
+  return { shape: isRound ? 'circle' : 'ellipse', pts: inked(ellipsePlaces(centre, rx, ry, arcs, true)) };
 }
