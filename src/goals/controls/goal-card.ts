@@ -1,18 +1,17 @@
 import { withUnit } from '#foundation/text.ts';
 import './goal-card.css';
+import { addButton } from '#foundation/ui/add-button.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
 import { memo } from '#foundation/ui/parts.ts';
 import { progressBar } from '#foundation/ui/progress-bar.ts';
-import type { CriteriaMeasure, Goal } from '#plan/document/goal-types.ts';
+import type { Criterion, Goal } from '#plan/document/goal-types.ts';
 import { measureFraction, withoutDust } from '#plan/goals/goal-measures.ts';
 import { measureMilestones } from '#plan/goals/milestones.ts';
 import { pillarColor } from '#plan/goals/pillar-colours.ts';
 import { satisfactionLabels } from '#plan/goals/pillar-words.ts';
 import { pillarById } from '#plan/goals/pillars.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { areAllMet, criteriaTicks, feltAnswers } from './criteria-ticks.ts';
-import { measureQuestion } from './goal-measure.ts';
 import { figureField } from './measure-fields.ts';
 import { noteProgress } from './reach-goal.ts';
 
@@ -31,19 +30,21 @@ export function renderMilestoneDots(goal: Goal): HTMLElement | undefined {
   );
 }
 
-/** The field for the current value of a numeric goal. The value is stored when the person leaves the field. */
+/** The field for the current value of a numeric goal. Enter or the button stores it. */
 export function renderMeasureUpdateField(store: PlanStore, { id, measure }: Goal): HTMLElement {
   if (measure.kind !== 'quantity') return makeDiv('');
-  const field = figureField(measure.current, (typed) =>
-    noteProgress(store, id, 'Noted progress', () => store.setGoalCurrent(id, typed)),
-  );
+  const field = figureField(measure.current, () => {});
   field.ariaLabel = 'Where you are now';
-  return makeDiv(
-    'goal-update',
-    field,
-    makeButton('mini-btn', () => field.blur(), 'Update'),
-  );
+  const update = () => {
+    const typed = field.valueAsNumber;
+    if (!Number.isFinite(typed)) return;
+    noteProgress(store, id, 'Noted progress', () => store.setGoalCurrent(id, typed));
+  };
+  return makeDiv('goal-update', field, addButton(field, update, 'Update'));
 }
+
+const questionText = (question: string): HTMLElement =>
+  buildElement('p', { class: 'goal-card-question' }, `“${question}”`);
 
 /** The buttons for rating a goal from 1 to 5. The current rating and the target are highlighted. */
 export function renderStateScale(store: PlanStore, { id, measure }: Goal): HTMLElement {
@@ -66,24 +67,53 @@ export function renderStateScale(store: PlanStore, { id, measure }: Goal): HTMLE
   return scale;
 }
 
-/** The criteria of a goal, and the question whether it feels achieved. */
-function criteriaBlock(
-  store: PlanStore,
-  goal: Goal,
-  { question, criteria, feltMet }: CriteriaMeasure,
-): HTMLElement {
-  const isAllMet = areAllMet(criteria);
+/** A criterion of a goal, as a button that ticks it. */
+function criterionTick(store: PlanStore, goalId: string, { id, text, met }: Criterion): HTMLElement {
+  const toggle = () =>
+    store.batch(met ? 'Took a tick off' : 'Ticked what is true', () => store.toggleCriterion(goalId, id));
+  const button = makeButton(
+    met ? 'goal-truth on' : 'goal-truth',
+    toggle,
+    makeSpan('goal-truth-tick', met && '✓'),
+    text,
+  );
+  button.title = met ? 'Tick it back off if it stopped being true.' : 'Is this true yet?';
+  button.ariaPressed = String(met);
+  return button;
+}
+
+/** The criteria of a goal, and the question whether it feels achieved. "Yes" marks the goal as achieved. */
+export function renderCriteriaBlock(store: PlanStore, { id, measure }: Goal): HTMLElement {
+  if (measure.kind !== 'criteria') return makeDiv('');
+  const { question, criteria, feltMet } = measure;
+  const met = criteria.filter((criterion) => criterion.met).length;
+  const isAllMet = met > 0 && met === criteria.length;
+  const answer = (label: string, value: boolean) => {
+    const isOn = feltMet === value;
+    const say = () =>
+      noteProgress(store, id, 'Answered whether it feels true', () =>
+        store.setFeltMet(id, isOn ? null : value),
+      );
+    const button = makeButton(isOn ? 'mini-btn on' : 'mini-btn', say, label);
+    button.ariaPressed = String(isOn);
+    return button;
+  };
   return makeDiv(
     'goal-truths',
-    measureQuestion(goal, question),
-    criteriaTicks(store, goal, criteria),
+    questionText(question),
+    criteria.map((criterion) => criterionTick(store, id, criterion)),
     makeSpan(
       'goal-card-note',
       criteria.length > 0
-        ? `${criteria.filter(({ met }) => met).length} of ${criteria.length} named things are true`
+        ? `${met} of ${criteria.length} named things are true`
         : 'No evidence named yet — this goal cannot be answered.',
     ),
-    feltAnswers(store, goal, { criteria, feltMet }),
+    makeDiv(
+      'goal-felt',
+      makeSpan('', isAllMet ? 'All of it is true. Does it feel true?' : 'Does it feel true yet?'),
+      answer('Yes', true),
+      answer('Not yet', false),
+    ),
     isAllMet &&
       feltMet === false &&
       makeSpan(
@@ -112,9 +142,9 @@ function progress(store: PlanStore, goal: Goal, colour: string) {
       ];
     }
     case 'state':
-      return [measureQuestion(goal, measure.question), renderStateScale(store, goal)];
+      return [questionText(measure.question), renderStateScale(store, goal)];
     case 'criteria':
-      return criteriaBlock(store, goal, measure);
+      return renderCriteriaBlock(store, goal);
     case 'binary': {
       const { done } = measure;
       const flip = () =>

@@ -1,6 +1,6 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { addDays, todayKey } from '#foundation/dates.ts';
+import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { effect } from '#foundation/ui/parts.ts';
 import { makeGoal } from '#kit/plans.ts';
@@ -48,12 +48,15 @@ const criteria = (met: boolean, feltMet: boolean | null): GoalMeasure => ({
   lastAskedAt: null,
 });
 
-/** Types into a field and leaves it. */
-const type = (name: string, typed: string) =>
-  write(name, typed).dispatchEvent(new Event('change', { bubbles: true }));
-
 test.each<[string, GoalMeasure, () => void]>([
-  ['a number', quantity(), () => type('Where you are now', '180')],
+  [
+    'a number',
+    quantity(),
+    () => {
+      write('Where you are now', '180');
+      press('Update');
+    },
+  ],
   [
     'a rating',
     { kind: 'state', question: 'Content?', start: 2, current: 2, target: 4 },
@@ -74,7 +77,7 @@ test.each<[string, GoalMeasure, () => void]>([
 );
 
 test('the current value is logged in the panel once by Enter, and not at all by Escape', async () => {
-  const { goal, text } = show(panel, { measure: quantity(), targetDate: addDays(todayKey(), 10) });
+  const { goal, text } = show(panel, { measure: quantity() });
   const open = () => document.querySelector<HTMLElement>('.gm-now')?.click();
   open();
   await expect.poll(() => document.activeElement).toBe(field('Where you are now'));
@@ -85,8 +88,7 @@ test('the current value is logged in the panel once by Enter, and not at all by 
   write('Where you are now', '195.5');
   await userEvent.keyboard('{Enter}');
   expect(goal().measureLog?.map(({ value }) => value)).toEqual([200, 195.5]);
-  expect(text()).toContain('Moved −4.5 across 2 recordings.');
-  expect(text()).toContain('10 days left');
+  expect(text()).toContain('Moved -4.5 across 2 recordings.');
 });
 
 test('if all criteria are met but it does not feel so, the card points that out', () => {
@@ -99,19 +101,20 @@ test('the parts of a measure can be edited, and input that is no number is ignor
   const { goal, store } = show(renderMeasureEditor, {
     measure: quantity({ mode: 'total', start: 0, current: 5 }),
   });
+  const type = (name: string, typed: string) =>
+    write(name, typed).dispatchEvent(new Event('change', { bubbles: true }));
   type('Target', '');
   type('Measured in', ' books ');
   write('Just did', '3');
   press('Add');
   type('Just did', '2');
-  expect(goal().measure).toMatchObject({ target: 180, unit: 'books', current: 10 });
-  store.undo();
+  expect(goal().measure).toMatchObject({ target: 180, unit: 'books', current: 8 });
   store.undo();
   store.undo();
   expect(goal().measure).toMatchObject({ unit: 'lb', current: 5 });
 });
 
-test('automatic milestones become the goal’s own with the first change, and can be restored and taken back', () => {
+test('automatic milestones become the goal’s own with the first change, and can be restored', () => {
   const { goal, text } = show(milestones, { measure: quantity() });
   expect(buttonsNamed('Use automatic')).toEqual([]);
   const name = document.querySelector<HTMLInputElement>('.ms-name');
@@ -127,56 +130,18 @@ test('automatic milestones become the goal’s own with the first change, and ca
   expect(document.activeElement).toBe([...document.querySelectorAll('.ms-name')].at(-1));
   press('New milestone: Mark reached');
   expect(goal().milestones?.at(-1)).toMatchObject({ title: 'New milestone', done: true });
-  const own = goal().milestones;
   press('Use automatic');
   expect([goal().milestones, text()]).toEqual([undefined, expect.not.stringContaining('None')]);
-  press('Undo');
-  expect(goal().milestones).toEqual(own);
 });
 
-test.each<[string, Draw, Partial<Goal>]>([
-  ['+ Milestone', milestones, {}],
-  [
-    '+ Criterion',
-    renderMeasureEditor,
-    { measure: { ...criteria(false, null), criteria: [] } as GoalMeasure },
-  ],
-])(
-  'after %s, Enter ends a name and begins the next one, which goes if it is left as it is',
-  async (add, draw, fields) => {
-    const { store } = show(draw, fields);
-    const names = () =>
-      [...document.querySelectorAll<HTMLInputElement>('input[type=text]')].map(({ value }) => value);
-    press(add);
-    await userEvent.keyboard('6 by March{Enter}12 by June{Enter}');
-    expect(names()).toEqual(['6 by March', '12 by June', expect.stringMatching(/^New/)]);
-    press(add);
-    expect(names()).toHaveLength(3);
-    await userEvent.keyboard('{Enter}');
-    await vi.waitFor(() => expect(names()).toEqual(['6 by March', '12 by June']));
-    press(add);
-    await userEvent.keyboard('{Backspace}{Tab}');
-    expect(names()).toHaveLength(3);
-    await userEvent.click(document.body);
-    await vi.waitFor(() => expect(names()).toHaveLength(2));
-    // Nothing of those that went has to be undone.
-    store.undo();
-    await expect.poll(names).toEqual(['6 by March', expect.stringMatching(/^New/)]);
-  },
-);
-
-test('a new milestone is sorted in by its value', () => {
+test('a milestone keeps its place when its value changes', () => {
   const { goal } = show(milestones, { measure: quantity() });
   press('+ Milestone');
   write('Reached at', '195').dispatchEvent(new Event('change'));
-  expect(goal().milestones?.map(({ value }) => value)).toEqual([204, 198, 195, 192, 186]);
+  expect(goal().milestones?.map(({ value }) => value)).toEqual([204, 198, 192, 186, 195]);
 });
 
-test('criteria are ticked in the panel, and the goal is achieved once they are all met and it feels so', () => {
-  const { goal, text } = show(panel, { measure: criteria(false, null) });
-  expect(text()).not.toContain('Does it feel true');
-  press('Friends nearby');
-  expect(text()).toContain('1 of 1 met');
-  press('Yes');
-  expect(goal().status).toBe('achieved');
+test('the panel of a list says the question and how much of it is met', () => {
+  const { text } = show(panel, { measure: criteria(true, null) });
+  expect(text()).toBe('At home?1 of 1 met');
 });

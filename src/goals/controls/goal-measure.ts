@@ -6,26 +6,15 @@ import { goalCategory } from '#plan/goals/goal-categories.ts';
 import { measureFraction } from '#plan/goals/goal-measures.ts';
 import { measureMovement } from '#plan/goals/measure-log.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { areAllMet, criteriaTicks, feltAnswers } from './criteria-ticks.ts';
 import { measuredText, measureFigure, renderNowFigure } from './current-value.ts';
-import { renderGoalTime } from './goal-time.ts';
 import { noteProgress } from './reach-goal.ts';
-
-/**
- * The question that the person has written for a goal. Undefined if it is the same as the title, which is already shown
- * above.
- */
-export function measureQuestion({ title }: Goal, question: string): HTMLElement | undefined {
-  const asked = question.trim();
-  return asked && asked !== title ? buildElement('p', { class: 'gm-question' }, `“${asked}”`) : undefined;
-}
 
 function figures(store: PlanStore, goal: Goal) {
   const { measure } = goal;
   if (measure.kind !== 'quantity' && measure.kind !== 'state') return undefined;
   const arrow = () => buildElement('span', { class: 'gm-arrow', 'aria-hidden': 'true' }, '→');
   return [
-    measure.kind === 'state' && measureQuestion(goal, measure.question),
+    measure.kind === 'state' && buildElement('p', { class: 'gm-question' }, measure.question),
     makeDiv(
       'gm-figures',
       measureFigure('Start', measuredText(measure, measure.start)),
@@ -38,10 +27,7 @@ function figures(store: PlanStore, goal: Goal) {
   ];
 }
 
-/**
- * The start, the current value and the target of a goal, and the time that is left, with the controls to update its
- * progress.
- */
+/** The start, the current value and the target of a goal, with the controls to update its progress. */
 export function renderGoalMeasure(goal: Goal, { store }: { store: PlanStore }): HTMLElement {
   const { id, measure } = goal;
   const achieve = () =>
@@ -55,13 +41,10 @@ export function renderGoalMeasure(goal: Goal, { store }: { store: PlanStore }): 
     figures(store, goal),
     isOpen && makeButton('mini-btn', achieve, 'Mark achieved'),
     measure.kind === 'criteria' && [
-      measureQuestion(goal, measure.question),
+      buildElement('p', { class: 'gm-question' }, measure.question),
       makeSpan('gm-met', `${met} of ${criteria.length} met`),
       progressBar(met / (criteria.length || 1)),
-      criteria.length > 0 && makeDiv('gm-truths', criteriaTicks(store, goal, criteria)),
-      areAllMet(criteria) && feltAnswers(store, goal, measure),
     ],
     movement && makeDiv('gm-movement', movement),
-    renderGoalTime(goal),
   );
 }

@@ -13,8 +13,8 @@ import type {
 } from '#plan/document/goal-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeMeasure, fieldUnderName, type MeasureWords, measureFields } from './measure-fields.ts';
-import { addNextRow, type NamedRows, nameOneByOne } from './name-by-name.ts';
 import { noteProgress } from './reach-goal.ts';
+import { typeOverNewest } from './type-over.ts';
 
 const words: MeasureWords = {
   start: 'Started at',
@@ -39,8 +39,6 @@ function totalAdder(store: PlanStore, goal: Goal, { unit }: QuantityMeasure): HT
     if (!Number.isFinite(amount) || amount === 0) return;
     noteProgress(store, goal.id, 'Added to the total', () => store.addToMeasure(goal.id, amount));
   };
-  // Whoever goes on without pressing the button has done that, too.
-  field.addEventListener('change', add);
   const button = addButton(field, add, 'Add');
   button.title = `Add to the total — ${unit ? `the ${unit}` : 'what'} you have just done`;
   return makeDiv('goal-adder', fieldUnderName({ label: 'Just did', field }), button);
@@ -54,19 +52,6 @@ function criteriaEditor(store: PlanStore, goal: Goal, measure: CriteriaMeasure):
   };
   const save = (criteria: readonly Criterion[]) =>
     changeMeasure(store, goal, measure, { criteria: [...criteria] }, 'Changed what has to be true');
-  const newText = 'New criterion';
-  const named: NamedRows<Criterion> = {
-    store,
-    fields: '.goal-criterion .cmp-input',
-    current,
-    isUntouched: ({ text, met }) => text === newText && !met,
-    add: () => {
-      const id = `c${current().length}-${Date.now().toString(36)}`;
-      save([...current(), { id, text: newText, met: false }]);
-      return id;
-    },
-    remove: (id) => save(current().filter((other) => other.id !== id)),
-  };
   const { criteria } = measure;
   const rows = criteria.map(({ id, text, met }) => {
     const change = (changes: Partial<Criterion>) =>
@@ -81,13 +66,16 @@ function criteriaEditor(store: PlanStore, goal: Goal, measure: CriteriaMeasure):
       else field.value = text;
     });
     // The others may have been removed since this was drawn.
-    const removeIt = () => current().length > 1 && named.remove(id);
+    const removeIt = () => current().length > 1 && save(current().filter((other) => other.id !== id));
     const remove = removeButton(`Remove “${text}”`, removeIt);
-    const row = makeGroup('goal-criterion', text, box, field, criteria.length > 1 && remove);
-    nameOneByOne(named, id, row, field);
-    return row;
+    return makeGroup('goal-criterion', text, box, field, criteria.length > 1 && remove);
   });
-  const add = makeButton('goal-add', () => addNextRow(named), '+ Criterion');
+  const addNew = () => {
+    const id = `c${current().length}-${Date.now().toString(36)}`;
+    save([...current(), { id, text: 'New criterion', met: false }]);
+    typeOverNewest('.goal-criterion .cmp-input');
+  };
+  const add = makeButton('goal-add', addNew, '+ Criterion');
   add.title = 'Another thing that has to be true before this goal is met';
   return makeDiv('goal-criteria', rows, add);
 }

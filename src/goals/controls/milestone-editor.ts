@@ -4,18 +4,12 @@ import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { removeButton } from '#foundation/ui/remove-button.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Goal, GoalMilestone } from '#plan/document/goal-types.ts';
-import {
-  copyMilestonesOf,
-  type MilestoneState,
-  milestonesOf,
-  placeOnTheWay,
-} from '#plan/goals/milestones.ts';
+import { copyMilestonesOf, type MilestoneState, milestonesOf } from '#plan/goals/milestones.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
 import { settledField } from '#tasks/settled-field.ts';
-import { addNextRow, type NamedRows, nameOneByOne } from './name-by-name.ts';
+import { typeOverNewest } from './type-over.ts';
 
 interface MilestoneRow {
   store: PlanStore;
@@ -57,37 +51,13 @@ function tick(row: MilestoneRow): HTMLElement {
   return button;
 }
 
-const newName = 'New milestone';
-
-/** The milestones of a goal, to be named one after the other. */
-function namedMilestones(store: PlanStore, goal: Goal): NamedRows<MilestoneState> {
-  return {
-    store,
-    fields: '.ms-name',
-    current: () => {
-      const current = recordById(store.data.goals, goal.id);
-      return current ? milestonesOf(current) : [];
-    },
-    isUntouched: ({ title, date, value, done, pinned }) =>
-      title === newName && !date && value === null && !done && !pinned,
-    add: () => {
-      const id = `ms-${Date.now().toString(36)}`;
-      const milestone = { id, title: newName, date: null, value: null, done: false };
-      edit({ store, goal }, 'Added a milestone', (all) => [...all, milestone]);
-      return id;
-    },
-    remove: (id) =>
-      edit({ store, goal }, 'Deleted a milestone', (all) => all.filter((each) => each.id !== id)),
-  };
-}
-
 function nameField(row: MilestoneRow): HTMLInputElement {
   const { title } = row.milestone;
   const field = textInput('Milestone', title);
   field.classList.add('ms-name');
   field.ariaLabel = 'Milestone name';
   field.addEventListener('change', () => {
-    const typed = field.value.trim() || (title === newName ? newName : 'Milestone');
+    const typed = field.value.trim() || 'Milestone';
     if (typed !== title) change(row, { title: typed });
     else field.value = title;
   });
@@ -95,7 +65,6 @@ function nameField(row: MilestoneRow): HTMLInputElement {
 }
 
 function valueField(row: MilestoneRow, unit: string): HTMLInputElement {
-  const { id } = row.milestone;
   const field = buildElement('input', {
     class: 'cmp-input ms-value',
     type: 'number',
@@ -103,13 +72,7 @@ function valueField(row: MilestoneRow, unit: string): HTMLInputElement {
     value: String(row.milestone.value ?? ''),
     placeholder: unit || 'At',
     'aria-label': 'Reached at',
-    onChange() {
-      const value = Number.isFinite(field.valueAsNumber) ? field.valueAsNumber : null;
-      edit(row, 'Changed a milestone', (all) => {
-        const changed = all.map((each) => (each.id === id ? { ...each, value } : each));
-        return placeOnTheWay(row.goal, changed, id);
-      });
-    },
+    onChange: () => change(row, { value: Number.isFinite(field.valueAsNumber) ? field.valueAsNumber : null }),
   });
   return field;
 }
@@ -117,24 +80,22 @@ function valueField(row: MilestoneRow, unit: string): HTMLInputElement {
 function milestoneRow(row: MilestoneRow): HTMLElement {
   const { store, goal, milestone } = row;
   const { id, title, reached, pinned } = milestone;
-  const named = namedMilestones(store, goal);
-  const name = nameField(row);
-  const remove = removeButton(`Delete milestone ${title}`, () => named.remove(id), {
+  const removeIt = () => edit(row, 'Deleted a milestone', (all) => all.filter((each) => each.id !== id));
+  const remove = removeButton(`Delete milestone ${title}`, removeIt, {
     className: 'icon-btn ms-x',
     title: 'Delete milestone',
   });
   const date = settledField('date', milestone.date, 'Milestone date', (day) => change(row, { date: day }));
   date.classList.toggle('is-empty', !milestone.date);
-  const element = makeDiv(
-    reached ? 'ms-row is-reached' : 'ms-row',
+  return buildElement(
+    'div',
+    { class: reached ? 'ms-row is-reached' : 'ms-row', dataset: { record: `milestone:${id}` } },
     tick(row),
-    name,
+    nameField(row),
     makeDiv('ms-when', goal.measure.kind === 'quantity' && valueField(row, goal.measure.unit), date),
     priorityPinToggle(pinned, () => store.setMilestonePinned(goal.id, id, !pinned)),
     remove,
   );
-  nameOneByOne(named, id, element, name);
-  return element;
 }
 
 /** The milestones of a goal as editable rows. */
@@ -142,10 +103,13 @@ export function renderMilestoneEditor(store: PlanStore, goalId: string): HTMLEle
   const goal = recordById(store.data.goals, goalId);
   if (!goal) return makeDiv('ms');
   const milestones = milestonesOf(goal);
-  const useAutomatic = () => {
-    store.setGoalMilestones(goalId, null, 'Milestones back to automatic');
-    undoToast(store, 'Replaced your milestones');
+  const add = () => {
+    const id = `ms-${Date.now().toString(36)}`;
+    const milestone = { id, title: 'New milestone', date: null, value: null, done: false };
+    edit({ store, goal }, 'Added a milestone', (all) => [...all, milestone]);
+    typeOverNewest('.ms-name');
   };
+  const useAutomatic = () => store.setGoalMilestones(goalId, null, 'Milestones back to automatic');
   return makeDiv(
     'ms',
     milestones.length > 0
@@ -153,7 +117,7 @@ export function renderMilestoneEditor(store: PlanStore, goalId: string): HTMLEle
       : makeDiv('ms-none', 'None'),
     makeDiv(
       'ms-foot',
-      makeButton('goal-add', () => addNextRow(namedMilestones(store, goal)), '+ Milestone'),
+      makeButton('goal-add', add, '+ Milestone'),
       goal.measure.kind === 'quantity' &&
         goal.milestones &&
         makeButton('goal-add', useAutomatic, 'Use automatic'),

@@ -4,13 +4,6 @@ import { playSound } from '#foundation/ui/sounds.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { goalCategory } from '#plan/goals/goal-categories.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { throwConfetti } from './confetti.ts';
-
-/** Celebrates with a sound and confetti. */
-export function celebrate({ data }: PlanStore): void {
-  playSound('complete', data.settings);
-  throwConfetti();
-}
 
 /**
  * Runs a change to the progress of a goal as one undo step. If the goal is achieved by it, the day is stored and the
@@ -29,6 +22,6 @@ export function noteProgress(store: PlanStore, goalId: string, says: string, cha
   });
   const reached = isAchieved();
   if (!reached || wasAchieved) return;
-  celebrate(store);
+  playSound('complete', store.data.settings);
   undoToast(store, `🎉 You reached “${reached.title}”`);
 }

@@ -15,10 +15,5 @@ export function renderFoldHead(
   };
   const button = makeButton('goals-fold', fold, makeSign('goals-caret', isOpen ? '▾' : '▸'), names[box]);
   button.ariaExpanded = String(isOpen);
-  return buildElement(
-    'div',
-    { class: 'goals-head' },
-    buildElement('h2', null, button),
-    makeDiv('goals-acts', acts),
-  );
+  return makeDiv('goals-head', buildElement('h2', null, button), makeDiv('goals-acts', acts));
 }

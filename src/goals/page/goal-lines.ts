@@ -5,7 +5,6 @@ import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#founda
 import { memo } from '#foundation/ui/parts.ts';
 import { progressBar } from '#foundation/ui/progress-bar.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
-import { paceLabel } from '#goals/controls/goal-time.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import { hasNumberMeasure, measureSummary } from '#plan/goals/goal-measures.ts';
 import { goalPace } from '#plan/goals/goal-pace.ts';
@@ -13,7 +12,7 @@ import { horizonLabel } from '#plan/goals/horizons.ts';
 import { impactEnabled, impactOf } from '#plan/tasks/impact.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { impactSegments } from '#tasks/task-controls.ts';
-import { goalColour, showGoalDetails } from './goal-side.ts';
+import { goalColour, paceLabel, showGoalDetails } from './goal-side.ts';
 import { goalMoveKeys, placeGoal } from './move-goal.ts';
 import { clearSelection, selectedGoalId } from './page-state.ts';
 
@@ -40,7 +39,7 @@ function goalLine(
   const isSelected = computed(() => selectedGoalId.value === id);
   const open = () => {
     if (isSelected && kind === 'active') clearSelection();
-    else showGoalDetails(store, id);
+    else showGoalDetails(id);
   };
   const name = makeButton('goal-line-name', open, title);
   name.ariaPressed = String(isSelected);
@@ -109,13 +108,10 @@ export const renderSomedayLine = memo(
   (_store, goal) => goal.id,
   (store: PlanStore, goal: Goal) => {
     const horizon = horizonLabel(goal.horizon);
-    const activate = () => {
-      placeGoal(store, goal.id, { category: 'goal', goals: [] }, 0);
-    };
-    const button = makeButton('goal-activate', activate, 'Make active');
+    const activate = () => placeGoal(store, goal.id, { category: 'goal', goals: [] }, 0);
     return goalLine(store, goal, 'someday', {
       under: horizon && makeSpan('chip', horizon),
-      beside: [button, impactControl(store, goal)],
+      beside: [makeButton('goal-activate', activate, 'Make active'), impactControl(store, goal)],
     });
   },
 );

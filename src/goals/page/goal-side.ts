@@ -1,35 +1,26 @@
 import './goal-side.css';
-import { addDays, monthDayOrYear, todayKey } from '#foundation/dates.ts';
+import { addDays, daysBetween, monthDayOrYear, todayKey } from '#foundation/dates.ts';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
-import { recordById } from '#foundation/records.ts';
-import {
-  buildElement,
-  type Child,
-  makeButton,
-  makeDiv,
-  makeSign,
-  makeSpan,
-  setChildren,
-} from '#foundation/ui/element.ts';
-import { moveToHash } from '#foundation/ui/overlay-history.ts';
-import { effect } from '#foundation/ui/parts.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { isNarrowPage } from '#foundation/ui/screen-mode.ts';
-import { openSheet } from '#foundation/ui/sheet.ts';
 import { renderGoalMeasure } from '#goals/controls/goal-measure.ts';
 import { renderMilestoneEditor } from '#goals/controls/milestone-editor.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import { goalCategory, goalCategoryLabels } from '#plan/goals/goal-categories.ts';
+import { hasNumberMeasure } from '#plan/goals/goal-measures.ts';
+import { goalPace, paceLabels, timeLeftText } from '#plan/goals/goal-pace.ts';
 import { goalOpenTasks, goalTrackingHabits } from '#plan/goals/goal-queries.ts';
 import { pillarColor } from '#plan/goals/pillar-colours.ts';
 import { pillarById, userPillarId } from '#plan/goals/pillars.ts';
 import { habitDayState, isDoneState } from '#plan/habits/habit-rules.ts';
 import { defaultListOfGoal } from '#plan/links/record-links.ts';
-import { routeText, type ShellHooks } from '#shell/hooks.ts';
+import type { ShellHooks } from '#shell/hooks.ts';
 import { type NewItemOptions, openScreen } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { clearSelection, selectGoal } from './page-state.ts';
+import { clearSelection, selectedGoalId } from './page-state.ts';
 
 const mostTasks = 8;
 
@@ -39,18 +30,33 @@ function kindText({ data }: PlanStore, goal: Goal): string {
   return `${pillar?.name ?? 'No pillar'} · ${goalCategoryLabels[goalCategory(goal) ?? 'goal']}`;
 }
 
-function editButton(store: PlanStore, id: string): HTMLButtonElement {
-  const edit = makeButton('mini-btn', () => openScreen('openGoalPopover', store, id, edit), 'Edit');
-  return edit;
+/** Whether a goal is on track. Undefined if that can't be told. */
+export function paceLabel(goal: Goal): HTMLElement | undefined {
+  const { state } = goalPace(goal);
+  const isKnown = hasNumberMeasure(goal) && state !== 'none';
+  return isKnown ? makeSpan(`goal-pace is-${state}`, paceLabels[state]) : undefined;
+}
+
+/** The target date of a goal and whether it is on track. Undefined if neither is known, or if the goal is achieved. */
+function pace(goal: Goal): HTMLElement | undefined {
+  const { targetDate } = goal;
+  const label = paceLabel(goal);
+  if (goalCategory(goal) === 'achieved' || !(targetDate || label)) return undefined;
+  return makeDiv(
+    'goal-side-pace',
+    targetDate && `${monthDayOrYear(targetDate)} · ${timeLeftText(daysBetween(todayKey(), targetDate))}`,
+    label,
+  );
 }
 
 function head(store: PlanStore, goal: Goal): HTMLElement {
-  const cross = makeButton('icon-btn', () => clearSelection(), '×');
+  const edit = makeButton('mini-btn', () => openScreen('openGoalPopover', store, goal.id, edit), 'Edit');
+  const cross = makeButton('icon-btn', clearSelection, '×');
   cross.ariaLabel = 'Close';
   return makeDiv(
     'goal-side-head',
     makeDiv('', makeSpan('goal-side-eyebrow', kindText(store, goal)), buildElement('h2', null, goal.title)),
-    editButton(store, goal.id),
+    edit,
     cross,
   );
 }
@@ -108,6 +114,7 @@ function details(store: PlanStore, goal: Goal, { go }: Pick<ShellHooks, 'go'>): 
   return [
     why && buildElement('p', { class: 'goal-side-why' }, `Why: ${why}`),
     renderGoalMeasure(goal, { store }),
+    pace(goal),
     section('Milestones', renderMilestoneEditor(store, id)),
     section(
       'Habits',
@@ -138,42 +145,16 @@ export function renderGoalSideColumn(
 ): HTMLElement {
   return buildElement(
     'aside',
-    {
-      class: 'goal-side',
-      'aria-label': goal.title,
-      style: { '--dot': goalColour(store, goal) },
-      // A press for a goal whose row was here before must not change the open one.
-      dataset: { record: 'goal-side' },
-    },
+    { class: 'goal-side', 'aria-label': goal.title, style: { '--dot': goalColour(store, goal) } },
     head(store, goal),
     details(store, goal, hooks),
   );
 }
 
-/** Opens the details of a goal in a sheet. */
-function openGoalSheet(store: PlanStore, id: string): void {
-  const kind = makeSpan('goal-side-eyebrow');
-  const name = buildElement('h2', null);
-  const body = makeDiv('goal-side');
-  const go = (page: string, query?: string) => moveToHash(routeText(page, query));
-  let close = () => {};
-  effect(body, () => {
-    const goal = recordById(store.data.goals, id);
-    if (!goal) {
-      close();
-      return;
-    }
-    kind.textContent = kindText(store, goal);
-    name.textContent = goal.title;
-    body.style.setProperty('--dot', goalColour(store, goal));
-    setChildren(body, details(store, goal, { go }));
-  });
-  const head = makeDiv('goal-side-head', makeDiv('', kind, name), editButton(store, id));
-  close = openSheet({ kind: 'goal-sheet-back', head, body });
-}
-
-/** Shows the details of a goal: beside the list, or in a sheet on a narrow page. */
-export function showGoalDetails(store: PlanStore, id: string): void {
-  if (isNarrowPage()) openGoalSheet(store, id);
-  else selectGoal(id);
+/** Shows the details of a goal in the side column. Where that stands below the list, the page scrolls to it. */
+export function showGoalDetails(id: string): void {
+  selectedGoalId.value = id;
+  if (!isNarrowPage()) return;
+  drawNow();
+  document.querySelector('.goal-side')?.scrollIntoView();
 }

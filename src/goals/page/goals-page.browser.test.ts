@@ -2,7 +2,6 @@ import '#foundation/theme.css';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import { recordById } from '#foundation/records.ts';
-import { drawNow } from '#foundation/ui/redraw.ts';
 import { followPageWidth, isNarrowPage } from '#foundation/ui/screen-mode.ts';
 import { drag } from '#kit/drag.ts';
 import { makeGoal, makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';
@@ -109,12 +108,14 @@ test('several goals can be added one after the other, into the column with the f
   expect(document.activeElement?.textContent).toBe('+ Add a goal');
 });
 
-test('without a pillar, the Create sheet opens, which asks for one first', () => {
+test('without a pillar, the title goes to the Create sheet, which can make one', () => {
   const openNew = vi.fn();
   registerOpeners({ openNew });
-  openGoals({}, []);
+  const { store } = openGoals({}, []);
   press('+ Add an active goal');
-  expect(openNew.mock.lastCall?.[1]).toMatchObject({ kind: 'goal', title: '' });
+  write('Add an active goal', 'Fly');
+  pressKey('Enter');
+  expect([openNew.mock.lastCall?.[1].title, store.data.goals.length]).toEqual(['Fly', 5]);
 });
 
 test('a column is renamed, and deleted after its goals were moved to another one', () => {
@@ -147,20 +148,11 @@ test('the details of a goal show its habits and tasks, and another press closes 
   expect(side()).toBeNull();
 });
 
-test('on a narrow page, the details of a goal open in a sheet, which Back closes', async () => {
+test('on a narrow page, the details stand below the list, and the page scrolls to them', async () => {
   followPageWidth(document.body);
   await screen.viewport(390, 800);
   await expect.poll(isNarrowPage).toBe(true);
-  const { store, line } = openGoals();
+  const { line } = openGoals();
   line('Sail').click();
-  const sheet = () => document.querySelector('.key-sheet');
-  expect([sheet()?.querySelector('h2')?.textContent, sheet()?.textContent]).toEqual([
-    'Sail',
-    expect.stringContaining('↻ Row'),
-  ]);
-  store.updateGoal('g-sail', { title: 'Sail far' });
-  drawNow();
-  expect(sheet()?.querySelector('h2')?.textContent).toBe('Sail far');
-  history.back();
-  await vi.waitFor(() => expect(sheet()).toBeNull());
+  expect(document.querySelector('.goal-side')?.getBoundingClientRect().top).toBeLessThan(400);
 });

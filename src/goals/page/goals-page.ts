@@ -24,7 +24,7 @@ function activeHead(store: PlanStore): HTMLElement {
     'div',
     { class: 'goals-head' },
     buildElement('h2', null, 'Active goals'),
-    headAdd(store, activePlace),
+    headAdd(activePlace),
     makeSpan('goals-column is-date', 'Target'),
     impactEnabled(store.data) && makeSpan('goals-column is-impact', 'Impact'),
   );

@@ -4,8 +4,8 @@ import { bindDropTarget, bindSortableDrop, sortableMove } from '#foundation/ui/d
 import { makeDiv } from '#foundation/ui/element.ts';
 import { nearPart, standingDiv } from '#foundation/ui/parts.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
+import { playSound } from '#foundation/ui/sounds.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
-import { celebrate } from '#goals/controls/reach-goal.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import { type GoalCategory, goalCategory } from '#plan/goals/goal-categories.ts';
@@ -45,7 +45,7 @@ export function placeGoal(
     });
   } else store.moveGoal(goalId, category, before?.id);
   if (wasCategory === category) return;
-  if (category === 'achieved') celebrate(store);
+  if (category === 'achieved') playSound('complete', store.data.settings);
   undoToast(store, news[category]);
 }
 

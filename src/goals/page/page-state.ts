@@ -15,15 +15,10 @@ export interface OpenAdder {
 /** The open field. There is at most one on the page. */
 export const openAdder = new Signal<OpenAdder | undefined>(undefined);
 
-/** Opens the details of a goal beside the list, or closes them. The list becomes narrower or wider, so its rows move. */
-export function selectGoal(id: string | undefined): void {
-  selectedGoalId.value = id;
-}
-
 /** Closes the details, and returns the focus to the row of their goal. */
 export function clearSelection(): void {
   const id = selectedGoalId.value;
-  selectGoal(undefined);
+  selectedGoalId.value = undefined;
   drawNow();
   const row = id && document.querySelector(`.goal-line[data-record="${CSS.escape(`vision:${id}`)}"]`);
   if (row) row.querySelector<HTMLElement>('.goal-line-name')?.focus();

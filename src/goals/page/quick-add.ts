@@ -18,25 +18,20 @@ export interface AddPlace {
 
 const keyOf = ({ category, columnId }: AddPlace): string => columnId ?? category;
 
-/** Opens the Create sheet, which asks for a pillar first. */
-function openSheet(store: PlanStore, title: string): void {
-  openScreen('openNew', store, {
-    kind: 'goal',
-    order: ['goal', 'task', 'event', 'note', 'habit'],
-    title,
-    toast: shellToast(store),
-  });
-}
-
-function openAt(store: PlanStore, place: AddPlace): void {
-  if (userPillars(store.data).length) openAdder.value = { place: keyOf(place), text: '' };
-  else openSheet(store, '');
+function openAt(place: AddPlace): void {
+  openAdder.value = { place: keyOf(place), text: '' };
 }
 
 function addGoal(store: PlanStore, title: string, { category, columnId }: AddPlace): void {
   const [pillar] = userPillars(store.data);
   if (!pillar) {
-    openSheet(store, title);
+    // The Create sheet asks for a pillar first.
+    openScreen('openNew', store, {
+      kind: 'goal',
+      order: ['goal', 'task', 'event', 'note', 'habit'],
+      title,
+      toast: shellToast(store),
+    });
     return;
   }
   const { id } = store.batch('Added a goal', () => {
@@ -54,7 +49,7 @@ function addGoal(store: PlanStore, title: string, { category, columnId }: AddPla
 export function renderQuickAdd(store: PlanStore, place: AddPlace): HTMLElement {
   const open = openAdder.value;
   if (open?.place !== keyOf(place)) {
-    const button = makeButton('goal-add', () => openAt(store, place), place.label);
+    const button = makeButton('goal-add', () => openAt(place), place.label);
     return opensAddField(button, keyOf(place));
   }
   const field = renderAddField({
@@ -75,8 +70,8 @@ export function renderQuickAdd(store: PlanStore, place: AddPlace): HTMLElement {
 }
 
 /** The same button in the head of a box or column, which stays in reach if the list is long. */
-export function headAdd(store: PlanStore, place: AddPlace): HTMLElement {
-  const button = makeButton('goal-add', () => openAt(store, place), '+ Goal');
+export function headAdd(place: AddPlace): HTMLElement {
+  const button = makeButton('goal-add', () => openAt(place), '+ Goal');
   button.title = 'Add a goal here';
   return button;
 }

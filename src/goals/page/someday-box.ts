@@ -58,13 +58,7 @@ function columnHead({ store }: SomedayView, { id, name }: GoalGroup, place: AddP
   );
   gear.title = title;
   gear.ariaLabel = title;
-  return buildElement(
-    'div',
-    { class: 'someday-head' },
-    buildElement('h3', null, name),
-    headAdd(store, place),
-    gear,
-  );
+  return makeDiv('someday-head', buildElement('h3', null, name), headAdd(place), gear);
 }
 
 /** Finds the one column that has moved in the new order, and moves it in the store. */
@@ -143,7 +137,7 @@ export function renderSomedayHead(store: PlanStore, hasGoals: boolean): HTMLElem
     'someday',
     isOpen(store),
     isOpen(store) && [
-      !hasOwnColumns(store, layout) && headAdd(store, generalPlace),
+      !hasOwnColumns(store, layout) && headAdd(generalPlace),
       hasGoals && groupSortButton({ store, layout }),
     ],
     layout.group === 'columns' && renderColumnAdder(store),

@@ -97,15 +97,13 @@ export function renderAllPillarsPage({ store, go }: PageContext): HTMLElement {
   return makeDiv(
     'view pillars-view',
     makeDiv('title-row', buildElement('h1', { class: 'page-title' }, 'All pillars'), viewControls(store)),
-    makeDiv(
-      'pillars-head',
-      sectionHead('Your pillars'),
-      !isComposing.value && makeButton('mini-btn pillar-compose', compose, '+ Pillar'),
-    ),
+    sectionHead('Your pillars'),
     isComposing.value && renderComposer(store),
     hasPillars && renderPillarColumns(store, { go }),
     !hasPillars &&
-      !isComposing.value &&
-      emptyText('What always matters in your life? Health, family, work: each can be a pillar.'),
+      !isComposing.value && [
+        emptyText('What always matters in your life? Health, family, work: each can be a pillar.'),
+        makeButton('mini-btn pillar-compose', compose, '+ Pillar'),
+      ],
   );
 }

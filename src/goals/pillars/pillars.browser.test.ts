@@ -34,17 +34,20 @@ test('a new pillar needs a unique name, and Escape or an empty name adds nothing
   const page = openRoomPage(store, 'pillars');
   const names = () => store.data.pillars.slice(1).map(({ name }) => name);
   press('+ Pillar');
-  write('Name', 'Money');
-  press('Create');
-  press('+ Pillar');
-  write('Name', ' money ');
+  write('Name', ' unassigned ');
   pressKey('Enter');
-  expect(document.body.textContent).toContain('You already have a pillar called “money”. Pick another name.');
+  expect(document.body.textContent).toContain(
+    'You already have a pillar called “unassigned”. Pick another name.',
+  );
   pressKey('Escape');
   expect(document.activeElement).toBe(button('+ Pillar'));
   press('+ Pillar');
   press('Create');
-  expect([names(), buttonsNamed('Create')]).toEqual([['Money'], []]);
+  expect([names(), buttonsNamed('Create')]).toEqual([[], []]);
+  press('+ Pillar');
+  write('Name', 'Money');
+  press('Create');
+  expect([names(), buttonsNamed('+ Pillar')]).toEqual([['Money'], []]);
   press('Money');
   expect(page.at).toBe(`pillar?${store.data.pillars[1]?.id}`);
 });

@@ -89,9 +89,9 @@ export function goalsInSpace(plan: PlanDocument, category: GoalCategory): Goal[]
   return goals.sort((a, b) => compareKeys(dayOf(b), dayOf(a)));
 }
 
-/** The goals of the current space that are worked on, in order. */
+/** The goals that are worked on, in order, whatever space is chosen. */
 export function activeGoals(plan: PlanDocument): Goal[] {
-  return goalsInSpace(plan, 'goal');
+  return goalsOfCategory(plan, 'goal');
 }
 
 function goalsOfCategory(plan: PlanDocument, category: GoalCategory): Goal[] {

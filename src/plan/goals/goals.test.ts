@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest';
 import * as kit from '#kit/plans.ts';
 import { emptyPlan } from '#plan/document/empty-plan.ts';
 import type { Goal, GoalMeasure, GoalMilestone } from '#plan/document/goal-types.ts';
+import { withSpace } from '#plan/lists/current-space.ts';
 import { activeGoals, goalCategory, goalKindLabel, sortedGoals } from './goal-categories.ts';
 import {
   goalMeasureProgress,
@@ -46,11 +47,12 @@ test('goals are sorted by category, then by their order, without archived and re
     makeGoal({ id: 'some day', status: 'dormant' }),
     makeGoal({ id: 'second', status: 'maintaining', order: 2 }),
     makeGoal({ id: 'let go', status: 'released' }),
-    makeGoal({ id: 'first', order: 1 }),
+    makeGoal({ id: 'first', order: 1, spaceId: 'sp-work' }),
     makeGoal({ id: 'put away', archivedAt: '2026-02-01T00:00:00.000Z' }),
   ];
   expect(sortedGoals(plan).map(({ id }) => id)).toEqual(['first', 'second', 'some day', 'reached']);
-  expect(activeGoals(plan).map(({ id }) => id)).toEqual(['first', 'second']);
+  const active = withSpace('personal', () => activeGoals(plan));
+  expect(active.map(({ id }) => id)).toEqual(['first', 'second']);
   const archived = makeGoal({ status: 'achieved', archivedAt: '2026-02-01T00:00:00.000Z' });
   expect([goalCategory(archived), goalKindLabel(archived)]).toEqual([null, 'Goal']);
 });

@@ -57,6 +57,6 @@ export function measureMovement({ measure, measureLog = [] }: Pick<Goal, 'measur
   if (values.length < 2 || first === undefined || last === undefined) return '';
   const change = withoutDust(last - first);
   if (change === 0) return `Recorded ${values.length} times and back where it started.`;
-  const figure = `${change > 0 ? '+' : '−'}${measureNumberText(Math.abs(change))}`;
+  const figure = `${change > 0 ? '+' : ''}${measureNumberText(change)}`;
   return `Moved ${figure} across ${values.length} recordings.`;
 }

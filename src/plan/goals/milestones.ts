@@ -106,22 +106,6 @@ export function copyMilestonesOf(goal: Goal): GoalMilestone[] {
   return (goal.milestones ?? autoMilestones(goal)).map((milestone) => ({ ...milestone }));
 }
 
-/** Moves the milestone whose value has changed to where that value belongs between the others. */
-export function placeOnTheWay(
-  { measure }: Pick<Goal, 'measure'>,
-  milestones: readonly GoalMilestone[],
-  id: string,
-): GoalMilestone[] {
-  const moved = milestones.find((each) => each.id === id);
-  const others = milestones.filter((each) => each !== moved);
-  const { value } = moved ?? {};
-  if (!moved || typeof value !== 'number' || measure.kind !== 'quantity') return [...milestones];
-  const isBeyond = (each: GoalMilestone) =>
-    typeof each.value === 'number' && each.value !== value && isPast(each.value, value, measure);
-  const next = others.findIndex(isBeyond);
-  return others.toSpliced(next < 0 ? others.length : next, 0, moved);
-}
-
 /** What to reach next: the pinned milestone, else the earliest dated one, else the first. */
 export function nextMilestone(goal: Goal): MilestoneState | null {
   const ahead = milestonesOf(goal).filter(({ reached }) => !reached);
