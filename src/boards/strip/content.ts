@@ -26,7 +26,7 @@ import { itemLensTest } from '#plan/feeds/feed.ts';
 import { habitItem, noteItem, taskItem } from '#plan/feeds/feed-item.ts';
 import { habitTime } from '#plan/habits/habit-day-plan.ts';
 import { habitsUnder, pillarOfHabit } from '#plan/habits/habit-owners.ts';
-import { isHabitOfDay } from '#plan/habits/habit-rules.ts';
+import { isHabitDue } from '#plan/habits/habit-rules.ts';
 import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import { type ItemBoxShape, itemBoxShapeOf, splitsBothWays } from '#plan/pages/item-box-shapes.ts';
 import { withDone } from '#plan/rules/task-filter.ts';
@@ -124,7 +124,7 @@ function habitGroupValue({ store, view, today }: Strip, habit: Habit): string | 
   switch (view.group) {
     case 'due':
     case 'deadline':
-      return isHabitOfDay(store.data, habit, today) ? 'today' : 'none';
+      return isHabitDue(store.data, habit, today) ? 'today' : 'none';
     case 'pillar':
       // On a board, a habit also counts for the pillar of what it is filed under.
       return pillarOfHabit(store.data, habit) ?? noValueId;
@@ -185,7 +185,7 @@ export function gatherStrip(request: StripRequest): Strip {
   const showsHabits = isListPage ? config.holdsHabits !== false : config.holdsHabits === true && isByColumn;
   const split = splitOf(config, view.group);
   const factsOf = (habit: Habit): HabitFacts => ({
-    dueToday: isHabitOfDay(data, habit, today),
+    dueToday: isHabitDue(data, habit, today),
     at: habitTime(habit),
     pinned: habit.pinned === true,
   });

@@ -8,7 +8,7 @@ import {
   doneInPeriod,
   habitRule,
   isBeforeStart,
-  isHabitOfDay,
+  isHabitDue,
   isHabitTracking,
   sortedWeekdays,
   weekdayNames,
@@ -39,7 +39,7 @@ export function isHabitPlannable(plan: PlanDocument, habit: Habit, day: DayKey):
   if (!isHabitTracking(habit) || rule.kind === 'limit' || isBeforeStart(habit, day)) return false;
   if (habit.planExtra?.includes(day)) return true;
   if (habitPlanDays(habit)?.includes(weekdayOf(day)) === false) return false;
-  if (rule.kind === 'after') return isHabitOfDay(plan, habit, day);
+  if (rule.kind === 'after') return isHabitDue(plan, habit, day);
   if (rule.kind === 'fixed') return true;
   return (
     habitEntryState(plan, habit.id, day) === 'done' || doneInPeriod(plan, habit, day, rule.per) < rule.times

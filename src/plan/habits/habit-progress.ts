@@ -282,7 +282,7 @@ function missedTwoPeriods(
   const last = periodStart(addDays(since, -1), per);
   const before = periodStart(addDays(last, -1), per);
   if ((habitStart(habit) ?? '') > before) return null;
-  if ([since, last, before].some((start) => doneInPeriod(plan, habit, start, per) >= times)) return null;
+  if ([last, before].some((start) => doneInPeriod(plan, habit, start, per) >= times)) return null;
   return { since, said: `Short of ${times} ${perWords(per)} for the last two ${per}s` };
 }
 

@@ -21,11 +21,8 @@ import { doneDaysBetween, habitEntryCount, habitEntryState, lastDoneDate } from 
  */
 export type HabitDueState = 'off' | 'due' | 'covered' | 'resting';
 
-/**
- * What a day shows for a habit: its mark, or what follows from the rule. "allowed" means that what it limits has happened,
- * but not too often.
- */
-export type HabitDayState = HabitMark | 'allowed' | 'off' | 'unknown';
+/** What a day shows for a habit: its mark, or what follows from the rule. */
+export type HabitDayState = HabitMark | 'off' | 'unknown';
 
 /** The rule of a habit; one without a rule is due every day. */
 export function habitRule(habit: Pick<Habit, 'recurrence' | 'timesPerWeek'>): HabitRecurrence {
@@ -122,7 +119,7 @@ export function habitStateForCount(rule: HabitRecurrence, count: number): HabitM
 
 /** Whether a day's state counts as kept. */
 export function isDoneState(state: HabitDayState): boolean {
-  return state === 'done' || state === 'auto' || state === 'allowed';
+  return state === 'done' || state === 'auto';
 }
 
 /** On how many days of a period a habit was done. */
@@ -135,17 +132,11 @@ export function doneInPeriod(
   return doneDaysBetween(plan, habit.id, periodStart(day, per), periodEnd(day, per));
 }
 
-/** How often the thing that a limit is about has happened in a period, up to a day of it. */
-function usedUntil(plan: PlanDocument, { id }: Habit, per: HabitPeriod, day: DayKey): number {
-  return periodDays(day, per)
-    .filter((each) => each <= day)
-    .reduce((sum, each) => sum + habitEntryCount(plan, id, each), 0);
-}
-
-/** How often the thing that a limit is about has happened in its period; 0 for other rules. */
+/** How many slips a limit had in its period; 0 for other rules. */
 export function limitCountInPeriod(plan: PlanDocument, habit: Habit, day: DayKey = todayKey()): number {
   const rule = habitRule(habit);
-  return rule.kind === 'limit' ? usedUntil(plan, habit, rule.per, periodEnd(day, rule.per)) : 0;
+  if (rule.kind !== 'limit') return 0;
+  return periodDays(day, rule.per).reduce((sum, each) => sum + habitEntryCount(plan, habit.id, each), 0);
 }
 
 /** The first day of a habit, or null when it is not known. */
@@ -224,21 +215,13 @@ export function isHabitDue(plan: PlanDocument, habit: Habit, day: DayKey): boole
   return habitDueState(plan, habit, day) === 'due';
 }
 
-/** Whether a habit belongs to a day: it is due then, or it was done then and rests afterwards. */
-export function isHabitOfDay(plan: PlanDocument, habit: Habit, day: DayKey): boolean {
-  const state = habitDueState(plan, habit, day);
-  return state === 'due' || (state === 'resting' && habitEntryState(plan, habit.id, day) === 'done');
-}
-
 /** What a day shows for a habit. */
 export function habitDayState(plan: PlanDocument, habit: Habit, day: DayKey): HabitDayState {
   const rule = habitRule(habit);
   const marked = habitEntryState(plan, habit.id, day);
   if (rule.kind === 'limit') {
     if (marked === 'skipped') return 'skipped';
-    if (habitEntryCount(plan, habit.id, day) > 0) {
-      return usedUntil(plan, habit, rule.per, day) > rule.atMost ? 'slipped' : 'allowed';
-    }
+    if (habitEntryCount(plan, habit.id, day) > 0) return 'slipped';
     if (isBeforeStart(habit, day)) return 'off';
     return day > todayKey() ? 'unknown' : 'done';
   }
@@ -257,9 +240,9 @@ export function habitDayResult(plan: PlanDocument, habit: Habit, day: DayKey): '
   return isDoneState(state) ? 'done' : 'open';
 }
 
-/** The tracked habits of a day, including those that are done already. */
+/** The tracked habits that are due on a day. */
 export function dueHabits(plan: PlanDocument, day: DayKey = todayKey()): Habit[] {
   return plan.habits
-    .filter((habit) => isHabitTracking(habit) && isHabitOfDay(plan, habit, day))
+    .filter((habit) => isHabitTracking(habit) && isHabitDue(plan, habit, day))
     .sort((a, b) => a.order - b.order);
 }

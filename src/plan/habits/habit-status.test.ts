@@ -42,11 +42,9 @@ test.each<[string, Habit['recurrence'], Parameters<typeof planWith>[1]]>([
     ],
   ],
   ['3 of 2 used this week', { kind: 'limit', atMost: 2, per: 'week' }, [['2026-03-03', 'slipped', 3]]],
-  ['1 of 2 used today', { kind: 'limit', atMost: 2, per: 'day' }, [[today, 'slipped', 1]]],
   ['held today', { kind: 'limit', atMost: 0, per: 'day' }, [['2026-03-03', 'slipped', 1]]],
   ['slipped today', { kind: 'limit', atMost: 0, per: 'day' }, [[today, 'slipped', 1]]],
   ['every day', undefined, []],
-  ['every day · skipped', undefined, [[today, 'skipped']]],
   [
     'every day · 2-day streak',
     { kind: 'fixed', days: [0, 1, 2, 3, 4, 5, 6] },
@@ -55,7 +53,7 @@ test.each<[string, Habit['recurrence'], Parameters<typeof planWith>[1]]>([
       ['2026-03-03', 'done'],
     ],
   ],
-  ['every 3 days after each time · next Sat Mar 7', { kind: 'after', everyDays: 3 }, [[today, 'done']]],
+  ['every 3 days after each time', { kind: 'after', everyDays: 3 }, [[today, 'done']]],
 ])('the status of a habit reads "%s"', (says, recurrence, marks) => {
   setClock(`${today}T12:00:00Z`);
   const { plan, habit } = planWith({ ...(recurrence && { recurrence }) }, marks);
@@ -89,11 +87,6 @@ test.each([
   ['twoweeks', '2026-03-17'],
   ['resume', '9999-12-31'],
 ])('a pause for "%s" ends on %s', (choice, end) => expect(pauseUntil(choice, today)).toBe(end));
-
-test('the status of a habit says until when it is paused', () => {
-  const { plan, habit } = planWith({ pausedFrom: today, pausedUntil: '2026-03-10' }, []);
-  expect(habitStatusText(plan, habit, today)).toBe('every day · paused until Tue Mar 10');
-});
 
 test('the days of a pause don’t count as missed once the habit is resumed', () => {
   setClock(`${today}T12:00:00Z`);

@@ -108,13 +108,6 @@ describe('the state of a day', () => {
       'done',
       'unknown',
     ]);
-    const thisWeek = planWith({ '2026-04-14': 'slipped', '2026-04-15': 'slipped', [today]: 'slipped' });
-    const twice = makeHabit({ kind: 'limit', atMost: 2, per: 'week' });
-    expect(statesOf(thisWeek, twice, ['2026-04-14', '2026-04-15', today])).toEqual([
-      'allowed',
-      'allowed',
-      'slipped',
-    ]);
   });
 });
 
@@ -177,7 +170,7 @@ describe('a day’s plan', () => {
     expect(plannable(makeHabit(quota, { planDays: [1] }), '2026-04-21')).toBe(false);
     expect(plannable(makeHabit(quota, { planDays: [1] }), '2026-04-20')).toBe(true);
     expect(plannable(makeHabit({ kind: 'after', everyDays: 3 }))).toBe(false);
-    expect(plannable(makeHabit({ kind: 'after', everyDays: 3 }), '2026-04-14')).toBe(true);
+    expect(plannable(makeHabit({ kind: 'after', everyDays: 3 }), '2026-04-17')).toBe(true);
     expect(plannable(makeHabit({ kind: 'limit', atMost: 0, per: 'day' }))).toBe(false);
     expect(plannable(makeHabit(daily, { status: 'graduated' }))).toBe(false);
     expect(plannable(makeHabit(daily, { createdAt: '2026-04-17' }))).toBe(false);
@@ -302,14 +295,8 @@ describe('missed twice', () => {
     [
       'short for two weeks',
       { kind: 'quota', times: 2, per: 'week' },
-      { [today]: 'done' },
-      ['2026-04-13', 'Short of 2 a week for the last two weeks'],
-    ],
-    [
-      'short for two weeks, not in this one',
-      { kind: 'quota', times: 2, per: 'week' },
       marksBack(today, doneFor(4)),
-      null,
+      ['2026-04-13', 'Short of 2 a week for the last two weeks'],
     ],
     ['short for one week', { kind: 'quota', times: 1, per: 'week' }, { '2026-04-01': 'done' }, null],
     [

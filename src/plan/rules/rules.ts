@@ -6,7 +6,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { RuleCondition, RuleGroup } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { type FeedItem, taskItem } from '#plan/feeds/feed-item.ts';
-import { isHabitOfDay, isHabitTracking } from '#plan/habits/habit-rules.ts';
+import { isHabitDue, isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { viewScopeNow } from '#plan/pages/page-dates.ts';
 import { hasTag } from '#plan/tasks/tag-paths.ts';
 import { dateWindow, isWithin } from './rule-dates.ts';
@@ -166,7 +166,7 @@ function habitDueWithin(
   const days: DayKey[] = [];
   for (let each = from; each <= to && days.length < habitDaysLookedAt; each = addDays(each, 1))
     days.push(each);
-  return (habit) => isHabitTracking(habit) && days.some((each) => isHabitOfDay(plan, habit, each));
+  return (habit) => isHabitTracking(habit) && days.some((each) => isHabitDue(plan, habit, each));
 }
 
 function compileCondition(plan: PlanDocument, condition: RuleCondition, day: DayKey): RuleTest {

@@ -26,7 +26,6 @@ const dayFaces: Readonly<Record<HabitDayState, readonly [mark: string, words: st
   skipped: ['–', 'skipped, and not counted against you'],
   missed: ['×', 'missed, and gone. Nothing is owed for it'],
   partial: ['◐', 'part of the way — the day asked for more than this'],
-  allowed: ['•', 'happened, within the limit'],
   slipped: ['!', 'slipped'],
   off: ['', 'not asked for'],
   unknown: ['', 'not answered yet'],
