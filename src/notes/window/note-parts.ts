@@ -15,7 +15,6 @@ import { noteText } from '#notes/store-text.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import { routeText } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { nameWithTyped } from '#tasks/window/item-window.ts';
 import { placesOfNote } from './note-places.ts';
 
 /** A note that is open in a window, with functions of the window. */
@@ -39,23 +38,22 @@ export function changeNote(
   store.batch(label, () => store.updateNote(note.id, changes));
 }
 
-/** Stores a typed title, unless it is empty or unchanged. `before` is the title that was edited. */
-export function renameNote(store: PlanStore, id: string, typed: string, before: string): void {
+/** Stores a typed title, unless it is empty or unchanged. */
+export function renameNote(store: PlanStore, id: string, typed: string): void {
   const stored = recordById(store.data.notes, id)?.title;
-  const text = typed.trim();
-  if (stored === undefined || !text || text === stored) return;
-  const title = nameWithTyped(stored, before, text);
+  const title = typed.trim();
+  if (stored === undefined || !title || title === stored) return;
   store.batch('Renamed the note', () => store.updateNote(id, { title }));
 }
 
 /** The title of a note, which can be pressed to change it. */
 export function noteTitle({ store, note }: NoteView): HTMLElement {
-  const { id, title: before } = note;
-  const rename = (typed: string) => renameNote(store, id, typed, before);
+  const { id, title } = note;
+  const rename = (typed: string) => renameNote(store, id, typed);
   return buildElement(
     'h2',
     { class: 'note-heading' },
-    renameableLabel(before, 'tpop-title tw-title', rename, 'Untitled'),
+    renameableLabel(title, 'tpop-title tw-title', rename, 'Untitled'),
   );
 }
 

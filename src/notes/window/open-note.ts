@@ -57,7 +57,7 @@ export function openNote(
       return note && (large ? noteSheetBody : noteWindowBody)({ store, note, close: closeNote, resize });
     },
     // Only the title is saved here, because the editor saves the text itself.
-    flush: (window) => flushName(window, (typed, before) => renameNote(store, noteId, typed, before)),
+    flush: (window) => flushName(window, (typed) => renameNote(store, noteId, typed)),
     cancel: closeNote,
     onClose: () => {
       opened = undefined;

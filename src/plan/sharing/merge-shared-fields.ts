@@ -2,7 +2,7 @@ import { mergeCommentLists } from '#plan/changes/comments.ts';
 import type { Comment, HistoryEntry } from '#plan/document/history-types.ts';
 import { htmlToPlainText } from '#plan/notes/markup.ts';
 import { leadingFields } from '#plan/sync/merge-record-from-base.ts';
-import { mergeTitles, textFields, textIn } from '#plan/sync/merge-texts.ts';
+import { textFields, textIn } from '#plan/sync/merge-texts.ts';
 import { sharedHistoryLimit } from './shared-data.ts';
 import { stableHash } from './stable-hash.ts';
 
@@ -18,12 +18,11 @@ const same = (one: unknown, other: unknown) => stableHash(one || null) === stabl
 
 const valueIn = (data: Fields, field: string) => (field === 'html' ? textIn(data, field) : data[field]);
 
-/** Merges a text that was changed on two sides; undefined for other fields, and for titles that have become two. */
+/** Merges a text that was changed on two sides; undefined for other fields, and for titles, which are taken whole. */
 function bothTexts(field: string, base: Fields, mine: Fields, theirs: Fields): string | undefined {
   if (field === 'body' && (mine.html || theirs.html))
     return htmlToPlainText(bothTexts('html', base, mine, theirs));
-  const merge = field === 'title' ? mergeTitles : textFields[field];
-  return merge?.(textIn(base, field), textIn(mine, field), textIn(theirs, field));
+  return textFields[field]?.(textIn(base, field), textIn(mine, field), textIn(theirs, field));
 }
 
 /**
@@ -50,8 +49,8 @@ export function changesSince(over: Fields, changes: Fields, current: Fields): Fi
 export type IsNews = (field: string) => boolean;
 
 /**
- * Merges something that was changed here and by somebody else, both starting from the same data. If both have changed a
- * text, the words of both are kept. If both have changed another field, the other person's value is kept. If it is not
+ * Merges something that was changed here and by somebody else, both starting from the same data. If both have written in
+ * a note, the words of both are kept. If both have changed another field, the other person's value is kept. If it is not
  * known what they started from, everything is taken from the other person.
  *
  * The data in `base` can be older than what this device's plan started from, because another device may have taken in

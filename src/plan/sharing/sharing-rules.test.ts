@@ -77,9 +77,11 @@ test('what two people wrote on a page at once stays, even if one of them had pla
     ...page,
     ...both,
   });
-  expect(changesSince(page, { title: 'Bread' }, { ...page, title: 'Rolls' })).toBeUndefined();
-  const key = { title: 'Ask for the key' };
-  const [more, two] = [{ title: 'Ask for the key and the code' }, { title: 'Ask Mia for the key' }];
-  expect(changesSince(key, more, two)).toEqual({ title: 'Ask Mia for the key and the code' });
-  expect(mergeSharedFields(key, more, two)).toEqual({ title: 'Ask Mia for the key and the code' });
+});
+
+test('a title that two people have changed at once is the one that the other person wrote', () => {
+  const call = { title: 'Call Mum' };
+  const [mine, theirs] = [{ title: 'Call Dad' }, { title: 'Call Mum at six' }];
+  expect(changesSince(call, mine, theirs)).toBeUndefined();
+  expect(mergeSharedFields(call, mine, theirs)).toEqual(theirs);
 });

@@ -77,12 +77,7 @@ function lostWords(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument,
     // The order of records depends on which of them are there.
     if (path.endsWith('#') || isReminder(path) || isOfSeries(path)) return [];
     // Both sides have written there, and the merge contains both texts.
-    if (
-      /\.(html|body|note|description|why|title|name|label|text)$/.test(path) &&
-      here !== before &&
-      there !== before
-    )
-      return [];
+    if (/\.(html|body|note|description|why)$/.test(path) && here !== before && there !== before) return [];
     const haveBothChanged = here !== before && there !== before;
     const right = haveBothChanged || isTimeOfBoth(path) ? [here, there] : [here === before ? there : here];
     if (right.includes(found.get(path)) || [...open, ...goneAlong].some((record) => isWithin(record, path)))
@@ -147,25 +142,26 @@ test('a note that was written on in two places has the words of both, in plain t
   }
 });
 
-test('a task that was renamed in two places has the words of both, and so have its steps', () => {
-  const plan = (title: string, ...steps: string[]) =>
+test('a name or step that was changed in two places is one that somebody wrote, with the later change', () => {
+  const plan = (at: string, title: string, ...steps: string[]) =>
     makePlan({
       tasks: [
         makeTask(title, {
           id: 't-1',
           steps: steps.map((text, order) => ({ id: `st-${order}`, text, done: false, order })),
+          fieldAt: { title: at, steps: at },
         }),
       ],
     });
-  const base = plan('Pages 80–95', 'Check glossary', 'Call Mum');
-  const mine = plan('Finish: Pages 80–95', 'Carefully: Check glossary', 'Call Dad');
-  const theirs = plan('Pages 80–95 (Sorel)', 'Check glossary with Marc', 'Ring Mum');
+  const base = plan('', 'Call Mum', 'Pay tax', 'Go');
+  const mine = plan('2026-03-01T10:00:00.000Z', 'Call Dad', 'Pay rent', 'Go now');
+  const theirs = plan('2026-03-01T11:00:00.000Z', 'Call Mum at six', 'Pay tax 900 euros', 'Go');
   for (const merged of [mergeFromBase(base, mine, theirs), mergeFromBase(base, theirs, mine)]) {
     const [task] = merged.tasks;
     expect([task?.title, ...(task?.steps ?? []).map(({ text }) => text)]).toEqual([
-      'Finish: Pages 80–95 (Sorel)',
-      'Carefully: Check glossary with Marc',
-      'Call Dad / Ring Mum',
+      'Call Mum at six',
+      'Pay tax 900 euros',
+      'Go now',
     ]);
   }
 });

@@ -1,6 +1,6 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { mergeMarkup, mergePlainTexts, mergeTitles } from './merge-texts.ts';
+import { mergeMarkup, mergePlainTexts } from './merge-texts.ts';
 
 test.each([
   ['lines added at both ends', 'b', 'a\nb', 'b\nc', 'a\nb\nc'],
@@ -76,25 +76,6 @@ test.each([
 ])('%s', (_, base, one, other, merged) => {
   expect(mergePlainTexts(base, one, other)).toBe(merged);
   expect(mergePlainTexts(base, other, one)).toBe(merged);
-});
-
-test.each([
-  ['words added at both ends', 'Milk', 'Buy Milk', 'Milk today', 'Buy Milk today'],
-  ['a word replaced here, others added there', 'Call Mum', 'Call Dad', 'Call Mum at six', 'Call Dad at six'],
-  ['other words added at the same place', 'Buy stamps', 'Buy ten stamps', 'Buy twenty stamps', undefined],
-  [
-    'words added here that are already there',
-    'Milk',
-    'Milk today',
-    'Milk and cream today',
-    'Milk and cream today',
-  ],
-  ['a word that was still being typed there', 'Milk', 'Milk fre', 'Milk fresh', 'Milk fresh'],
-  ['words replaced on both sides', 'Call Mum', 'Call Dad', 'Ring Mum', undefined],
-  ['a first title on both sides', '', 'Shopping', 'Groceries', undefined],
-])('a title: %s', (_, base, one, other, merged) => {
-  expect(mergeTitles(base, one, other)).toBe(merged);
-  expect(mergeTitles(base, other, one)).toBe(merged);
 });
 
 test('every piece of a very long line stays', () => {

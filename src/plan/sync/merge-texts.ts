@@ -293,7 +293,7 @@ export function mergeMarkup(base: string, one: string, other: string): string {
   return sanitizeRichHtml(merge(blocks, base, one, other).replace(/ (?= |<\/)/g, '&nbsp;'));
 }
 
-/** The fields in which people write, with the function that merges two versions of each. */
+/** The fields in which people write more than a line, with the function that merges two versions of each. */
 export const textFields: Readonly<Record<string, (base: string, one: string, other: string) => string>> = {
   html: mergeMarkup,
   body: mergePlainTexts,
@@ -304,45 +304,18 @@ export const textFields: Readonly<Record<string, (base: string, one: string, oth
 export const textIn = (data: Readonly<Record<string, unknown>>, field: string): string =>
   field === 'html' ? noteHtml(data) : String(data[field] ?? '');
 
-const sameAdded: Clash = (base, one, other) => {
-  if (base.length > 0) return undefined;
-  if (isWithin(one, other)) return other;
-  return isWithin(other, one) ? one : undefined;
-};
-
 /**
- * Merges a title that was changed in two places, word by word. If both sides have replaced words, or have written
- * something else in the same place, the result is undefined: "Buy ten stamps" and "Buy twenty stamps" are two names.
+ * The fields of the plan whose words are merged, on top of those that others can write in as well. Titles and other
+ * texts of one line are none of them: half of one and half of another would be a name that nobody wrote.
  */
-export function mergeTitles(base: string, one: string, other: string): string | undefined {
-  if (!base.trim()) return undefined;
-  const [old, mine, theirs] = [wordsOf(base), wordsOf(one), wordsOf(other)];
-  if (!hasOnlyAdded(old, mine) && !hasOnlyAdded(old, theirs)) return undefined;
-  return mergePieces(old, mine, theirs, sameAdded)?.join('');
-}
-
-/** A step of a task with both versions. It is one line, and no history tells what it was. */
-function bothLines(one: string, other: string): string {
-  if (isWithin(wordsOf(one), wordsOf(other))) return other;
-  if (isWithin(wordsOf(other), wordsOf(one))) return one;
-  return [one, other].sort().join(' / ');
-}
-
-/** The fields of the plan in which people write, on top of those that others can write in as well. */
-const ownTextFields: Readonly<
-  Record<string, (base: string, one: string, other: string) => string | undefined>
-> = {
+const ownTextFields: typeof textFields = {
   ...textFields,
   description: mergePlainTexts,
   why: mergePlainTexts,
-  title: mergeTitles,
-  name: mergeTitles,
-  label: mergeTitles,
-  text: (base, one, other) => mergeTitles(base, one, other) ?? bothLines(one, other),
 };
 
 /**
- * A text with the words of both sides; undefined when it isn't one that people write, or only one side changed it. If it
+ * A text with the words of both sides; undefined when it isn't one to merge, or only one side changed it. If it
  * is not sure that both have gone on from `base`, a text that the other contains is an earlier version of it.
  */
 export function mergeWritten(

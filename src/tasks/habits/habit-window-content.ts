@@ -20,13 +20,7 @@ import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
 import { impactSegments } from '#tasks/task-controls.ts';
 import { renderThreadTabs } from '#tasks/window/item-tabs.ts';
 import { mentionNames, threadAccess } from '#tasks/window/item-thread.ts';
-import {
-  descriptionField,
-  flushName,
-  nameWithTyped,
-  restoreForText,
-  withTyped,
-} from '#tasks/window/item-window.ts';
+import { descriptionField, flushName, restoreForText, withTyped } from '#tasks/window/item-window.ts';
 import { changeHabit } from './change-habit.ts';
 import { habitCalendar } from './habit-calendar.ts';
 import { habitFieldRow } from './habit-field-row.ts';
@@ -45,11 +39,10 @@ export interface HabitWindowHooks {
 }
 
 /** Renames a habit. Its letter changes as well, unless the new name also begins with it. */
-function renameHabit(store: PlanStore, habitId: string, typed: string, before: string): void {
+function renameHabit(store: PlanStore, habitId: string, name: string): void {
   const habit = recordById(store.data.habits, habitId);
-  if (!habit || !typed || typed === habit.label) return;
+  if (!habit || !name || name === habit.label) return;
   const { letter } = habit;
-  const name = nameWithTyped(habit.label, before, typed);
   const isKept = letter && name.toLowerCase().startsWith(letter.toLowerCase());
   changeHabit(store, habitId, 'Renamed the habit', {
     label: name,
@@ -71,7 +64,7 @@ function storeDescription(store: PlanStore, habitId: string, field: HTMLTextArea
 /** Saves a name and a description that are still being typed, without a redraw. */
 export function flushHabitTyping(store: PlanStore, habitId: string, root: ParentNode): void {
   const text = root.querySelector<HTMLTextAreaElement>('.tw-note');
-  flushName(root, (typed, before) => renameHabit(store, habitId, typed, before));
+  flushName(root, (typed) => renameHabit(store, habitId, typed));
   if (text) storeDescription(store, habitId, text);
 }
 
@@ -79,7 +72,7 @@ function windowHead(store: PlanStore, habit: Habit, hooks: HabitWindowHooks): HT
   const { id, label, letter, pinned = false } = habit;
   const { data } = store;
   const pillar = pillarById(data, pillarOfHabit(data, habit) ?? pillarIdsOf(habit)[0]);
-  const name = renameableLabel(label, 'tw-title', (text) => renameHabit(store, id, text, label));
+  const name = renameableLabel(label, 'tw-title', (text) => renameHabit(store, id, text));
   const pin = priorityPinToggle(pinned, () => store.setHabitPinned(id, !pinned));
   const close = makeButton('icon-btn tw-x', hooks.cancel, '×');
   close.title = close.ariaLabel = 'Close';

@@ -7,7 +7,7 @@ import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
 import { currentTrash, removalsIn } from '#plan/changes/trash.ts';
-import { mergePlainTexts, mergeTitles } from '#plan/sync/merge-texts.ts';
+import { mergePlainTexts } from '#plan/sync/merge-texts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { showOthersWords } from '#tasks/shared-words.ts';
 import { openOnDetails } from './item-tabs.ts';
@@ -140,18 +140,11 @@ export function withTyped(stored: string | undefined, field: HTMLTextAreaElement
   return typed === undefined ? undefined : mergePlainTexts(before, typed, stored ?? '');
 }
 
-/** Saves a name that is still being typed in a window. `rename` also gets the name that is edited. */
-export function flushName(root: ParentNode, rename: (typed: string, before: string) => void): void {
+/** Saves a name that is still being typed in a window. */
+export function flushName(root: ParentNode, rename: (typed: string) => void): void {
   const field = root.querySelector<HTMLInputElement>('input.tw-title');
-  if (!field) return;
-  const before = field.defaultValue;
-  const typed = typedSince(field)?.trim();
-  if (typed) rename(typed, before);
-}
-
-/** A typed name, with the words that another device has added to the name `before` in the meantime. */
-export function nameWithTyped(stored: string, before: string, typed: string): string {
-  return (stored !== before && mergeTitles(before, typed, stored)) || typed;
+  const typed = field && typedSince(field)?.trim();
+  if (typed) rename(typed);
 }
 
 /**

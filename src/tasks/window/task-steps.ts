@@ -1,5 +1,4 @@
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
-import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { onFieldLeft, renameableLabel } from '#foundation/ui/fields.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
@@ -8,7 +7,6 @@ import { takeEscape } from '#foundation/ui/windows.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { makeTickMark } from '#tasks/row/tick-marks.ts';
-import { nameWithTyped } from './item-window.ts';
 
 /** The last matching element in the frontmost window or pane that shows a task. */
 const lastShown = (selector: string) =>
@@ -72,13 +70,8 @@ export function taskSteps(store: PlanStore, task: Task): HTMLElement {
     tick.ariaChecked = String(step.done);
     tick.ariaLabel = step.text;
     const { id } = step;
-    let before = step.text;
-    const rename = (typed: string) => {
-      const stored = recordById(recordById(store.data.tasks, task.id)?.steps, id)?.text ?? before;
-      const text = nameWithTyped(stored, before, typed);
+    const rename = (text: string) =>
       store.batch('Changed a step', () => store.updateStep(task.id, id, { text }));
-      before = typed;
-    };
     const goOn = step === steps.at(-1) ? () => writeNextStep(addNext) : undefined;
     const text = renameableLabel(step.text, 'step-text', rename, undefined, goOn);
     const remove = removeButton(

@@ -19,14 +19,7 @@ import { deadlineField, durationSelect, impactSegments } from '#tasks/task-contr
 import { taskParts } from '#tasks/task-parts.ts';
 import { renderThreadTabs } from './item-tabs.ts';
 import { mentionNames, threadAccess } from './item-thread.ts';
-import {
-  descriptionField,
-  flushName,
-  nameWithTyped,
-  restoreForText,
-  windowRow,
-  withTyped,
-} from './item-window.ts';
+import { descriptionField, flushName, restoreForText, windowRow, withTyped } from './item-window.ts';
 import { taskWindowFooter } from './task-footer.ts';
 import { taskLinksPanel } from './task-links.ts';
 import { taskPillarDot, taskPlaceText } from './task-place.ts';
@@ -62,11 +55,10 @@ export function showScheduleToast(text: string): void {
   showLightToast(text, scheduleToastMs, 'sched-toast');
 }
 
-/** Saves a typed title, unless it is unchanged. `before` is the title that was edited. */
-function renameTask(store: PlanStore, taskId: string, typed: string, before: string): void {
+/** Saves a typed title, unless it is unchanged. */
+function renameTask(store: PlanStore, taskId: string, title: string): void {
   const task = recordById(store.data.tasks, taskId);
-  if (!task || !typed || typed === task.title) return;
-  const title = nameWithTyped(task.title, before, typed);
+  if (!task || !title || title === task.title) return;
   changeTask(store, taskId, 'Renamed the task', { title });
 }
 
@@ -82,7 +74,7 @@ function storeDescription(store: PlanStore, taskId: string, field: HTMLTextAreaE
 /** Saves a title and a description that are still being typed, without a redraw. */
 export function flushTaskTyping(store: PlanStore, taskId: string, root: ParentNode): void {
   const note = root.querySelector<HTMLTextAreaElement>('.tw-note');
-  flushName(root, (typed, before) => renameTask(store, taskId, typed, before));
+  flushName(root, (typed) => renameTask(store, taskId, typed));
   if (note) storeDescription(store, taskId, note);
 }
 
@@ -92,7 +84,7 @@ function windowHead({ store, task, options }: TaskView): HTMLElement {
   const title = renameableLabel(
     before,
     status === 'done' ? 'tpop-title tw-title is-done' : 'tpop-title tw-title',
-    (text) => renameTask(store, id, text, before),
+    (text) => renameTask(store, id, text),
   );
   const pin = priorityPinButton(store, 'task', id, Boolean(task.starred));
   pin.classList.add('tw-pin');

@@ -205,13 +205,13 @@ describe('text that is being typed', () => {
   test.each([
     ['when the field is left', () => (document.activeElement as HTMLElement).blur()],
     ['when the window is closed', closeTaskWindow],
-  ])('is merged with a new name from elsewhere %s', (_, leave) => {
+  ])('is saved as it was typed, even if a new name has come from elsewhere, %s', (_, leave) => {
     const store = open();
     press('Milk', dialog() ?? document);
     write('Name', 'Milk at six');
     store.updateTask('t-milk', { title: 'Fresh Milk' });
     leave();
-    expect(milk(store)?.title).toBe('Fresh Milk at six');
+    expect(milk(store)?.title).toBe('Milk at six');
   });
 
   test('brings back a task that was deleted elsewhere in the meantime', async () => {
