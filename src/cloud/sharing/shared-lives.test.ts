@@ -206,6 +206,8 @@ class Life {
   /** What was written into each line, by the record in which it stands. */
   readonly lines: { id: string; words: string[]; gone: string[]; by: string }[] = [];
   readonly added: string[] = [];
+  /** Every title that somebody has given. */
+  readonly titles = new Set(['Boxes', 'Keys', 'Lamps', 'Songs', 'Food']);
   /** Tasks that somebody has deleted, even if they were restored. */
   readonly deleted = new Set<string>();
   /** People who have left a share for a while. */
@@ -350,13 +352,16 @@ async function choose(life: Life, seat: Seat): Promise<void> {
   const used = choices.filter((choice) => choice.id === id && choice.field === field);
   const count = used.length + 1;
   const day = `2026-0${field === 'deadline' ? 5 : 4}-${String(count).padStart(2, '0')}`;
+  const name = life.newName(seat.name);
+  // Some add a word to a title while others replace one.
+  const title = count % 2 ? `${task.title} ${name}` : task.title.replace(/^\S+/, name);
   const values: Record<string, unknown> = {
     status: 'done',
     laneId: `ln-${laneNames[count]}`,
     scheduledFor: day,
     deadline: day,
     assignee: `ca:${count}`,
-    title: life.newName(seat.name),
+    title,
   };
   const said = values[field];
   const over = (task as unknown as Record<string, unknown>)[field] ?? null;
@@ -364,6 +369,7 @@ async function choose(life: Life, seat: Seat): Promise<void> {
   if (field === 'status' && task.status === 'done') return;
   const choice = { id, field, said, over, by: seat.name };
   choices.push(choice);
+  if (field === 'title') life.titles.add(title);
   if (seat.isOwner) {
     if (field === 'status') seat.do(() => seat.store.toggleTaskDone(id));
     else seat.do(() => seat.store.updateTask(id, { [field]: said }));
@@ -380,6 +386,7 @@ async function choose(life: Life, seat: Seat): Promise<void> {
 
 async function add(life: Life, seat: Seat): Promise<void> {
   const title = life.newName(seat.name);
+  life.titles.add(title);
   if (seat.isOwner) seat.do(() => seat.store.addTask(title, { listId: 'l-trip' }));
   else void seat.do(() => seat.engine.addTask('share-list', title, null));
   const made = Object.entries(seat.seen('share-list')).find(([, task]) => task.title === title);
@@ -482,7 +489,7 @@ const timesIn = (text: string, word: string) =>
   text.split(/[\s<>]|&nbsp;/).filter((each) => each === word).length;
 
 /** What was lost, came back or is there twice. */
-function faultsOf({ lines, choices, seats, added, deleted, left }: Life): string[] {
+function faultsOf({ lines, choices, seats, added, titles, deleted, left }: Life): string[] {
   const [owner] = seats as [Seat];
   const seen = { ...owner.seen('share-list'), ...owner.seen('share-notebook') };
   const old = ['n-songs', 'n-food'].map((id) => ({ id, words: ['First', 'Second'], gone: [], by: '' }));
@@ -514,6 +521,9 @@ function faultsOf({ lines, choices, seats, added, deleted, left }: Life): string
     const now = (seen[id] as unknown as Record<string, unknown>)?.[field] ?? null;
     if (field === 'status' ? now !== said : now === over)
       faults.push(`${field} undone: ${now} on ${id}, not “${said}” by ${by}`);
+  }
+  for (const { title } of Object.values(seen)) {
+    if (!titles.has(title)) faults.push(`title that nobody wrote: ${title}`);
   }
   const told = seats.flatMap((seat) => (seat.isOwner ? seat.told : []));
   for (const [at, text] of told.entries()) if (told.indexOf(text) < at) faults.push(`told twice: ${text}`);
