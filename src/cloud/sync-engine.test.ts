@@ -8,7 +8,6 @@ import { onEveryChange } from '#foundation/signals.ts';
 import { Browser, openBrowsers, Tab } from '#kit/browsers.ts';
 import { PlanPage } from '#kit/plan-page.ts';
 import { standIn } from '#kit/stand-in.ts';
-import { currentTrash } from '#plan/changes/trash.ts';
 import { channelState } from '#plan/sync/sync-facts.ts';
 import { DeviceRepository } from '#store/device-repository.ts';
 import { changeTexts, eachText, openTexts } from '#store/plan-database.ts';
@@ -319,7 +318,7 @@ test('changes that two devices made separately are both kept, even for fields wi
 
 test.each([
   ['the deletion is undone', (store: PlanStore) => store.undo()],
-  ['it is restored', (store: PlanStore) => store.restoreFromTrash(currentTrash(store.data)[0]?.id ?? '')],
+  ['it is restored', (store: PlanStore) => store.restoreFromTrash(store.trash[0]?.id ?? '')],
 ])(
   'what was written offline on a task that another device deleted then is there again when %s',
   async (_, bringBack) => {

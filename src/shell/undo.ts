@@ -1,6 +1,5 @@
 import { getShareEngine } from '#cloud/sharing/current-share-engine.ts';
 import { recordById } from '#foundation/records.ts';
-import { currentTrash } from '#plan/changes/trash.ts';
 import { makeComingChanges } from './changes-after-animation.ts';
 import type { ShellCore } from './shell-core.ts';
 
@@ -43,9 +42,9 @@ export function undoNewest(shell: Pick<ShellCore, 'store' | 'current' | 'query' 
     return;
   }
   const hadRecord = showsRecord(shell);
-  const lay = currentTrash(store.data).length;
+  const lay = store.trash.length;
   const label = store.undo();
-  const removed = currentTrash(store.data).length > lay ? currentTrash(store.data)[0] : undefined;
+  const removed = store.trash.length > lay ? store.trash[0] : undefined;
   const isPageGone = hadRecord && !showsRecord(shell);
   if (isPageGone) go('today');
   const text = sayUndone(label);

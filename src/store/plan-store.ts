@@ -76,6 +76,7 @@ import { taskRepeatOperations } from './operations/tasks/task-repeats.ts';
 import { taskOperations } from './operations/tasks/tasks.ts';
 import { templateOperations } from './operations/tasks/templates.ts';
 import { smartKeywordOperations } from './operations/typing/smart-keywords.ts';
+import { planReads } from './plan-reads.ts';
 import { StoreCore } from './store-core.ts';
 
 // Each area of operations is added to the store by a line here.
@@ -157,6 +158,7 @@ const operations = {
   ...zoneOperations,
 };
 type Operations = typeof operations;
+type Reads = { readonly [Name in keyof typeof planReads]: ReturnType<(typeof planReads)[Name]> };
 
 /** The one owner of the plan while the application runs. */
 export class PlanStore extends StoreCore {
@@ -164,6 +166,13 @@ export class PlanStore extends StoreCore {
   readonly pendingEventDrops: ((event: CalendarEvent) => boolean)[] = [];
 }
 
-export interface PlanStore extends Operations {}
+export interface PlanStore extends Operations, Reads {}
 
 Object.assign(PlanStore.prototype, operations);
+for (const [name, read] of Object.entries(planReads)) {
+  Object.defineProperty(PlanStore.prototype, name, {
+    get(this: PlanStore) {
+      return read(this.data);
+    },
+  });
+}

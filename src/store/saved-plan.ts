@@ -2,8 +2,9 @@ import type { IsoTime } from '#foundation/basic-types.ts';
 import { isOutOfRoom } from '#foundation/device-storage.ts';
 import { isRecording, Signal } from '#foundation/signals.ts';
 import { holdPlan, readablePlan } from '#plan/document/derived.ts';
+import { withAllCollections } from '#plan/document/empty-plan.ts';
 import { randomId } from '#plan/document/ids.ts';
-import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { IncomingPlan, PlanDocument } from '#plan/document/plan-document.ts';
 import { type PlanChanges, withoutChanges } from '#plan/sync/plan-changes.ts';
 import { changesBetween, withoutOldSides } from './changes-between.ts';
 import { noneTouched, type PlanPicture, planText, takePicture } from './plan-picture.ts';
@@ -117,11 +118,11 @@ export class SavedPlan {
   #isStopped = false;
 
   /** `stored` describes the copy of the plan that is stored on this device, if that is known. */
-  constructor(data: PlanDocument, repo: PlanKeeper, stored?: KnownPlan) {
-    this.plan = data;
-    holdPlan(data);
+  constructor(data: IncomingPlan, repo: PlanKeeper, stored?: KnownPlan) {
+    this.plan = withAllCollections(data);
+    holdPlan(this.plan);
     this.repo = repo;
-    this.picture = stored?.isCurrent ? stored.picture : takePicture(data, stored?.picture);
+    this.picture = stored?.isCurrent ? stored.picture : takePicture(this.plan, stored?.picture);
     this.#stored = stored ?? { picture: new Map(), mark: undefined };
     this.#isLasting = !stored?.isForgettable;
   }

@@ -2,7 +2,6 @@ import { describe, expect, test, vi } from 'vitest';
 import { recordById } from '#foundation/records.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeGoal, makeHabit, makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
-import { currentTrash } from '#plan/changes/trash.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { takePicture } from './plan-picture.ts';
@@ -151,13 +150,13 @@ describe('the trash', () => {
     store.data.lists = store.data.lists.filter((list) => list.isInbox) ?? [];
     store.commit();
     store.undoSurvives(store.data);
-    expect(currentTrash(store.data).map(({ kind, title, count }) => [kind, title, count])).toEqual([
+    expect(store.trash.map(({ kind, title, count }) => [kind, title, count])).toEqual([
       ['board', 'Work', 1],
       ['habit', 'Run', 1],
     ]);
 
     setClock('2026-03-05T10:00:00.000Z');
-    const [, entry] = currentTrash(store.data);
+    const [, entry] = store.trash;
     expect(store.restoreFromTrash(entry?.id ?? '')).toBe(true);
     expect(store.data.tasks).toMatchObject([{ title: 'Task', listId: 'l-inbox' }]);
     expect(store.data.habitEntries).toMatchObject([{ markedAt: '2026-03-05T10:00:00.000Z' }]);
@@ -174,23 +173,21 @@ describe('the trash', () => {
       for (const id of ['hb-run', 'hb-read']) store.deleteHabit(id);
     });
     await Promise.resolve();
-    const [entry] = currentTrash(store.data);
+    const [entry] = store.trash;
     store.restoreFromTrash(entry?.id ?? '', 'hb-run');
     expect([store.data.habits, store.data.habitEntries]).toMatchObject([[{ label: 'Run' }], habitEntries]);
-    expect(currentTrash(store.data)).toMatchObject([
-      { title: 'Read', count: 1, deletedAt: entry?.deletedAt },
-    ]);
+    expect(store.trash).toMatchObject([{ title: 'Read', count: 1, deletedAt: entry?.deletedAt }]);
 
     // What is written in it from now on isn't lost if it is deleted once more.
     store.updateHabit('hb-run', { description: 'Fresh air' });
     store.batch('Deleted', () => store.deleteHabit('hb-run'));
     await Promise.resolve();
-    for (const { id } of currentTrash(store.data).toReversed()) store.restoreFromTrash(id);
+    for (const { id } of store.trash.toReversed()) store.restoreFromTrash(id);
     expect(store.data.habits.toSorted((one, other) => (one.id < other.id ? -1 : 1))).toMatchObject([
       { label: 'Read' },
       { label: 'Run', description: 'Fresh air' },
     ]);
-    expect(currentTrash(store.data)).toEqual([]);
+    expect(store.trash).toEqual([]);
   });
 
   test('takes things home that were restored before their list or notebook, unless they were moved since', async () => {
@@ -212,7 +209,7 @@ describe('the trash', () => {
       await Promise.resolve();
     }
     const lists = () => store.data.tasks.map(({ title, listId }) => `${title} ${listId}`).sort();
-    const [notebook, list, ...things] = currentTrash(store.data).map(({ id }) => id);
+    const [notebook, list, ...things] = store.trash.map(({ id }) => id);
     for (const id of things) store.restoreFromTrash(id);
     expect(lists()).toEqual(['Moves l-inbox', 'Stays l-inbox']);
     store.updateTask('t-moves', { listId: 'l-home' });
@@ -235,8 +232,8 @@ describe('the trash', () => {
     store.updateTask('t-stays', { title: 'Still here' });
     store.discard(() => deleteTask(store, 't-goes'));
     store.moveTaskToList('t-moves', 'l-home');
-    expect(currentTrash(store.data).map(({ kind, title }) => [kind, title])).toEqual([['board', 'Work']]);
-    store.restoreFromTrash(currentTrash(store.data)[0]?.id ?? '');
+    expect(store.trash.map(({ kind, title }) => [kind, title])).toEqual([['board', 'Work']]);
+    store.restoreFromTrash(store.trash[0]?.id ?? '');
     expect(store.data.tasks).toMatchObject([
       { title: 'Still here', listId: 'l-work', goalId: 'g-run', pillarId: 'p-1', pillarIds: ['p-1'] },
       { title: 'Moves', listId: 'l-home', goalId: null, pillarIds: [] },
@@ -249,7 +246,7 @@ describe('the trash', () => {
     });
     store.deleteList('l-inbox', 'l-work', 'l-work');
     await Promise.resolve();
-    store.restoreFromTrash(currentTrash(store.data)[0]?.id ?? '');
+    store.restoreFromTrash(store.trash[0]?.id ?? '');
     const roles = store.data.lists.map(({ name, isInbox, isDefault, isCapture = false }) =>
       [name, isInbox, isDefault, isCapture].join(),
     );
@@ -264,7 +261,7 @@ describe('the trash', () => {
     store.deleteNote('n-page');
     store.deleteNotepad(notebook.id);
     await Promise.resolve();
-    const entry = currentTrash(store.data).find(({ kind }) => kind === 'note');
+    const entry = store.trash.find(({ kind }) => kind === 'note');
     store.restoreFromTrash(entry?.id ?? '');
     expect(store.data.notes).toMatchObject([{ title: 'Page' }]);
     expect(store.data.notes[0]).not.toHaveProperty('notebookId');
@@ -283,16 +280,16 @@ describe('the trash', () => {
     store.undo();
     deleteTask(store, 't-c');
     store.undoSurvives(store.data);
-    expect(currentTrash(store.data).map(({ title }) => title)).toEqual(['C']);
+    expect(store.trash.map(({ title }) => title)).toEqual(['C']);
     setClock('2026-04-04T10:00:00.000Z');
-    expect(currentTrash(store.data)).toEqual([]);
+    expect(store.trash).toEqual([]);
   });
 
   test('takes in what is deleted even when a damaged plan has an empty entry', () => {
     const store = storeWith({ tasks: [makeTask('A')], trash: JSON.parse('[null]') });
     deleteTask(store, 't-a');
     store.undoSurvives(store.data);
-    expect(currentTrash(store.data).map(({ title }) => title)).toEqual(['A']);
+    expect(store.trash.map(({ title }) => title)).toEqual(['A']);
   });
 
   test('restores a damaged record as one that can be shown', () => {

@@ -1,6 +1,6 @@
 import type { PlanList } from '#plan/document/board-types.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
-import { emptyPlan } from '#plan/document/empty-plan.ts';
+import { emptyPlan, withAllCollections } from '#plan/document/empty-plan.ts';
 import type { Goal, Pillar, PillarVision, Project } from '#plan/document/goal-types.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { Note } from '#plan/document/note-types.ts';
@@ -18,7 +18,7 @@ export function makePlan({
   settings,
   ...records
 }: Partial<Omit<PlanDocument, 'settings'>> & { settings?: Partial<PlanSettings> } = {}): PlanDocument {
-  const plan = emptyPlan();
+  const plan = withAllCollections(emptyPlan());
   const lists = [makeList('Inbox', { isInbox: true, isDefault: true, order: -1 })];
   return { ...plan, lists, ...records, settings: { ...plan.settings, ...settings } };
 }

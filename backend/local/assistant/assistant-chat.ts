@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { isValidTimeZone } from '#foundation/dates.ts';
-import { emptyPlan } from '#plan/document/empty-plan.ts';
+import { emptyPlan, withAllCollections } from '#plan/document/empty-plan.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Claims, Database } from '../database.ts';
 import { type Answer, type Call, json, type Routes, readJson } from '../exchange.ts';
@@ -77,7 +77,7 @@ export function assistantChatRoutes(database: Database, sessions: Sessions): Rou
     const [row] = await database.asCaller(claims, (sql) =>
       sql<{ doc: PlanDocument }>('select doc from public.orvane_store'),
     );
-    return { ...emptyPlan(), ...row?.doc };
+    return withAllCollections({ ...emptyPlan(), ...row?.doc });
   };
 
   const chat = async (call: Call): Promise<Answer> => {

@@ -1,7 +1,7 @@
 import { deviceTimeZone, minutesOf, weekdayOf } from '#foundation/dates.ts';
 import { isPrivateItem } from '#plan/assistant/assistant-access.ts';
 import { refDisplayName } from '#plan/assistant/assistant-refs.ts';
-import { emptyPlan } from '#plan/document/empty-plan.ts';
+import { emptyPlan, withAllCollections } from '#plan/document/empty-plan.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { AssistantRoutine } from '#plan/document/settings-types.ts';
 import { reminderDevices, reminderOnDevice } from '#plan/reminders/reminder-settings.ts';
@@ -64,7 +64,7 @@ export function keepCheckingIn(database: Database): () => Promise<void> {
     );
     const now = new Date();
     for (const { person, doc } of rows) {
-      const plan = { ...emptyPlan(), ...doc };
+      const plan = withAllCollections({ ...emptyPlan(), ...doc });
       const [today] = timeOf(plan, now);
       for (const routine of dueCheckIns(plan, now)) {
         const body = checkInText(plan, routine, today);

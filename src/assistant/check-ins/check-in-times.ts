@@ -1,4 +1,3 @@
-import { checkInPrefs } from '#plan/assistant/check-in-prefs.ts';
 import '#assistant/settings/assistant-settings.css';
 import type { Weekday } from '#foundation/basic-types.ts';
 import { shortDayNames } from '#foundation/dates.ts';
@@ -13,7 +12,7 @@ const weekdays = shortDayNames.map((label, day) => ({ id: String(day), label }))
 
 /** The settings for messages that the Assistant starts by itself: whether it does, and at which times. */
 export function renderCheckInSettings(store: PlanStore): HTMLElement[] {
-  const prefs = checkInPrefs(store.data);
+  const prefs = store.checkInPrefs;
   const { enabled } = prefs;
   const flip = () => store.setCheckInPrefs({ enabled: !enabled });
   const start = switchRow({ label: 'Let Assistant start conversations', on: enabled, flip });

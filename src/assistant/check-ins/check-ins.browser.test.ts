@@ -3,7 +3,6 @@ import { effect } from '#foundation/ui/parts.ts';
 import { makeGoal, makePillar } from '#kit/plans.ts';
 import { button, buttonsNamed, choose, field, press, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import { checkInPrefs } from '#plan/assistant/check-in-prefs.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderCheckInSettings } from './check-in-times.ts';
 import { renderFollowUpControl } from './follow-up-control.ts';
@@ -63,7 +62,7 @@ test('the times of the messages can be changed and removed', () => {
   expect(shown()).toContain('1 attached');
   write('Midday time', '12:15').blur();
   write('Evening time', '').blur();
-  expect(checkInPrefs(store.data)).toMatchObject({ morning: '07:30', midday: '12:15', evening: null });
+  expect(store.checkInPrefs).toMatchObject({ morning: '07:30', midday: '12:15', evening: null });
 });
 
 test("a routine keeps at least one day, can't include private items, and can be restored after deletion", () => {

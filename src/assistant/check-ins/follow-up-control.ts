@@ -1,4 +1,3 @@
-import { checkInPrefs } from '#plan/assistant/check-in-prefs.ts';
 import '#assistant/settings/assistant-settings.css';
 import type { BoardKind, Weekday } from '#foundation/basic-types.ts';
 import { everyWeekday } from '#foundation/dates.ts';
@@ -62,7 +61,7 @@ function checkInList(followUps: FollowUps, checkIns: readonly CheckIn[]): HTMLEl
     checkIns.map((checkIn) => checkInRow(followUps, checkIn)),
     // Otherwise the person would wait for messages that never come.
     checkIns.length > 0 &&
-      !checkInPrefs(followUps.store.data).enabled &&
+      !followUps.store.checkInPrefs.enabled &&
       makeDiv(
         'assistant-hint',
         'Check-ins are off. Let Assistant start conversations in Global Settings › Assistant.',
@@ -108,7 +107,7 @@ function checkInDetail({ store, show }: FollowUps, { id, slot, days, ask }: Chec
 
 function slotChoice({ store, kind, boardId, show }: FollowUps, slot: (typeof checkInSlots)[number]) {
   const { id, label, hint } = slot;
-  const time = id === 'own' ? undefined : checkInPrefs(store.data)[id];
+  const time = id === 'own' ? undefined : store.checkInPrefs[id];
   const isOff = id !== 'own' && !time;
   const choose = () => {
     store.addCheckIn(kind, boardId, id);

@@ -3,7 +3,6 @@ import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeGoal, makeList, makePillar, makeProject, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { describeProposal } from '#plan/assistant/describe-proposal.ts';
-import { currentTrash } from '#plan/changes/trash.ts';
 import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { applyProposal } from './apply-proposal.ts';
@@ -229,5 +228,5 @@ test('a deleted task goes to the trash', () => {
   const [item] = group;
   if (item) store.batch('Deleted what Assistant suggested', () => applyProposal(store, item, group));
   store.undoLabel;
-  expect([store.data.tasks, currentTrash(store.data).map(({ title }) => title)]).toEqual([[], ['Pack']]);
+  expect([store.data.tasks, store.trash.map(({ title }) => title)]).toEqual([[], ['Pack']]);
 });

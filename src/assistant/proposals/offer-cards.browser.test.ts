@@ -11,7 +11,6 @@ import { nastyProposals } from '#kit/nasty-proposals.ts';
 import { makeEvent, makePillar, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import { currentTrash } from '#plan/changes/trash.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderOfferCards } from './offer-cards.ts';
 import { readProposals } from './read-proposals.ts';
@@ -91,7 +90,7 @@ test('a deletion has to be accepted separately, and its card stays until the ans
   press('Delete it');
   expect([results(), toastText()]).toEqual([['Added', 'Deleted', 'Added'], 'Deleted “Pack”']);
   await Promise.resolve();
-  expect(currentTrash(store.data)).toMatchObject([{ title: 'Pack' }]);
+  expect(store.trash).toMatchObject([{ title: 'Pack' }]);
   surroundings.note();
   drawNow();
   expect(results()).toEqual(['Added', 'Deleted', 'Added']);

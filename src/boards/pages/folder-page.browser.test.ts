@@ -3,7 +3,6 @@ import { makeGoal, makeList, makeNote, makeTask } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { buttonsNamed, press, pressKey } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import { sortedBoardFolders } from '#plan/lists/folders.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { renderFolderPage } from './folder-page.ts';
 
@@ -59,7 +58,7 @@ test('a folder can be renamed, coloured and deleted; its contents then move up o
   pressKey('Enter');
   press('Color');
   press('Green');
-  expect(sortedBoardFolders(store.data)[1]).toMatchObject({ name: 'Plot', hue: expect.any(Number) });
+  expect(store.boardFolders[1]).toMatchObject({ name: 'Plot', hue: expect.any(Number) });
   expect(buttonsNamed('Green')).toEqual([]);
 
   press('Delete folder');
@@ -70,12 +69,8 @@ test('a folder can be renamed, coloured and deleted; its contents then move up o
 
   page.go('folder', 'bf-Home');
   press('+ Sub-folder');
-  expect(sortedBoardFolders(store.data)).toMatchObject([
-    { open: true },
-    {},
-    { name: 'New folder', parentId: 'bf-Home' },
-  ]);
-  expect(page.at).toBe(`folder?${sortedBoardFolders(store.data)[2]?.id}`);
+  expect(store.boardFolders).toMatchObject([{ open: true }, {}, { name: 'New folder', parentId: 'bf-Home' }]);
+  expect(page.at).toBe(`folder?${store.boardFolders[2]?.id}`);
   // Otherwise the letters of its name would be shortcuts.
   await expect.poll(() => document.activeElement).toBeInstanceOf(HTMLInputElement);
   expect(document.activeElement).toHaveProperty('value', 'New folder');

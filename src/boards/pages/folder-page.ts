@@ -14,7 +14,7 @@ import { undoToast } from '#foundation/ui/toasts.ts';
 import type { BoardEntry, BoardFolder } from '#plan/document/board-types.ts';
 import { boardColor } from '#plan/lists/board-colour.ts';
 import { tasksOnBoard } from '#plan/lists/board-tasks.ts';
-import { boardsInFolder, sortedBoardFolders } from '#plan/lists/folders.ts';
+import { boardsInFolder } from '#plan/lists/folders.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 import { cells, onLeavePage, takeNewPageMark } from '#shell/shell-state.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
@@ -92,7 +92,7 @@ function folderActions({ store, go }: PageContext, { id, hue = plainHue }: Board
 /** The lists and goals in a folder of the sidebar. */
 export function renderFolderPage(context: PageContext): HTMLElement {
   const { store, query, go } = context;
-  const folder = recordById(sortedBoardFolders(store.data), query);
+  const folder = recordById(store.boardFolders, query);
   if (!folder) {
     return makeDiv(
       'view',
@@ -107,7 +107,7 @@ export function renderFolderPage(context: PageContext): HTMLElement {
     store.updateBoardFolder(id, { hue: picked });
     areHuesOpen.value = false;
   };
-  const inner = sortedBoardFolders(store.data).filter(({ parentId }) => parentId === id);
+  const inner = store.boardFolders.filter(({ parentId }) => parentId === id);
   const boards = boardsInFolder(store.data, id);
   const title = renameableLabel(name, '', rename);
   // The page has to be in place before its name can take the focus.

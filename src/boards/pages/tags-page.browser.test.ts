@@ -1,4 +1,3 @@
-import { planTags } from '#store/operations/tasks/tags.ts';
 import '#pages/all-blocks.ts';
 import { expect, test } from 'vitest';
 import { makeHabit, makeNote, makePillar, makeTask } from '#kit/plans.ts';
@@ -23,7 +22,7 @@ test('tags can be added, renamed together with their nested tags, and removed', 
   press('Edit tags');
   write('A new tag', 'Deep Work');
   press('Add tag');
-  expect(planTags(store.data)).toEqual(['deep-work', 'home', 'home/kitchen', 'homework']);
+  expect(store.tags).toEqual(['deep-work', 'home', 'home/kitchen', 'homework']);
 
   const row = (tag: string) => button(`#${tag}`).parentElement ?? document;
   press('Rename', row('home'));
@@ -32,7 +31,7 @@ test('tags can be added, renamed together with their nested tags, and removed', 
   expect(store.data.tasks[0]?.tags).toEqual(['house/kitchen']);
   press('Delete', row('house'));
   press('Remove it');
-  expect(planTags(store.data)).toEqual(['deep-work', 'homework']);
+  expect(store.tags).toEqual(['deep-work', 'homework']);
   press('#homework');
   expect(page.at).toBe('tasks?tag:homework');
 });
@@ -70,7 +69,7 @@ test('renaming a tag or making it a pillar opens the new page', () => {
   press('#errand Settings');
   press('Remove', document.querySelector('.sw-side') ?? document);
   press('Delete #errand');
-  expect([page.at, planTags(store.data)]).toEqual(['tags?', ['errands']]);
+  expect([page.at, store.tags]).toEqual(['tags?', ['errands']]);
   press('Undo');
-  expect(planTags(store.data)).toContain('errand/post');
+  expect(store.tags).toContain('errand/post');
 });

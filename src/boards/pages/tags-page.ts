@@ -1,4 +1,3 @@
-import { planTags } from '#store/operations/tasks/tags.ts';
 import './tags-page.css';
 import { reactive } from '#foundation/signals.ts';
 import { addButton } from '#foundation/ui/add-button.ts';
@@ -48,7 +47,7 @@ function tagBoard({ store, host }: PageContext): Child {
         sections: 'none',
         sort: kind === 'task' ? 'manual' : 'title',
         limit: itemsPerTag,
-        seedColumns: planTags(store.data).map((tag) => ({ key: tag, label: tag })),
+        seedColumns: store.tags.map((tag) => ({ key: tag, label: tag })),
       },
     },
     { store, host },
@@ -109,7 +108,7 @@ function plainRow({ store, go }: PageContext, tag: string): Child[] {
 export function renderTagsPage(context: PageContext): HTMLElement {
   const { store } = context;
   const { isEditing, renaming } = memory;
-  const tags = planTags(store.data);
+  const tags = store.tags;
   const flip = () => {
     memory.isEditing = !isEditing;
     memory.renaming = undefined;

@@ -1,5 +1,4 @@
 import { removeButton } from '#foundation/ui/remove-button.ts';
-import { smartKeywords } from '#plan/typing/destinations.ts';
 import './board-keywords.css';
 import '#foundation/ui/links.css';
 import type { BoardRef } from '#foundation/basic-types.ts';
@@ -14,7 +13,7 @@ export const takenText = (word: string, name: string): string => `“${word}” 
 
 /** The keywords of a board, with a field for new ones. A typed task with such a word is filed on the board. */
 export function boardKeywordsField(store: PlanStore, { kind, id }: BoardRef): HTMLElement {
-  const own = smartKeywords(store.data).filter((keyword) => keyword.kind === kind && keyword.id === id);
+  const own = store.smartKeywords.filter((keyword) => keyword.kind === kind && keyword.id === id);
   const chips = own.map(({ word }) => {
     const removeIt = () => store.removeSmartKeyword(word);
     const remove = removeButton(`Remove ${word}`, removeIt, { className: 'pillar-chip-x' });

@@ -1,4 +1,3 @@
-import { sortedBoardFolders } from '#plan/lists/folders.ts';
 import './board-settings.css';
 import { boardPieces } from '#boards/board-pieces.ts';
 import { confirmDeleteList } from '#boards/delete-list.ts';
@@ -146,7 +145,7 @@ function boardRows(settings: BoardSettings): Rows {
   const { store, board, list } = settings;
   const { kind, id, name } = board;
   const rename = (typed: string) => store.renameBoard(board.kind, board.id, typed);
-  const hasFolders = isPhoneWidth() && sortedBoardFolders(store.data).length > 0;
+  const hasFolders = isPhoneWidth() && store.boardFolders.length > 0;
   return [
     settingsRow('Name', recordNameField(name, rename)),
     iconRow(settings),

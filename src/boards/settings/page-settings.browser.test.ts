@@ -5,7 +5,6 @@ import { makeLayout, makeRow } from '#kit/pages.ts';
 import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, choose, field, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import { smartKeywords } from '#plan/typing/destinations.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -178,7 +177,7 @@ describe('a list', () => {
     pressKey('Enter');
     await vi.waitFor(() => expect(document.activeElement).toBe(field('Add a keyword')));
     press('Remove garden');
-    expect(smartKeywords(store.data)).toEqual([
+    expect(store.smartKeywords).toEqual([
       { word: 'report', kind: 'list', id: work.id },
       { word: 'roof', kind: 'list', id: home.id },
     ]);

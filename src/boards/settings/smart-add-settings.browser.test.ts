@@ -3,7 +3,6 @@ import { showInParts } from '#kit/drawn-screen.ts';
 import { makeList } from '#kit/plans.ts';
 import { choose, field, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import { smartKeywords } from '#plan/typing/destinations.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderSmartAddSettings } from './smart-add-settings.ts';
 
@@ -72,5 +71,5 @@ test('a keyword belongs to one list, and can be reused if that list was deleted'
   press('Add');
   expect(document.body.textContent).toContain('paint→Home');
   press('Remove boss');
-  expect(smartKeywords(store.data)).toEqual([{ word: 'paint', kind: 'list', id: home.id }]);
+  expect(store.smartKeywords).toEqual([{ word: 'paint', kind: 'list', id: home.id }]);
 });

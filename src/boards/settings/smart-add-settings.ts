@@ -11,7 +11,7 @@ import { removeButton } from '#foundation/ui/remove-button.ts';
 import { configNote, selectControl, switchRow } from '#foundation/ui/setting-rows.ts';
 import type { SmartKeyword } from '#plan/document/settings-types.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
-import { resolveKeywordDestination, smartKeywords } from '#plan/typing/destinations.ts';
+import { resolveKeywordDestination } from '#plan/typing/destinations.ts';
 import { type PrefixKind, readTypeLetters, type TypeLetters } from '#plan/typing/type-letters.ts';
 import { readSmartAddPrefs } from '#plan/typing/typed-line.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -118,7 +118,7 @@ export function renderSmartAddSettings(store: PlanStore): HTMLElement {
   const prefs = readSmartAddPrefs(store.data);
   const readingRow = (label: string, key: keyof typeof prefs) =>
     switchRow({ label, on: prefs[key], flip: () => change({ [key]: !prefs[key] }) });
-  const keywords = [...smartKeywords(store.data)].sort((a, b) => compareNames(a.word, b.word));
+  const keywords = [...store.smartKeywords].sort((a, b) => compareNames(a.word, b.word));
   return makeDiv(
     'smart-cards',
     card(

@@ -1,4 +1,3 @@
-import { currentTrash } from '#plan/changes/trash.ts';
 import '#foundation/theme.css';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -52,7 +51,7 @@ test.each([
   expect(document.activeElement).toBe(field('Title'));
   if (title) write('Title', title);
   await leave();
-  expect([isOpen(), store.data.pillarVisions.length, toastText(), currentTrash(store.data).length]).toEqual([
+  expect([isOpen(), store.data.pillarVisions.length, toastText(), store.trash.length]).toEqual([
     false,
     kept,
     toast,
@@ -77,7 +76,7 @@ test('a deleted vision goes to the trash, and can be restored from the toast', a
   const { store, vision } = openVision();
   press('Delete');
   expect([isOpen(), vision()]).toEqual([false, undefined]);
-  await expect.poll(() => currentTrash(store.data).length).toBe(1);
+  await expect.poll(() => store.trash.length).toBe(1);
   press('Undo');
   expect(vision()?.title).toBe('Table');
 });

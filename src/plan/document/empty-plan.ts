@@ -1,9 +1,10 @@
+import type { CalendarState } from './calendar-types.ts';
 import type { Note } from './note-types.ts';
 import { sampleIds, standingPages } from './plan-constants.ts';
-import type { PlanDocument } from './plan-document.ts';
+import type { IncomingPlan, PlanDocument } from './plan-document.ts';
 
-/** A plan with nothing in it. What a new account starts with is made by `newPlan`. */
-export function emptyPlan(): PlanDocument {
+/** A plan with nothing in it, to be upgraded before it is used. What a new account starts with is made by `newPlan`. */
+export function emptyPlan(): IncomingPlan {
   return {
     version: 1,
     settings: {
@@ -23,11 +24,25 @@ export function emptyPlan(): PlanDocument {
     habitMarks: [],
     notes: [],
     weekPlans: [],
+  };
+}
+
+/** The calendars of a plan that has none. */
+export const noCalendars = (): CalendarState => ({
+  connectedAs: null,
+  sources: [],
+  lastSyncedAt: null,
+  lastError: null,
+});
+
+/** Gives a plan the collections that it lacks. They are empty, which means the same. */
+export function withAllCollections(plan: IncomingPlan): PlanDocument {
+  const empty = {
     projects: [],
     lists: [],
     habitEntries: [],
     events: [],
-    calendar: { connectedAs: null, sources: [], lastSyncedAt: null, lastError: null },
+    calendar: noCalendars(),
     dashboards: [],
     filters: [],
     reviewedAt: {},
@@ -42,6 +57,7 @@ export function emptyPlan(): PlanDocument {
     localSeries: [],
     notified: {},
   };
+  return Object.assign(plan, { ...empty, ...plan });
 }
 
 function isUntouchedPage(note: Note): boolean {
@@ -51,10 +67,10 @@ function isUntouchedPage(note: Note): boolean {
 }
 
 /** Whether a plan holds nothing of its owner yet: no goals, notes or projects, and only sample tasks and habits. */
-export function planIsEmpty(plan: PlanDocument): boolean {
+export function planIsEmpty(plan: IncomingPlan): boolean {
   return (
     !plan.goals.length &&
-    !plan.projects.length &&
+    !plan.projects?.length &&
     plan.notes.every(isUntouchedPage) &&
     plan.tasks.every((task) => sampleIds.has(task.id)) &&
     plan.habits.every((habit) => sampleIds.has(habit.id))

@@ -1,6 +1,5 @@
 import { describe, expect, test } from 'vitest';
 import * as kit from '#kit/plans.ts';
-import { emptyPlan } from '#plan/document/empty-plan.ts';
 import type { Goal, GoalMeasure, GoalMilestone } from '#plan/document/goal-types.ts';
 import { withSpace } from '#plan/lists/current-space.ts';
 import { activeGoals, goalCategory, goalKindLabel, sortedGoals } from './goal-categories.ts';
@@ -41,7 +40,7 @@ function ownMilestone(id: string, fields: Partial<GoalMilestone> = {}): GoalMile
 }
 
 test('goals are sorted by category, then by their order, without archived and released ones', () => {
-  const plan = emptyPlan();
+  const plan = kit.makePlan();
   plan.goals = [
     makeGoal({ id: 'reached', status: 'achieved' }),
     makeGoal({ id: 'some day', status: 'dormant' }),

@@ -2,7 +2,6 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { addDays, setClockPrefs } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
 import * as kit from '#kit/plans.ts';
-import { emptyPlan } from '#plan/document/empty-plan.ts';
 import type { Habit, HabitEntry, HabitMark, HabitRecurrence } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { habitPlanText, habitsOfDay, isHabitPlannable } from './habit-day-plan.ts';
@@ -41,7 +40,7 @@ function makeHabit(recurrence?: HabitRecurrence, fields: Partial<Habit> = {}): H
 }
 
 function planWith(marks: Record<string, HabitMark>, fields: Partial<HabitEntry> = {}): PlanDocument {
-  const plan = emptyPlan();
+  const plan = kit.makePlan();
   plan.habitEntries = Object.entries(marks).map(([date, state]) => ({
     habitId: 'h',
     date,
@@ -177,7 +176,7 @@ describe('a day’s plan', () => {
   });
 
   test('puts timed habits first and tells when each is planned', () => {
-    const plan = emptyPlan();
+    const plan = kit.makePlan();
     plan.habits = [
       makeHabit(daily, { id: 'second untimed', order: 2 }),
       makeHabit(daily, { id: 'untimed', order: 1, at: 'later' }),

@@ -1,5 +1,5 @@
 import { recordById } from '#foundation/records.ts';
-import type { BoardEntry, BoardFolder, ViewFolder } from '#plan/document/board-types.ts';
+import type { BoardEntry, BoardFolder } from '#plan/document/board-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { listBoards, sidebarPositions } from './board-reads.ts';
 
@@ -9,11 +9,6 @@ export type BoardTreeItem = { kind: 'folder'; folder: BoardFolder } | { kind: 'b
 /** The folders of boards in their order. */
 export function sortedBoardFolders(plan: PlanDocument): BoardFolder[] {
   return [...(plan.boardFolders ?? [])].sort((a, b) => a.order - b.order);
-}
-
-/** The folders of own views in their order. */
-export function sortedViewFolders(plan: PlanDocument): ViewFolder[] {
-  return (plan.viewFolders ?? []).toSorted((a, b) => a.order - b.order);
 }
 
 /** The folder that contains a folder; undefined at the top level, and for folders that contain each other. */

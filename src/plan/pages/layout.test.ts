@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { emptyPlan } from '#plan/document/empty-plan.ts';
+import { makePlan } from '#kit/plans.ts';
 import type { Block, Dashboard } from '#plan/document/layout-types.ts';
 import { findTwinBlock } from './block-copies.ts';
 import {
@@ -220,10 +220,9 @@ test('layouts belong to a page by their key, own views to none', () => {
     rows: [],
     ...(target && { target }),
   });
-  const plan = {
-    ...emptyPlan(),
+  const plan = makePlan({
     dashboards: [view('b', 1), view('t', 0, 'today'), view('c', 1), view('a', 0)],
-  };
+  });
   expect(dashboardsFor(plan, 'dashboard').map(({ id }) => id)).toEqual(['a', 'b', 'c']);
   expect(dashboardsFor(plan, 'today').map(({ id }) => id)).toEqual(['t']);
   expect(dashboardsFor(plan, 'week')).toEqual([]);

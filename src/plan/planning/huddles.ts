@@ -8,7 +8,6 @@ import {
   todayKey,
   weekdayOf,
 } from '#foundation/dates.ts';
-import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { HuddleSchedule } from '#plan/document/settings-types.ts';
 
 /** A planning check-in that is offered now. */
@@ -20,11 +19,6 @@ export interface HuddleOffer {
   expiresAfter: DayKey;
   /** Whether it is due today. */
   today: boolean;
-}
-
-/** When the person wants to be offered planning check-ins. */
-export function huddleSchedules(plan: PlanDocument): HuddleSchedule[] {
-  return plan.settings.huddle?.schedules ?? [];
 }
 
 const graceDays: Readonly<Record<HuddleSchedule['cadence'], number>> = { daily: 0, weekly: 1, monthly: 3 };

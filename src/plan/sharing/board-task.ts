@@ -4,12 +4,12 @@ import { laneRuleOf } from '#plan/boards/column-rules.ts';
 import { taskLaneFinder } from '#plan/boards/lane-placement.ts';
 import { mainSlot, sortLanes } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
-import { emptyPlan } from '#plan/document/empty-plan.ts';
+import { emptyPlan, withAllCollections } from '#plan/document/empty-plan.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { LaneSummary, SharedTask } from './share-state.ts';
 
 /** Shared tasks belong to the plan of somebody else, of which nothing more is known. */
-export const noPlan = emptyPlan();
+export const noPlan = withAllCollections(emptyPlan());
 
 /** A shared task in the form in which boards group and sort tasks. What only the owner knows is as in a new task. */
 export function sharedRecordToBoardTask({ record_id: id, data, updated_at }: SharedTask): Task {

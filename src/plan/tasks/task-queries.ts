@@ -6,7 +6,7 @@ import { computed } from '#foundation/signals.ts';
 import { derived, derivedGroups } from '#plan/document/derived.ts';
 import { defaultStages } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import type { Stage, Task, TaskTemplate } from '#plan/document/task-types.ts';
+import type { Stage, Task } from '#plan/document/task-types.ts';
 import { goalOfTask } from '#plan/goals/pillars.ts';
 import { isTaskHiddenInView } from '#plan/lists/lists-on-pages.ts';
 
@@ -29,11 +29,6 @@ export function isGhosting(task: Task, day: DayKey = todayKey()): boolean {
 /** The open tasks whose people have been quiet for too long. */
 export function ghostingTasks(plan: PlanDocument, day: DayKey = todayKey()): Task[] {
   return openTasks(plan).filter((task) => isGhosting(task, day));
-}
-
-/** The templates for tasks, in order. */
-export function sortedTemplates(plan: PlanDocument): TaskTemplate[] {
-  return (plan.templates ?? []).toSorted((a, b) => a.order - b.order);
 }
 
 /** The workflow statuses of the plan, in order. */

@@ -92,11 +92,6 @@ export function resolveKeywordDestination(
   return goal ? { kind: 'goal', id: goal.id, listId: null, name: goal.title } : null;
 }
 
-/** The words that the person chose to put what they type on a list. */
-export function smartKeywords(plan: PlanDocument): readonly SmartKeyword[] {
-  return plan.settings.smartKeywords ?? [];
-}
-
 /** A pattern that finds a keyword as whole words. All characters of the keyword are matched literally. */
 function keywordPattern(word: string): RegExp {
   const literal = word.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&').replace(/\s+/g, '\\s+');
@@ -110,7 +105,7 @@ export function fileByKeyword(
   keep: ReadonlySet<string> = new Set(),
 ): { word: string; dest: ItemDestination } | null {
   let best: { at: number; word: string; dest: ItemDestination } | null = null;
-  for (const keyword of smartKeywords(plan)) {
+  for (const keyword of plan.settings.smartKeywords ?? []) {
     const word = keyword.word.trim();
     if (!word || keep.has(word.toLowerCase())) continue;
     const match = keywordPattern(word).exec(title);

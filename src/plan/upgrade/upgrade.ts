@@ -103,7 +103,5 @@ export function upgradePlan(plan: IncomingPlan): PlanDocument {
 
 /** The plan with which a new account begins. */
 export function newPlan(): PlanDocument {
-  // Without this key, the upgrade adds the built-in reviews.
-  const { recaps: _, ...plan } = emptyPlan();
-  return upgradePlan(plan);
+  return upgradePlan(emptyPlan());
 }

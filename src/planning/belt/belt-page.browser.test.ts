@@ -1,4 +1,3 @@
-import { currentTrash } from '#plan/changes/trash.ts';
 import '#foundation/theme.css';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
@@ -140,7 +139,7 @@ test('many tasks with nearly the same date are one block, which can be dropped i
   stack().focus();
   pressKey('Delete');
   expect([toastText(), store.data.tasks.length]).toEqual(['4 tasks: Moved to Trash', 6]);
-  await expect.poll(() => currentTrash(store.data)).toHaveLength(1);
+  await expect.poll(() => store.trash).toHaveLength(1);
   press('Undo');
   expect(store.data.tasks).toHaveLength(10);
 });

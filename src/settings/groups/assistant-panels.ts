@@ -8,7 +8,6 @@ import {
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { configSectionHead } from '#foundation/ui/setting-rows.ts';
 import { assistantAreas } from '#plan/assistant/assistant-access.ts';
-import { checkInPrefs } from '#plan/assistant/check-in-prefs.ts';
 import { experimentalOn } from '#plan/settings/test-features.ts';
 import { settingsCard } from '#settings/settings-card.ts';
 import type { SettingsGroup } from '#settings/settings-groups.ts';
@@ -96,6 +95,6 @@ export const checkInTimesGroup: SettingsGroup = {
     Evening: 'assistant message time',
     Weekly: 'assistant message time day',
   },
-  summary: ({ store }) => (checkInPrefs(store.data).enabled ? 'On' : 'Off'),
+  summary: ({ store }) => (store.checkInPrefs.enabled ? 'On' : 'Off'),
   body: ({ store }) => settingsCard(renderCheckInSettings(store)),
 };

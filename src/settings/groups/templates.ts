@@ -1,4 +1,3 @@
-import { sortedTemplates } from '#plan/tasks/task-queries.ts';
 import './templates.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { relativeDay, todayKey } from '#foundation/dates.ts';
@@ -137,7 +136,6 @@ export const templatesGroup: SettingsGroup = {
   label: 'Templates',
   rows: { Templates: 'run again repeat project checklist' },
   isOffered: (plan) => experimentalOn(plan) && Boolean(plan.templates?.length),
-  summary: ({ store }) => String(sortedTemplates(store.data).length),
-  body: (context) =>
-    settingsCard(sortedTemplates(context.store.data).map((template) => templateRow(context, template))),
+  summary: ({ store }) => String(store.templates.length),
+  body: (context) => settingsCard(context.store.templates.map((template) => templateRow(context, template))),
 };

@@ -7,7 +7,6 @@ import { orderArrows } from '#foundation/ui/order-arrows.ts';
 import { memo } from '#foundation/ui/parts.ts';
 import type { Stage } from '#plan/document/task-types.ts';
 import { stagesOn } from '#plan/settings/test-features.ts';
-import { taskStages } from '#plan/tasks/task-queries.ts';
 import { settingsCard } from '#settings/settings-card.ts';
 import type { SettingsContext, SettingsGroup } from '#settings/settings-groups.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -50,7 +49,7 @@ const newStageRow = memo(
     field.ariaLabel = 'New status';
     const add = () => {
       // This step between hues keeps the colours distinct, however many there are.
-      if (store.addStage(field.value, (taskStages(store.data).length * 67) % 360)) field.value = '';
+      if (store.addStage(field.value, (store.stages.length * 67) % 360)) field.value = '';
     };
     return makeDiv('gs-stage', field, addButton(field, add, 'Add status'));
   },
@@ -63,12 +62,9 @@ export const workflowGroup: SettingsGroup = {
   label: 'Workflow',
   rows: { Workflow: 'status stages waiting active in review done' },
   isOffered: stagesOn,
-  summary: ({ store }) =>
-    taskStages(store.data)
-      .map(({ label }) => label)
-      .join(' · '),
+  summary: ({ store }) => store.stages.map(({ label }) => label).join(' · '),
   body(context) {
-    const stages = taskStages(context.store.data);
+    const stages = context.store.stages;
     return settingsCard(
       stages.map((stage, at) => stageRow(context, stage, at, stages.length)),
       newStageRow(context.store),

@@ -7,7 +7,6 @@ import { openFrame, rowNames } from '#kit/frame.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { button, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { setCurrentSpace } from '#plan/lists/current-space.ts';
-import { sortedBoardFolders } from '#plan/lists/folders.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { leaveFieldWithPage } from '#shell/typing.ts';
 
@@ -152,7 +151,7 @@ test("the name of a new folder can be typed at once, and Enter doesn't create a 
   press('New folder');
   await expect.poll(() => document.activeElement?.ariaLabel).toBe('Folder name');
   await userEvent.keyboard('Clients{Enter}');
-  expect(sortedBoardFolders(store.data)).toMatchObject([{ name: 'Clients' }]);
+  expect(store.boardFolders).toMatchObject([{ name: 'Clients' }]);
 });
 
 test('a new folder can be named and filled in a space, which hides the folders of others', async () => {
@@ -177,9 +176,9 @@ test('a name is saved when the person looks into another tab, and they can go on
   const look = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
   leaveFieldWithPage();
   await expect.poll(() => document.activeElement?.ariaLabel).toBe('Folder name');
-  expect(sortedBoardFolders(store.data)).toMatchObject([{ name: 'Cli' }]);
+  expect(store.boardFolders).toMatchObject([{ name: 'Cli' }]);
   look.mockRestore();
   document.dispatchEvent(new Event('visibilitychange'));
   await userEvent.keyboard('ents{Enter}');
-  expect(sortedBoardFolders(store.data)).toMatchObject([{ name: 'Clients' }]);
+  expect(store.boardFolders).toMatchObject([{ name: 'Clients' }]);
 });

@@ -5,7 +5,6 @@ import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
 import { showFieldError } from '#foundation/ui/fields.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import { nameTaken, nameTakenMessage } from '#plan/document/names.ts';
-import { sortedViewFolders } from '#plan/lists/folders.ts';
 import { ownViewKey } from '#plan/pages/layout-keys.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
 import { openNewItem } from '#shell/new-items.ts';
@@ -101,7 +100,7 @@ function placeView(
   const last = here.at(-1);
   const position = anchor ? placeOf(anchor) : last ? placeOf(last) + 1 : all.length;
   store.batch('Moved the view', () => {
-    const isFiled = sortedViewFolders(store.data).some(({ id }) => id === view.folderId);
+    const isFiled = store.viewFolders.some(({ id }) => id === view.folderId);
     if ((isFiled ? view.folderId : null) !== folderId) store.fileView(viewId, folderId);
     store.moveDashboard(viewId, position);
   });
@@ -150,7 +149,7 @@ export function renderNewViewField({ store, go }: ShellCore): HTMLElement {
 export function renderOwnViews(shell: ShellCore): Child {
   const { store } = shell;
   const views = store.layouts(ownViewKey);
-  const folders = sortedViewFolders(store.data);
+  const folders = store.viewFolders;
   const unfiled = views.filter(({ folderId }) => !folders.some(({ id }) => id === folderId));
 
   const folderList = makeDiv(

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
-import { currentTrash } from '#plan/changes/trash.ts';
 import { newPlan } from '#plan/upgrade/upgrade.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import { seedDemoPlan } from './demo-plan.ts';
@@ -18,7 +17,7 @@ const today = '2024-05-15';
 test('the demo shows a plan in use, without any undo steps or trash', () => {
   const store = demoOn(today);
   const { data } = store;
-  expect([store.canUndo, currentTrash(store.data)]).toEqual([false, []]);
+  expect([store.canUndo, store.trash]).toEqual([false, []]);
   expect(data.activity?.map(({ kind }) => kind)).toEqual(['logged', 'logged', 'logged']);
   expect(data.tasks).toHaveLength(16);
   const listed = store.visibleLists().map(({ name, lanes = [] }) => [name, lanes.map((lane) => lane.name)]);

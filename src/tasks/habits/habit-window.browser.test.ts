@@ -5,7 +5,6 @@ import { setClock } from '#kit/clock.ts';
 import { makeGoal, makeHabit, makeList, makePillar } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import { currentTrash } from '#plan/changes/trash.ts';
 import type { Habit, HabitRecurrence } from '#plan/document/habit-types.ts';
 import { isBeforeStart } from '#plan/habits/habit-rules.ts';
 import { registerOpeners } from '#shell/openers.ts';
@@ -64,12 +63,7 @@ describe('a habit that was created for the window', () => {
     write('Description', 'Slowly');
     pressKey('Escape');
     pressKey('Escape');
-    expect([dialog(), run(store), store.data.habitEntries, currentTrash(store.data)]).toEqual([
-      null,
-      undefined,
-      [],
-      [],
-    ]);
+    expect([dialog(), run(store), store.data.habitEntries, store.trash]).toEqual([null, undefined, [], []]);
     expect(toastText()).toBe('Discarded');
     // The next Create sheet offers its words.
     expect(readCaptureDrafts()).toMatchObject([{ kind: 'habit', title: 'Run', description: 'Slowly' }]);

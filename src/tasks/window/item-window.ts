@@ -6,7 +6,7 @@ import { effect } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
-import { currentTrash, removalsIn } from '#plan/changes/trash.ts';
+import { removalsIn } from '#plan/changes/trash.ts';
 import { mergePlainTexts } from '#plan/sync/merge-texts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { showOthersWords } from '#tasks/shared-words.ts';
@@ -153,7 +153,7 @@ export function flushName(root: ParentNode, rename: (typed: string) => void): vo
  */
 export function restoreForText(store: PlanStore, id: string, field: HTMLTextAreaElement): void {
   if (field.value.trim() === '' || !isEdited(field)) return;
-  const entry = currentTrash(store.data).find(({ changes }) =>
+  const entry = store.trash.find(({ changes }) =>
     removalsIn(store.data, changes).some((removal) => removal.id === id),
   );
   if (!entry) return;

@@ -6,7 +6,6 @@ import { makeEvent, makeList, makeNote, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
-import { currentTrash } from '#plan/changes/trash.ts';
 import type { Pillar } from '#plan/document/goal-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -125,7 +124,7 @@ describe('a task that was created for the window', () => {
     write('Description', 'Two litres').blur();
     leave();
     await vi.waitFor(() => expect(dialog()).toBeNull());
-    expect([milk(store), toastText(), currentTrash(store.data)]).toEqual([undefined, 'Discarded', []]);
+    expect([milk(store), toastText(), store.trash]).toEqual([undefined, 'Discarded', []]);
     press('Undo');
     expect(milk(store)?.note).toBe('Two litres');
   });

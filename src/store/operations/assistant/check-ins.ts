@@ -1,6 +1,5 @@
 import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import { checkInPrefs } from '#plan/assistant/check-in-prefs.ts';
 import type { CheckIn } from '#plan/document/habit-types.ts';
 import { assignChanges, type Changes, withoutAbsent } from '#plan/document/record-fields.ts';
 import type { CheckInPrefs } from '#plan/document/settings-types.ts';
@@ -70,7 +69,7 @@ export const checkInOperations = {
   },
 
   setCheckInPrefs(this: PlanStore, changes: Partial<CheckInPrefs>): void {
-    this.data.settings.checkIns = { ...checkInPrefs(this.data), ...changes };
+    this.data.settings.checkIns = { ...this.checkInPrefs, ...changes };
     this.commit();
   },
 };

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makePillar } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
-import { currentTrash, trashKindText } from '#plan/changes/trash.ts';
+import { trashKindText } from '#plan/changes/trash.ts';
 
 beforeEach(() => setClock('2026-03-04T10:00:00.000Z'));
 
@@ -46,12 +46,12 @@ test('the trash gives back a single event, a repeating one, and some of its days
   };
   await remove(() => store.deleteLocalEvent(call.id));
   await remove(() => store.deleteLocalSeries(swim.id));
-  expect(currentTrash(store.data).map(({ kind, title, count }) => [kind, title, count])).toEqual([
+  expect(store.trash.map(({ kind, title, count }) => [kind, title, count])).toEqual([
     ['series', 'Swim', 1],
     ['event', 'Call', 1],
   ]);
 
-  for (const { id } of currentTrash(store.data)) store.restoreFromTrash(id);
+  for (const { id } of store.trash) store.restoreFromTrash(id);
   store.fillLocalSeries();
   expect(store.data.events.map(({ id }) => id).sort()).toEqual(before);
 
@@ -61,8 +61,8 @@ test('the trash gives back a single event, a repeating one, and some of its days
   await remove(() =>
     store.updateLocalSeries(swim.id, { recurrence: ['RRULE:FREQ=WEEKLY;UNTIL=20260405T215959Z'] }),
   );
-  const [end, third, second] = currentTrash(store.data);
-  expect(currentTrash(store.data).map(trashKindText)).toEqual([
+  const [end, third, second] = store.trash;
+  expect(store.trash.map(trashKindText)).toEqual([
     'Event from Mon Apr 6',
     'Event on Mon Mar 16',
     'Event on Mon Mar 9',
@@ -86,7 +86,7 @@ test('a deleted day of a repeating event stays after it was restored, also if th
   await Promise.resolve();
   const days = () => store.data.events.filter(({ date }) => date < '2026-03-12').map(({ date }) => date);
   store.updateLocalSeries(swim.id, { date: '2026-03-03' });
-  store.restoreFromTrash(currentTrash(store.data)[0]?.id ?? '');
+  store.restoreFromTrash(store.trash[0]?.id ?? '');
   store.fillLocalSeries('2026-03-05');
   expect(days().sort()).toEqual(['2026-03-03', '2026-03-09', '2026-03-10']);
   setClock('2026-03-04T11:00:00.000Z');
@@ -101,6 +101,6 @@ test('a repeating event belongs to its pillar again when that is restored', asyn
   store.deletePillar('p-sport');
   await Promise.resolve();
   expect(store.data.localSeries[0]?.pillarIds ?? []).toEqual([]);
-  store.restoreFromTrash(currentTrash(store.data)[0]?.id ?? '');
+  store.restoreFromTrash(store.trash[0]?.id ?? '');
   expect(store.data.localSeries).toMatchObject([{ pillarIds: ['p-sport'] }]);
 });

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeGoal, makeHabit, makeNote, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
-import { currentTrash } from '#plan/changes/trash.ts';
 import type { AgentChangeUndo } from '#plan/document/change-types.ts';
 import type { HistoryEntry } from '#plan/document/history-types.ts';
 
@@ -85,7 +84,7 @@ test('what somebody has changed since an AI app did stays when its change is und
   expect(note?.body.split('\n').toSorted()).toEqual(['Mine', 'One', 'Three', 'Two']);
   // What the app had added may have been worked on, too.
   await Promise.resolve();
-  expect(currentTrash(store.data)).toMatchObject([{ title: 'Made' }]);
+  expect(store.trash).toMatchObject([{ title: 'Made' }]);
 });
 
 test('days of a habit that somebody has marked since an AI app did stay when its change is undone', () => {
@@ -110,7 +109,7 @@ test('what somebody has deleted since an AI app changed it stays in the trash', 
   const undo = { before: { tasks: [makeTask('Pay'), makeTask('Deleted by the app')] } };
   store.restoreAgentChange(undo, undefined, '2026-03-04T09:00:00.000Z');
   expect(store.data.tasks.map(({ title }) => title)).toEqual(['Deleted by the app']);
-  expect(currentTrash(store.data)).toMatchObject([{ title: 'Pay rent' }]);
+  expect(store.trash).toMatchObject([{ title: 'Pay rent' }]);
 });
 
 test('several changes of an AI app can be undone in any order', () => {

@@ -2,7 +2,7 @@ import type { IsoTime } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { withoutAppChange } from '#plan/assistant/without-app-change.ts';
 import { identityOf } from '#plan/changes/change-lists.ts';
-import { currentTrash, isRemoval } from '#plan/changes/trash.ts';
+import { isRemoval } from '#plan/changes/trash.ts';
 import type { AgentChangeUndo } from '#plan/document/change-types.ts';
 import { makeSound } from '#plan/intake/plan-fields.ts';
 import { findHomes } from '#plan/lists/orphaned-items.ts';
@@ -106,7 +106,7 @@ export const aiAppChangeOperations = {
     return this.batch('Undid an AI app’s change', () => {
       const now = new Date().toISOString();
       const created = undo.created ?? [];
-      const deletedSince = currentTrash(this.data).filter(({ deletedAt }) => isSince(deletedAt, madeAt));
+      const deletedSince = this.trash.filter(({ deletedAt }) => isSince(deletedAt, madeAt));
       const isInTrash = (id: string) =>
         deletedSince.some(({ changes: removed }) =>
           removed.some((change) => isRemoval(change) && change.id === id),

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { makeGoal, makeNote, makeTask, makeVision } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
-import { currentTrash } from '#plan/changes/trash.ts';
 
 const file = (imageId: string) => ({
   id: `at-${imageId}`,
@@ -78,6 +77,6 @@ test('a note that only held the picture is removed with it, and a note in the tr
   store.takeOutPicture('new');
   expect(store.data.notes.map(({ title, imageId }) => [title, imageId])).toEqual([['Roof', undefined]]);
   expect(store.data.pillarVisions[0]).toMatchObject({ photo: { url: 'b' }, photos: [{ url: 'b' }] });
-  store.restoreFromTrash(currentTrash(store.data)[0]?.id ?? '');
+  store.restoreFromTrash(store.trash[0]?.id ?? '');
   expect(store.data.notes.map(({ imageId }) => imageId)).toEqual([undefined, undefined]);
 });

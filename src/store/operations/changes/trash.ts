@@ -2,7 +2,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { expandRecurrence } from '#plan/calendar/series-days.ts';
 import { applyChanges, isPlainObject, sameJson } from '#plan/changes/change-lists.ts';
-import { currentTrash, isRemoval, type Removal, removalsIn, trashEntryOf } from '#plan/changes/trash.ts';
+import { isRemoval, type Removal, removalsIn, trashEntryOf } from '#plan/changes/trash.ts';
 import type { PlanList } from '#plan/document/board-types.ts';
 import type { LocalSeries } from '#plan/document/calendar-types.ts';
 import type { ChangeEntry, TrashEntry } from '#plan/document/change-types.ts';
@@ -145,7 +145,7 @@ function withThingsToTakeHome(
 export const trashOperations = {
   /** Puts back what an entry removed, or only one record of it; false when the entry is gone. */
   restoreFromTrash(this: PlanStore, id: string, recordId?: string): boolean {
-    const entry = recordById(currentTrash(this.data), id);
+    const entry = recordById(this.trash, id);
     if (!entry) return false;
     this.checkpoint('Restored');
     const changes = recordId === undefined ? entry.changes : changesAbout(entry.changes, recordId);
@@ -158,7 +158,7 @@ export const trashOperations = {
     // Without what was restored: if that is deleted again, it must not come back from here as it was before.
     const rest = entry.changes.filter((change) => !restored.has(change));
     const left = trashEntryOf(this.data, rest, id);
-    this.data.trash = currentTrash(this.data).flatMap((other) => {
+    this.data.trash = this.trash.flatMap((other) => {
       if (other !== entry) return withThingsToTakeHome(this.data, other, removals);
       return left ? { ...left, deletedAt: entry.deletedAt } : [];
     });
@@ -167,7 +167,7 @@ export const trashOperations = {
   },
 
   deleteFromTrash(this: PlanStore, id: string): void {
-    this.data.trash = currentTrash(this.data).filter((entry) => entry.id !== id);
+    this.data.trash = this.trash.filter((entry) => entry.id !== id);
     this.commit();
   },
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { makeGoal, makeList } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
-import { boardTreeOrder, sortedBoardFolders } from '#plan/lists/folders.ts';
+import { boardTreeOrder } from '#plan/lists/folders.ts';
 
 const folder = (name: string, parentId?: string) => ({
   id: `bf-${name}`,
@@ -60,7 +60,7 @@ test('a folder does not move into itself or into what it holds', () => {
   const store = storeWithFolders();
   store.placeInSidebar('folder', 'bf-work', 'bf-work', [], 0);
   store.placeInSidebar('folder', 'bf-work', 'bf-clients', [], 0);
-  expect(sortedBoardFolders(store.data)[0]).not.toHaveProperty('parentId');
+  expect(store.boardFolders[0]).not.toHaveProperty('parentId');
   expect(store.canUndo).toBe(false);
 });
 
@@ -75,5 +75,5 @@ test('what lay in a deleted folder moves to the folder around it', () => {
   ]);
   store.deleteBoardFolder('bf-work');
   expect(store.data.lists.some((list) => list.folderId)).toBe(false);
-  expect(sortedBoardFolders(store.data)).toEqual([]);
+  expect(store.boardFolders).toEqual([]);
 });

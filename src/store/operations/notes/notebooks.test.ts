@@ -2,7 +2,6 @@ import { beforeEach, expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeNote } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
-import { currentTrash } from '#plan/changes/trash.ts';
 import type { Note } from '#plan/document/note-types.ts';
 
 const now = '2026-03-04T10:00:00.000Z';
@@ -101,7 +100,7 @@ test('a deleted section comes back from the trash with its pages, and a page tha
   store.deleteSection('np', 'ns-ideas');
   await Promise.resolve();
   store.renameSection('np', 'ns-plans', 'Big plans');
-  const id = currentTrash(store.data)[0]?.id ?? '';
+  const id = store.trash[0]?.id ?? '';
   expect(store.restoreFromTrash(id, 'n-idea')).toBe(true);
   expect(titles(store.sectionPages('ns-plans'))).toContain('Idea');
   expect(store.findPage('n-idea')?.section.id).toBe('ns-plans');
@@ -115,7 +114,7 @@ test('a deleted section comes back from the trash with its pages, and a page tha
   await Promise.resolve();
   store.deleteNotepad('np');
   await Promise.resolve();
-  expect(store.restoreFromTrash(currentTrash(store.data)[1]?.id ?? '')).toBe(true);
+  expect(store.restoreFromTrash(store.trash[1]?.id ?? '')).toBe(true);
   expect([store.data.notepads, titles(store.data.notes)]).toEqual([
     [],
     expect.arrayContaining(['Idea', 'Later']),

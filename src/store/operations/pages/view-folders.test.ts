@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { makeStore } from '#kit/stores.ts';
-import { sortedViewFolders } from '#plan/lists/folders.ts';
 
 test('views and their folders are arranged by hand, and the views of a deleted folder stay', () => {
   const store = makeStore();
@@ -21,9 +20,9 @@ test('views and their folders are arranged by hand, and the views of a deleted f
   store.fileView(two ?? '', work);
   store.fileView(two ?? '', 'vf-gone');
   expect(store.layouts('dashboard')[1]?.folderId).toBe(work);
-  expect(sortedViewFolders(store.data)[0]?.open).toBe(true);
+  expect(store.viewFolders[0]?.open).toBe(true);
 
   store.deleteViewFolder(work);
   expect(store.layouts('dashboard')[1]?.folderId).toBeNull();
-  expect(sortedViewFolders(store.data)).toHaveLength(1);
+  expect(store.viewFolders).toHaveLength(1);
 });

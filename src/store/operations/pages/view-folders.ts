@@ -1,7 +1,6 @@
 import { recordById } from '#foundation/records.ts';
 import type { ViewFolder } from '#plan/document/board-types.ts';
 import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
-import { sortedViewFolders } from '#plan/lists/folders.ts';
 import { dashboardsFor, ownViewKey } from '#plan/pages/layout-keys.ts';
 import { dropIndex, moveInList } from '#plan/pages/reorder.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -68,7 +67,7 @@ export const viewFolderOperations = {
 
   /** Moves a folder before the one at a position. */
   moveViewFolder(this: PlanStore, id: string, position: number): void {
-    if (renumberMoved(this, sortedViewFolders(this.data), id, position)) this.commit();
+    if (renumberMoved(this, this.viewFolders, id, position)) this.commit();
   },
 
   /** Moves one of the person's own views before the one at a position. */

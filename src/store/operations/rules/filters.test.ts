@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { makeList } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
-import { smartKeywords } from '#plan/typing/destinations.ts';
 
 test('saving the same search again renames the saved filter', () => {
   const store = makeStore();
@@ -36,10 +35,10 @@ test('a keyword files tasks in one place only, and is free again once its list i
   const store = makeStore({ lists: [makeList('Garden'), makeList('Work')] });
   expect(store.addSmartKeyword('  lawn   mower ', 'list', 'l-garden')).toBeNull();
   expect(store.addSmartKeyword('Lawn Mower', 'list', 'l-work')).toEqual({ takenBy: 'Garden' });
-  expect(smartKeywords(store.data)).toEqual([{ word: 'lawn mower', kind: 'list', id: 'l-garden' }]);
+  expect(store.smartKeywords).toEqual([{ word: 'lawn mower', kind: 'list', id: 'l-garden' }]);
   store.data.lists = [makeList('Work')];
   expect(store.addSmartKeyword('Lawn Mower', 'list', 'l-work')).toBeNull();
-  expect(smartKeywords(store.data)).toEqual([{ word: 'Lawn Mower', kind: 'list', id: 'l-work' }]);
+  expect(store.smartKeywords).toEqual([{ word: 'Lawn Mower', kind: 'list', id: 'l-work' }]);
   store.removeSmartKeyword('LAWN MOWER');
-  expect(smartKeywords(store.data)).toEqual([]);
+  expect(store.smartKeywords).toEqual([]);
 });

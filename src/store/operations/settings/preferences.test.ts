@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeStore } from '#kit/stores.ts';
-import { huddleSchedules } from '#plan/planning/huddles.ts';
 
 test('a planning check-in that was held is not offered again for the same day', () => {
   setClock('2026-03-04T20:00:00.000Z');
@@ -14,6 +13,6 @@ test('a planning check-in that was held is not offered again for the same day', 
   store.updateHuddleSchedule(off.id, { enabled: true });
   expect(store.huddlesOnOffer()).toHaveLength(1);
   store.removeHuddleSchedule(off.id);
-  expect(huddleSchedules(store.data)).toHaveLength(1);
+  expect(store.huddleSchedules).toHaveLength(1);
   expect(store.data.settings.huddle).toMatchObject({ horizon: 'today', lastAt: new Date().toISOString() });
 });

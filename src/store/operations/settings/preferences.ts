@@ -1,7 +1,7 @@
 import { huddleDefaults, leftoverDefaults } from '#plan/document/plan-constants.ts';
 import type { HuddlePrefs, HuddleSchedule, LeftoverPrefs } from '#plan/document/settings-types.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
-import { type HuddleOffer, huddleSchedules, huddlesDue, withLastRun } from '#plan/planning/huddles.ts';
+import { type HuddleOffer, huddlesDue, withLastRun } from '#plan/planning/huddles.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** What the person chose about planning check-ins, leftovers and the theme. */
@@ -12,7 +12,7 @@ export const preferenceOperations = {
 
   /** The planning check-ins that are offered now. */
   huddlesOnOffer(this: PlanStore): HuddleOffer[] {
-    return huddlesDue(huddleSchedules(this.data));
+    return huddlesDue(this.huddleSchedules);
   },
 
   addHuddleSchedule(this: PlanStore, fields: Partial<Omit<HuddleSchedule, 'id'>> = {}): HuddleSchedule {
@@ -26,12 +26,12 @@ export const preferenceOperations = {
       lastRunAt: null,
       ...fields,
     };
-    this.setHuddlePrefs({ schedules: [...huddleSchedules(this.data), schedule] });
+    this.setHuddlePrefs({ schedules: [...this.huddleSchedules, schedule] });
     return schedule;
   },
 
   updateHuddleSchedule(this: PlanStore, id: string, changes: Partial<Omit<HuddleSchedule, 'id'>>): void {
-    const schedules = huddleSchedules(this.data);
+    const schedules = this.huddleSchedules;
     if (!schedules.some((schedule) => schedule.id === id)) return;
     this.setHuddlePrefs({
       schedules: schedules.map((schedule) => (schedule.id === id ? { ...schedule, ...changes } : schedule)),
@@ -39,15 +39,15 @@ export const preferenceOperations = {
   },
 
   removeHuddleSchedule(this: PlanStore, id: string): void {
-    const others = huddleSchedules(this.data).filter((schedule) => schedule.id !== id);
-    if (others.length < huddleSchedules(this.data).length) this.setHuddlePrefs({ schedules: others });
+    const others = this.huddleSchedules.filter((schedule) => schedule.id !== id);
+    if (others.length < this.huddleSchedules.length) this.setHuddlePrefs({ schedules: others });
   },
 
   /** Remembers that a planning check-in was held. This settles every check-in on offer. */
   noteHuddle(this: PlanStore, horizon: string): void {
     trackEvent('review_completed', { kind: 'checkin', horizon });
     const heldOn = new Map(this.huddlesOnOffer().map((offer) => [offer.schedule.id, offer.occurrence]));
-    const schedules = huddleSchedules(this.data).map((schedule) => {
+    const schedules = this.huddleSchedules.map((schedule) => {
       const day = heldOn.get(schedule.id);
       return day ? withLastRun(schedule, day) : schedule;
     });

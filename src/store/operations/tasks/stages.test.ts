@@ -1,11 +1,10 @@
 import { expect, test } from 'vitest';
 import { makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
-import { taskStages } from '#plan/tasks/task-queries.ts';
 
 test('statuses can be added before the done one, moved and deleted', () => {
   const store = makeStore();
-  const labels = () => taskStages(store.data).map((stage) => stage.label);
+  const labels = () => store.stages.map((stage) => stage.label);
   expect(store.addStage('  ', 10)).toBeNull();
   const added = store.addStage(' Testing ', 10)?.id ?? '';
   expect(labels()).toEqual(['Inbox', 'Waiting', 'Active', 'In review', 'Testing', 'Done']);
@@ -13,7 +12,7 @@ test('statuses can be added before the done one, moved and deleted', () => {
   store.updateStage('stage-inbox', { label: 'New' });
   expect(labels()).toEqual(['New', 'Waiting', 'Active', 'In review', 'Done', 'Testing']);
   store.deleteStage('stage-waiting');
-  expect(taskStages(store.data).map((stage) => stage.order)).toEqual([0, 1, 2, 3, 4]);
+  expect(store.stages.map((stage) => stage.order)).toEqual([0, 1, 2, 3, 4]);
   expect(store.undo()).toBe('Removed the status');
   expect(labels()).toHaveLength(6);
 });
@@ -24,11 +23,10 @@ test('undo brings back a removed default status, and keeps the statuses added si
   await Promise.resolve();
   store.addStage('Blocked', 10);
   store.undo();
-  expect(
-    taskStages(store.data)
-      .map(({ label }) => label)
-      .sort(),
-  ).toEqual([...['Active', 'Blocked', 'Done'], ...['In review', 'Inbox', 'Waiting']]);
+  expect(store.stages.map(({ label }) => label).sort()).toEqual([
+    ...['Active', 'Blocked', 'Done'],
+    ...['In review', 'Inbox', 'Waiting'],
+  ]);
 });
 
 test('a status makes its task done, open or waiting, and undo takes the status back as well', () => {

@@ -3,7 +3,7 @@ import { swapWithNeighbour } from '#plan/document/neighbours.ts';
 import { defaultStages } from '#plan/document/plan-constants.ts';
 import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
 import type { Stage, Task } from '#plan/document/task-types.ts';
-import { taskStage, taskStages } from '#plan/tasks/task-queries.ts';
+import { taskStage } from '#plan/tasks/task-queries.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const renumbered = (stages: readonly Stage[]): Stage[] => stages.map((stage, order) => ({ ...stage, order }));
@@ -25,7 +25,7 @@ export const stageOperations = {
   addStage(this: PlanStore, label: string, hue: number): Stage | null {
     const name = label.trim();
     if (!name) return null;
-    const stages = taskStages(this.data);
+    const stages = this.stages;
     const done = stages.findIndex((stage) => stage.means === 'done');
     const order = done < 0 ? stages.length : done;
     const stage: Stage = { id: this.id('stage'), label: name, hue, order };
@@ -48,14 +48,14 @@ export const stageOperations = {
     this.ownStages();
     this.commit();
     this.checkpoint('Removed the status');
-    const others = taskStages(this.data).filter((stage) => stage.id !== id);
+    const others = this.stages.filter((stage) => stage.id !== id);
     this.data.settings.stages = renumbered(others);
     this.commit();
   },
 
   /** Moves a status some places down, or up if `step` is negative. */
   moveStage(this: PlanStore, id: string, step: number): void {
-    const moved = swapWithNeighbour(taskStages(this.data), id, step);
+    const moved = swapWithNeighbour(this.stages, id, step);
     if (!moved) return;
     this.data.settings.stages = renumbered(moved);
     this.commit();
@@ -81,7 +81,7 @@ export const stageOperations = {
    * commits.
    */
   mirrorStage(this: PlanStore, task: Task): void {
-    const done = taskStages(this.data).find((stage) => stage.means === 'done');
+    const done = this.stages.find((stage) => stage.means === 'done');
     if (!done) return;
     if (task.status === 'done') task.stageId = done.id;
     else if (task.stageId === done.id) task.stageId = null;

@@ -3,7 +3,6 @@ import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeHabit, makeNote, makePillar, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { LocalSeries } from '#plan/document/calendar-types.ts';
-import { planTags } from '#store/operations/tasks/tags.ts';
 
 const now = '2026-03-04T10:00:00.000Z';
 
@@ -24,7 +23,7 @@ function storeWithTags() {
 
 test('renaming a tag renames the tags under it everywhere, and stamps the records that commits do not stamp', () => {
   const store = storeWithTags();
-  expect(planTags(store.data)).toEqual(['home', 'home/attic', 'home/garden', 'homework', 'yard', 'zoo']);
+  expect(store.tags).toEqual(['home', 'home/attic', 'home/garden', 'homework', 'yard', 'zoo']);
   expect(store.tagCount('home')).toBe(4);
   store.renameTag('home', ' Yard ');
   const { tasks, notes, events, localSeries, settings } = store.data;
@@ -40,7 +39,7 @@ test('renaming a tag renames the tags under it everywhere, and stamps the record
   expect([localSeries[0]?.tags, settings.declaredTags]).toEqual([['yard/garden'], ['yard/attic', 'zoo']]);
 
   store.deleteTag('yard');
-  expect(planTags(store.data)).toEqual(['homework', 'zoo']);
+  expect(store.tags).toEqual(['homework', 'zoo']);
   store.undo();
   expect(store.undo()).toBe('Renamed the tag');
   expect(store.tagCount('home')).toBe(4);

@@ -33,10 +33,10 @@ const taggableRecords = (plan: PlanDocument): Record<TaggableKind, Taggable[]> =
 });
 
 const ownEvents = (plan: PlanDocument): CalendarEvent[] =>
-  plan.events.filter((event) => isLocalCalendarId(event.sourceId));
+  (plan.events ?? []).filter((event) => isLocalCalendarId(event.sourceId));
 
 const allTaggable = (plan: PlanDocument): Taggable[] => [
-  ...Object.values(taggableRecords(plan)).flat(),
+  ...Object.values(taggableRecords(plan)).flatMap((records) => records ?? []),
   ...ownEvents(plan),
 ];
 

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
-import { sortedTemplates } from '#plan/tasks/task-queries.ts';
 
 test('running a template makes its tasks again, starting from another day, in one step', () => {
   const steps = [{ id: 'st-1', text: 'Socks', done: true, order: 0 }];
@@ -30,5 +29,5 @@ test('running a template makes its tasks again, starting from another day, in on
 
   expect(store.runTemplate('no template', '2026-03-06')).toEqual([]);
   store.deleteTemplate(template.id);
-  expect([sortedTemplates(store.data), store.canUndo]).toEqual([[], false]);
+  expect([store.templates, store.canUndo]).toEqual([[], false]);
 });

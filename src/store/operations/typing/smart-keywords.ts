@@ -1,6 +1,6 @@
 import { foldSpaces, sameName } from '#foundation/text.ts';
 import type { SmartKeyword } from '#plan/document/settings-types.ts';
-import { resolveKeywordDestination, smartKeywords } from '#plan/typing/destinations.ts';
+import { resolveKeywordDestination } from '#plan/typing/destinations.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const without = (keywords: readonly SmartKeyword[], word: string): SmartKeyword[] =>
@@ -19,18 +19,18 @@ export const smartKeywordOperations = {
     id: string,
   ): { takenBy: string } | null {
     const word = foldSpaces(typed);
-    const taken = smartKeywords(this.data).find((keyword) => sameName(keyword.word, word));
+    const taken = this.smartKeywords.find((keyword) => sameName(keyword.word, word));
     if (!word || (taken?.kind === kind && taken.id === id)) return null;
     const destination = taken && resolveKeywordDestination(this.data, taken);
     if (destination) return { takenBy: destination.name };
-    this.data.settings.smartKeywords = [...without(smartKeywords(this.data), word), { word, kind, id }];
+    this.data.settings.smartKeywords = [...without(this.smartKeywords, word), { word, kind, id }];
     this.commit();
     return null;
   },
 
   removeSmartKeyword(this: PlanStore, word: string): void {
-    const others = without(smartKeywords(this.data), word);
-    if (others.length === smartKeywords(this.data).length) return;
+    const others = without(this.smartKeywords, word);
+    if (others.length === this.smartKeywords.length) return;
     this.data.settings.smartKeywords = others;
     this.commit();
   },
