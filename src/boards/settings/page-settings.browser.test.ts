@@ -235,8 +235,7 @@ describe('a goal', () => {
     feature('Task progress').click();
     expect(feature('Task progress').checked).toBe(true);
     feature('Deadline').click();
-    // The page of a goal has it from the start.
-    expect(feature('Goal progress').checked).toBe(true);
+    feature('Goal progress').click();
     expect(feature('Goal').disabled).toBe(true);
     expect(document.body.textContent).toContain(
       'Goal progress needs this, so it cannot come off yet. Take that off first.',

@@ -196,8 +196,10 @@ test('the panel of a block sets its share of the row, and closes by a press outs
   // The panel does not stay where another block is now.
   expect(buttonsNamed('Delete')).toHaveLength(0);
   press('Edit A');
-  expect(field('Width')).toHaveProperty('disabled', true);
-  expect(document.querySelector('.arr-edit')?.textContent).toContain('Put a block beside it');
+  expect(field('Width')).toMatchObject({
+    disabled: true,
+    title: 'Put a block beside it to make it narrower',
+  });
 
   const drawn = tile('A');
   drawn.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));

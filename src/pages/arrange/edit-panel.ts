@@ -3,10 +3,7 @@ import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
 import { effect } from '#foundation/ui/parts.ts';
-import { drawNow } from '#foundation/ui/redraw.ts';
-import { glideTo } from '#foundation/ui/reduced-motion.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
 import { isArranging } from '#pages/page-state.ts';
 import type { Block, DashboardColumn, DashboardRow } from '#plan/document/layout-types.ts';
 import { canAddRow, moveBlockToNewRow, takeBlockOut } from '#plan/pages/arrange-moves.ts';
@@ -50,14 +47,8 @@ function giveOwnRow(page: ArrangedPage, blockId: string): void {
     const next = layout.rows.find(({ hidden }, index) => index > from && !hidden);
     return moveBlockToNewRow(layout, blockId, next?.id);
   });
-  if (!isMoved) return;
-  drawNow();
-  opened?.close();
-  glideTo(tileOf(blockId), 'nearest');
-  undoToast(page.store, 'Moved to a row of its own');
+  if (isMoved) opened?.close();
 }
-
-const whyFull = 'Put a block beside it to make it narrower';
 
 function widthMenu(page: ArrangedPage, row: DashboardRow, column: DashboardColumn, id: string): HTMLElement {
   const index = row.columns.indexOf(column);
@@ -74,7 +65,7 @@ function widthMenu(page: ArrangedPage, row: DashboardRow, column: DashboardColum
   );
   if (isAlone) {
     select.disabled = true;
-    select.title = whyFull;
+    select.title = 'Put a block beside it to make it narrower';
   }
   select.addEventListener('change', () => {
     const picked = select.value;
@@ -151,7 +142,6 @@ function panelContent(page: ArrangedPage, id: string, close: () => void): HTMLEl
   return [
     makeDiv('arr-edit-block', arrangedName(page, block)),
     line('Width', widthMenu(page, row, column, id)),
-    ...(filledColumns(row).length < 2 ? [makeDiv('arr-edit-why', whyFull)] : []),
     line('Height', heightMenu(page, block)),
     line('Move', moveButtons(page, id)),
     makeDiv(

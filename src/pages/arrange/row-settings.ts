@@ -2,7 +2,7 @@ import { recordById } from '#foundation/records.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { configSectionHead, selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
-import { openSideWindow, type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
+import { openSideWindow, settingsRow } from '#foundation/ui/side-window.ts';
 import type { Dashboard, DashboardRow, FrameLook } from '#plan/document/layout-types.ts';
 import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
 import { rowNamesOf } from '#plan/pages/arrange-moves.ts';
@@ -16,18 +16,17 @@ type RowEdit = (row: DashboardRow, layout: Dashboard) => void;
 function frameRows(
   { title = '', showTitle, card }: FrameLook,
   write: (changes: Changes<FrameLook>) => void,
-): SidePane['body'] {
+): HTMLElement[] {
   const field = textInput('No title', title);
   field.ariaLabel = 'Title';
   field.addEventListener('change', () => write({ title: field.value.trim() || undefined }));
   return [
     settingsRow('Title', field),
-    title !== '' &&
-      switchRow({
-        label: 'Show title',
-        on: showTitle !== false,
-        flip: () => write({ showTitle: showTitle === false ? undefined : false }),
-      }),
+    switchRow({
+      label: 'Show title',
+      on: showTitle !== false,
+      flip: () => write({ showTitle: showTitle === false ? undefined : false }),
+    }),
     switchRow({
       label: 'On a card',
       on: Boolean(card),

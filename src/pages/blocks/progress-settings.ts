@@ -1,8 +1,6 @@
-import { recordById } from '#foundation/records.ts';
 import { numberField, recordRow, selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
-import { isItemLayoutKey } from '#plan/pages/layout-keys.ts';
 
 const sources = [
   { id: 'goal', label: 'Goal' },
@@ -12,12 +10,7 @@ const sources = [
 const byHand = { id: 'manual', label: 'Set by hand' } as const;
 
 /** The settings for whose progress a block shows, and in which words. */
-export function progressSettingsRows({
-  store,
-  layout,
-  block,
-  write,
-}: BlockSettingsContext): BlockSettingsRows {
+export function progressSettingsRows({ store, block, write }: BlockSettingsContext): BlockSettingsRows {
   const { source, value, listId, goalId, showNumbers, showDate } = block.config;
   const looksAt =
     source === 'goal' || source === 'vision' ? 'goal' : source === 'manual' ? 'manual' : 'tasks';
@@ -39,8 +32,6 @@ export function progressSettingsRows({
       title,
       flip: () => write({ [key]: !isOn }),
     });
-  const list = recordById(store.data.lists, String(listId));
-  const ownTasks = isItemLayoutKey(layout.target ?? '') ? 'This page’s list' : 'All tasks';
   const lists = store.data.lists.map(({ id, name }) => ({ id, label: name }));
   const goals = store.data.goals.map(({ id, title }) => ({ id, label: title }));
   return {
@@ -48,15 +39,14 @@ export function progressSettingsRows({
       sourceRow,
       isGoal
         ? recordRow('Goal', goalId, 'Pick a goal', goals, (id) => write({ goalId: id }))
-        : recordRow('List', listId, ownTasks, lists, (id) => write({ listId: id })),
+        : recordRow('List', listId, 'This page’s list', lists, (id) => write({ listId: id })),
       shown(
         isGoal ? 'Start, now, target' : 'Done of total',
         'showNumbers',
         showNumbers !== false,
         isGoal ? 'The measure under the bar.' : 'How many tasks are done out of how many.',
       ),
-      (isGoal || list?.deadline || list?.targetDate) &&
-        shown(isGoal ? 'Target date' : 'Deadline', 'showDate', showDate !== false, 'The date it is due.'),
+      shown(isGoal ? 'Target date' : 'Deadline', 'showDate', showDate !== false, 'The date it is due.'),
     ],
   };
 }

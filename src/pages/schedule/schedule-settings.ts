@@ -11,7 +11,7 @@ import {
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
 import { calendarName, calendarSources } from '#plan/calendar/calendar-sources.ts';
-import { lastHour, normalizeScheduleConfig, shortestGrid } from '#plan/calendar/schedule.ts';
+import { normalizeScheduleConfig } from '#plan/calendar/schedule.ts';
 
 const ranges = [
   { id: 'view', label: 'This view’s dates' },
@@ -27,18 +27,18 @@ const shapes = [
 
 function hoursRow({ block, write }: BlockSettingsContext): HTMLElement {
   const { startHour, endHour } = normalizeScheduleConfig(block.config);
-  const pick = (name: string, hour: number, key: string, [from, to]: readonly [number, number]) => {
-    const hours = Array.from({ length: to - from + 1 }, (_, index) => from + index);
-    const choices = hours.map((each) => ({ id: String(each), label: clockTextOfHours(each) }));
-    return selectControl(name, String(hour), choices, (id) => write({ [key]: Number(id) }));
-  };
+  const hoursTo = (last: number) =>
+    Array.from({ length: last + 1 }, (_, hour) => ({ id: String(hour), label: clockTextOfHours(hour) }));
+  // Hour 24, the midnight at the end of the day, results from a late first hour. It is only offered while it is chosen.
+  const pick = (name: string, hour: number, key: string) =>
+    selectControl(name, String(hour), hoursTo(Math.max(23, hour)), (id) => write({ [key]: Number(id) }));
   return settingsRow(
     'Hours',
     makeDiv(
       'agenda-hours-row',
-      pick('First hour', startHour, 'startHour', [0, lastHour - shortestGrid]),
+      pick('First hour', startHour, 'startHour'),
       'to',
-      pick('Last hour', endHour, 'endHour', [startHour + shortestGrid, lastHour]),
+      pick('Last hour', endHour, 'endHour'),
     ),
     { blurb: 'The grid shows these hours, and more when something is earlier or later.' },
   );
@@ -72,8 +72,7 @@ export function scheduleSettingsRows(context: BlockSettingsContext): BlockSettin
         write({ range: picked }),
       ),
       range !== 'month' && selectRow('Style', shape, shapes, (picked) => write({ shape: picked })),
-      shape === 'grid' && hoursRow(context),
-      range !== 'month' && shape === 'agenda' && limitField(limit, (typed) => write({ limit: typed })),
+      shape === 'grid' ? hoursRow(context) : limitField(limit, (typed) => write({ limit: typed })),
       configSectionHead('What it shows'),
       calendarsRow(context),
       shown('Your tasks', 'withTasks', withTasks),

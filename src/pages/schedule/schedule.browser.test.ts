@@ -12,7 +12,6 @@ import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pa
 import { makeEvent, makeHabit, makeTask } from '#kit/plans.ts';
 import { buttonsNamed, choose, field, press } from '#kit/screen.ts';
 import { pageTools } from '#pages/page-state.ts';
-import { findLayoutBlock } from '#plan/pages/layout-model.ts';
 import '#kit/page-tools.ts';
 import { registerBlockKinds } from '#pages/block-kinds.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
@@ -160,21 +159,20 @@ test('a grid shows a night that lies outside its usual hours, on both of its day
   expect(daysWith.map(({ dataset }) => dataset.date)).toEqual([tuesday, wednesday]);
 });
 
-test('the hours of a grid can end at midnight, and no end is offered that is too early', () => {
+test('the hours of a grid are chosen from the hours of a day, and there are at least two of them', () => {
   const config = { range: 'day', shape: 'grid', startHour: 6, endHour: 22 };
   const layout = makeLayout([makeRow([[schedule(config)]])]);
   const { store } = openPage(layout);
   pageTools.openBlockSettings(store, layout, 'agenda', undefined);
   onTestFinished(closeSideWindow);
-  choose('Last hour', '12 AM');
-  choose('First hour', '6 PM');
-  const last = field<HTMLSelectElement>('Last hour');
-  expect([...last.options].map(({ text }) => text)).toEqual(['8 PM', '9 PM', '10 PM', '11 PM', '12 AM']);
-  expect(last.selectedOptions[0]?.text).toBe('12 AM');
-  expect(findLayoutBlock(store.data.dashboards[0] ?? layout, 'agenda')?.config).toMatchObject({
-    startHour: 18,
-    endHour: 24,
-  });
+  const last = () => field<HTMLSelectElement>('Last hour');
+  expect([...last().options].map(({ value }) => value)).toEqual(
+    Array.from({ length: 24 }, (_, at) => `${at}`),
+  );
+  choose('Last hour', '5 AM');
+  expect(last().selectedOptions[0]?.text).toBe('8 AM');
+  choose('First hour', '11 PM');
+  expect(last().selectedOptions[0]?.text).toBe('12 AM');
 });
 
 test('hours that were left open in the evening scroll to the new morning the next day', async () => {

@@ -45,8 +45,8 @@ test('a name is stored as it is typed, and clearing it brings back the default n
   expect(document.querySelector('.sw-preview')?.textContent).not.toContain('Reminder');
   change('Name', '');
   expect(field('Name').placeholder).toBe('Text');
-  expect(open.block()).toMatchObject({ title: '', config: { body: 'Words', showName: false } });
-  expect(document.querySelector('[aria-label="Show name"]')).toBeNull();
+  choose('Show name', 'Yes');
+  expect(open.block()).toMatchObject({ title: '', config: { body: 'Words', showName: true } });
 });
 
 test('text shows in the preview while it is written, and closing the window makes it one step to undo', async () => {

@@ -10,7 +10,7 @@ import { openSideWindow, type SidePane, settingsRow } from '#foundation/ui/side-
 import { type BlockSettingsContext, blockKind, type ConfigWriter } from '#pages/block-kinds.ts';
 import { renderBlockFrame } from '#pages/engine/block-frame.ts';
 import { blockOnCard, showsBlockName, whenEmpty } from '#pages/engine/block-look.ts';
-import { blockDisplayName, blockTitle } from '#pages/engine/block-title.ts';
+import { blockDisplayName } from '#pages/engine/block-title.ts';
 import type { DrawnPage } from '#pages/engine/drawn-page.ts';
 import { drawPreview } from '#pages/page-state.ts';
 import type { Block, Dashboard } from '#plan/document/layout-types.ts';
@@ -21,8 +21,7 @@ import { isEmptyFilter } from '#plan/rules/task-filter.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-function nameRows(context: BlockSettingsContext): Child[] {
-  const { store, layout, block, write } = context;
+function nameRows({ store, layout, block, write }: BlockSettingsContext): HTMLElement[] {
   const field = textInput(blockDisplayName(block), block.title);
   field.ariaLabel = 'Name';
   field.addEventListener('change', () => {
@@ -31,8 +30,7 @@ function nameRows(context: BlockSettingsContext): Child[] {
   const showsName = showsBlockName(block);
   return [
     settingsRow('Name', field),
-    blockTitle(block, context) !== '' &&
-      switchRow({ label: 'Show name', on: showsName, flip: () => write({ showName: !showsName }) }),
+    switchRow({ label: 'Show name', on: showsName, flip: () => write({ showName: !showsName }) }),
   ];
 }
 

@@ -27,10 +27,6 @@ export function cardFieldsPane(context: BlockSettingsContext, kinds: readonly st
   const hidden: unknown[] = Array.isArray(hide) ? hide : [];
   const look = (noteLook ?? {}) as Record<string, string>;
 
-  // While deadlines are off for all rows of tasks, there is none to hide.
-  const taskParts = visibleFieldOptions(store.data, taskCardParts).filter(
-    ({ id }) => id !== 'due' || store.data.settings.taskDeadlines === true,
-  );
   const partRows = (kind: CardKind, head: string, parts: readonly DisplayOption[]) => {
     if (!kinds.includes(kind)) return [];
     return [
@@ -45,7 +41,7 @@ export function cardFieldsPane(context: BlockSettingsContext, kinds: readonly st
     ];
   };
   return [
-    ...partRows('task', 'Tasks', taskParts),
+    ...partRows('task', 'Tasks', visibleFieldOptions(store.data, taskCardParts)),
     ...partRows('habit', 'Habits', habitCardParts),
     ...partRows('note', 'Notes', noteCardParts),
     ...(kinds.includes('note')

@@ -42,10 +42,8 @@ export interface ScheduleSettings {
   readonly endHour: number;
 }
 
-/** The least number of hours that a grid shows. */
-export const shortestGrid = 2;
-/** The midnight at the end of a day. */
-export const lastHour = 24;
+const shortestGrid = 2;
+const lastHour = 24;
 
 function wholeWithin(value: unknown, usual: number, min: number, max: number): number {
   const number = Number(value);

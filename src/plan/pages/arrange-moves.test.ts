@@ -110,8 +110,6 @@ test('taking out the last block of a row removes the row, unless the page needs 
 test.each([
   { rows: ['a', 'b'], where: 'top', result: ['', 'a', 'b'] },
   { rows: viewRows, where: 'top', result: ['a', '', 'b', ''] },
-  // A new view begins with an empty row.
-  { rows: viewRows.with(1, ['', { part: 'body' }]), where: 'top', result: ['a', '', ''], column: 'c10' },
   { rows: viewRows, where: 'bottom', result: ['a', 'b', '', ''] },
   { rows: full, where: 'top', result: full, column: 'c00' },
   { rows: full, where: 'bottom', result: full, column: 'c50' },

@@ -143,17 +143,15 @@ export function moveBlockIntoRow(layout: Dashboard, blockId: string, rowId: stri
 }
 
 /**
- * Makes room for a new block at the top or bottom of the page, and returns the id of the column for it. The column is
- * in the row at that end if the row is empty or no more rows fit, else in a new row. Undefined if there is no place for
- * a block.
+ * Makes a row for a new block at the top or bottom of the page, and returns the id of the column for it. If no more rows
+ * fit, that is in the row at that end. Undefined if there is no place for a block.
  */
 export function addRowForNewBlock(layout: Dashboard, where: 'top' | 'bottom'): string | undefined {
   const parts = rowNamesOf(layout).map(({ part }) => part);
-  const bodies = layout.rows.filter(({ hidden }, index) => !hidden && parts[index] === 'body');
-  const atEnd = bodies.at(where === 'top' ? 0 : -1);
-  const column = atEnd?.columns[0];
-  const isEmpty = column && atEnd.columns.every(({ blocks }) => blocks.length === 0);
-  if (isEmpty || !canAddRow(layout)) return column?.id;
+  if (!canAddRow(layout)) {
+    const bodies = layout.rows.filter(({ hidden }, index) => !hidden && parts[index] === 'body');
+    return bodies.at(where === 'top' ? 0 : -1)?.columns[0]?.id;
+  }
   const first = layout.rows.find(({ hidden }, index) => !hidden && !isHead(parts[index]));
   const row = newArrangeRow(layout, []);
   layout.rows.splice(newRowIndex(layout, where === 'top' ? first?.id : undefined), 0, row);

@@ -47,7 +47,7 @@ const notepadPresets: readonly BlockPreset[] = [
   {
     label: 'Note',
     blurb: 'One of your notes, written right here.',
-    find: 'note, notes, write, jot',
+    find: 'note, notes, write, jot, memo',
     config: { source: 'note' },
   },
   {

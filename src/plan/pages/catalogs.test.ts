@@ -26,7 +26,7 @@ test('a page without a default is drawn whole in one block', () => {
 
 test('a title row goes first unless the default has its own or wants none', () => {
   expect(kindsOf('dashboard')).toEqual([['header'], ['capacity', 'habits'], ['tasks', 'goals'], ['tasks']]);
-  expect(kindsOf('goal:g-1')).toEqual([['header'], ['board'], ['items'], ['']]);
+  expect(kindsOf('goal:g-1')).toEqual([['header'], [''], ['items'], ['']]);
   expect(kindsOf('today')).toEqual([['assigned'], ['coach', 'notepad', 'tabs'], ['agenda', 'feed'], ['']]);
   expect(build('goal:g-1')).toMatchObject({ target: 'goal:g-1', rows: [{ part: 'title' }, {}, {}, {}] });
 });

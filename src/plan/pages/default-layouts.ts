@@ -232,7 +232,6 @@ const itemRows = (config: BlockConfig): readonly DefaultRow[] => [
   emptyRow('footer'),
 ];
 const boardRows = itemRows({ shape: 'kanban' });
-const measure = column({ kind: 'board', config: { part: 'measure' } });
 
 const ownView: DefaultLayout = {
   rows: [
@@ -256,7 +255,7 @@ export const defaultLayouts: ReadonlyMap<string, DefaultLayout> = new Map([
   ['tasks', allItemsLayout('task', 'day')],
   ['notes', allItemsLayout('note', 'added', 'wall')],
   ['habits', allItemsLayout('habit', 'title')],
-  ['goal', { rows: [titleRow('goal'), { part: 'header', columns: [measure] }, ...boardRows.slice(1)] }],
+  ['goal', { rows: [titleRow('goal'), ...boardRows] }],
   ['project', { rows: [titleRow('project'), ...boardRows] }],
   // Until somebody chooses a shape for a list, its columns decide.
   ['list', { rows: itemRows({}), noTitleRow: true }],

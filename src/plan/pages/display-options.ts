@@ -29,6 +29,8 @@ export const taskCardParts: readonly DisplayOption[] = [
   { id: 'when', label: 'Scheduled day' },
   { id: 'time', label: 'Time of day' },
   { id: 'due', label: 'Deadline' },
+  { id: 'est', label: 'Duration' },
+  { id: 'tags', label: 'Tags' },
   { id: 'stage', label: 'Workflow' },
   { id: 'extras', label: 'Repeat and reminder icons' },
 ];
@@ -45,7 +47,7 @@ export const noteCardParts: readonly DisplayOption[] = [
   { id: 'image', label: 'Picture' },
   { id: 'title', label: 'Title' },
   { id: 'body', label: 'Preview of the text' },
-  { id: 'meta', label: 'Notebook' },
+  { id: 'meta', label: 'When it was written' },
 ];
 
 /** The parts of a goal's card in a Feed Box. */

@@ -4,16 +4,11 @@ import { newLayoutRow } from './layout-edits.ts';
 
 /** What the text block of a new view says. */
 export const arrangeHelpText =
-  'Press Arrange this view at the top right, beside the gear or under ⋯, to add, move, hide or remove blocks. Add tasks, notes and habits with the + at the bottom of each column. Delete this text box in the same place when you no longer need it.';
-
-const earlier =
-  'Press Arrange to add, move, hide or remove blocks. Add tasks, notes and habits with the + at the bottom of each column.';
+  'Press Arrange to add, move, hide or remove blocks. Add tasks, notes and habits with the + at the bottom of each column. Delete this text box under Arrange when you no longer need it.';
 
 /** The same text in earlier versions. Views that were made then still store it. */
-export const earlierArrangeHelpTexts: readonly unknown[] = [
-  `${earlier} Delete this text box under Arrange when you no longer need it.`,
-  `${earlier} Delete this text when you no longer need it.`,
-];
+export const legacyArrangeHelpText =
+  'Press Arrange to add, move, hide or remove blocks. Add tasks, notes and habits with the + at the bottom of each column. Delete this text when you no longer need it.';
 
 /** The text block that a new view starts with. */
 export function starterTextBlock(makeId: IdMaker): Block {

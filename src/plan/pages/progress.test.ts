@@ -21,7 +21,7 @@ const plan = makePlan({
 
 test.each([
   ['a number set by hand', { source: 'manual', value: 150 }, 1, ''],
-  ['a rated goal', { source: 'goal', goalId: 'g-sleep' }, 0.5, '1 / 5 → 3 / 5 → 5 / 5 · by Sat Jun 1 2024'],
+  ['a rated goal', { source: 'goal', goalId: 'g-sleep' }, 0.5, '1 / 5 → 3 / 5 → 5 / 5 · by 2024-06-01'],
   ['a goal without a number', { source: 'vision', goalId: 'g-move-house' }, 1, 'Move house'],
   ['a goal that is gone', { source: 'goal', goalId: 'g-x' }, 0, 'Pick a goal in Block Settings.'],
   ['a list', { source: 'tasks', listId: 'l-home' }, 0.5, '1 of 2 done'],

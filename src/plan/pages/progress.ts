@@ -1,4 +1,3 @@
-import { shortDayOrYear } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -30,7 +29,7 @@ function goalProgress(plan: PlanDocument, { goalId, showNumbers, showDate }: Blo
     fraction: measureFraction(goal),
     caption: joined(
       showNumbers !== false && (numbers ?? goal.title),
-      showDate !== false && targetDate && `by ${shortDayOrYear(targetDate)}`,
+      showDate !== false && targetDate && `by ${targetDate}`,
     ),
   };
 }
@@ -48,10 +47,7 @@ function listProgress(plan: PlanDocument, { listId, showNumbers, showDate }: Blo
   const numbers = total ? `${done} of ${total} done` : 'No tasks yet';
   return {
     fraction,
-    caption: joined(
-      showNumbers !== false && numbers,
-      showDate !== false && date && `by ${shortDayOrYear(date)}`,
-    ),
+    caption: joined(showNumbers !== false && numbers, showDate !== false && date && `by ${date}`),
   };
 }
 

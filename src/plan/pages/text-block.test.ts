@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { arrangeHelpText, earlierArrangeHelpTexts } from './own-views.ts';
+import { arrangeHelpText, legacyArrangeHelpText } from './own-views.ts';
 import { textBlockHtml } from './text-block.ts';
 
 test.each([
@@ -9,7 +9,7 @@ test.each([
     { body: 'a < b', size: 'large', align: 'right', bold: true, italic: true, underline: true },
     '<h2 style="text-align: right;"><u><i><b>a &lt; b</b></i></u></h2>',
   ],
-  ['brings old help up to date', { body: earlierArrangeHelpTexts[0] }, `<p>${arrangeHelpText}</p>`],
+  ['brings old help up to date', { body: legacyArrangeHelpText }, `<p>${arrangeHelpText}</p>`],
   [
     'cleans markup that came from anywhere',
     { html: '<p onclick="x()">Hi<script>x()</script></p>' },

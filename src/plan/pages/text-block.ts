@@ -1,6 +1,6 @@
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import { escapeHtmlText, sanitizeRichHtml } from '#plan/notes/markup.ts';
-import { arrangeHelpText, earlierArrangeHelpTexts } from './own-views.ts';
+import { arrangeHelpText, legacyArrangeHelpText } from './own-views.ts';
 
 /** The sizes of a text block that is stored as plain text, with the tag of its lines in markup. */
 export const textBlockSizes = [
@@ -32,7 +32,7 @@ const plainStyles = [
 /** The words of a text block that is stored as plain text. */
 export function textBlockBody({ body }: BlockConfig): string {
   const text = typeof body === 'string' ? body.trim() : '';
-  return earlierArrangeHelpTexts.includes(text) ? arrangeHelpText : text;
+  return text === legacyArrangeHelpText ? arrangeHelpText : text;
 }
 
 /** The clean markup of a text block, however it is stored; empty when it has no words. */

@@ -13,7 +13,7 @@ import {
   layoutRowNames,
   tabsOfBlock,
 } from '#plan/pages/layout-model.ts';
-import { arrangeHelpText, earlierArrangeHelpTexts } from '#plan/pages/own-views.ts';
+import { arrangeHelpText, legacyArrangeHelpText } from '#plan/pages/own-views.ts';
 
 /** The blocks in the columns of layouts; those inside tabs are not among them. */
 export function columnBlocks(layouts: readonly LayoutRows[]): Block[] {
@@ -133,7 +133,7 @@ export function dropRetiredBlocks(plan: PlanDocument): void {
 }
 
 const isStarterText = ({ kind, config }: Block): boolean =>
-  kind === 'text' && (config.body === arrangeHelpText || earlierArrangeHelpTexts.includes(config.body));
+  kind === 'text' && (config.body === arrangeHelpText || config.body === legacyArrangeHelpText);
 
 const staysOnLists = ({ kind }: Block): boolean => kind === 'items' || kind === 'header';
 
