@@ -8,6 +8,7 @@ import { openArrange } from './arrange/arrange-mode.ts';
 import '#boards/feeds/feed-box.ts';
 import '#boards/strip/item-box.ts';
 import '#kit/page-tools.ts';
+import { allLayoutBlocks } from '#plan/pages/layout-model.ts';
 import { stopArranging } from './page-state.ts';
 
 afterEach(() => {
@@ -64,26 +65,9 @@ test('blocks are found by their descriptions, and the search stays until arrangi
   expect([search.selectionStart, search.selectionEnd]).toEqual([0, 5]);
 });
 
-test('Enter in the search adds the block of that name, else the first that was found, and nothing without a search', () => {
-  const open = openPalette();
-  write('Find a block', '');
-  pressKey('Enter');
-  expect(cards()).not.toEqual([]);
-  write('Find a block', 'affirmations');
-  pressKey('Enter');
-  expect(cards()).toEqual([]);
-  expect(JSON.stringify(open.store.data.dashboards[0]?.rows)).toContain('"quotes"');
-  open.drawAnew();
-  press('+ Add a block');
-  // The blurb of the block for links, which comes first, mentions websites, too.
-  write('Find a block', 'website');
-  pressKey('Enter');
-  expect(JSON.stringify(open.store.data.dashboards[0]?.rows)).toContain('"website"');
-});
-
 test('adding a list to a view asks which one, or makes a new one', () => {
   const open = openPalette();
-  const blocks = () => open.store.data.dashboards[0]?.rows[0]?.columns[0]?.blocks;
+  const blocks = () => open.store.data.dashboards.flatMap(allLayoutBlocks);
   press('ListOne of your lists, right here — or a new one.');
   expect(document.querySelector('.row-menu')?.textContent).toContain('Home');
   expect(document.querySelector('.row-menu')?.textContent).not.toContain('Secret');

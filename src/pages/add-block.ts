@@ -2,7 +2,6 @@ import './add-block.css';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { closeRowMenu, openRowMenu } from '#foundation/ui/row-menu.ts';
-import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import type { BlockConfig, Dashboard } from '#plan/document/layout-types.ts';
 import { boardHeader } from '#plan/lists/board-identity.ts';
@@ -148,7 +147,7 @@ function openPalette(
         makeSpan('pal-name', name),
         makeSpan('pal-blurb', about),
       );
-      return { button, name, words };
+      return { button, words };
     });
     const heading = buildElement('h3', { title: blurb }, label);
     const element = makeDiv(
@@ -181,27 +180,11 @@ function openPalette(
     }
     nothing.hidden = shown.some(({ element }) => !element.hidden);
   };
-  /** The block that Enter adds: the one of that name, else the first whose name begins so, else the first. */
-  const bestFound = () => {
-    const asked = search.value.trim().toLowerCase();
-    const found = shown.flatMap(({ buttons }) => buttons).filter(({ button }) => !button.hidden);
-    const named =
-      found.find(({ name }) => name.toLowerCase() === asked) ??
-      found.find(({ name }) => name.toLowerCase().startsWith(asked));
-    return (named ?? found[0])?.button;
-  };
   search.addEventListener('input', () => {
     arrangeState.paletteQuery = search.value;
     filter();
-    sayAloud(() => bestFound()?.querySelector('.pal-name')?.textContent);
   });
   filter();
-  search.addEventListener('keydown', (event) => {
-    if (event.key !== 'Enter' || event.isComposing || !search.value.trim()) return;
-    event.preventDefault();
-    bestFound()?.click();
-  });
-
   const close = openSheet({
     kind: 'pal-back',
     head: buildElement('h2', null, 'Add a block'),

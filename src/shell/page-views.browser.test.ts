@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { makeDiv } from '#foundation/ui/element.ts';
-import { setClock } from '#kit/clock.ts';
-import { makeList, makeTask } from '#kit/plans.ts';
+import { makeList } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { layoutColumns } from '#plan/pages/layout-model.ts';
 import { registerPagePieces, registerPages, type ViewHost } from './page-builders.ts';
@@ -53,22 +52,6 @@ test.each([
   ['goal', 'g-gone', expect.stringMatching(/^That goal is gone/)],
 ])('the page "%s" with "%s" shows %s', (page, query, text) => {
   expect(textOf(page, query)).toEqual(text);
-});
-
-test('Today says how many tasks are left from earlier days, also when it is arranged', () => {
-  setClock('2026-06-15T10:00:00Z');
-  const days = ['2026-06-15', '2026-06-14', '2026-06-01'];
-  const tasks = days.map((scheduledFor) => makeTask(`Of ${scheduledFor}`, { scheduledFor }));
-  const store = makeStore({ tasks });
-  const shell = new StillShell(store, document.createElement('div'));
-  shell.current = 'today';
-  const text = () => buildScreen(shell).textContent;
-  expect(text()).toContain('2 tasks left from earlier days');
-  store.addLayout('today');
-  expect(text()).toContain('2 tasks left from earlier days');
-  store.toggleTaskDone('t-of-2026-06-14');
-  store.toggleTaskDone('t-of-2026-06-01');
-  expect(text()).not.toContain('left from');
 });
 
 test('an arranged page shows its layout, with its width and height', () => {

@@ -1,4 +1,3 @@
-import { plural } from '#foundation/text.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
 import { part } from '#foundation/ui/parts.ts';
@@ -8,7 +7,6 @@ import { buildDefaultLayout } from '#plan/pages/default-layouts.ts';
 import { dashboardsFor, hasBlockLayout, layoutKeyFor, ownViewKey } from '#plan/pages/layout-keys.ts';
 import { layoutWidth } from '#plan/pages/layout-model.ts';
 import { pageLabel } from '#plan/pages/page-labels.ts';
-import { overdueCount } from '#plan/tasks/task-queries.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { parseRoute } from './hooks.ts';
 import {
@@ -68,23 +66,8 @@ function blocks({ store, host }: PageContext, layout: Dashboard): HTMLElement {
   return pagePieces.renderDashboard(store, layout, host);
 }
 
-/** Tells on Today how many tasks are left from earlier days, and leads to them. The blocks only show those of the day. */
-function leftTasks({ store, go }: PageContext): HTMLElement | undefined {
-  return part('left', () => {
-    const count = overdueCount(store.data);
-    if (count === 0) return undefined;
-    const text = `${plural(count, 'task')} left from earlier days`;
-    return makeDiv(
-      'left-tasks',
-      makeButton('mini-btn', () => go('reviewnow', 'overdue'), text),
-    );
-  });
-}
-
 /** The parts above the blocks. They are shown on arranged pages too. */
-function aboveBlocks(context: PageContext): Child {
-  const { store, page, query } = context;
-  if (page === 'today') return leftTasks(context);
+function aboveBlocks({ store, page, query }: PageContext): Child {
   if (page === 'list' && query) return pagePieces.renderListLinkedStrip(store, query);
   return page === 'notes' && !query && pagePieces.renderNoteComposer(store);
 }

@@ -81,18 +81,6 @@ test('the clean-up goes from card to card, and back to the last one, which undoe
   expect(shown()).toEqual(['First', '1 of 3']);
 });
 
-test('an address can ask for the overdue ones', () => {
-  const undated = makeTask('Undated', { createdAt: '2026-06-15T08:00:00Z' });
-  const room = openRoomPage(makeStore({ tasks: [undated, left('Left', '2026-06-14')] }), 'reviewnow');
-  expect(shown()).toEqual(['Undated', '1 of 2']);
-  room.go('today');
-  room.go('reviewnow', 'overdue');
-  expect(shown()).toEqual(['Left', '1 of 1']);
-  choose('Show', 'No date');
-  room.drawAnew();
-  expect(shown()).toEqual(['Undated', '1 of 1']);
-});
-
 test('a double click or a held key answers for only one task', async () => {
   const tasks = ['First', 'Second', 'Third'].map((title, at) => left(title, `2026-06-${14 - at}`));
   openRoomPage(makeStore({ tasks }), 'reviewnow');

@@ -8,7 +8,6 @@ import { cleanupCandidates, somedayLists, somedayTasks } from '#plan/planning/cl
 import { quietButton } from '#planning/decisions/decision-chips.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PageContext } from '#shell/page-builders.ts';
-import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderOldOnesCard, renderTaskCard, walkCard } from './cards.ts';
 import {
@@ -27,9 +26,7 @@ type Hooks = Pick<ShellHooks, 'go'>;
 
 const isSomedayShown = new Signal(false);
 
-type Choice = CleanupFilter | 'someday';
-
-const choices: readonly { id: Choice; label: string }[] = [
+const choices: readonly { id: CleanupFilter | 'someday'; label: string }[] = [
   { id: 'all', label: 'All' },
   { id: 'overdue', label: 'Overdue' },
   { id: 'undated', label: 'No date' },
@@ -37,28 +34,17 @@ const choices: readonly { id: Choice; label: string }[] = [
   { id: 'someday', label: 'Someday' },
 ];
 
-function show(id: Choice): void {
-  isSomedayShown.value = id === 'someday';
-  if (id !== 'someday') cleanupFilter.value = id;
-  dropWalk();
-}
-
-// The choice in the address is shown once. After that, the person is free to choose.
-let choiceOfAddress = '';
-
-function followAddress(query: string): void {
-  const asked = choices.find(({ id }) => id === query);
-  if (asked && query !== choiceOfAddress) show(asked.id);
-  choiceOfAddress = query;
-}
-onLeavePage(() => followAddress(''));
-
 function renderHead(): HTMLElement {
   const shown = isSomedayShown.value ? 'someday' : cleanupFilter.value;
+  const pick = (id: CleanupFilter | 'someday') => {
+    isSomedayShown.value = id === 'someday';
+    if (id !== 'someday') cleanupFilter.value = id;
+    dropWalk();
+  };
   return makeDiv(
     'clean-up-head',
     buildElement('h1', { class: 'page-title' }, 'Clean up tasks'),
-    buildElement('label', null, 'Show', selectControl('Show', shown, choices, show)),
+    buildElement('label', null, 'Show', selectControl('Show', shown, choices, pick)),
   );
 }
 
@@ -107,8 +93,7 @@ function renderFoot(store: PlanStore): HTMLElement {
 }
 
 /** The page that asks about the tasks that need a decision, one card at a time. */
-export function renderCleanUpPage({ store, go, query }: PageContext): HTMLElement {
-  followAddress(query);
+export function renderCleanUpPage({ store, go }: PageContext): HTMLElement {
   return makeDiv(
     'view clean-up',
     part('head', () => renderHead()),

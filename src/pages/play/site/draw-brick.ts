@@ -9,8 +9,6 @@ import type { PlayBrick } from './site-state.ts';
 export interface Paint {
   readonly context: CanvasRenderingContext2D;
   readonly palette: PlayPalette;
-  /** The line width that looks one pixel wide at the current zoom. */
-  readonly hairline: number;
 }
 
 const squashLasts = 260;
@@ -34,11 +32,7 @@ const edgeOf = (palette: PlayPalette, hue: number) =>
   palette === 'blue' ? siteColours.blue.line : playHueColor(palette, hue);
 
 /** Draws bricks in their places. Those of the same colour are drawn together, because a site can have hundreds. */
-export function drawBricks(
-  { context, palette, hairline }: Paint,
-  bricks: readonly PlayBrick[],
-  now: number,
-): void {
+export function drawBricks({ context, palette }: Paint, bricks: readonly PlayBrick[], now: number): void {
   const alike = new Map<string, PlayBrick[]>();
   for (const brick of bricks) {
     const { hue, important } = brick.item;
@@ -47,7 +41,7 @@ export function drawBricks(
     if (others) others.push(brick);
     else alike.set(look, [brick]);
   }
-  const line = 1.5 * hairline;
+  const line = 1.5;
   context.lineWidth = line;
   for (const [look, some] of alike) {
     const faces = new Path2D();
@@ -92,7 +86,7 @@ export function drawBrick(
 
 /** Draws the outline of a task that waits on the belt. */
 export function drawYardItem(
-  { context, palette, hairline }: Paint,
+  { context, palette }: Paint,
   { hue, overdue }: PlayItem,
   x: number,
   y: number,
@@ -102,7 +96,7 @@ export function drawYardItem(
 ): void {
   const colours = siteColours[palette];
   const edge = overdue ? colours.overdue : playHueColor(palette, hue);
-  const line = 1.3 * hairline;
+  const line = 1.3;
   context.save();
   context.translate(x, lifted ? y - 2 : y);
   if (lifted) Object.assign(context, { shadowColor: 'rgba(0,0,0,.3)', shadowBlur: 8, shadowOffsetY: 3 });

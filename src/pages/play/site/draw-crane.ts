@@ -25,16 +25,16 @@ function brace(
 }
 
 /** Draws the crane with its trolley and hook. */
-export function drawCrane({ context, palette, hairline }: Paint, state: SkylineState, at: SiteGround): void {
+export function drawCrane({ context, palette }: Paint, state: SkylineState, at: SiteGround): void {
   const { line } = siteColours[palette];
   context.save();
   context.strokeStyle = line;
   context.fillStyle = line;
-  context.lineWidth = 1.5 * hairline;
+  context.lineWidth = 1.5;
   context.globalAlpha = 0.75;
   context.strokeRect(at.mast - mastWidth / 2, mastTop, mastWidth, at.ground - mastTop);
   context.strokeRect(10, jibTop, at.width - 20, jibHeight);
-  context.lineWidth = 0.75 * hairline;
+  context.lineWidth = 0.75;
   context.globalAlpha = 0.45;
   context.beginPath();
   brace(context, [at.mast - mastWidth / 2, mastTop], [0, at.ground - mastTop], [mastWidth, 0]);
@@ -43,7 +43,7 @@ export function drawCrane({ context, palette, hairline }: Paint, state: SkylineS
   context.globalAlpha = 1;
   context.fillRect(at.mast - footWidth / 2, at.ground - 4, footWidth, 4);
   context.fillRect(state.trolley - 8, 22, 16, 9);
-  context.fillRect(state.trolley - 0.75 * hairline, 31, 1.5 * hairline, state.hook - 31);
+  context.fillRect(state.trolley - 0.75, 31, 1.5, state.hook - 31);
   context.fillRect(state.trolley - 5, state.hook - 3, 10, 3);
   context.restore();
 }

@@ -4,6 +4,8 @@ import { type PlayPalette, playHueColor } from '#pages/play/play-colours.ts';
 import type { SiteContents } from '#plan/play/site-contents.ts';
 import { siteColours } from './site-colours.ts';
 
+/** Below the arm of the crane. */
+const cardTop = 40;
 const cardWidth = 58;
 const cardHeight = 30;
 const cardStep = 66;
@@ -19,11 +21,8 @@ export function drawPastWindows(
   palette: PlayPalette,
   { past, period }: SiteContents,
   width: number,
-  cardTop: number,
 ): void {
   const colours = siteColours[palette];
-  // For a new person all cards would be empty, so none are drawn.
-  if (past.every(({ groups, left }) => groups.length + left.length === 0)) return;
   past.forEach(({ from, groups, left }, at) => {
     const x = width - 4 - cardStep * (past.length - at);
     context.save();
@@ -39,7 +38,7 @@ export function drawPastWindows(
     groups.forEach(({ n, hue }, bar) => {
       const height = Math.max(2, Math.round((highestBar * n) / most));
       context.fillStyle = playHueColor(palette, hue, 0.6);
-      context.fillRect(x + 54 - 8 * (groups.length - bar), cardTop + 26 - height, 6, height);
+      context.fillRect(x + 50 - 9 * (groups.length - bar), cardTop + 26 - height, 7, height);
     });
 
     context.setLineDash([1.5, 1.5]);

@@ -81,10 +81,10 @@ function drawStanding(paint: Paint, state: SkylineState, ground: SiteGround): vo
 }
 
 /** Draws two rings that move apart for each puff of dust. Puffs of the same moment are drawn together. */
-function drawDust({ context, palette, hairline }: Paint, { puffs, now }: SkylineState): void {
+function drawDust({ context, palette }: Paint, { puffs, now }: SkylineState): void {
   context.save();
   context.strokeStyle = siteColours[palette].line;
-  context.lineWidth = hairline;
+  context.lineWidth = 1;
   for (const since of new Set(puffs.map(({ t }) => t))) {
     const age = (now - since) / dustLasts;
     const radius = 2 + 3 * age;
@@ -102,19 +102,19 @@ function drawDust({ context, palette, hairline }: Paint, { puffs, now }: Skyline
   context.restore();
 }
 
-/** Writes the names of the buildings and the yard below the ground. Their font size doesn't depend on the zoom. */
+/** Writes the names of the buildings and the yard below the ground. */
 function drawNames(
   context: CanvasRenderingContext2D,
   picture: SitePicture,
   state: SkylineState,
-  { zoom, ground, beltLeft }: SiteGround,
+  { ground, beltLeft }: SiteGround,
 ): void {
   const { label } = siteColours[picture.palette];
-  const top = ground * zoom + 9;
+  const top = ground + 9;
   let end = 0;
   if (state.belt && state.yardItems.size > 0) {
     const text = state.belt.value.label;
-    const left = Math.max(4, (beltLeft - 4) * zoom);
+    const left = beltLeft - 4;
     drawCapsLabel(context, text, left, top, label, 'left', 26);
     end = left + context.measureText(text.toUpperCase()).width;
   }
@@ -125,14 +125,14 @@ function drawNames(
     // A name may reach halfway to the names beside it.
     const middles = [at - 1, at + 1].flatMap((beside) => state.buildings[beside]?.cx ?? []);
     const rooms = [
-      ...middles.map((other) => Math.abs(other - cx) * zoom),
-      2 * (cx * zoom - end),
-      2 * (picture.screen.width - cx * zoom),
+      ...middles.map((other) => Math.abs(other - cx)),
+      2 * (cx - end),
+      2 * (picture.screen.width - cx),
     ];
     const limit = Math.min(22, Math.floor(Math.min(...rooms) / letter) - 1);
     if (limit < 3) return;
     const text = name.length > limit ? `${cutGraphemes(name, limit - 1).trimEnd()}…` : name;
-    drawCapsLabel(context, text, cx * zoom, top, label);
+    drawCapsLabel(context, text, cx, top, label);
   });
 }
 
@@ -147,12 +147,11 @@ function drawHovered(
   context: CanvasRenderingContext2D,
   { palette, contents, screen }: SitePicture,
   state: SkylineState,
-  { zoom }: SiteGround,
 ): void {
   if (!state.hover || state.drag) return;
   const tell = (item: PlayItem, x: number, y: number, detail: string) => {
     const group = playGroupName(item, contents.by);
-    drawTip(context, palette, x * zoom, y * zoom, screen.width, item.title, `${group} · ${detail}`);
+    drawTip(context, palette, x, y, screen.width, item.title, `${group} · ${detail}`);
   };
   const id = state.hover.replace(/^y:/, '');
   const waiting = state.hover === id ? undefined : state.yardItems.get(id);
@@ -171,7 +170,7 @@ function drawInvitation(context: CanvasRenderingContext2D, picture: SitePicture,
   context.fillStyle = siteColours[picture.palette].label;
   context.textAlign = 'center';
   context.textBaseline = 'alphabetic';
-  const middle = (ground.left * ground.zoom + picture.screen.width) / 2;
+  const middle = (ground.left + picture.screen.width) / 2;
   context.fillText('Finish a task and the crane brings in a block.', middle, picture.screen.height / 2 - 20);
 }
 
@@ -185,30 +184,24 @@ export function drawSite(
   const { palette, contents, isRoomy, isQuiet } = picture;
   const { width, height } = picture.screen;
   drawSky(context, width, height, palette);
-  const { zoom } = ground;
-  // The cards are below the arm of the crane.
-  if (isRoomy) drawPastWindows(context, palette, contents, width, 40 * Math.max(1, zoom));
+  if (isRoomy) drawPastWindows(context, palette, contents, width);
 
-  const hairline = zoom > 1 ? 1 / zoom : Math.max(1, 0.55 / zoom);
-  const paint: Paint = { context, palette, hairline };
-  context.save();
-  context.scale(zoom, zoom);
+  const paint: Paint = { context, palette };
   drawCrane(paint, state, ground);
   drawYard(paint, state);
   drawBelt(paint, ground, isQuiet ? 0 : state.now / 70);
   drawJob(paint, state);
   context.strokeStyle = siteColours[palette].line;
-  context.lineWidth = 1.5 * paint.hairline;
+  context.lineWidth = 1.5;
   context.beginPath();
   context.moveTo(0, ground.ground + 0.5);
   context.lineTo(ground.width, ground.ground + 0.5);
   context.stroke();
   drawStanding(paint, state, ground);
   drawDust(paint, state);
-  context.restore();
 
   drawNames(context, picture, state, ground);
   const isEmpty = shownBricks(state).length === 0 && !state.job && state.yardItems.size === 0;
   if (isEmpty) drawInvitation(context, picture, ground);
-  drawHovered(context, picture, state, ground);
+  drawHovered(context, picture, state);
 }

@@ -14,11 +14,9 @@ export interface SiteGround {
   readonly screen: SiteScreen;
   readonly width: number;
   readonly height: number;
-  /** The factor by which the scene is enlarged. */
-  readonly zoom: number;
   /** The y position of the ground. */
   readonly ground: number;
-  /** The length of the belt in cells, and its ends. While the zoom changes, the length isn't a whole number. */
+  /** The length of the belt in cells, and its ends. */
   readonly yardCells: number;
   readonly beltLeft: number;
   readonly beltRight: number;
@@ -28,13 +26,7 @@ export interface SiteGround {
   /** The left edge of the area for bricks, and its width in cells. */
   readonly left: number;
   readonly columns: number;
-  /** How high buildings can be without getting in the way of the crane, in cells. */
-  readonly rows: number;
 }
-
-// The room above the buildings, for earlier periods and the load of the crane. It has the same height on the screen at
-// every zoom.
-const aboveBuildings = 96;
 
 /** The length of the belt in cells, for scenes that are narrower than `below`. */
 const yardSizes: readonly (readonly [below: number, cells: number])[] = [
@@ -44,16 +36,11 @@ const yardSizes: readonly (readonly [below: number, cells: number])[] = [
 ];
 const largestYard = 15;
 
-/** A site that is zoomed out has room for a longer belt. On a small screen, the buildings need this room more. */
-function yardCellsIn(screen: SiteScreen, zoom: number): number {
-  const width = screen.width / Math.max(zoom, 0.7);
-  return yardSizes.find(([below]) => width < below)?.[1] ?? largestYard;
-}
-
 /** Computes the layout of a site for a part of the screen. */
-export function siteGround(screen: SiteScreen, zoom = 1, yardCells = yardCellsIn(screen, zoom)): SiteGround {
-  const width = screen.width / zoom;
-  const ground = (screen.height - screen.foot) / zoom;
+export function siteGround(screen: SiteScreen): SiteGround {
+  const { width, height, foot } = screen;
+  const yardCells = yardSizes.find(([below]) => width < below)?.[1] ?? largestYard;
+  const ground = height - foot;
   const beltLeft = 14;
   const beltRight = beltLeft + yardCells * cell;
   const mast = beltRight + 56;
@@ -61,8 +48,7 @@ export function siteGround(screen: SiteScreen, zoom = 1, yardCells = yardCellsIn
   return {
     screen,
     width,
-    height: screen.height / zoom,
-    zoom,
+    height,
     ground,
     yardCells,
     beltLeft,
@@ -71,6 +57,5 @@ export function siteGround(screen: SiteScreen, zoom = 1, yardCells = yardCellsIn
     mast,
     left,
     columns: Math.max(1, Math.floor((width - left - 8) / cell)),
-    rows: Math.floor((ground - aboveBuildings * Math.max(1, 1 / zoom)) / cell),
   };
 }

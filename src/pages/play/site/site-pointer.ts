@@ -31,7 +31,7 @@ const brickAt = (state: SkylineState, x: number, y: number): PlayBrick | undefin
 export function sitePointer(
   state: SkylineState,
   { openTask, onDrag }: SitePointerActions,
-): (kind: PointerKind, screenX: number, screenY: number) => boolean {
+): (kind: PointerKind, x: number, y: number) => boolean {
   let pressedTask: string | undefined;
 
   const press = (x: number, y: number) => {
@@ -61,9 +61,7 @@ export function sitePointer(
     if (state.drag && state.ground) dropBrick(state, state.ground);
   };
 
-  return (kind, screenX, screenY) => {
-    const zoom = state.ground?.zoom ?? 1;
-    const [x, y] = [screenX / zoom, screenY / zoom];
+  return (kind, x, y) => {
     if (kind === 'down') return press(x, y);
     if (kind === 'move') move(x, y);
     else drop();

@@ -87,10 +87,7 @@ export function workedOut<Value>(
   return last?.from.every((part, at) => part === from[at]) ? last : { from, value: workOut() };
 }
 
-/**
- * What a building site remembers between frames and through redraws of the page. Lengths are in the coordinates of the
- * scene, which are pixels at a zoom of 1.
- */
+/** What a building site remembers between frames and through redraws of the page. Lengths are in pixels. */
 export interface SkylineState {
   readonly kind: 'skyline';
   readonly siteKey: string;
@@ -121,8 +118,7 @@ export interface SkylineState {
   /** The contents that the site was last updated with. */
   contents: SiteContents | undefined;
   ground: SiteGround | undefined;
-  /** Cached values that are only computed when their inputs have changed: the zoom, the buildings and the belt. */
-  zoom: WorkedOut<number> | undefined;
+  /** Cached values that are only computed when their inputs have changed: the buildings and the belt. */
   layout: WorkedOut<SiteLayout> | undefined;
   belt: WorkedOut<BeltLayout> | undefined;
   /** The time of the last frame, and the time since then that was too short for a step. */
@@ -152,7 +148,6 @@ export function newSite(siteKey: string): SkylineState {
     puffs: [],
     contents: undefined,
     ground: undefined,
-    zoom: undefined,
     layout: undefined,
     belt: undefined,
     now: 0,

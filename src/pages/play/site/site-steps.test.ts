@@ -194,19 +194,19 @@ test('Bricks that were mixed up land on each other, and go back to their buildin
 });
 
 test.each([
-  [12, 5, { width: 360, height: 380, foot: 46 }],
-  [500, 6, { width: 700, height: 400, foot: 46 }],
-  [500, 1, { width: 700, height: 400, foot: 46 }],
-])('%i bricks in %i buildings are all visible, below the crane', (count, lists, screen) => {
-  const site = new RunningSite(many(count, lists));
-  site.screen = screen;
+  [700, [0, 6, 12, 18]],
+  [1200, [7, 15, 23, 31]],
+])('On a site %i px wide, the buildings begin at the columns %j', (width, starts) => {
+  const site = new RunningSite(many(60, 4));
+  site.screen = { ...site.screen, width };
   site.run(300);
-  const { bricks, ground } = site.state;
-  expect(Math.min(...bricks.map(({ y }) => y))).toBeGreaterThan(90);
-  expect(Math.max(...bricks.map((brick) => brick.x + widthOf(brick)))).toBeLessThanOrEqual(
-    ground?.width ?? 0,
-  );
-  expect(overlapping(bricks)).toEqual([]);
+  const columns = new Map<string, number>();
+  for (const { id, item } of site.state.bricks) {
+    const [column] = site.cellOf(id);
+    columns.set(item.board, Math.min(column, columns.get(item.board) ?? column));
+  }
+  expect([...columns].sort().map(([, column]) => column)).toEqual(starts);
+  expect(overlapping(site.state.bricks)).toEqual([]);
 });
 
 test('A pile keeps its shape when the scene is resized', () => {

@@ -1,6 +1,6 @@
 import type { SiteContents } from '#plan/play/site-contents.ts';
 import { heightOf, moveBricks } from './brick-physics.ts';
-import { organisedLayout, zoomToFit } from './building-layout.ts';
+import { organisedLayout } from './building-layout.ts';
 import { moveCrane } from './crane.ts';
 import { type SiteGround, type SiteScreen, siteGround } from './site-ground.ts';
 import {
@@ -27,7 +27,6 @@ const stepLength = 1000 / 60;
 const tolerance = 4;
 const mostSteps = 4;
 const glide = 0.12;
-const stepBack = 0.08;
 
 /** The number of steps for this frame. The site moves at the same speed on screens with different frame rates. */
 function stepsDue(state: SkylineState, time: number): number {
@@ -88,29 +87,11 @@ function takeContents(state: SkylineState, contents: SiteContents, isQuiet: bool
   return isAtOnce ? made : [];
 }
 
-/**
- * Computes the ground. The view zooms out step by step when the site is too full for the screen, and in again when
- * there is room.
- */
-function groundFor(state: SkylineState, surroundings: SiteSurroundings, steps: number): SiteGround {
-  const { contents, screen, isQuiet } = surroundings;
-  const placed = placedBricks(state);
-  state.zoom = workedOut(state.zoom, [contents, placed.length, screen.width, screen.height], () =>
-    zoomToFit(placed, contents.by, screen),
-  );
-  const wanted = siteGround(screen, state.zoom.value);
-  const before = state.ground;
-  const isOnSame = before?.screen.width === screen.width && before.screen.height === screen.height;
-  if (!isOnSame) return wanted;
-  const share = isQuiet ? 1 : 1 - (1 - stepBack) ** steps;
-  const between = (from: number, to: number) =>
-    Math.abs(to - from) < 0.002 ? to : from + (to - from) * share;
-  const zoom = between(before.zoom, wanted.zoom);
-  const ground = siteGround(screen, zoom, between(before.yardCells, wanted.yardCells));
-  // Returning the old object avoids that everything on the ground is computed again.
+/** The ground on a screen. While the screen is the same, so is the object, and nothing on it is computed again. */
+function groundFor({ ground }: SkylineState, { screen }: SiteSurroundings): SiteGround {
   const isSame =
-    before.width === ground.width && before.ground === ground.ground && before.left === ground.left;
-  return isSame ? before : ground;
+    ground?.width === screen.width && ground.height === screen.height && ground.screen.foot === screen.foot;
+  return isSame ? ground : siteGround(screen);
 }
 
 /** Moves everything along when the ground has a new layout, so that it stays where it was relative to the ground. */
@@ -144,7 +125,7 @@ export function stepSite(state: SkylineState, surroundings: SiteSurroundings, ti
   const { contents, isQuiet } = surroundings;
   const steps = stepsDue(state, time);
   const placed = takeContents(state, contents, isQuiet);
-  const ground = groundFor(state, surroundings, steps);
+  const ground = groundFor(state, surroundings);
   followGround(state, ground);
   if (placed.length > 0) {
     const { places } = layoutOf(state, contents, ground);

@@ -51,7 +51,7 @@ export function beltPlaces(items: readonly PlayItem[], ground: SiteGround): Map<
 }
 
 function beltLayout({ yardItems }: SkylineState, ground: SiteGround, period: PlayPeriod): BeltLayout {
-  const window = beltWindow([...yardItems.values()], Math.round(ground.yardCells), period);
+  const window = beltWindow([...yardItems.values()], ground.yardCells, period);
   const places = beltPlaces(window.items, ground);
   const unseen = yardItems.size - places.size;
   return { places, label: unseen > 0 ? `${window.label} · +${unseen}` : window.label };
