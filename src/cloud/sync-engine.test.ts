@@ -750,6 +750,20 @@ test('codes aren’t required if the answer to the first code was lost', async (
   expect(tablet.do((_, sync) => sync.needsSecondStep)).toBe(true);
 });
 
+test('the second step is on when the backend has said so, and a sign-in without a code doesn’t remove it before', async () => {
+  const ann = await somebody();
+  const laptop = await deviceOf(ann);
+  const { id, secret } = await laptop.do((_, sync) => sync.startTwoStep());
+  const code = await codeOf(secret);
+  standIn.faults.add({ fault: 'no-answer', at: 'settle_two_step', times: 1 });
+  await expect(laptop.do((_, sync) => sync.confirmTwoStep(id, code))).rejects.toThrow('isn’t on yet');
+
+  const phone = await deviceOf(ann);
+  expect(await phone.do((_, sync) => sync.twoStepOn())).toBe(false);
+  expect(await laptop.do((_, sync) => sync.twoStepOn())).toBe(true);
+  expect((await deviceOf(ann)).do((_, sync) => sync.needsSecondStep)).toBe(true);
+});
+
 test('tokens in the address are only accepted if this tab has sent the person to Google, and never replace another account', async () => {
   const [ann, bob] = [await somebody(), await somebody()];
   const openWith = async (wasSent: boolean, browser = new Browser(), { token, refreshToken } = ann) => {

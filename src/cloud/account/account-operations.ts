@@ -12,6 +12,9 @@ export interface SignInMethods {
   google: boolean;
 }
 
+const notOnYet =
+  'Two-step sign-in isn’t on yet, as there was no answer. Keep Orvane in your app, and enter its next code.';
+
 const withoutSpaces = (code: string): string => code.replace(/\s/g, '');
 
 /** The second step of signing in, and the operations on the person's own account. */
@@ -55,7 +58,7 @@ export abstract class AccountOperations extends AccountSession {
     if (tokenAssuranceLevel(session.accessToken) === 'aal2') {
       // The previous page may have been closed right after the first code was accepted, before `settle_two_step` was
       // called.
-      void this.#settleTwoStep();
+      void this.#settleTwoStep().catch(() => {});
     } else {
       try {
         const token = await this.accessToken();
@@ -89,27 +92,32 @@ export abstract class AccountOperations extends AccountSession {
   }
 
   /**
-   * If this session has passed the second step, makes it required from now on. Otherwise removes an authenticator app
-   * whose first code was accepted without the answer arriving here: the person was told that it had failed, and may
-   * have deleted the entry in the app. Returns whether the account has a second step.
+   * If this session has passed the second step, makes it required from now on. Otherwise removes the authenticator apps
+   * that aren't required yet, so a session with only the password may not call this by itself. Returns whether the
+   * account has a second step.
    */
   async #settleTwoStep(): Promise<boolean> {
-    return (await this.rest('POST', 'rpc/settle_two_step', {}).catch(() => true)) === true;
+    return (await this.rest('POST', 'rpc/settle_two_step', {})) === true;
   }
 
-  /** Whether the account has a second step. */
+  /** Whether signing in to the account requires a second step. */
   async twoStepOn(): Promise<boolean> {
     const token = await this.accessToken();
     if (!this.client || !token) return false;
     const isAdded = (await this.client.totpFactors(token)).some(({ verified }) => verified);
-    return isAdded && this.#settleTwoStep();
+    if (!isAdded) return false;
+    return tokenAssuranceLevel(token) === 'aal2'
+      ? this.#settleTwoStep()
+      : !(await this.client.twoStepOk(token));
   }
 
   /** Starts adding an authenticator app. Apps that were added before but never confirmed are removed. */
   async startTwoStep(): Promise<NewTotpFactor> {
     const { backend } = this;
     const token = await this.#token();
-    await this.#settleTwoStep();
+    // The answer to the first code of an earlier app may have been lost. The person was told that it had failed, and may
+    // have deleted the entry in the app, which would keep them from adding another one.
+    await this.#settleTwoStep().catch(() => {});
     for (const { id, verified } of await backend.totpFactors(token).catch(() => [])) {
       if (!verified) await backend.removeTotp(token, id).catch(() => {});
     }
@@ -127,7 +135,8 @@ export abstract class AccountOperations extends AccountSession {
     for (const { id } of await backend.totpFactors(session.accessToken).catch(() => [])) {
       if (id !== factorId) await backend.removeTotp(session.accessToken, id).catch(() => {});
     }
-    void this.#settleTwoStep().then(() => this.onSecured?.());
+    if (!(await this.#settleTwoStep().catch(() => false))) throw new Error(notOnYet);
+    this.onSecured?.();
   }
 
   /** Turns the second step off. This requires another code. */
