@@ -3,7 +3,7 @@ import { expect, inject, test } from 'vitest';
 import { googleAccount } from '../backend/local/google/test-account.ts';
 import { signedIn } from './kit/account.ts';
 import { makeList, makePlan, makeTask } from './kit/plans.ts';
-import { expectAccessible, pressOn, visit } from './kit/visit.ts';
+import { expectAccessible, pressOn, type, visit } from './kit/visit.ts';
 
 /** Presses a button that asks Google for access, and answers Google's question. */
 async function answerGoogle(page: Page, button: string, address: string, answer: string): Promise<void> {
@@ -13,7 +13,7 @@ async function answerGoogle(page: Page, button: string, address: string, answer:
 }
 
 test('after connecting Google once, calendars and a task list are in sync on both sides', async () => {
-  const address = 'somebody@example.com';
+  const [email, address] = ['google@orvane.test', 'somebody@example.com'];
   const google = googleAccount({ url: inject('address') }, address);
   await google.clear();
   await google.addTask({ title: 'Buy stamps' });
@@ -24,7 +24,7 @@ test('after connecting Google once, calendars and a task list are in sync on bot
     settings: { betaNoticeSeen: true, calendarInviteSeen: true },
   });
   const page = await visit('/#settings?q=connections', {
-    stored: { ...(await signedIn('google@orvane.test')), 'orvane.data.v1': JSON.stringify(plan) },
+    stored: { ...(await signedIn(email)), 'orvane.data.v1': JSON.stringify(plan) },
   });
 
   await answerGoogle(page, 'Connect Google Calendar', address, 'Cancel');
@@ -46,4 +46,17 @@ test('after connecting Google once, calendars and a task list are in sync on bot
   await page.getByRole('button', { name: 'Mark done' }).first().click();
   // Changes to tasks are only sent when there have been no more for a while.
   await expect.poll(there, { timeout: 90_000 }).toContainEqual(expect.stringContaining('completed'));
+
+  // The next visit uses the link that keeps the person connected. It must not outlive their account.
+  const asking = page.waitForRequest('**/api/google/token');
+  await page.goto('/?again#profile');
+  const renewal = await asking;
+  const request = { method: 'POST', headers: await renewal.allHeaders(), body: renewal.postData() };
+  const useLink = async () => (await fetch(renewal.url(), request)).status;
+  expect(await useLink()).toBe(200);
+  await pressOn(page, 'Delete account');
+  await type(page, email);
+  await page.keyboard.press('Enter');
+  await page.getByText('Your account and everything in it are deleted.').waitFor();
+  await expect.poll(useLink).toBe(410);
 });

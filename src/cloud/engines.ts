@@ -90,6 +90,8 @@ export interface GoogleSync {
   syncCalendar(interactive?: boolean): Promise<unknown>;
   syncTasks(interactive?: boolean): Promise<unknown>;
   reconnect(): Promise<unknown>;
+  /** Ends the access to Google, here and there. */
+  disconnect(): void;
   /** The sync state of calendars and tasks. */
   calendarFacts(now: Date): SyncFacts;
   tasksFacts(now: Date): SyncFacts;

@@ -130,7 +130,9 @@ export class GoogleServerSignIn {
 
   async #post(endpoint: 'token' | 'start' | 'revoke', body: object): Promise<Response> {
     const headers = { 'content-type': 'application/json', ...(await this.#link.headers()) };
-    const request = { method: 'POST', headers, body: JSON.stringify(body) };
+    // Nothing else ends a link, so the page can be closed meanwhile.
+    const keepalive = endpoint === 'revoke';
+    const request = { method: 'POST', headers, body: JSON.stringify(body), keepalive };
     return fetch(apiUrl(`/api/google/${endpoint}`), request);
   }
 

@@ -46,10 +46,10 @@ function head(context: PageContext): HTMLElement {
   );
 }
 
-function deletionCard({ store, sync, query, go }: PageContext): HTMLElement | undefined {
+function deletionCard({ store, sync, googleSync, query, go }: PageContext): HTMLElement | undefined {
   if (!sync?.email || !hasServerPart('account')) return undefined;
   // A new account on this device shouldn't begin on this page.
-  const open = () => openDeleteAccount(sync, store, () => go('today'));
+  const open = () => openDeleteAccount(sync, store, googleSync, () => go('today'));
   const card = settingsCard(
     explainedRow(
       'Delete account',

@@ -1,6 +1,6 @@
 import { leaveAccount } from '#cloud/account/sign-out.ts';
 import { SupabaseError } from '#cloud/backend-error.ts';
-import type { AccountSync } from '#cloud/engines.ts';
+import type { AccountSync, GoogleSync } from '#cloud/engines.ts';
 import { outOfReach, wordFailure } from '#cloud/failure-words.ts';
 import { forgetImage } from '#cloud/image-store.ts';
 import { getShareEngine } from '#cloud/sharing/current-share-engine.ts';
@@ -31,6 +31,15 @@ function lossOfOthers(): string | undefined {
     : undefined;
 }
 
+/** Gives back the access to Google. The account is gone by then, so a failure must not stop anything. */
+function disconnect(google: Pick<GoogleSync, 'disconnect'> | undefined): void {
+  try {
+    google?.disconnect();
+  } catch {
+    // The person can still remove Orvane from their Google account.
+  }
+}
+
 /**
  * Opens the sheet in which the person deletes their account with all its data. `done` is called when the account is
  * gone.
@@ -38,6 +47,7 @@ function lossOfOthers(): string | undefined {
 export function openDeleteAccount(
   sync: Pick<AccountSync, 'email' | 'deleteAccount' | 'signOut'>,
   store: PlanStore,
+  google?: Pick<GoogleSync, 'disconnect'>,
   done?: () => void,
 ): void {
   const email = sync.email ?? '';
@@ -85,6 +95,7 @@ export function openDeleteAccount(
       email && withoutCase(field.value) === withoutCase(email) ? undefined : 'Type your email exactly.',
     async send() {
       await deleteAccount();
+      disconnect(google);
       // Signing out keeps pictures that aren't uploaded yet. They are removed here, because this account can't come
       // back for them.
       for (const id of collectImageIdsInUse(store.data)) void forgetImage(id);
