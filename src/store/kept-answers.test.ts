@@ -30,7 +30,7 @@ const feeds: readonly Partial<FeedSpec>[] = [
 const shownIn = (plan: PlanDocument) =>
   feeds.map((spec) =>
     evaluateFeed(plan, { ...defaultFeedSpec(), ...spec }, { done: { show: true, keep: 'day' } }).columns.map(
-      ({ id: column, label, items }) => [column, label, ...items.map(({ id }) => id)],
+      ({ key, label, items }) => [key, label, ...items.map(({ id }) => id)],
     ),
   );
 

@@ -1,6 +1,7 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { sameName } from '#foundation/text.ts';
+import { setFilterLaneTest } from '#plan/boards/column-rules.ts';
 import { goneInGoogle, leftInGoogle } from '#plan/calendar/google-removals.ts';
 import { type TaskChange, taskActivity } from '#plan/changes/activity.ts';
 import { putInTrash, trashEntryOf, withRecordsOfEntry } from '#plan/changes/trash.ts';
@@ -15,13 +16,14 @@ import {
   nameTakenMessage,
   renamedMessage,
 } from '#plan/document/names.ts';
-import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { IncomingPlan, PlanDocument } from '#plan/document/plan-document.ts';
 import { stampedCollections } from '#plan/document/stamped-collections.ts';
 import { stampAfter } from '#plan/document/stamps.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { bury, pruneTombs } from '#plan/document/tombs.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { findHomes } from '#plan/lists/orphaned-items.ts';
+import { laneFilterTakes } from '#plan/rules/rules.ts';
 import { recordStamp } from '#plan/sync/merge-records.ts';
 import {
   changedKeys,
@@ -41,7 +43,7 @@ import {
   versionsIn,
   writeHistory,
 } from './record-versions.ts';
-import { SavedPlan } from './saved-plan.ts';
+import { type KnownPlan, type PlanKeeper, SavedPlan } from './saved-plan.ts';
 import { type UndoStep, UndoSteps } from './undo-steps.ts';
 
 const restMs = 5_000;
@@ -122,6 +124,11 @@ export class StoreCore extends SavedPlan {
   readonly #written = new WeakMap<object, UndoStep>();
   // Removed records, kept so that one that comes back is compared with what it was, and not taken for a new one.
   readonly #removedRecords = new Map<string, NonNullable<RecordVersions['before']>>();
+
+  constructor(data: IncomingPlan, repo: PlanKeeper, stored?: KnownPlan) {
+    super(data, repo, stored);
+    setFilterLaneTest((filter, task) => laneFilterTakes(this.data, filter, task));
+  }
 
   /**
    * Tells that the plan has changed. Every commit does this. An operation only calls it if it reads a grouping of the

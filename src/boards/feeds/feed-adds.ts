@@ -7,10 +7,10 @@ import { makeButton } from '#foundation/ui/element.ts';
 import { openRowMenu } from '#foundation/ui/row-menu.ts';
 import { columnDrop, groupingOn, groupings, isValueKey } from '#plan/boards/column-groupings.ts';
 import { columnDropPatch } from '#plan/boards/column-rules.ts';
-import { goneId } from '#plan/boards/item-groups.ts';
+import { goneKey } from '#plan/boards/item-groups.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { feedWouldShow } from '#plan/feeds/feed.ts';
-import { nofitId } from '#plan/feeds/feed-columns.ts';
+import { nofitKey } from '#plan/feeds/feed-columns.ts';
 import { feedBoardOf, feedNewItemDefaults } from '#plan/feeds/feed-defaults.ts';
 import {
   type FeedItem,
@@ -220,7 +220,7 @@ function refusesTasks({ store, own }: DrawnFeed, { group, key }: FeedPlace[numbe
 
 /** The kinds of items that can be added in a place. */
 function kindsFor(feed: DrawnFeed, place: FeedPlace): FeedKind[] {
-  if (place.some(({ key }) => key === goneId || key === nofitId)) return [];
+  if (place.some(({ key }) => key === goneKey || key === nofitKey)) return [];
   const only = keyIn(place, 'type');
   const canHold = (kind: FeedKind) =>
     only ? kind === only : kind !== 'task' || !place.some((each) => refusesTasks(feed, each));

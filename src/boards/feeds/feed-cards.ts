@@ -21,7 +21,7 @@ export function renderFeedGallery(feed: DrawnFeed, columns: readonly FeedColumn[
   return makeDiv(
     'feed-gallery',
     columns.map((column) => {
-      const { id: key, label, items, droppable } = column;
+      const { key, label, items, droppable } = column;
       const place = [{ group, key }];
       const section = buildElement(
         'section',

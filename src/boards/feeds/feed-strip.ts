@@ -5,7 +5,6 @@ import { openColumnSettings } from '#boards/open-column-settings.ts';
 import { tellFirstColumn } from '#boards/strip/drops.ts';
 import { bindBoardKeys, takeByKeys } from '#boards/strip/keys.ts';
 import { columnsInSight, inBands, placeOfColumn, renderStripBox } from '#boards/strip/strip-box.ts';
-import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { type DragItem, refuseDrops } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
@@ -21,7 +20,7 @@ import {
 } from '#plan/boards/column-rules.ts';
 import { laneWordTitle } from '#plan/boards/lanes.ts';
 import { applySequence } from '#plan/boards/saved-order.ts';
-import { type FeedColumn, groupFeedItems, nofitId } from '#plan/feeds/feed-columns.ts';
+import { type FeedColumn, groupFeedItems, nofitKey } from '#plan/feeds/feed-columns.ts';
 import type { FeedItem } from '#plan/feeds/feed-item.ts';
 import { type FeedOwnColumn, feedSortOptions } from '#plan/feeds/feed-spec.ts';
 import { newRuleGroup } from '#plan/rules/rule-nodes.ts';
@@ -54,7 +53,7 @@ export function bindFeedDrop(
       for (const { group, key } of places) dropInGroup(store, group, key, item, own);
     });
     const task = item.kind === 'task' && recordById(store.data.tasks, item.id);
-    const shownIn = task && firstMatchingColumn(own, task, { plan: store.data, today: todayKey() });
+    const shownIn = task && firstMatchingColumn(own, task);
     if (shownIn && !places.some(({ key }) => key === shownIn.id)) tellFirstColumn(shownIn);
   };
   bindDropTarget(element, { accepts, drop: take });
@@ -125,13 +124,11 @@ function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneCo
  * Returns a function that draws items of a column. In a custom column, each task also shows which other columns it
  * fits.
  */
-function drawItems(feed: DrawnFeed, { id: key }: FeedColumn, labels: readonly string[]) {
-  const { store, own } = feed;
-  const at = { plan: store.data, today: todayKey() };
+function drawItems(feed: DrawnFeed, { key }: FeedColumn, labels: readonly string[]) {
+  const { own } = feed;
   const ownColumn = own.find(({ id }) => id === key);
   const noteFor = (item: FeedItem) => {
-    const others =
-      ownColumn && item.kind === 'task' ? otherMatchingColumns(own, item.task, ownColumn, at) : [];
+    const others = ownColumn && item.kind === 'task' ? otherMatchingColumns(own, item.task, ownColumn) : [];
     return others.length > 0
       ? makeDiv('bcol-fits', `Also fits ${others.map(({ name }) => name).join(', ')}`)
       : [];
@@ -148,9 +145,9 @@ function sections(
   sectionKeys: readonly string[],
 ): HTMLElement[] {
   const { store, spec } = feed;
-  const inColumn = { group: spec.group, key: column.id };
+  const inColumn = { group: spec.group, key: column.key };
   const drawn = groupFeedItems(store.data, column.items, split, spec.groupOrder).map((section) => {
-    const { id: key, label, items, droppable } = section;
+    const { key, label, items, droppable } = section;
     const inSection = { group: split, key };
     const element = buildElement(
       'section',
@@ -187,7 +184,7 @@ function renderFrame(
 ): HTMLElement {
   const { blockId, spec, own } = feed;
   const { group } = spec;
-  const { id: key, label, items, droppable } = column;
+  const { key, label, items, droppable } = column;
   const place = [{ group, key }];
   const ownColumn = own.find((each) => each.id === key);
   const element = renderBoardColumn(
@@ -210,15 +207,15 @@ function renderFrame(
     element.classList.add('is-closed');
     refuseDrops(element, noDropReason(ownColumn?.rule ?? key, groupingOn('feed', group)));
   }
-  element.classList.toggle('is-loose', key === nofitId);
-  element.classList.toggle('is-not-fitting', key === nofitId);
+  element.classList.toggle('is-loose', key === nofitKey);
+  element.classList.toggle('is-not-fitting', key === nofitKey);
   element.classList.toggle('is-priority', group === 'starred' && key === 'yes');
   return element;
 }
 
 function emptyHint(feed: DrawnFeed, column: FeedColumn): HTMLElement[] {
   const { group } = feed.spec;
-  const [add] = feedAdds(feed, [{ group, key: column.id }]);
+  const [add] = feedAdds(feed, [{ group, key: column.key }]);
   if (column.items.length > 0 || !add || !(column.droppable || group === 'type')) return [];
   const orDrag = column.droppable ? ', or drag one here' : '';
   return [makeDiv('bcol-hint', `Add a ${add.label.toLowerCase()}${orDrag}.`)];
@@ -257,8 +254,8 @@ export function renderFeedStrip(feed: DrawnFeed, columns: readonly FeedColumn[])
   const { group, split = '', shape, groupOrder } = spec;
   const all = columns.flatMap(({ items }) => items);
   const total = all.length;
-  const sectionKeys = split ? groupFeedItems(store.data, all, split, groupOrder).map(({ id }) => id) : [];
-  const keys = columns.map(({ id }) => id).filter((id) => id !== nofitId);
+  const sectionKeys = split ? groupFeedItems(store.data, all, split, groupOrder).map(({ key }) => key) : [];
+  const keys = columns.map(({ key }) => key).filter((key) => key !== nofitKey);
   const reorder = (order: string[]) => {
     change((stored) =>
       own.length > 0
@@ -270,16 +267,16 @@ export function renderFeedStrip(feed: DrawnFeed, columns: readonly FeedColumn[])
   const drawColumn = ({ droppable, ...column }: FeedColumn) =>
     renderColumn(feed, { ...column, droppable: droppable && isDroppable }, sectionKeys, keys, (element) => {
       const head = element.querySelector<HTMLElement>('.bcol-head');
-      if (!head || keys.length < 2 || column.id === nofitId) return;
+      if (!head || keys.length < 2 || column.key === nofitKey) return;
       const scope = `feed:${blockId}:${group}:${split}`;
-      bindGroupOrderDrag(head, element, scope, column.id, keys, reorder, shape === 'list' ? 'y' : 'x');
+      bindGroupOrderDrag(head, element, scope, column.key, keys, reorder, shape === 'list' ? 'y' : 'x');
     });
   const elements = columns.map((column, at) =>
     nearPart(
-      column.id,
+      column.key,
       at < columnsInSight(),
       () => drawColumn(column),
-      () => placeOfColumn(feedColumnId(column.id), column.label || '—'),
+      () => placeOfColumn(feedColumnId(column.key), column.label || '—'),
     ),
   );
   const box = renderStripBox(elements, sectionKeys.length, total);

@@ -144,7 +144,10 @@ export function renderGoalColumns(
   const view = normalizeBoardView(store.mainBlockView('goal', goalId));
   const at = { plan: store.data, today: todayKey() };
   // Until the person chooses an order, tasks are sorted as wherever linked items are listed.
-  const tasks = view.sort === 'manual' ? items.tasks : sortBoardTasks(items.tasks, view, at);
+  const tasks =
+    view.sort === 'manual'
+      ? items.tasks
+      : sortBoardTasks(items.tasks, view.sort, view.dir, view.pinnedFirst !== false);
   return renderLinkedColumns(
     store,
     { ...items, tasks },

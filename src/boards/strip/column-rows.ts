@@ -41,14 +41,14 @@ export interface ColumnContent {
 
 /** Returns a function that adds a note below a task in a column with a rule: which other columns the task fits, too. */
 function otherColumnsNote(
-  { store, slotLanes, today }: Strip,
+  { slotLanes, today }: Strip,
   { lane }: StripColumn,
 ): (task: Task) => HTMLElement | undefined {
   const columns = ruleColumnsOf(slotLanes);
   const own = columns.find((each) => each.lane.id === lane?.id);
   if (!lane || !own || laneRuleOf(lane) === 'done' || columns.length < 2) return () => undefined;
   return (task) => {
-    const others = otherMatchingColumns(columns, task, own, { plan: store.data, today });
+    const others = otherMatchingColumns(columns, task, own, today);
     if (others.length === 0) return undefined;
     return makeDiv('bcol-fits', `Also fits ${others.map((other) => other.lane.name).join(', ')}`);
   };
@@ -77,7 +77,7 @@ function taskRows(strip: Strip, drawn: StripColumn, tasks: readonly Task[], key:
 function renderSection(strip: Strip, drawn: StripColumn, section: BoardColumn, key: string): HTMLElement {
   const { store, split } = strip;
   const { column, taker } = drawn;
-  const { label, items: tasks } = section;
+  const { label, tasks } = section;
   const element = buildElement(
     'section',
     { class: tasks.length ? 'bcol-split' : 'bcol-split is-empty', 'aria-label': label },
@@ -95,7 +95,7 @@ function renderSection(strip: Strip, drawn: StripColumn, section: BoardColumn, k
   if (!move) return element;
   bindDropTarget(element, {
     kind: 'task',
-    accepts: ({ id }) => taker?.takes(id) ?? column.items.some((task) => task.id === id),
+    accepts: ({ id }) => taker?.takes(id) ?? column.tasks.some((task) => task.id === id),
     drop: ({ id }) => {
       if (held.includes(id)) return;
       store.batch(moveHere, () => {
@@ -129,12 +129,12 @@ export function columnContent(strip: Strip, drawn: StripColumn, columnIds: reado
   const { store, view, split, sectionIds, today } = strip;
   const { column, band } = drawn;
   const key = `lane:${column.id}:${band?.key ?? ''}`;
-  const sections = split === 'none' ? undefined : splitColumn(store.data, column.items, split, view, today);
+  const sections = split === 'none' ? undefined : splitColumn(store.data, column.tasks, split, view, today);
   const habits = habitsIn(strip, drawn, columnIds);
   const notes = notesIn(strip, drawn);
   return {
-    isEmpty: column.items.length + habits.length + notes.length === 0,
-    taskIds: (sections?.flatMap(({ items }) => items) ?? column.items).map(({ id }) => id),
+    isEmpty: column.tasks.length + habits.length + notes.length === 0,
+    taskIds: (sections?.flatMap(({ tasks }) => tasks) ?? column.tasks).map(({ id }) => id),
     cardIds: [...habits, ...notes].map(({ id }) => id),
     draw: () => {
       const habitCards = habits.map((habit) => renderHabitCard(store, habit, today));
@@ -146,7 +146,7 @@ export function columnContent(strip: Strip, drawn: StripColumn, columnIds: reado
         }));
         return inBands(habitCards, placed, noteCards);
       }
-      return [...habitCards, ...taskRows(strip, drawn, column.items, key), ...noteCards];
+      return [...habitCards, ...taskRows(strip, drawn, column.tasks, key), ...noteCards];
     },
   };
 }

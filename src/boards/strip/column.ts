@@ -134,7 +134,7 @@ function renderFrame(strip: Strip, frame: ColumnFrame): HTMLElement {
 /** The values that the frame of a column depends on, apart from the plan. */
 function factsOf(strip: Strip, { column, band, isEmpty }: ColumnFrame): unknown[] {
   const { tasks: _tasks, notes: _notes, habits: _habits, store: _store, slotFilter: _slots, ...rest } = strip;
-  const { items: _held, ...about } = column;
+  const { tasks: _held, ...about } = column;
   const plain = Object.entries(rest).filter(([, value]) => typeof value !== 'function');
   return [Object.fromEntries(plain), about, band, isEmpty];
 }
@@ -169,7 +169,7 @@ export function renderStripColumn(
   placeChildren(zone, [...content.draw(), ...(hint ? [makeDiv('bcol-hint', hint)] : [])]);
 
   const count = standingDiv('bcol-count');
-  const open = column.items.filter(({ status }) => status === 'open').length;
+  const open = column.tasks.filter(({ status }) => status === 'open').length;
   if (count.textContent !== String(open)) {
     count.textContent = String(open);
     count.role = 'img';

@@ -6,7 +6,7 @@ import { splitColumn } from '#plan/boards/board-columns.ts';
 import { type BoardView, normalizeBoardView, splitOf } from '#plan/boards/board-view.ts';
 import { groupingOn } from '#plan/boards/column-groupings.ts';
 import type { HabitFacts } from '#plan/boards/column-rules.ts';
-import { noValueId } from '#plan/boards/item-groups.ts';
+import { noBoardValueId } from '#plan/boards/item-groups.ts';
 import { besideLaneOfHabit, laneOfHabit, taskLaneFinder } from '#plan/boards/lane-placement.ts';
 import {
   bandSlot,
@@ -127,13 +127,13 @@ function habitGroupValue({ store, view, today }: Strip, habit: Habit): string | 
       return isHabitDue(store.data, habit, today) ? 'today' : 'none';
     case 'pillar':
       // On a board, a habit also counts for the pillar of what it is filed under.
-      return pillarOfHabit(store.data, habit) ?? noValueId;
+      return pillarOfHabit(store.data, habit) ?? noBoardValueId;
     default:
       return groupingOn('board', view.group)?.valuesOf(habitItem(habit), { plan: store.data, today })[0];
   }
 }
 
-const catchAll = ['none', noValueId, 'any'];
+const catchAll = ['none', noBoardValueId, 'any'];
 
 /**
  * The column of a habit in a grouped strip: one of the board's own columns beside the groups, or the group of the
@@ -207,7 +207,7 @@ export function gatherStrip(request: StripRequest): Strip {
     showsHabits,
     habits: showsHabits ? habitsUnder(data, kind, boardId).filter((habit) => passes(habitItem(habit))) : [],
     takesPictures: config.holdsPictures === true,
-    laneOfTask: taskLaneFinder(lanes, { plan: data, today }),
+    laneOfTask: taskLaneFinder(lanes, today),
     laneOfHabit: (habit) => (isByColumn ? laneOfHabit : besideLaneOfHabit)(habit, factsOf(habit), lanes),
   };
 }

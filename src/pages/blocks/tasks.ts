@@ -1,8 +1,7 @@
-import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
-import { groupTasks } from '#plan/boards/item-groups.ts';
+import { groupLensTasks } from '#plan/boards/item-groups.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { taskBlockItems, taskBlockScopes } from '#plan/pages/task-block.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
@@ -26,9 +25,9 @@ function renderTasksBlock(context: BlockContext): HTMLElement {
   return makeDiv(
     'dash-list task-rows',
     isGrouped
-      ? groupTasks('tasks', shown, group, { plan: store.data, today: todayKey() }).map((each) => [
+      ? groupLensTasks(store.data, shown, group).map((each) => [
           buildElement('h3', { class: 'dash-list-head' }, each.label || '—'),
-          rows(each.items, each.label),
+          rows(each.tasks, each.label),
         ])
       : rows(shown),
     moreLine(tasks.length - shown.length),

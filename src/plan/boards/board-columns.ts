@@ -6,7 +6,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { sortBoardTasks } from './board-order.ts';
 import type { BoardView } from './board-view.ts';
-import type { PlanToday } from './column-groupings.ts';
+import { groupingOn } from './column-groupings.ts';
 import { firstMatchingColumn, ruleColumnsOf } from './column-rules.ts';
 import { groupOrderOf, groupTasks, type ItemGroup, orderGroups } from './item-groups.ts';
 import { keepsWhatIsPutIn, taskLaneFinder, unassignedLaneLabel } from './lane-placement.ts';
@@ -14,26 +14,40 @@ import { defaultLaneId, laneSlot, mainSlot, unassignedLaneId } from './lanes.ts'
 import { applySequence } from './saved-order.ts';
 
 /** A column of a board, or a section of a column, with its tasks in order. */
-export interface BoardColumn extends ItemGroup<Task> {
+export interface BoardColumn extends Omit<ItemGroup<Task>, 'items'> {
+  tasks: readonly Task[];
   /** Holds the tasks that are in no column. */
   unassigned?: true;
   /** One of the board's own columns, shown beside the groups. */
   lane?: true;
 }
 
+/** Columns sorted by heading. The one for items without a value comes last. */
+export function sortColumnsByLabel<Column extends { label: string; empty?: true }>(
+  columns: readonly Column[],
+): Column[] {
+  return orderGroups(columns, groupOrderOf('label'));
+}
+
+/** Columns in the order that a view asks for. */
+export function orderColumns(columns: readonly BoardColumn[], view: BoardView): BoardColumn[] {
+  const ordered = orderGroups(columns, groupOrderOf(view.columns), view.dir === 'desc');
+  if (view.group === 'column' || view.columns !== 'custom') return ordered;
+  return applySequence(ordered, view.seq, ({ id }) => id);
+}
+
 function ownColumns(
-  at: PlanToday,
   tasks: readonly Task[],
   view: BoardView,
   lanes: readonly Lane[],
+  day: DayKey,
   laneIds: readonly string[] | undefined,
 ): BoardColumn[] {
-  const byLane = groupBy(tasks, taskLaneFinder(lanes, at));
+  const byLane = groupBy(tasks, taskLaneFinder(lanes, day));
   const shown = laneIds ? lanes.filter((lane) => laneIds.includes(lane.id)) : lanes;
-  const columns: BoardColumn[] = orderGroups(
-    shown.map((lane) => ({ id: lane.id, label: lane.name, items: byLane.get(lane.id) ?? [] })),
-    groupOrderOf(view.columns),
-    view.dir === 'desc',
+  const columns = orderColumns(
+    shown.map((lane) => ({ id: lane.id, label: lane.name, tasks: byLane.get(lane.id) ?? [] })),
+    view,
   );
   const hasUnassigned =
     defaultLaneId(lanes) === unassignedLaneId && shown.some((lane) => laneSlot(lane) === mainSlot);
@@ -41,21 +55,39 @@ function ownColumns(
   const unassigned: BoardColumn = {
     id: unassignedLaneId,
     label: unassignedLaneLabel(lanes),
-    items: byLane.get(unassignedLaneId) ?? [],
+    tasks: byLane.get(unassignedLaneId) ?? [],
     unassigned: true,
   };
   return [unassigned, ...columns];
 }
 
 /** Finds the lane beside the groups that takes a task out of them, if there is one. */
-function besideLaneFinder(beside: readonly Lane[], at: PlanToday): (task: Task) => string | undefined {
+function besideLaneFinder(beside: readonly Lane[], day: DayKey): (task: Task) => string | undefined {
   const keeping = new Set(beside.filter(keepsWhatIsPutIn).map((lane) => lane.id));
   const pulling = ruleColumnsOf(beside);
   return (task) => {
     if (task.laneId && keeping.has(task.laneId)) return task.laneId;
-    return firstMatchingColumn(pulling, task, at)?.lane.id;
+    return firstMatchingColumn(pulling, task, day)?.lane.id;
   };
 }
+
+/** The columns of a grouping; by tag if there is no such grouping. A task with two values is in both columns. */
+function groupColumns(
+  plan: PlanDocument,
+  tasks: readonly Task[],
+  group: string,
+  today: DayKey,
+): BoardColumn[] {
+  const by = groupingOn('board', group) ? group : 'tag';
+  return groupTasks('board', tasks, by, { plan, today }).map(({ items, ...column }) => ({
+    ...column,
+    ...(by === 'tag' && !column.empty && { label: `#${column.label}` }),
+    tasks: items,
+  }));
+}
+
+const sortForView = (tasks: readonly Task[], { sort, dir, pinnedFirst }: BoardView) =>
+  sortBoardTasks(tasks, sort, dir, pinnedFirst !== false);
 
 /**
  * The columns of a board. `lanes` has all its lanes; `laneIds` limits which of its own columns are returned. When the
@@ -69,22 +101,17 @@ export function groupIntoColumns(
   day: DayKey = todayKey(),
   laneIds?: readonly string[],
 ): BoardColumn[] {
-  const at = { plan, today: day };
-  const sorted = sortBoardTasks(tasks, view, at);
-  if (view.group === 'column') return ownColumns(at, sorted, view, lanes, laneIds);
+  const sorted = sortForView(tasks, view);
+  if (view.group === 'column') return ownColumns(sorted, view, lanes, day, laneIds);
   const beside = lanes.filter((lane) => laneSlot(lane) === mainSlot && lane.beside && !lane.done);
-  const byLane = groupBy(sorted, besideLaneFinder(beside, at));
-  const groups = groupTasks('board', byLane.get(undefined) ?? [], view.group, at);
-  const order = groupOrderOf(view.columns);
+  const byLane = groupBy(sorted, besideLaneFinder(beside, day));
   return [
-    ...(order
-      ? orderGroups(groups, order, view.dir === 'desc')
-      : applySequence(groups, view.seq, ({ id }) => id)),
+    ...orderColumns(groupColumns(plan, byLane.get(undefined) ?? [], view.group, day), view),
     ...beside.map(
       (lane): BoardColumn => ({
         id: lane.id,
         label: lane.name,
-        items: byLane.get(lane.id) ?? [],
+        tasks: byLane.get(lane.id) ?? [],
         lane: true,
       }),
     ),
@@ -98,8 +125,7 @@ export function splitColumn(
   split: string,
   view: BoardView,
   day: DayKey = todayKey(),
-): ItemGroup<Task>[] {
-  const at = { plan, today: day };
-  const sections = groupTasks('board', sortBoardTasks(tasks, view, at), split, at);
-  return split === 'starred' ? sections.filter((section) => section.items.length > 0) : sections;
+): BoardColumn[] {
+  const sections = groupColumns(plan, sortForView(tasks, view), split, day);
+  return split === 'starred' ? sections.filter((section) => section.tasks.length > 0) : sections;
 }

@@ -1,4 +1,6 @@
+import { todayKey } from '#foundation/dates.ts';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
+import { noPlan } from '#plan/document/empty-plan.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { taskItem } from '#plan/feeds/feed-item.ts';
 import type { BoardView } from './board-view.ts';
@@ -44,20 +46,21 @@ export function ownOrderAfterDrop(
 }
 
 /**
- * Tasks as a board shows them: open ones first, led by those with a Priority Pin unless that is switched off, then the
- * others, the last one done on top.
+ * Tasks as a board shows them: open ones first, led by those with a Priority Pin unless `pinsFirst` is off, then the others,
+ * the last one done on top.
  */
 export function sortBoardTasks(
   tasks: readonly Task[],
-  { sort, dir, pinnedFirst }: Pick<BoardView, 'sort' | 'dir' | 'pinnedFirst'>,
-  at: PlanToday,
+  sort: string,
+  dir: 'asc' | 'desc' = 'asc',
+  pinsFirst = true,
 ): Task[] {
-  const { keyOf, compare } = itemSorting('board', sort, dir === 'desc', at);
+  const { keyOf, compare } = itemSorting('board', sort, dir === 'desc', { plan: noPlan, today: todayKey() });
   const open = sortedBy(
     tasks.filter(isOpen),
     (task) => ({ task, key: keyOf(taskItem(task)) }),
     (a, b) =>
-      (pinnedFirst !== false && pinPlace(a.task) - pinPlace(b.task)) ||
+      (pinsFirst && pinPlace(a.task) - pinPlace(b.task)) ||
       compare(a.key, b.key) ||
       compareKeys(a.task.order ?? 0, b.task.order ?? 0) ||
       compareKeys(a.task.id, b.task.id),

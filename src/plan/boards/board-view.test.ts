@@ -12,11 +12,10 @@ const plan = makePlan({
   pillars: [makePillar('Work'), makePillar('Health')],
   lists: [makeList('Inbox'), makeList('Errands')],
 });
-const at = { plan, today: day };
 const lane = (id: string, fields: Partial<Lane> = {}): Lane => ({ id, name: id, order: 0, ...fields });
 const titles = (tasks: readonly { title: string }[]) => tasks.map((task) => task.title).join(' ');
 const said = (columns: BoardColumn[]) =>
-  columns.map(({ label, items }) => `${label}: ${titles(items)}`.trim());
+  columns.map(({ label, tasks }) => `${label}: ${titles(tasks)}`.trim());
 
 const tasks = [
   makeTask('late', { order: 3, scheduledFor: '2026-03-01', estimateMin: 60, pillarId: 'p-work' }),
@@ -73,6 +72,7 @@ describe('a stored view', () => {
 test.each([
   ['manual', 'asc', true, 'pinned far week late free redone done'],
   ['manual', 'desc', true, 'pinned far week late free redone done'],
+  ['unheard of', 'desc', true, 'pinned far week late free redone done'],
   ['manual', 'asc', false, 'far week late free pinned redone done'],
   ['title', 'desc', false, 'week pinned late free far redone done'],
   ['due', 'asc', false, 'late pinned week far free redone done'],
@@ -81,9 +81,7 @@ test.each([
   ['impact', 'asc', false, 'week far late free pinned redone done'],
   ['tag', 'asc', false, 'free far week late pinned redone done'],
 ] as const)('tasks by %s, %s, pins first %s', (sort, dir, pinsFirst, expected) => {
-  expect(titles(sortBoardTasks(tasks, { sort, dir, ...(!pinsFirst && { pinnedFirst: false }) }, at))).toBe(
-    expected,
-  );
+  expect(titles(sortBoardTasks(tasks, sort, dir, pinsFirst))).toBe(expected);
 });
 
 test.each([
@@ -96,8 +94,8 @@ test.each([
     makeTask('a', { order: 2, impact: 'high' }),
     makeTask('c', { order: 3, impact: 'high' }),
   ];
-  const shown = sortBoardTasks(own, { sort, dir: 'asc' }, at).filter(({ title }) => title !== 'c');
-  const order = ownOrderAfterDrop([...own.slice(2), ...shown], 't-c', { sort }, at);
+  const shown = sortBoardTasks(own, sort).filter(({ title }) => title !== 'c');
+  const order = ownOrderAfterDrop([...own.slice(2), ...shown], 't-c', { sort }, { plan, today: day });
   expect(order?.map((id) => id.slice(2)).join(' '), why).toBe(expected);
 });
 
@@ -120,9 +118,13 @@ test.each([
   ],
   [{ group: 'impact', columns: 'count' }, ['Low: pinned far late free redone done', 'High: week', 'Medium:']],
   [{ group: 'pillar' }, ['Health: free', 'Work: late free', 'No pillar: pinned far week redone done']],
-  // What older plans call the column for tasks without a pillar.
   [
     { group: 'pillar', groupSeqs: { pillar: ['~none', 'p-work'] } },
+    ['No pillar: pinned far week redone done', 'Work: late free', 'Health: free'],
+  ],
+  // The column for tasks without a pillar had another id for a time.
+  [
+    { group: 'pillar', groupSeqs: { pillar: ['~', 'p-work'] } },
     ['No pillar: pinned far week redone done', 'Work: late free', 'Health: free'],
   ],
   [
@@ -135,8 +137,14 @@ test.each([
 
 test.each(Object.keys(groupings))('grouped by %s, every task is in a column', (group) => {
   const view = { ...normalizeBoardView({}), group };
-  const shown = groupIntoColumns(plan, tasks, view, [], day).flatMap((column) => column.items);
+  const shown = groupIntoColumns(plan, tasks, view, [], day).flatMap((column) => column.tasks);
   expect(new Set(shown)).toEqual(new Set(tasks));
+});
+
+test('a board that is grouped by something unheard of has a column for each tag', () => {
+  const tagged = [makeTask('a', { tags: ['home'] }), makeTask('b')];
+  const view = { ...normalizeBoardView({}), group: 'unheard of' };
+  expect(said(groupIntoColumns(plan, tagged, view, [], day))).toEqual(['#home: a', 'Untagged: b']);
 });
 
 test('a board’s own columns come after the one of tasks in no column', () => {

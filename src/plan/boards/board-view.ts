@@ -1,6 +1,5 @@
 import { type Grouping, groupings } from './column-groupings.ts';
-import { noValueId } from './item-groups.ts';
-import { storedNoValueId } from './stored-names.ts';
+import { noBoardValueId, noValueId } from './item-groups.ts';
 
 /** One choice with the hint that explains it. */
 export interface ViewOption {
@@ -86,14 +85,20 @@ function optionId(options: readonly { id: string }[], value: unknown, fallback: 
 export function savedSequence(saved: unknown, group: string): string[] {
   const ids: unknown = saved && typeof saved === 'object' ? Reflect.get(saved, group) : undefined;
   const texts = Array.isArray(ids) ? ids.filter((id) => typeof id === 'string') : [];
-  return texts.map((id) => (id === storedNoValueId ? noValueId : id));
+  // For a time, boards had the id that other pages have.
+  return texts.map((id) => (id === noValueId ? noBoardValueId : id));
+}
+
+/** The person's order of the columns of a grouping, when there is one. */
+export function groupSequence(raw: RawBoardView, group: string): Pick<BoardView, 'seq'> {
+  const seq = savedSequence(raw?.groupSeqs, group);
+  return seq.length > 0 ? { seq } : {};
 }
 
 /** A board's view as it was stored, checked and with its defaults. */
 export function normalizeBoardView(raw: RawBoardView): BoardView {
   const group = optionId(boardGroupOptions, raw?.group, 'column');
   const split = raw?.split;
-  const seq = savedSequence(raw?.groupSeqs, group);
   return {
     group,
     columns: optionId(columnOrderOptions, raw?.columns, 'custom'),
@@ -101,7 +106,7 @@ export function normalizeBoardView(raw: RawBoardView): BoardView {
     dir: raw?.dir === 'desc' ? 'desc' : 'asc',
     ...(raw?.pinnedFirst === false ? { pinnedFirst: false as const } : {}),
     ...(typeof split === 'string' && split && split !== 'none' ? { split } : {}),
-    ...(seq.length > 0 && { seq }),
+    ...groupSequence(raw, group),
   };
 }
 

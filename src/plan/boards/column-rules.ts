@@ -3,8 +3,6 @@ import { addDays, todayKey } from '#foundation/dates.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { RuleGroup } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { laneFilterTakes } from '#plan/rules/rules.ts';
-import type { PlanToday } from './column-groupings.ts';
 import { laneSlot, mainSlot } from './lanes.ts';
 
 /** The change that a drop into a rule column makes to a task. */
@@ -158,39 +156,52 @@ export function ruleColumnsOf(lanes: readonly Lane[]): (RuleColumn & { lane: Lan
   });
 }
 
+// Testing a filter needs the whole plan, which these functions don't have. So the owner of the plan sets the test.
+let filterLaneTest: ((filter: RuleGroup, task: Task) => boolean) | undefined;
+
+/** Sets the test by which filter columns collect tasks. Without it they stay empty. */
+export function setFilterLaneTest(test: (filter: RuleGroup, task: Task) => boolean): void {
+  filterLaneTest = test;
+}
+
+/** Whether a task fits a rule other than "filter". */
+export function taskFitsColumnRule(rule: string, task: Task, day: DayKey = todayKey()): boolean {
+  return ruleById.get(rule)?.fits(task, day) ?? false;
+}
+
 /** Whether a habit fits a column rule. */
 export function habitFitsColumnRule(rule: string, facts: HabitFacts): boolean {
   return ruleById.get(rule)?.habitFits(facts) ?? false;
 }
 
-/** Makes a function that tells whether a column takes a task. */
-function columnTest(task: Task, { plan, today }: PlanToday): (column: RuleColumn) => boolean {
-  return ({ rule, filter }) => {
-    if (rule === filterRule) return filter !== undefined && laneFilterTakes(plan, filter, task);
-    return ruleById.get(rule)?.fits(task, today) ?? false;
-  };
+/** Whether a rule column takes a task. */
+export function columnMatches(column: RuleColumn, task: Task, day: DayKey = todayKey()): boolean {
+  if (column.rule !== filterRule) return taskFitsColumnRule(column.rule, task, day);
+  return !!column.filter && !!filterLaneTest?.(column.filter, task);
 }
 
 /** The column a task goes to: a done task to the done column when there is one, any other to the first it fits. */
 export function firstMatchingColumn<Column extends RuleColumn>(
   columns: readonly Column[],
   task: Task,
-  at: PlanToday,
-): Column | undefined {
+  day: DayKey = todayKey(),
+): Column | null {
   const doneColumn = task.status === 'done' && columns.find((column) => column.rule === 'done');
-  return doneColumn || columns.find(columnTest(task, at));
+  if (doneColumn) return doneColumn;
+  return columns.find((column) => column.rule !== 'done' && columnMatches(column, task, day)) ?? null;
 }
 
 /** The other columns that a task would fit as well. */
 export function otherMatchingColumns<Column extends RuleColumn>(
   columns: readonly Column[],
   task: Task,
-  except: Column | undefined,
-  at: PlanToday,
+  except: Column | null | undefined,
+  day: DayKey = todayKey(),
 ): Column[] {
   if (task.status === 'done') return [];
-  const takes = columnTest(task, at);
-  return columns.filter((column) => column !== except && takes(column));
+  return columns.filter(
+    (column) => column !== except && column.rule !== 'done' && columnMatches(column, task, day),
+  );
 }
 
 /** What a drop into a column with this rule changes in a task, or null when the column refuses it. */

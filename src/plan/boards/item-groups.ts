@@ -1,3 +1,5 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { todayKey } from '#foundation/dates.ts';
 import { groupByEach } from '#foundation/grouping.ts';
 import { compareKeys, compareNames, sortedBy } from '#foundation/ordering.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -23,13 +25,17 @@ export interface HeldItems<Item> {
   keys(): Iterable<string>;
 }
 
-/** The group of items without a value. */
+/** The group of items without a value. Saved orders of columns know it by this id. */
 export const noValueId = '~';
+/** The same on boards. */
+export const noBoardValueId = '~none';
 /** The group of items whose value was deleted, where these have one group together. */
-export const goneId = '~gone';
+export const goneKey = '~gone';
 
 /** What the pages do differently with the same grouping. */
 interface Manner {
+  /** The group of items without a value. */
+  noValue: string;
   /** Whether groups that are known beforehand are shown without items, too. */
   showsAll: (by: Grouping) => boolean;
   /** The order of the groups. Those that are not in it follow by their headings. */
@@ -43,18 +49,20 @@ interface Manner {
 }
 
 const manners: Readonly<Record<GroupingPage, Manner>> = {
-  board: { showsAll: () => true, orderOf: ({ columns }) => columns },
+  board: { noValue: noBoardValueId, showsAll: () => true, orderOf: ({ columns }) => columns },
   feed: {
+    noValue: noValueId,
     showsAll: ({ feed }) => feed?.showsAll === true,
     orderOf: ({ feed, columns }) => feed?.inOrder ?? columns,
   },
   tasks: {
+    noValue: noValueId,
     showsAll: () => false,
     orderOf: ({ keepsOrder, columns }) => (keepsOrder ? columns : undefined),
     othersById: true,
     leavesOutGone: true,
   },
-  grid: { showsAll: () => false, orderOf: () => undefined, gone: 'Gone' },
+  grid: { noValue: noValueId, showsAll: () => false, orderOf: () => undefined, gone: 'Gone' },
 };
 
 /** Makes a function that tells which groups an item is in. One with two values is in both. */
@@ -67,12 +75,13 @@ export function groupFinder(
   const isGone = (id: string) => nameOf(id) === undefined;
   const closed = page === 'board' && by.board?.closed;
   const gathersGone = page === 'feed' && by.feed?.gathersGone;
+  const { noValue, leavesOutGone } = manners[page];
   return (item) => {
     if (closed && item.kind === 'task' && item.task.status !== 'open') return [closed];
     let values = by.valuesOf(item, at);
-    if (manners[page].leavesOutGone) values = values.filter((id) => !isGone(id));
-    if (gathersGone) values = uniqueIds(values.map((id) => (isGone(id) ? goneId : id)));
-    return values.length > 0 ? values : [noValueId];
+    if (leavesOutGone) values = values.filter((id) => !isGone(id));
+    if (gathersGone) values = uniqueIds(values.map((id) => (isGone(id) ? goneKey : id)));
+    return values.length > 0 ? values : [noValue];
   };
 }
 
@@ -83,11 +92,11 @@ export function groupsOf<Item>(
   held: HeldItems<Item>,
   plan: PlanDocument,
 ): ItemGroup<Item>[] {
-  const { showsAll, orderOf, othersById } = manners[page];
+  const { noValue, showsAll, orderOf, othersById } = manners[page];
   const nameOf = columnNamer(by, plan);
   const gone = (page === 'board' && by.board?.gone) || manners[page].gone || by.gone;
   const known = showsAll(by) ? (by.columns?.(plan) ?? []) : [];
-  const empty = [noValueId, goneId];
+  const empty = [noValue, goneKey];
   if (page === 'board') empty.unshift(...known.flatMap((heading) => (heading.empty ? heading.id : [])));
   const valued = (orderOf(by)?.(plan) ?? []).flatMap(({ id }) => (empty.includes(id) ? [] : id));
   // Groups that are not in the order stand where the null is.
@@ -96,7 +105,7 @@ export function groupsOf<Item>(
   return [...new Set([...known.map(({ id }) => id), ...held.keys()])]
     .map((id) => ({
       id,
-      label: (id === noValueId ? by.none : (nameOf(id) ?? gone)) ?? '',
+      label: (id === noValue ? by.none : (nameOf(id) ?? gone)) ?? '',
       items: held.get(id) ?? [],
       ...(empty.includes(id) && { empty: true as const }),
     }))
@@ -126,38 +135,72 @@ export function groupTasks(
   );
 }
 
+/** Tasks under one heading of a block. */
+interface LensGroup {
+  key: string;
+  label: string;
+  tasks: readonly Task[];
+}
+
+/** The tasks of a block under headings. A task with two tags or pillars is under both. */
+export function groupLensTasks(
+  plan: PlanDocument,
+  tasks: readonly Task[],
+  grouping = 'none',
+  today: DayKey = todayKey(),
+): LensGroup[] {
+  if (grouping === 'none') return [{ key: 'all', label: '', tasks }];
+  return groupTasks('tasks', tasks, grouping, { plan, today }).map(({ id, label, items }) => ({
+    key: id,
+    label,
+    tasks: items,
+  }));
+}
+
+/** What is looked at when groups are sorted, whatever a page calls the things in them. */
+interface Heading {
+  label: string;
+  empty?: true;
+  items?: readonly unknown[];
+  tasks?: readonly unknown[];
+}
+
+const sizeOf = ({ items, tasks }: Heading): number => (items ?? tasks ?? []).length;
+
 /** What groups can be sorted by in place of their usual order. */
-export interface GroupOrder<Item> {
-  keyOf: (group: ItemGroup<Item>) => string | number;
+export interface GroupOrder<Group> {
+  keyOf: (group: Group) => string | number;
   /** How the keys are compared, if not by character code and size. */
   compare?: (a: string, b: string) => number;
 }
 
 const groupOrders = {
   name: { keyOf: ({ label }) => label, compare: compareNames },
-  fullest: { keyOf: ({ items }) => -items.length },
-  emptiest: { keyOf: ({ items }) => items.length },
-} satisfies Record<string, GroupOrder<unknown>>;
+  fullest: { keyOf: (group) => -sizeOf(group) },
+  emptiest: { keyOf: sizeOf },
+} satisfies Record<string, GroupOrder<Heading>>;
 
 /** The order that stored plans have under a name. Undefined for the usual order and the person's own. */
-export function groupOrderOf(stored: string): GroupOrder<unknown> | undefined {
+export function groupOrderOf(stored: string): GroupOrder<Heading> | undefined {
   const name = storedGroupOrders.get(stored);
   return name && groupOrders[name];
 }
 
-/** Sorts groups. Those without a value stay last. */
-export function orderGroups<Item, Group extends ItemGroup<Item>>(
+/** Sorts groups, or leaves them in their order. Those without a value are last in any case. */
+export function orderGroups<Group extends Heading>(
   groups: readonly Group[],
-  order: GroupOrder<Item> | undefined,
+  order: GroupOrder<Group> | undefined,
   descending = false,
 ): Group[] {
-  if (!order) return [...groups];
-  const { keyOf, compare } = order;
+  const valued = groups.filter(({ empty }) => !empty);
+  const { keyOf, compare }: GroupOrder<Group> = order ?? { keyOf: () => 0 };
   const sign = descending ? -1 : 1;
-  const sorted = sortedBy(
-    groups.filter(({ empty }) => !empty),
-    keyOf,
-    (a, b) => sign * (compare ? compare(String(a), String(b)) : compareKeys(a, b)),
-  );
-  return [...sorted, ...groups.filter(({ empty }) => empty)];
+  return [
+    ...sortedBy(
+      valued,
+      keyOf,
+      (a, b) => sign * (compare ? compare(String(a), String(b)) : compareKeys(a, b)),
+    ),
+    ...groups.filter(({ empty }) => empty),
+  ];
 }

@@ -1,5 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
+import { todayKey } from '#foundation/dates.ts';
 import { compareKeys, compareNames, sortedBy } from '#foundation/ordering.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import {
   dayOfItem,
@@ -106,7 +108,7 @@ export function itemSorting(
   /** Whether only the person's own order decides which of two items comes first. */
   isFree: (a: SortKey, b: SortKey) => boolean;
 } {
-  const name = storedSortings[page].get(stored) ?? stored;
+  const name = storedSortings[page].get(stored) ?? (page === 'board' ? 'none' : stored);
   const id = name.replace(/^-/, '');
   const { by, compare, ownOrderNext, lastStays }: Sorting = Object.hasOwn(sortings, id)
     ? sortings[id as keyof typeof sortings]
@@ -127,14 +129,14 @@ export function itemSorting(
   };
 }
 
-/** Tasks in one of a page's orders. Equal ones stay in the order in which they are given. */
-export function sortTasks(
-  page: GroupingPage,
+/** The tasks of a block in one of its orders. Equal ones stay in the order in which they are given. */
+export function sortLensTasks(
+  plan: PlanDocument,
   tasks: readonly Task[],
-  sort: string,
-  descending: boolean,
-  at: PlanToday,
+  sort = 'manual',
+  descending = false,
+  today: DayKey = todayKey(),
 ): Task[] {
-  const { keyOf, compare } = itemSorting(page, sort, descending, at);
+  const { keyOf, compare } = itemSorting('tasks', sort, descending, { plan, today });
   return sortedBy(tasks, (task) => keyOf(taskItem(task)), compare);
 }

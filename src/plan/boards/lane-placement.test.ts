@@ -1,6 +1,7 @@
-import { expect, test } from 'vitest';
-import { makePlan, makeTask } from '#kit/plans.ts';
+import { afterEach, expect, test } from 'vitest';
+import { makeTask } from '#kit/plans.ts';
 import type { Lane } from '#plan/document/board-types.ts';
+import type { RuleGroup } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import {
   columnDropPatch,
@@ -9,11 +10,12 @@ import {
   habitFitsColumnRule,
   otherMatchingColumns,
   ruleColumnsOf,
+  setFilterLaneTest,
+  taskFitsColumnRule,
 } from './column-rules.ts';
-import { laneOfHabit, taskLaneFinder, unassignedLaneLabel } from './lane-placement.ts';
+import { laneOfHabit, laneOfTask, unassignedLaneLabel } from './lane-placement.ts';
 
 const day = '2026-03-10';
-const at = { plan: makePlan(), today: day };
 const past = { scheduledFor: '2026-03-09' };
 const today = { scheduledFor: day };
 const ahead = { scheduledFor: '2026-03-15' };
@@ -27,6 +29,8 @@ function board(...columns: string[]): Lane[] {
     return rule ? { ...lane, rule } : lane;
   });
 }
+
+afterEach(() => setFilterLaneTest(() => false));
 
 test.each<[string, Lane[], Partial<Task>, string]>([
   ['stays in a plain lane', board('a', 'b'), { laneId: 'b' }, 'b'],
@@ -53,7 +57,7 @@ test.each<[string, Lane[], Partial<Task>, string]>([
   ['reopened without a former lane has none', board('a', 'b', 'x:done'), { laneId: 'x' }, '~unassigned'],
   ['stays put when only done tasks are pulled', board('a', 'b', 'x:done'), { laneId: 'b', ...past }, 'b'],
 ])('a task %s', (_what, lanes, fields, lane) => {
-  expect(taskLaneFinder(lanes, at)(makeTask('t', fields))).toBe(lane);
+  expect(laneOfTask(makeTask('t', fields), lanes, day)).toBe(lane);
 });
 
 test('the column of tasks in no column says why it is there', () => {
@@ -61,17 +65,14 @@ test('the column of tasks in no column says why it is there', () => {
   expect(unassignedLaneLabel(board('a', 'o:overdue'))).toBe("Doesn't fit");
 });
 
-test('a filter column takes what its filter lets through, and nothing without a filter', () => {
-  const filter = {
-    id: 'root',
-    match: 'all' as const,
-    rules: [{ id: 'c1', field: 'pinned', op: 'yes', value: null }],
-  };
+test('a filter column takes what the registered test lets through, and nothing without a filter', () => {
+  const filter: RuleGroup = { id: 'root', match: 'all', rules: [] };
   const [plain, empty, filtered] = board('a', 'e:filter', 'f:filter') as [Lane, Lane, Lane];
   const lanes = [plain, empty, { ...filtered, filter }];
-  const laneOf = taskLaneFinder(lanes, at);
-  expect(laneOf(makeTask('pinned', { starred: true }))).toBe('f');
-  expect(laneOf(makeTask('other'))).toBe('a');
+  expect(laneOfTask(makeTask('yes'), lanes, day)).toBe('a');
+  setFilterLaneTest((asked, task) => asked === filter && task.title === 'yes');
+  expect(laneOfTask(makeTask('yes'), lanes, day)).toBe('f');
+  expect(laneOfTask(makeTask('no'), lanes, day)).toBe('a');
 });
 
 test('a dropped task fits its new column unless the column refuses it', () => {
@@ -89,7 +90,7 @@ test('a dropped task fits its new column unless the column refuses it', () => {
       if (!patch || id === 'default') continue;
       const { done, ...fields } = patch;
       const moved = { ...task, ...fields, ...(done ? { status: 'done' as const } : {}) };
-      expect(firstMatchingColumn([{ rule: id }], moved, at), id).toBeDefined();
+      expect(taskFitsColumnRule(id, moved, day), id).toBe(true);
     }
   }
   expect(columnDropPatch('later', ahead, day)).toEqual({});
@@ -100,10 +101,10 @@ test('a dropped task fits its new column unless the column refuses it', () => {
 test('the columns that a task fits besides its own', () => {
   const columns = ruleColumnsOf(board('s:scheduled', 't:today', 'p:pinned', 'x:done'));
   const task = makeTask('t', { ...today, starred: true });
-  const first = firstMatchingColumn(columns, task, at);
+  const first = firstMatchingColumn(columns, task, day);
   expect(first?.lane.id).toBe('s');
-  expect(otherMatchingColumns(columns, task, first, at).map((column) => column.lane.id)).toEqual(['t', 'p']);
-  expect(otherMatchingColumns(columns, { ...task, status: 'done' }, first, at)).toEqual([]);
+  expect(otherMatchingColumns(columns, task, first, day).map((column) => column.lane.id)).toEqual(['t', 'p']);
+  expect(otherMatchingColumns(columns, { ...task, status: 'done' }, first, day)).toEqual([]);
 });
 
 test('habits find a column by when they are due', () => {

@@ -1,7 +1,8 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { todayKey } from '#foundation/dates.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import type { PlanToday } from './column-groupings.ts';
 import {
   firstMatchingColumn,
   type HabitFacts,
@@ -34,7 +35,7 @@ function leftoverLaneId(lanes: readonly Lane[]): string {
  * Makes a function that finds the lane in which a task is shown, given all lanes of the board. Make it once when there
  * are many tasks to place.
  */
-export function taskLaneFinder(lanes: readonly Lane[], at: PlanToday): (task: Task) => string {
+export function taskLaneFinder(lanes: readonly Lane[], day: DayKey = todayKey()): (task: Task) => string {
   const columns = ruleColumnsOf(lanes);
   const pulling = columns.filter((column) => column.rule !== 'done');
   const doneColumn = columns.find((column) => column.rule === 'done');
@@ -54,8 +55,13 @@ export function taskLaneFinder(lanes: readonly Lane[], at: PlanToday): (task: Ta
     const own = ownLane(task);
     if (pulling.length === 0) return own?.id ?? noLaneId;
     if (own && keepsWhatIsPutIn(own)) return own.id;
-    return firstMatchingColumn(pulling, task, at)?.lane.id ?? leftoverId;
+    return firstMatchingColumn(pulling, task, day)?.lane.id ?? leftoverId;
   };
+}
+
+/** The lane of a board in which a task shows, given all lanes of the board. */
+export function laneOfTask(task: Task, lanes: readonly Lane[], day: DayKey = todayKey()): string {
+  return taskLaneFinder(lanes, day)(task);
 }
 
 /** The lane of a board in which a habit shows, given all lanes of the board. */

@@ -60,6 +60,9 @@ export function withAllCollections(plan: IncomingPlan): PlanDocument {
   return Object.assign(plan, { ...empty, ...plan });
 }
 
+/** For tasks that belong to the plan of somebody else, of which nothing more is known. */
+export const noPlan = withAllCollections(emptyPlan());
+
 function isUntouchedPage(note: Note): boolean {
   return standingPages.some(
     (page) => page.id === note.id && page.title === note.title && page.body === note.body,

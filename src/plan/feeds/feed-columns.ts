@@ -7,7 +7,6 @@ import {
   groupOrderOf,
   groupsOf,
   type HeldItems,
-  type ItemGroup,
   orderGroups,
 } from '#plan/boards/item-groups.ts';
 import { timeKeyOf } from '#plan/boards/item-sorting.ts';
@@ -17,15 +16,20 @@ import { type FeedItem, isPinnedItem } from './feed-item.ts';
 import { defaultFeedColumns, type FeedGroupOrder, type FeedOwnColumn } from './feed-spec.ts';
 
 /** A column of a Feed Box. */
-export interface FeedColumn extends ItemGroup<FeedItem> {
+export interface FeedColumn {
+  key: string;
+  label: string;
+  items: readonly FeedItem[];
+  /** Holds the items without a value, and comes last. */
+  empty?: true;
   /** Whether an item can be dropped on it, which files the item there. */
   droppable: boolean;
 }
 
 /** The only column of a box that is not grouped. */
-const wholeId = 'all';
+const wholeKey = 'all';
 /** The column of tasks that fit none of the box's own columns. */
-export const nofitId = '~nofit';
+export const nofitKey = '~nofit';
 
 /** Makes a function that tells which columns an item is in. An item with two values is in both. */
 export function feedColumnFinder(
@@ -39,37 +43,37 @@ export function feedColumnFinder(
     const fallback = columns.find((column) => column.rule === 'default');
     return (item) =>
       item.kind === 'task'
-        ? [(firstMatchingColumn(columns, item.task, { plan, today }) ?? fallback)?.id ?? nofitId]
+        ? [(firstMatchingColumn(columns, item.task, today) ?? fallback)?.id ?? nofitKey]
         : [];
   }
   const by = groupingOn('feed', group);
-  return by ? groupFinder('feed', by, { plan, today }) : () => [wholeId];
+  return by ? groupFinder('feed', by, { plan, today }) : () => [wholeKey];
 }
 
 function ownColumns(
   held: HeldItems<FeedItem>,
-  order: GroupOrder<FeedItem> | undefined,
+  order: GroupOrder<FeedColumn> | undefined,
   own: readonly FeedOwnColumn[],
 ): FeedColumn[] {
   const today = todayKey();
   const columns = own.map(({ id, name, rule }) => ({
-    id,
+    key: id,
     label: name,
     items: held.get(id) ?? [],
     droppable: rule !== 'default' && columnDropPatch(rule, { scheduledFor: null }, today) !== null,
   }));
-  const unfit = held.get(nofitId);
+  const unfit = held.get(nofitKey);
   return [
     ...orderGroups(columns, order),
-    ...(unfit ? [{ id: nofitId, label: "Doesn't fit", items: unfit, droppable: false }] : []),
+    ...(unfit ? [{ key: nofitKey, label: "Doesn't fit", items: unfit, droppable: false }] : []),
   ];
 }
 
 /** The orders that only Feed Boxes have, for columns that aren't known beforehand. */
 function orderOfFound(
-  order: FeedGroupOrder | undefined,
+  order: FeedGroupOrder | 'yours' | undefined,
   { today }: PlanToday,
-): GroupOrder<FeedItem> | undefined {
+): GroupOrder<FeedColumn> | undefined {
   if (order === 'stars') return { keyOf: ({ items }) => -items.filter(isPinnedItem).length };
   if (order !== 'time') return undefined;
   return {
@@ -82,29 +86,31 @@ export function feedColumns(
   plan: PlanDocument,
   held: HeldItems<FeedItem>,
   group: string,
-  groupOrder?: FeedGroupOrder,
+  groupOrder?: FeedGroupOrder | 'yours',
   own: readonly FeedOwnColumn[] = [],
 ): FeedColumn[] {
   const order = groupOrder && groupOrderOf(groupOrder);
   if (group === 'columns') return ownColumns(held, order, own.length > 0 ? own : defaultFeedColumns);
   const by = groupingOn('feed', group);
-  if (!by) return [{ id: wholeId, label: '', items: held.get(wholeId) ?? [], droppable: false }];
+  if (!by) return [{ key: wholeKey, label: '', items: held.get(wholeKey) ?? [], droppable: false }];
   const at = { plan, today: todayKey() };
-  const columns = groupsOf('feed', by, held, plan).map((column) => ({
+  const columns = groupsOf('feed', by, held, plan).map(({ id: key, ...column }) => ({
+    key,
     ...column,
-    droppable:
-      !by.feed?.isFixed && isValueKey(column.id) && (!by.drop || by.drop(column.id, at) !== undefined),
+    droppable: !by.feed?.isFixed && isValueKey(key) && (!by.drop || by.drop(key, at) !== undefined),
   }));
   if (!by.columns) return orderGroups(columns, order ?? orderOfFound(groupOrder, at));
   return by.feed?.showsAll ? orderGroups(columns, order) : columns;
 }
 
-/** Groups items into the columns of a grouping. */
+/** Groups items into the columns of a grouping, or into the box's own. */
 export function groupFeedItems(
   plan: PlanDocument,
   items: readonly FeedItem[],
   group: string,
-  groupOrder?: FeedGroupOrder,
+  groupOrder?: FeedGroupOrder | 'yours',
+  own?: readonly FeedOwnColumn[],
 ): FeedColumn[] {
-  return feedColumns(plan, new RecordGroups(items, feedColumnFinder(plan, group)), group, groupOrder);
+  const held = new RecordGroups(items, feedColumnFinder(plan, group, own));
+  return feedColumns(plan, held, group, groupOrder, own);
 }

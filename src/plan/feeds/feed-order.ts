@@ -1,4 +1,3 @@
-import { recordById } from '#foundation/records.ts';
 import { groupings } from '#plan/boards/column-groupings.ts';
 import { applySequence } from '#plan/boards/saved-order.ts';
 import type { FeedColumn } from './feed-columns.ts';
@@ -22,8 +21,13 @@ export function shownFeedColumns(
   const { group, groupOrder, seqs } = spec;
   const standing = standingColumns(spec).map(
     ({ id, label }) =>
-      recordById(columns, id) ?? { id, label, items: [], droppable: group === 'visionStage' },
+      columns.find(({ key }) => key === id) ?? {
+        key: id,
+        label,
+        items: [],
+        droppable: group === 'visionStage',
+      },
   );
   const shown = [...standing, ...columns.filter((column) => !standing.includes(column))];
-  return groupOrder || group === 'columns' ? shown : applySequence(shown, seqs?.[group], ({ id }) => id);
+  return groupOrder || group === 'columns' ? shown : applySequence(shown, seqs?.[group], ({ key }) => key);
 }

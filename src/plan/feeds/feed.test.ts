@@ -264,7 +264,7 @@ test('columns for items without a fitting value come last and take no drops', ()
           { id: 't', name: 't', rule: 'today' },
         ],
       }),
-    ).columns.map(({ id, droppable }) => [id, droppable]);
+    ).columns.map(({ key, droppable }) => [key, droppable]);
   expect(columnsBy('pillar')).toEqual([
     ['p-work', true],
     ['~', false],

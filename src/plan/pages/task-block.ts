@@ -1,7 +1,7 @@
-import { todayKey, weekStart } from '#foundation/dates.ts';
+import { weekStart } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { searchForm } from '#foundation/text-match.ts';
-import { sortTasks } from '#plan/boards/item-sorting.ts';
+import { sortLensTasks } from '#plan/boards/item-sorting.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
@@ -25,7 +25,7 @@ const scopes: Record<string, TaskScope> = {
     label: 'Anything I choose…',
     tasks(plan, { lens, sort, desc }) {
       const tasks = plan.tasks.filter(taskFilterTest(plan, (lens ?? {}) as TaskLens));
-      return sortTasks('tasks', tasks, String(sort), desc === true, { plan, today: todayKey() });
+      return sortLensTasks(plan, tasks, String(sort), desc === true);
     },
   },
   today: { label: 'Today', tasks: (plan) => dayShortlist(plan) },

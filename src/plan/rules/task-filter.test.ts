@@ -9,8 +9,8 @@ import {
   makeProject,
   makeTask,
 } from '#kit/plans.ts';
-import { groupTasks } from '#plan/boards/item-groups.ts';
-import { sortTasks } from '#plan/boards/item-sorting.ts';
+import { groupLensTasks } from '#plan/boards/item-groups.ts';
+import { sortLensTasks } from '#plan/boards/item-sorting.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import { describeFilter } from './filter-words.ts';
 import {
@@ -142,26 +142,27 @@ test.each([
   ['manual', true, 'run shop saw think done'],
 ])('tasks by %s, descending %s', (sort, descending, expected) => {
   expect(
-    sortTasks('tasks', tasks, sort, descending, { plan, today: day })
+    sortLensTasks(plan, tasks, sort, descending, day)
       .map((task) => task.title)
       .join(' '),
   ).toBe(expected);
 });
 
 test.each([
+  ['none', ': run shop saw think done'],
   ['day', '2026-03-09: run | 2026-03-10: done | 2026-03-15: shop | 2026-03-16: saw | No date: think'],
   ['pillar', 'Health: run think | Work: think | No pillar: shop saw done'],
   ['tag', 'fun: run | home: saw | home/garden: run | Untagged: shop think done'],
   ['unknown', ''],
 ])('tasks grouped by %s', (grouping, expected) => {
-  const groups = groupTasks('tasks', tasks, grouping, { plan, today: day });
-  const said = groups.map((group) => `${group.label}: ${group.items.map((task) => task.title).join(' ')}`);
+  const groups = groupLensTasks(plan, tasks, grouping, day);
+  const said = groups.map((group) => `${group.label}: ${group.tasks.map((task) => task.title).join(' ')}`);
   expect(said.join(' | ')).toBe(expected);
 });
 
 test('workflow groups follow the order of the statuses', () => {
   const staged = ['stage-done', 'gone', 'stage-inbox'].map((stageId) => makeTask(stageId, { stageId }));
-  expect(groupTasks('tasks', staged, 'status', { plan, today: day }).map((group) => group.label)).toEqual([
+  expect(groupLensTasks(plan, staged, 'status', day).map((group) => group.label)).toEqual([
     'Inbox',
     'Done',
     'No status',

@@ -1,15 +1,10 @@
-import { todayKey } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
 import { laneRuleOf } from '#plan/boards/column-rules.ts';
 import { taskLaneFinder } from '#plan/boards/lane-placement.ts';
 import { mainSlot, sortLanes } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
-import { emptyPlan, withAllCollections } from '#plan/document/empty-plan.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { LaneSummary, SharedTask } from './share-state.ts';
-
-/** Shared tasks belong to the plan of somebody else, of which nothing more is known. */
-export const noPlan = withAllCollections(emptyPlan());
 
 /** A shared task in the form in which boards group and sort tasks. What only the owner knows is as in a new task. */
 export function sharedRecordToBoardTask({ record_id: id, data, updated_at }: SharedTask): Task {
@@ -63,7 +58,7 @@ export function sharedLaneInfo(summaries: readonly LaneSummary[]): {
   const lanes = sharedBoardLanes(summaries);
   const [first] = lanes;
   if (!first) return { cols: [{ id: undefined, name: 'Tasks', rule: null }], laneOf: () => undefined };
-  const laneOf = taskLaneFinder(lanes, { plan: noPlan, today: todayKey() });
+  const laneOf = taskLaneFinder(lanes);
   return {
     cols: lanes.map((lane) => ({ id: lane.id, name: lane.name, rule: laneRuleOf(lane) })),
     laneOf: (task) => {

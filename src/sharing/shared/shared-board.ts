@@ -8,7 +8,8 @@ import { type Grouping, groupingOn } from '#plan/boards/column-groupings.ts';
 import { laneRuleOf } from '#plan/boards/column-rules.ts';
 import { mainSlot } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
-import { noPlan, sharedBoardLanes, sharedRecordToBoardTask } from '#plan/sharing/board-task.ts';
+import { noPlan } from '#plan/document/empty-plan.ts';
+import { sharedBoardLanes, sharedRecordToBoardTask } from '#plan/sharing/board-task.ts';
 import type { SharedBoardFlags } from './board-flags.ts';
 import { openNewSharedTask } from './new-shared-task.ts';
 import type { SharedWidth } from './page-hooks.ts';
@@ -62,13 +63,13 @@ export function renderSharedBoard(
   );
   const tasks = [...records.values()].map(sharedRecordToBoardTask);
   const groups = groupIntoColumns(noPlan, tasks, view, lanes.length > 0 ? lanes : [onlyLane]).filter(
-    ({ unassigned, items: held }) => !unassigned || held.length > 0,
+    ({ unassigned, tasks: held }) => !unassigned || held.length > 0,
   );
   const canRegroup = view.group === ownColumns ? canDone : canEdit && dropOf(view.group) !== undefined;
   const canMove = canRegroup && groups.length > 1;
 
   const rowsOf = (column: BoardColumn, isDone: boolean) =>
-    column.items
+    column.tasks
       .filter(({ status }) => (status === 'done') === isDone)
       .flatMap(({ id }) => records.get(id) ?? [])
       .map((record) => renderSharedTaskRow(engine, shareId, record, flags, canMove));
@@ -90,7 +91,7 @@ export function renderSharedBoard(
 
   const take = (column: BoardColumn, lane: Lane | undefined) => (recordId: string) => {
     // The task was dropped in its own column.
-    if (column.items.some(({ id }) => id === recordId)) return true;
+    if (column.tasks.some(({ id }) => id === recordId)) return true;
     if (lane) {
       const isFitting = engine.canMove(shareId, recordId, lane.id);
       if (isFitting) void engine.moveTask(shareId, recordId, lane.id);

@@ -1,5 +1,5 @@
 import type { NewSharedTask } from '#cloud/sharing/record-operations.ts';
-import { noPlan } from '#plan/sharing/board-task.ts';
+import { noPlan } from '#plan/document/empty-plan.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { readLineOf } from '#tasks/capture/typed-task.ts';
 
