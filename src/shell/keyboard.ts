@@ -61,34 +61,11 @@ function openByLetter(shell: ShellCore, target: LetterTarget): void {
   }
 }
 
-/**
- * The first task in sight, if a key goes there: ArrowDown while nothing else has the focus. From there, the arrow keys go
- * from task to task. On a page that was entered by mouse, people mean to scroll.
- */
-function taskToEnter({
-  key,
-  target,
-  altKey,
-  ctrlKey,
-  metaKey,
-  shiftKey,
-}: KeyboardEvent): HTMLElement | undefined {
-  if (key !== 'ArrowDown' || altKey || ctrlKey || metaKey || shiftKey || isWindowOpen()) return undefined;
-  if (!(target instanceof Element && target.matches('body, main:focus-visible'))) return undefined;
-  const titles = document.querySelectorAll<HTMLElement>('.strip :is([data-task], [data-shared-task]) .title');
-  return [...titles].find((title) => {
-    const { top, bottom } = title.getBoundingClientRect();
-    return top > 0 && top < bottom && bottom < innerHeight;
-  });
-}
-
 /** The action of a key outside text fields, if it has one. */
 function actionOf(shell: ShellCore, event: KeyboardEvent): (() => void) | undefined {
   if (isUndoKey(event)) {
     return () => undoNewest(shell);
   }
-  const task = taskToEnter(event);
-  if (task) return () => task.focus();
   const target = letterKeyTarget(event);
   if ((!target && event.key !== 'Escape') || isWindowOpen()) return undefined;
   if (!target) return letGoOnEscape() ? () => {} : undefined;

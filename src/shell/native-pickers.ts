@@ -1,14 +1,11 @@
 import { openPicker } from '#foundation/ui/fields.ts';
-import { isTouchScreen } from '#foundation/ui/screen-mode.ts';
 
-/** Lets whoever presses an empty date or time field anywhere type all of it, and not only the part that was pressed. */
-export function typeEmptyFieldsFromStart(): void {
-  document.addEventListener('mousedown', (event) => {
-    const { target, defaultPrevented } = event;
-    if (defaultPrevented || isTouchScreen() || !(target instanceof HTMLInputElement)) return;
-    if (!/^(date|time)$/.test(target.type) || target.value || target.validity.badInput) return;
-    event.preventDefault();
-    target.focus();
+/** Opens the browser's time picker when an empty time field is pressed anywhere, and not only on its small icon. */
+export function openTimePickerOnClick(): void {
+  document.addEventListener('click', ({ target }) => {
+    if (!(target instanceof HTMLInputElement) || target.type !== 'time') return;
+    if (target.disabled || target.readOnly || target.value) return;
+    openPicker(target);
   });
 }
 

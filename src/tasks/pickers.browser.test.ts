@@ -1,9 +1,7 @@
 import '#foundation/theme.css';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { Signal } from '#foundation/signals.ts';
-import { makeButton, setChildren } from '#foundation/ui/element.ts';
-import { followedDiv } from '#foundation/ui/parts.ts';
+import { buildElement, makeButton, setChildren } from '#foundation/ui/element.ts';
 import { closeWindows } from '#foundation/ui/windows.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';
@@ -58,36 +56,32 @@ test('a date can be chosen by keyboard, and only a confirmed choice is reported'
   expect([onSave.mock.calls.length, document.querySelector('.date-picker')]).toEqual([2, null]);
 });
 
-test('a chosen day or rule is there when the next press saves the window', async () => {
-  const chosen = new Signal('nothing');
+test('a press outside saves a chosen day, but a rule for repeating only with the window around', async () => {
+  const chosen = { day: today, unit: 'none' };
   const saved: string[] = [];
-  const choose = (rule: RepeatRule | null) => {
-    chosen.value = `every ${rule?.unit}`;
-  };
+  const saveWindow = makeButton(
+    'is-main',
+    () => saved.push(`${chosen.day} ${chosen.unit}`),
+    'Save the window',
+  );
   const anchor = anchorButton(() => openRepeatPicker(anchor, { value: null, set: choose }, today));
-  // Each button saves what it was drawn with.
-  const draw = () => {
-    const shown = chosen.value;
-    return [makeButton('', () => saved.push(shown), 'Save the window')];
+  const choose = (rule: RepeatRule | null) => {
+    chosen.unit = rule?.unit ?? 'none';
   };
   // Above the anchor, where no picker covers it.
-  document.body.prepend(followedDiv('', draw));
+  document.body.prepend(buildElement('div', { role: 'dialog' }, saveWindow, makeButton('', null, 'Beside')));
   openDatePicker(anchor, { date: today }, (picked) => {
-    chosen.value = picked;
+    chosen.day = picked;
   });
   await press('Tuesday Jan 20th, 2026');
   await press('Save the window');
-  // Whoever has only looked at the rules has chosen none.
-  await press('Open');
-  await press('Save the window');
-  await press('Open');
-  const placeOfSave = () => button('Save')?.offsetTop;
-  const before = placeOfSave();
-  await press('Daily');
-  // A shorter rule leaves the button where it is, so that the next press doesn't miss it.
-  expect(placeOfSave()).toBe(before);
-  await press('Save the window');
-  expect(saved).toEqual(['2026-01-20', '2026-01-20', 'every day']);
+  for (const next of ['Beside', 'Save the window']) {
+    await press('Open');
+    await press('Daily');
+    await press(next);
+    saved.push(chosen.unit);
+  }
+  expect(saved).toEqual(['2026-01-20 none', 'none', '2026-01-20 day', 'day']);
 });
 
 test('a month shows whole weeks, which begin on the person’s first day of the week', () => {

@@ -1,5 +1,4 @@
 import { buildElement } from '#foundation/ui/element.ts';
-import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
 
 /**
@@ -47,15 +46,6 @@ export function settledField(
     return false;
   });
   return field;
-}
-
-/** For a picker with a time field: a press outside leaves it open, and says why, while the time is only half typed. */
-export function staysWhileHalfTyped(field: HTMLInputElement): () => boolean {
-  return () => {
-    const isHalfTyped = field.validity.badInput;
-    if (isHalfTyped) afterPointerUp(() => field.reportValidity());
-    return isHalfTyped;
-  };
 }
 
 /** A date or time field that always has a value. If it is cleared, the current value comes back. */

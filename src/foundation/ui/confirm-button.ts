@@ -81,19 +81,13 @@ export function confirmButton(options: ConfirmOptions): HTMLSpanElement {
     }
     const hadFocus = host.contains(document.activeElement);
     const width = Math.ceil(host.firstElementChild?.getBoundingClientRect().width ?? 0);
-    // The second click of a double click on the first button would hit one of these buttons, so it is ignored.
-    const onPress =
-      (act: () => void) =>
-      ({ detail }: MouseEvent) => {
-        if (detail < 2) act();
-      };
     const goOn = () => {
       disarm();
       onConfirm();
     };
-    const go = makeButton('confirm-go', onPress(goOn), confirm);
+    const go = makeButton('confirm-go', goOn, confirm);
     go.style.minWidth = `${width}px`;
-    const keep = makeButton('confirm-no', onPress(disarm), 'Keep');
+    const keep = makeButton('confirm-no', disarm, 'Keep');
     setChildren(host, go, keep);
     host.classList.add('is-armed');
     // Focus goes to the harmless button, because a held Enter key keeps pressing.

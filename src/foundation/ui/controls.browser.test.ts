@@ -1,3 +1,4 @@
+import './double-click.ts';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { buildCheckList, buildSwitchSelect } from './choices.ts';
@@ -135,23 +136,6 @@ test.each([
   expect(onSave.mock.calls.flat()).toEqual(saved);
   expect([label.isConnected, label.textContent]).toEqual([true, 'Home']);
   expect(onRow).not.toHaveBeenCalled();
-});
-
-test('renaming begins where the name was pressed: at the letter by mouse, after the word by finger', async () => {
-  const press = (pointerType: string) => {
-    const label = renameableLabel('Walk after dinner', '', () => {});
-    setChildren(host, label);
-    const letter = new Range();
-    letter.setStart(label.firstChild as Text, 'Walk af'.length);
-    const { x: clientX, y: clientY } = letter.getBoundingClientRect();
-    label.dispatchEvent(new PointerEvent('click', { detail: 1, pointerType, clientX, clientY }));
-    const field = host.querySelector('input');
-    return [field?.selectionStart, field?.selectionEnd];
-  };
-  expect([press('mouse'), press('touch')]).toEqual([
-    [7, 7],
-    [10, 10],
-  ]);
 });
 
 test('renaming goes on after the person was in another window, and is saved if the page is hidden meanwhile', async () => {

@@ -1,7 +1,7 @@
 import './controls.css';
 import { changesSoFar } from '#foundation/signals.ts';
 import { buildElement, makeDiv, makeSpan } from './element.ts';
-import { isPhoneWidth, isTouchScreen } from './screen-mode.ts';
+import { isPhoneWidth } from './screen-mode.ts';
 import { notAddedToast } from './toasts.ts';
 import { takeEscape } from './windows.ts';
 
@@ -18,12 +18,8 @@ export function textInput(placeholder: string, value = ''): HTMLInputElement {
   });
 }
 
-/**
- * Opens the browser's own picker for a menu, or on a touch screen for a date or time, if possible. Elsewhere, these are
- * typed, and the picker would swallow the digits.
- */
+/** Opens the browser's own picker for a field or menu, if possible. The field can be used without it. */
 export function openPicker(field: HTMLInputElement | HTMLSelectElement): void {
-  if (field instanceof HTMLInputElement && !isTouchScreen()) return;
   try {
     field.showPicker();
   } catch {
@@ -131,20 +127,6 @@ export function endLeftEditing(): void {
   end?.();
 }
 
-/**
- * The first tap on a text that code has selected leaves it selected, so the next letter would replace it. But whoever taps
- * there goes on writing.
- */
-function goOnAtEnd({ target, pointerType, detail }: PointerEvent): void {
-  if (pointerType === 'mouse' || detail !== 1) return;
-  if (!(target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement)) return;
-  const { selectionStart, selectionEnd, value } = target;
-  if (selectionStart === 0 && selectionEnd === value.length)
-    target.setSelectionRange(selectionEnd, selectionEnd);
-}
-
-if (typeof document !== 'undefined') document.addEventListener('click', goOnAtEnd, true);
-
 /** Shows an error below a field until the person types there again. */
 export function showFieldError(input: HTMLInputElement, message: string): void {
   const next = input.nextElementSibling;
@@ -191,21 +173,6 @@ function renameOnReturn(label: HTMLElement, className: string, name: string): vo
 }
 
 /**
- * What to select in the field that takes the place of a pressed text. The caret goes to the pressed letter, or after the
- * word if it was a finger, which covers several letters. If a key or code has pressed it, all is selected.
- */
-export function pressedRange(text: string, press: MouseEvent): [from: number, to: number] {
-  if (press.detail === 0) return [0, text.length];
-  // Not every browser can tell the letter.
-  const place = document.caretPositionFromPoint?.(press.clientX, press.clientY);
-  const isLetter = place?.offsetNode instanceof Text;
-  const at = isLetter ? place.offset : text.length;
-  const isMouse = press instanceof PointerEvent && press.pointerType === 'mouse';
-  const caret = isMouse ? at : at + text.slice(at).search(/\s|$/);
-  return [caret, caret];
-}
-
-/**
  * A name that turns into a field when it is pressed. If there is a placeholder, the name may be left empty and then
  * shows the placeholder. Enter returns the focus to the name, or calls `afterEnter` instead.
  */
@@ -231,7 +198,6 @@ export function renameableLabel(
 
   label.addEventListener('click', (press) => {
     press.stopPropagation();
-    const range = pressedRange(text, press);
     const field = buildElement('input', {
       class: `${className} inline-edit`,
       defaultValue: text,
@@ -277,7 +243,7 @@ export function renameableLabel(
     });
     label.replaceWith(field);
     field.focus();
-    field.setSelectionRange(...range);
+    field.select();
   });
   label.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' && event.key !== ' ') return;

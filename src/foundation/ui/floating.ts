@@ -1,9 +1,5 @@
 import './floating.css';
 import { makeDiv } from './element.ts';
-import { noteOpener } from './focus.ts';
-import { standInFor } from './focus-after-redraw.ts';
-import { afterPointerUp, controls } from './pointer-press.ts';
-import { drawNow } from './redraw.ts';
 import { openWindow, takeEscape } from './windows.ts';
 
 /**
@@ -27,10 +23,8 @@ export interface FloatingOptions {
   place?: (() => void) | undefined;
   /** Called just before it closes. Text in its fields can still be saved. */
   onClosing?: (() => void) | undefined;
-  /** Whether it stays open when the person presses outside, because something in it needs an answer. */
-  staysOnPress?: (() => boolean) | undefined;
-  /** Called after a press outside has closed it, at the end of the press and before its click. */
-  onPressBeside?: (() => void) | undefined;
+  /** Called when a press outside closes it. */
+  onPressBeside?: ((press: Event) => void) | undefined;
   /** Called after it has closed for any reason. */
   onClose?: (() => void) | undefined;
 }
@@ -43,20 +37,15 @@ function seenBottom(): number {
   return seen ? Math.min(innerHeight, seen.offsetTop + seen.height) : innerHeight;
 }
 
-/**
- * Places an element below its anchor, or above it if there isn't enough room below. Its style can ask for further room
- * by a margin, for what appears at its lower end later.
- */
+/** Places an element below its anchor, or above it if there isn't enough room below. */
 function placeAtAnchor({ element, anchor, align = 'left', margin = 8 }: FloatingOptions): void {
   const { left, right, top, bottom } = anchor.getBoundingClientRect();
   const { offsetWidth: width, offsetHeight: height } = element;
-  const room = Number.parseFloat(getComputedStyle(element).marginBottom);
   const x = align === 'left' ? left : right - width;
   const below = bottom + anchorGap;
-  const lowest = seenBottom() - margin - height;
-  const y = below <= lowest ? below : top - anchorGap - height;
+  const fits = below + height <= seenBottom() - margin;
   element.style.left = `${Math.round(Math.max(margin, Math.min(x, window.innerWidth - margin - width)))}px`;
-  element.style.top = `${Math.round(Math.max(margin, Math.min(y, lowest - room)))}px`;
+  element.style.top = `${Math.round(fits ? below : Math.max(margin, top - anchorGap - height))}px`;
 }
 
 /** Moves an element up if its lower end is out of sight. */
@@ -66,23 +55,12 @@ function keepInSight({ element, margin = 8 }: FloatingOptions): void {
   if (over > 0) element.style.top = `${Math.round(Math.max(margin, top - over))}px`;
 }
 
-/** The floating element that each control has opened last, and what closes it like a press outside. */
-const lastOf = new WeakMap<HTMLElement, { element: HTMLElement; leave: () => void }>();
-
-/** For a control that is pressed again: closes the floating element that it has opened. Returns whether there was one. */
-export function closeFloatingOf(anchor: HTMLElement): boolean {
-  const last = lastOf.get(anchor);
-  if (!last?.element.isConnected) return false;
-  last.leave();
-  return true;
-}
-
 /**
  * Opens a floating element and returns the function that closes it. Other floating elements are closed first, except
  * for those that this one was opened from.
  */
 export function openFloating(options: FloatingOptions): () => void {
-  const { element, anchor, isCovering, place, onClosing, staysOnPress, onPressBeside, onClose } = options;
+  const { element, anchor, isCovering, place, onClosing, onPressBeside, onClose } = options;
   const keepUp = place ?? (() => keepInSight(options));
   const growth = new ResizeObserver(keepUp);
   const covering = new AbortController();
@@ -97,8 +75,7 @@ export function openFloating(options: FloatingOptions): () => void {
       covering.abort();
       onClosing?.();
     },
-    staysOnPress,
-    onPressElsewhere: onPressBeside && ((press) => beforeClick(press, onPressBeside)),
+    onPressElsewhere: onPressBeside,
     onClose,
   });
   // When the on-screen keyboard opens or closes, the anchor can move.
@@ -111,12 +88,6 @@ export function openFloating(options: FloatingOptions): () => void {
   else placeAtAnchor(options);
   growth.observe(element);
   window.visualViewport?.addEventListener('resize', follow, covering);
-  const leave = () => {
-    if (staysOnPress?.()) return;
-    opened.close();
-    onPressBeside?.();
-  };
-  lastOf.set(anchor, { element, leave });
   return opened.close;
 }
 
@@ -128,33 +99,4 @@ export function foldByEscape(element: HTMLElement, button: HTMLElement): void {
     button.click();
     return true;
   });
-}
-
-/**
- * Runs an action when the current press ends, before its click. If the action redraws the pressed control, the new one
- * gets the click: the old one would still save or change what was there before.
- */
-function beforeClick({ target }: Event, action: () => void): void {
-  const pressed = noteOpener(target instanceof Element ? target.closest(controls) : null);
-  const isOver = new AbortController();
-  const run = () => {
-    if (isOver.signal.aborted) return;
-    isOver.abort();
-    action();
-  };
-  const onClick = (click: MouseEvent) => {
-    if (click.detail === 0) return;
-    run();
-    drawNow();
-    const standIn = pressed && standInFor(pressed);
-    if (!standIn || standIn === pressed.control) return;
-    click.preventDefault();
-    click.stopImmediatePropagation();
-    // The action may have already switched on what the person presses.
-    const isDone = standIn.ariaPressed === 'true' && pressed.control.ariaPressed === 'false';
-    if (!isDone) standIn.click();
-  };
-  window.addEventListener('click', onClick, { capture: true, signal: isOver.signal });
-  // Not every press ends with a click.
-  afterPointerUp(run);
 }

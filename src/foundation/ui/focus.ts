@@ -240,43 +240,11 @@ const steps: Readonly<Record<string, (at: number, count: number) => number>> = {
   End: (_at, count) => count - 1,
 };
 
-/** Letters that follow each other faster than this seek one item. */
-const seekPaceMs = 1_000;
-/** The letters that were typed in a list lately, and the item that has the focus since. */
-let sought: { text: string; at: number; item: Element | null } = { text: '', at: 0, item: null };
-
-/** Focuses the next item that begins with the typed letters. If one letter is repeated, it goes through its items. */
-function seekItem(items: readonly HTMLElement[], { key, timeStamp }: KeyboardEvent): void {
-  const { activeElement } = document;
-  const goesOn = sought.item === activeElement && timeStamp - sought.at < seekPaceMs;
-  const typed = (goesOn ? sought.text : '') + key.toLowerCase();
-  const text = /^(.)\1*$/u.test(typed) ? key.toLowerCase() : typed;
-  const from = items.indexOf(activeElement as HTMLElement) + (text.length > 1 ? 0 : 1);
-  // An item may begin with an emoji.
-  const begins = ({ textContent }: HTMLElement) =>
-    textContent
-      .replace(/^[^\p{L}\p{N}]+/u, '')
-      .toLowerCase()
-      .startsWith(text);
-  [...items.slice(from), ...items.slice(0, from)].find(begins)?.focus();
-  sought = { text: typed, at: timeStamp, item: document.activeElement };
-}
-
-/**
- * Moves the focus within a list by arrow keys, Home and End, and wraps around at both ends. Letters go to the item that
- * begins with them, or to the search field if the list has one.
- */
+/** Moves the focus within a list by arrow keys, Home and End, and wraps around at both ends. */
 export function moveFocus(items: readonly HTMLElement[], event: KeyboardEvent): void {
-  const { key, ctrlKey, metaKey, altKey } = event;
-  const step = steps[key];
-  const search = items.find((item) => item.localName === 'input');
-  if (step) items[step(items.indexOf(document.activeElement as HTMLElement), items.length)]?.focus();
-  else if (!/^\S$/u.test(key) || ctrlKey || metaKey || altKey) return;
-  else if (search) {
-    // The browser types the letter into it.
-    search.focus();
-    return;
-  } else seekItem(items, event);
+  const step = steps[event.key];
+  if (!step || !items.length) return;
+  items[step(items.indexOf(document.activeElement as HTMLElement), items.length)]?.focus();
   event.preventDefault();
 }
 

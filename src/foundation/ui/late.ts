@@ -2,7 +2,6 @@ import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { loadPatiently } from '#foundation/load-patiently.ts';
 import { Signal } from '#foundation/signals.ts';
 import { buildElement } from './element.ts';
-import { noteAttention } from './windows.ts';
 
 interface LateOptions {
   /** Whether few people need it. It is then loaded only when it is first used, not in the background. */
@@ -62,25 +61,12 @@ export function calledLate<Given extends unknown[]>(
   load: () => Promise<(...given: Given) => void>,
 ): (...given: Given) => void {
   let call: ((...given: Given) => void) | undefined;
-  let asked: Given | undefined;
-  let isOvertaken = () => false;
   const begin = aheadOfUse(async () => {
     call ??= await load();
     return call;
   });
   return (...given) => {
-    if (call) {
-      call(...given);
-      return;
-    }
-    const isFirst = !asked;
-    asked = given;
-    isOvertaken = noteAttention();
-    if (!isFirst) return;
-    // If the person has pressed something else while the code was loading, only the last call is carried out, and none
-    // if they are busy with something else by now.
-    void begin().then((loaded) => {
-      if (!isOvertaken()) loaded(...(asked ?? given));
-    });
+    if (call) call(...given);
+    else void begin().then((loaded) => loaded(...given));
   };
 }

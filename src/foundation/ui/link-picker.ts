@@ -38,10 +38,8 @@ export function openLinkPicker(
     onPick(id);
     // If the linked option was the only match, the search is cleared. Otherwise “No match” would look as if it hadn't
     // been found.
-    if (!matches().length) {
-      search.value = '';
-      refresh();
-    }
+    if (!matches().length) search.value = '';
+    refresh();
     // The person can go on typing to find the next one.
     search.focus();
     search.select();
@@ -50,17 +48,14 @@ export function openLinkPicker(
     const found = matches().slice(0, mostShown);
     setChildren(
       list,
-      found.map((option) => {
-        const sub = makeSpan('link-option-sub', option.sub);
-        const press = () => {
-          // It stays, so that the next press finds the others where they were.
-          button.disabled = true;
-          sub.textContent = 'Linked';
-          pick(option);
-        };
-        const button = makeButton('link-option', press, makeSpan('link-option-name', option.label), sub);
-        return button;
-      }),
+      found.map((option) =>
+        makeButton(
+          'link-option',
+          () => pick(option),
+          makeSpan('link-option-name', option.label),
+          option.sub && makeSpan('link-option-sub', option.sub),
+        ),
+      ),
       !found.length && makeDiv('link-none', search.value.trim() ? 'No match' : 'Nothing left to link'),
     );
   };
@@ -68,12 +63,12 @@ export function openLinkPicker(
   search.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.isComposing) return;
     event.preventDefault();
-    list.querySelector<HTMLElement>('button:enabled')?.click();
+    list.querySelector('button')?.click();
   });
 
   const body = makeDiv('link-picker', search, list);
   body.addEventListener('keydown', (event) => {
-    const stops = [search, ...list.querySelectorAll<HTMLElement>('button:enabled')];
+    const stops = [search, ...list.querySelectorAll<HTMLElement>('button')];
     moveFocus(stops, event);
   });
   refresh();

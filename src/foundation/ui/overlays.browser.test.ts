@@ -117,17 +117,6 @@ test('an undo toast undoes the step that it mentions, not a later one', () => {
   expect(after).toHaveBeenCalledTimes(2);
 });
 
-test('things that were done quickly can be undone by as many presses', () => {
-  const undone: string[] = [];
-  const rests = ['Deleted', 'Moved to the day after tomorrow', 'Marked done'];
-  for (const says of rests) undoToast({ lastUndo: says, undoThis: () => `${undone.push(says)}` }, says);
-  for (const count of [1, 2, 3]) {
-    button('Undo')?.click();
-    expect(undone).toHaveLength(count);
-  }
-  expect([undone, document.querySelector('.toast')]).toEqual([rests.reverse(), null]);
-});
-
 test('after using a toast by keyboard, the focus returns to where it was', async () => {
   const row = makeButton('', null, 'Row');
   document.body.append(row);
@@ -294,7 +283,7 @@ test('a side window closes when its subject is gone, and before a pane leads to 
   expect(go).toHaveBeenCalledOnce();
 });
 
-test('a row menu closes by a second press, stays within the window, can be used by arrow keys, and returns the focus', async () => {
+test('a row menu stays within the window, can be used by arrow keys, and returns the focus', async () => {
   const anchor = makeButton('', null, 'More');
   Object.assign(anchor.style, { position: 'fixed', top: '40px', height: '20px', right: '0', width: '30px' });
   document.body.append(anchor);
@@ -302,8 +291,6 @@ test('a row menu closes by a second press, stays within the window, can be used 
   const open = () =>
     openRowMenu({ anchor, items: ['One', 'Two'].map((label) => ({ label, run: () => run(label) })) });
   open();
-  open();
-  expect(document.querySelector('.row-menu')).toBeNull();
   open();
   const menus = document.querySelectorAll<HTMLElement>('.row-menu');
   expect(menus).toHaveLength(1);

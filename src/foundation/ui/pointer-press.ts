@@ -112,12 +112,12 @@ export function afterClickOfRelease(action: () => void): void {
 
 /**
  * Calls back when the person presses outside the window that is on a scrim. A press that starts or ends within the
- * window doesn't count, for example when selecting text. Neither does one that starts before `countsFrom`.
+ * window doesn't count, for example when selecting text.
  */
-export function onPressBeside(scrim: HTMLElement, action: (press: MouseEvent) => void, countsFrom = 0): void {
+export function onPressBeside(scrim: HTMLElement, action: () => void): void {
   let isPressBeside = false;
   scrim.addEventListener('pointerdown', (event) => {
-    isPressBeside = event.target === scrim && event.timeStamp >= countsFrom;
+    isPressBeside = event.target === scrim;
   });
   scrim.addEventListener('pointerup', (event) => {
     isPressBeside &&= event.target === scrim;
@@ -127,7 +127,7 @@ export function onPressBeside(scrim: HTMLElement, action: (press: MouseEvent) =>
     if (event.target === scrim) event.preventDefault();
   });
   scrim.addEventListener('click', (event) => {
-    if (event.target === scrim && isPressBeside) action(event);
+    if (event.target === scrim && isPressBeside) action();
   });
 }
 

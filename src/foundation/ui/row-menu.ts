@@ -1,6 +1,6 @@
 import './row-menu.css';
 import { buildElement, type Child, makeDiv, makeSpan } from './element.ts';
-import { closeFloatingOf, openFloating } from './floating.ts';
+import { openFloating } from './floating.ts';
 import { moveFocus } from './focus.ts';
 
 /** An entry of a row menu. */
@@ -27,9 +27,8 @@ export function closeRowMenu(): void {
   closeMenu?.();
 }
 
-/** Opens a menu of actions, or closes it if it is open. If another one is open, it is closed first. */
+/** Opens a menu of actions. If another one is open, it is closed first. */
 export function openRowMenu({ anchor, head, items, foot }: RowMenuOptions): void {
-  if (closeFloatingOf(anchor)) return;
   closeRowMenu();
   const buttons = items.map(({ label, hint, on, run }) =>
     buildElement(

@@ -158,27 +158,9 @@ export function choicesToast(
   return () => toast.remove();
 }
 
-/** What shows a toast with Undo again. */
-const showAgain = new WeakMap<Element, () => void>();
-
-/**
- * Shows a toast with one button. If it is Undo, and replaces another Undo, that one comes back afterwards. So whoever does
- * several things quickly can undo as many.
- */
+/** Shows a toast with one button. */
 export function actionToast(text: string, label: string, action: () => void): void {
-  const openToast = () => document.querySelector('.toast');
-  const replaced = openToast();
-  const showReplaced = replaced && showAgain.get(replaced);
-  const undo = () => {
-    action();
-    if (!openToast()) showReplaced?.();
-  };
-  const show = () => {
-    choicesToast(text, [{ label, run: label === 'Undo' ? undo : action }]);
-    const toast = openToast();
-    if (toast && label === 'Undo') showAgain.set(toast, show);
-  };
-  show();
+  choicesToast(text, [{ label, run: action }]);
 }
 
 /** Tells the person that something was closed before its words were added. Returns the function that removes the toast. */

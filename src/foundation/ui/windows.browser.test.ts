@@ -3,7 +3,6 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { buildElement, makeButton, makeDiv, setChildren } from './element.ts';
 import { textInput } from './fields.ts';
-import { calledLate } from './late.ts';
 import { openSheet } from './sheet.ts';
 import { openSideWindow } from './side-window.ts';
 import { actionToast, removeToasts } from './toasts.ts';
@@ -54,33 +53,6 @@ test('the focus stays in the window, even if the page behind it asks for it, and
   removeWindows();
   behind.focus();
   expect([document.activeElement, isWindowOpen()]).toEqual([behind, false]);
-});
-
-test('a window whose code comes late opens only if the person is not busy with something newer', async () => {
-  const field = textInput('On the page');
-  document.body.append(field);
-  const menu = () => openWindow({ box: buildElement('div', { tabIndex: -1 }) });
-  const since: Record<string, () => void> = {
-    'a window was opened and closed': () => openCovering('Since').close(),
-    'a menu is open': menu,
-    'a field is written in': () => field.focus(),
-    'a menu was opened and closed': () => menu().close(),
-  };
-  const openedAfter: string[] = [];
-  for (const [what, happens] of Object.entries(since)) {
-    let arrive = () => {};
-    const load = () =>
-      new Promise<(name: string) => void>((resolve) => {
-        arrive = () => resolve((name) => void openedAfter.push(name));
-      });
-    calledLate(load)(what);
-    happens();
-    arrive();
-    await new Promise((done) => setTimeout(done, 20));
-    removeWindows();
-    field.blur();
-  }
-  expect(openedAfter).toEqual(['a menu was opened and closed']);
 });
 
 test('Back leaves the front window, also when one that was to be left has asked a question', async () => {

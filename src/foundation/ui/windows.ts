@@ -2,7 +2,7 @@ import './windows.css';
 import { giveFocusBack, holdTab, leaveField, leaveFieldFor, noteOpener } from './focus.ts';
 import { type ControlIdentity, standInFor } from './focus-after-redraw.ts';
 import { pushOverlayHistory } from './overlay-history.ts';
-import { endPress, endPressHere, onPressBeside } from './pointer-press.ts';
+import { endPressHere, onPressBeside } from './pointer-press.ts';
 
 /*
  * Everything that lies over the page is opened here: windows, sheets, menus and pickers. These rules hold for all:
@@ -42,9 +42,7 @@ export interface WindowOptions {
   onLeave?: ((way: WayOut) => void) | undefined;
   /** Called just before the window closes. Text in its fields can still be saved. */
   onClosing?: (() => void) | undefined;
-  /** Whether a press elsewhere leaves a window without a backdrop open, and does nothing else. */
-  staysOnPress?: (() => boolean) | undefined;
-  /** Called when a press elsewhere is about to close a window without a backdrop. */
+  /** Called when a press elsewhere closes a window without a backdrop. */
   onPressElsewhere?: ((press: Event) => void) | undefined;
   /** Returns the focus, instead of giving it to the control that the window was opened from. */
   returnFocus?: ((opener: ControlIdentity | undefined) => void) | undefined;
@@ -74,8 +72,6 @@ interface Entry extends OpenWindow {
 
 /** The open windows. The front one is last. */
 const open: Entry[] = [];
-/** How many windows with a backdrop have been opened so far. */
-let covers = 0;
 
 /** The fields in which people write or choose. */
 const writtenIn =
@@ -96,19 +92,6 @@ export function isBehindWindow(element: Element): boolean {
   const cover = open.findLastIndex(isCovering);
   if (cover < 0 || element.closest('[data-above-windows]')) return false;
   return !open.slice(cover).some(({ layer }) => layer.contains(element));
-}
-
-/**
- * Returns a function that tells whether the person has turned to something else since: to another window, or to a menu
- * or a field that they are using now. What they had asked for before would only disturb them.
- */
-export function noteAttention(): () => boolean {
-  const [coversThen, frontThen, focusedThen] = [covers, open.at(-1), document.activeElement];
-  return () => {
-    const [front, { activeElement }] = [open.at(-1), document];
-    const isWriting = activeElement !== focusedThen && activeElement?.matches(writtenIn);
-    return covers !== coversThen || (front !== undefined && front !== frontThen) || Boolean(isWriting);
-  };
 }
 
 /** Closes the front window, and the next ones until one isn't to be closed. */
@@ -216,7 +199,6 @@ export function openWindow(options: WindowOptions): OpenWindow {
     remove,
   };
 
-  if (backdrop) covers += 1;
   open.push(entry);
   // The page has drawn some windows itself, in their place.
   if (!layer.isConnected) {
@@ -278,12 +260,8 @@ function onKey(event: KeyboardEvent): void {
 function onPress(event: Event): void {
   const path = event.composedPath();
   closeFront(({ options, anchorNow }) => {
-    const { box, backdrop, staysOnPress, onPressElsewhere } = options;
+    const { box, backdrop, onPressElsewhere } = options;
     if (backdrop || path.includes(box) || (anchorNow && path.includes(anchorNow))) return false;
-    if (staysOnPress?.()) {
-      endPress();
-      return false;
-    }
     endPressHere(event);
     onPressElsewhere?.(event);
     return true;

@@ -1,6 +1,6 @@
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
-import { onFieldLeft, pressedRange, storeAsWritten } from '#foundation/ui/fields.ts';
+import { onFieldLeft, storeAsWritten } from '#foundation/ui/fields.ts';
 import { storingShown } from '#foundation/ui/parts.ts';
 import { writingPlace } from '#foundation/ui/redraw.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
@@ -23,9 +23,8 @@ export function renderGoalPlan(store: PlanStore, { id }: Pick<Goal, 'id'>): HTML
     words.title = 'Click to edit the plan';
     setChildren(box, name(), words);
   };
-  const edit = (press: MouseEvent) => {
+  const edit = () => {
     const before = plan();
-    const range = pressedRange(before, press);
     const keep = storingShown((typed: string) => {
       if (typed === plan()) return;
       store.goOn(field, 'Changed the plan', () => store.updateGoal(id, { plan: typed || undefined }));
@@ -64,7 +63,7 @@ export function renderGoalPlan(store: PlanStore, { id }: Pick<Goal, 'id'>): HTML
     });
     setChildren(box, name(), field);
     field.focus();
-    field.setSelectionRange(...range);
+    field.select();
   };
   show();
   return box;

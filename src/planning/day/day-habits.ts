@@ -50,7 +50,7 @@ function timeControl(store: PlanStore, habit: Habit, day: DayKey): Child {
   const usual = habitTime(habit);
 
   /** Opens or closes the field. The focus moves to the new control, unless the person has gone elsewhere by then. */
-  const edit = (what: string | undefined) => {
+  const edit = (what: string | undefined, byPointer = false) => {
     timeEditorFor.value = what;
     setTimeout(() => {
       drawNow();
@@ -59,7 +59,8 @@ function timeControl(store: PlanStore, habit: Habit, day: DayKey): Child {
       if (activeElement !== document.body && activeElement !== row) return;
       const control = row?.querySelector<HTMLElement>('.day-habit-clock');
       control?.focus();
-      if (control instanceof HTMLInputElement) openPicker(control);
+      // Someone who came by keyboard types the time instead.
+      if (byPointer && control instanceof HTMLInputElement) openPicker(control);
     });
   };
   const set = (wanted: ClockTime | undefined) => {
@@ -69,7 +70,7 @@ function timeControl(store: PlanStore, habit: Habit, day: DayKey): Child {
   if (timeEditorFor.value !== key) {
     const button = makeButton(
       time ? 'day-habit-clock mini-btn on' : 'day-habit-clock mini-btn',
-      () => edit(key),
+      ({ detail }) => edit(key, detail > 0),
       time ? clockText(time) : 'Add a time',
     );
     button.title = time

@@ -19,7 +19,7 @@ import { NewerPlanError, newPlan } from '#plan/upgrade/upgrade.ts';
 import { AppShell } from '#shell/app-shell.ts';
 import { letInFromDoor } from '#shell/gates/front-door.ts';
 import { appElement } from '#shell/gates/gate-page.ts';
-import { openMenusByKey, typeEmptyFieldsFromStart } from '#shell/native-pickers.ts';
+import { openMenusByKey, openTimePickerOnClick } from '#shell/native-pickers.ts';
 import { applyPreferences, followThemeHours } from '#shell/preferences.ts';
 import { captureErrors } from '#shell/usage/error-capture.ts';
 import { startSiteAnalytics } from '#shell/usage/site-analytics.ts';
@@ -86,7 +86,7 @@ export async function startApp(): Promise<void> {
   const phone = isNativeApp() ? import('./phone.ts') : undefined;
   trackVisualViewport();
   openMenusByKey();
-  typeEmptyFieldsFromStart();
+  openTimePickerOnClick();
   if (isDemoHost()) {
     const { startDemo } = await import('./demo.ts');
     startDemo();

@@ -17,7 +17,6 @@ import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#found
 import { fieldPopoverFoot, openFieldPopover } from '#foundation/ui/field-popover.ts';
 import { effect } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
-import { staysWhileHalfTyped } from '#tasks/settled-field.ts';
 
 /** What a date picker offers in addition to the days. */
 export interface DatePickerOptions {
@@ -206,7 +205,6 @@ export function openDatePicker(
   const onPressBeside = () => {
     if (isTouched) save();
   };
-  const staysOnPress = staysWhileHalfTyped(clock);
-  openFieldPopover(anchor, build, 'Choose a date and time', 'left', { staysOnPress, onPressBeside });
+  openFieldPopover(anchor, build, 'Choose a date and time', 'left', onPressBeside);
   month.focus();
 }

@@ -8,7 +8,6 @@ import { fieldPopoverFoot, openFieldPopover } from '#foundation/ui/field-popover
 import { textInput } from '#foundation/ui/fields.ts';
 import { buildIcon } from '#foundation/ui/icons.ts';
 import { followedDiv, storingShown } from '#foundation/ui/parts.ts';
-import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
 import { anchorForPicker, pickerDayText, type RepeatShape, ruleDayText } from '#plan/tasks/repeat-choices.ts';
 import {
@@ -17,7 +16,6 @@ import {
   isRepeatDay,
   nextRepeatDate,
   normalizeRepeatRule,
-  type RepeatRuleDraft,
 } from '#plan/tasks/repeat-rules.ts';
 import { describeRepeatRule, parseRepeatRule } from '#plan/tasks/repeat-words.ts';
 import { type RuleEditor, repeatParts, repeatPreview } from './repeat-parts.ts';
@@ -39,26 +37,29 @@ export const repeatIconPath =
 
 const notUnderstood = 'Didn\'t get that. Try "every 2nd tuesday" or "every 3 weeks on mon".';
 
-/**
- * A field for typing a rule in plain words, and a message if they aren't understood. `read` returns whether nothing is
- * left of them.
- */
-function typedRule(day: DayKey, onRead: (shape: RepeatShape & Pick<RepeatRule, 'from'>) => void) {
+/** A field for typing a rule in plain words. It shows a message if the text isn't understood. */
+function typedRule(
+  day: DayKey,
+  onRead: (shape: RepeatShape & Pick<RepeatRule, 'from'>) => void,
+): HTMLElement {
   const field = textInput('Type a rule: every 1st sunday, every weekday…');
   field.ariaLabel = 'Type a repeat rule';
   const error = makeDiv('name-error');
   error.role = 'alert';
-  const read = (): boolean => {
+  const read = () => {
     const rule = field.value.trim() ? parseRepeatRule(field.value) : undefined;
     error.textContent = rule === null ? notUnderstood : '';
-    if (rule) onRead(rule.unit === 'week' && !rule.days ? { ...rule, days: [weekdayOf(day)] } : rule);
-    return rule !== null;
-  };
-  const clear = () => {
-    field.value = error.textContent = '';
+    if (!rule) return;
+    field.value = '';
+    onRead(rule.unit === 'week' && !rule.days ? { ...rule, days: [weekdayOf(day)] } : rule);
   };
   field.addEventListener('change', read);
-  return { field, error, read, clear };
+  field.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' || event.isComposing) return;
+    event.preventDefault();
+    read();
+  });
+  return makeDiv('', field, error);
 }
 
 /** A warning that the rule doesn't include the task's day, with buttons that solve this. Undefined if it does. */
@@ -92,23 +93,22 @@ function dayWarning(
 const endsWhenDone = (count: number) =>
   makeDiv('repeat-preview', `Ends when it was done ${plural(count, 'time')}. Missed days don’t count.`);
 
-/** Opens the editor for a repeat rule beside a control. A press outside saves changes, and Escape discards them. */
+/**
+ * Opens the editor for a repeat rule beside a control. A press outside closes it without saving, unless it is on the
+ * button that saves the window around.
+ */
 export function openRepeatPicker(anchor: HTMLElement, binding: RepeatBinding, taskDay: DayKey | null): void {
   const day = taskDay ?? todayKey();
   const rule = new Signal<RepeatRule>(
     binding.value ? anchorForPicker(binding.value, day) : { ...defaultRepeatRule, days: [weekdayOf(day)] },
   );
-  const atFirst = rule.value;
-  const choose = (next: RepeatRuleDraft) => {
-    rule.value = normalizeRepeatRule(next);
-    typed.clear();
+  const change = (changes: Partial<RepeatRule>) => {
+    rule.value = normalizeRepeatRule({ ...rule.value, ...changes });
   };
-  const change = (changes: Partial<RepeatRule>) => choose({ ...rule.value, ...changes });
   const reshape: RuleEditor['reshape'] = (shape) => {
     const { from, until, count } = rule.value;
-    choose({ from, until, count, ...shape });
+    rule.value = normalizeRepeatRule({ from, until, count, ...shape });
   };
-  const typed = typedRule(day, reshape);
   const drawParts = () => {
     const editor: RuleEditor = {
       get rule() {
@@ -128,51 +128,31 @@ export function openRepeatPicker(anchor: HTMLElement, binding: RepeatBinding, ta
       [
         repeatPreview({ rule: rule.value, day }),
         !binding.isEvent && rule.value.count && endsWhenDone(rule.value.count),
+        taskDay && dayWarning(rule.value, taskDay, binding, close),
       ].filter((child) => child instanceof HTMLElement);
-    const drawWarning = () => {
-      const warning = taskDay && dayWarning(rule.value, taskDay, binding, close);
-      return warning ? [warning] : [];
-    };
     const finish = (result: () => RepeatRule | null) => () => {
       close();
       binding.set(result());
     };
     const remove = finish(() => null);
-    const saveRule = finish(() => rule.value);
-    const save = () => (typed.read() ? saveRule() : typed.field.focus());
-    typed.field.addEventListener('keydown', (event) => {
-      if (event.key !== 'Enter' || event.isComposing) return;
-      event.preventDefault();
-      if (typed.field.value) typed.read();
-      else save();
-    });
+    const save = finish(() => rule.value);
 
-    return [
-      makeDiv(
-        'repeat-picker',
-        buildElement('h2', null, 'Repeat'),
-        typed.error,
-        typed.field,
-        followedDiv('repeat-body', drawParts),
-        followedDiv('repeat-body', drawOutcome),
-        fieldPopoverFoot(
-          { cancel: close, save },
-          binding.value && makeButton('mini-btn', remove, 'Remove repeat'),
-        ),
+    return makeDiv(
+      'repeat-picker',
+      buildElement('h2', null, 'Repeat'),
+      typedRule(day, reshape),
+      followedDiv('repeat-body', drawParts),
+      followedDiv('repeat-body', drawOutcome),
+      fieldPopoverFoot(
+        { cancel: close, save },
+        binding.value && makeButton('mini-btn', remove, 'Remove repeat'),
       ),
-      // Below everything else, it moves nothing when it comes and goes.
-      followedDiv('repeat-about-day', drawWarning),
-    ];
+    );
   };
-  const onPressBeside = () => {
-    if (rule.value !== atFirst) binding.set(rule.value);
+  const onPressBeside = (isSaving: boolean) => {
+    if (isSaving) binding.set(rule.value);
   };
-  const staysOnPress = () => {
-    if (typed.read()) return false;
-    afterPointerUp(() => typed.field.focus());
-    return true;
-  };
-  openFieldPopover(anchor, build, 'Repeat', 'right', { staysOnPress, onPressBeside });
+  openFieldPopover(anchor, build, 'Repeat', 'right', onPressBeside);
 }
 
 /** A small button that shows the repeat rule and opens its editor. */

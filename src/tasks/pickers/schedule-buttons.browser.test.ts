@@ -5,7 +5,7 @@ import { setClock } from '#kit/clock.ts';
 import { makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import '#foundation/theme.css';
-import { makeButton, setChildren } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, setChildren } from '#foundation/ui/element.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import { taskTimeRows } from '#tasks/window/task-time-rows.ts';
@@ -86,43 +86,24 @@ test('a time that is no quick choice shows on the third button, and a reminder i
   expect(task().remindRule).toEqual({ daysBefore: 0, at: 'start' });
 });
 
-test('a typed time is also kept when the next press is outside its field, but not after Escape', async () => {
+test('a typed time is also kept by the button that saves the window around, but not by another press or Escape', async () => {
   const { task } = showRows({ scheduledFor: today });
   const field = () => document.querySelector('input[type="time"]');
   const type = async (time: string) => {
     document.querySelector<HTMLElement>('[title="Pick a time"]')?.click();
     await userEvent.fill(field() ?? document.body, time);
   };
-  const beside = makeButton('', null, 'Save the window');
-  document.body.append(beside);
+  const [save, beside] = [makeButton('is-main', null, 'Save the window'), makeButton('', null, 'Beside')];
+  document.body.append(buildElement('div', { role: 'dialog' }, save, beside));
   await type('22:00');
   await userEvent.click(beside);
-  await vi.waitFor(() => expect(task().scheduledStart).toBe('22:00'));
+  expect([field(), task().scheduledStart]).toEqual([null, null]);
+  await type('22:00');
+  await userEvent.click(save);
+  expect(task().scheduledStart).toBe('22:00');
   await type('23:00');
   await userEvent.keyboard('{Escape}');
   expect([field(), task().scheduledStart]).toEqual([null, '22:00']);
-
-  // Half a time would be lost, so it has to be finished first.
-  document.querySelector<HTMLElement>('[title="Pick a time"]')?.click();
-  await userEvent.keyboard('{Backspace}');
-  await userEvent.click(beside);
-  expect(field()?.matches(':invalid')).toBe(true);
-});
-
-test('a picked day is kept when the next press is on the button of the picker, or on that of the same day', async () => {
-  const { task, bars } = showRows({ scheduledFor: today });
-  const pick = async () => {
-    await userEvent.click(button('Pick') as HTMLElement);
-    button('Wednesday Jan 7th, 2026')?.click();
-  };
-  await pick();
-  button('Pick')?.click();
-  expect([task().scheduledFor, control('Choose a date and time')]).toEqual(['2026-01-07', null]);
-
-  button('Today')?.click();
-  await pick();
-  await userEvent.click(button('Tomorrow') as HTMLElement);
-  expect(bars()[0]).toBe('Today Tomorrow* Pick');
 });
 
 test('setting a repeat rule is one step, which also schedules a task without a day', async () => {
@@ -173,35 +154,12 @@ test('the repeat editor changes a rule, and keeps typed text that it doesn’t u
   });
 });
 
-test('a typed rule that isn’t understood keeps the picker open, and Enter takes one that is and then saves', async () => {
-  const set = vi.fn();
-  const saveWindow = vi.fn();
-  const anchor = makeButton('', () => openRepeatPicker(anchor, { value: null, set }, today), 'Repeat');
-  document.body.append(anchor, makeButton('', saveWindow, 'Save the window'));
-  anchor.click();
-  const typed = control('Type a repeat rule');
-  await userEvent.fill(typed ?? document.body, 'every blue moon');
-  for (const name of ['Save', 'Save the window', 'Repeat']) {
-    await userEvent.click(button(name) ?? document.body);
-    await vi.waitFor(() => expect(document.activeElement).toBe(typed));
-  }
-  expect([typed?.value, set.mock.calls, saveWindow.mock.calls]).toEqual(['every blue moon', [], []]);
-  await userEvent.fill(typed ?? document.body, 'every friday');
-  await userEvent.keyboard('{Enter}{Enter}');
-  expect(set.mock.calls).toEqual([[expect.objectContaining({ unit: 'week', days: [5] })]]);
-});
-
 test('a task on a day that its rule excludes can move, or stay and start repeating later', () => {
   const anchor = makeButton('', null, 'Repeat');
   document.body.append(anchor);
   const [set, move] = [vi.fn(), vi.fn()];
   const value: RepeatRule = { unit: 'week', n: 1, days: [1], from: 'scheduled' };
-  openRepeatPicker(anchor, { value: { ...value, days: [1, 2] }, set, move }, today);
-  // Whoever goes on to the next day, or to Save, has already aimed at it when the question appears.
-  const placeOfSave = () => button('Save')?.getBoundingClientRect().top;
-  const before = placeOfSave();
-  control('Tuesday')?.click();
-  expect(placeOfSave()).toBe(before);
+  openRepeatPicker(anchor, { value, set, move }, today);
   expect(document.querySelector('.repeat-warning')?.textContent).toBe(
     'This task is on Tue Jan 6, which is not a Monday.Move to Mon Jan 12Keep Tue Jan 6, repeat from Mon Jan 12',
   );

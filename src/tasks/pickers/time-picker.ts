@@ -1,11 +1,10 @@
 import type { ClockTime } from '#foundation/basic-types.ts';
 import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import { fieldPopoverFoot, openFieldPopover } from '#foundation/ui/field-popover.ts';
-import { staysWhileHalfTyped } from '#tasks/settled-field.ts';
 
 /**
- * Opens a field for typing a time beside a control. `onPick` is called with null if the time is removed. A press outside
- * also keeps a new time, because the button to save the whole window may be in sight.
+ * Opens a field for typing a time beside a control. `onPick` is called with null if the time is removed. The button that
+ * saves the window around also saves a new time.
  */
 export function openTimePicker(
   anchor: HTMLElement,
@@ -19,8 +18,8 @@ export function openTimePicker(
     autofocus: true,
     'aria-label': 'Time',
   });
-  const onPressBeside = () => {
-    if (field.value && field.value !== time) onPick(field.value);
+  const onPressBeside = (isSaving: boolean) => {
+    if (isSaving && field.value && field.value !== time) onPick(field.value);
   };
   openFieldPopover(
     anchor,
@@ -47,6 +46,6 @@ export function openTimePicker(
     },
     'Choose a time',
     'right',
-    { staysOnPress: staysWhileHalfTyped(field), onPressBeside },
+    onPressBeside,
   );
 }

@@ -99,9 +99,9 @@ test('the words of a step are kept by Escape, and by a press that opens the next
 
   const label = (text: string) => page.getByText(text, { exact: true });
   await userEvent.click(label('Bottle'));
-  await userEvent.keyboard(' of milk');
+  await userEvent.keyboard('{End} of milk');
   await userEvent.click(label('Shop'));
-  await userEvent.keyboard(' nearby');
+  await userEvent.keyboard('{End} nearby');
   await userEvent.click(label('Bottle of milk'));
   await userEvent.keyboard('{End} and a bag{Enter}');
   expect(texts()).toEqual(['Bottle of milk and a bag', 'Shop nearby', 'Home']);
