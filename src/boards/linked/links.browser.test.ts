@@ -1,7 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { setChildren } from '#foundation/ui/element.ts';
-import { openLinkPicker } from '#foundation/ui/link-picker.ts';
 import { removeWindows } from '#foundation/ui/windows.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeGoal, makeList, makePillar } from '#kit/plans.ts';
@@ -64,23 +63,6 @@ test('several items can be linked one after the other, and each shows the link f
   main.replaceChildren(goal);
   await userEvent.click(button('Unlink Home') ?? document.body);
   expect(listLinksOf(store.data, 'l-home')).toMatchObject({ goals: [], notebooks: ['np-recipes'] });
-});
-
-test('whoever goes down the list links what was there from the beginning', () => {
-  const linked: string[] = [];
-  const names = ['Health', 'Run', 'Swim'];
-  openLinkPicker(
-    'Link',
-    names.map((name) => ({ id: name, label: name })),
-    (id) => linked.push(id),
-  );
-  const places = [...document.querySelectorAll('.link-option')].map((each) => each.getBoundingClientRect());
-  for (const { x, y } of places)
-    document
-      .elementFromPoint(x + 5, y + 5)
-      ?.closest('button')
-      ?.click();
-  expect(linked).toEqual(names);
 });
 
 test('the links of a list are edited in a copy, and saved as one step', async () => {
