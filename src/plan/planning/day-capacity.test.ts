@@ -26,10 +26,20 @@ test('time in which several events touch or overlap counts as busy once', () => 
   expect(busyHours(plan, monday)).toBe(3);
 });
 
-test('time that the person has set aside for work is free for it, but not what only looks like it', () => {
-  const standUp = makeEvent('Stand-up', monday, { start: '12:00', end: '12:30', seriesId: 'daily' });
-  const plan = planWith({ ...at(monday, '09:00', '11:00'), type: 'window' }, standUp);
-  expect(busyIntervals(plan, monday)).toEqual([[720, 750]]);
+test('both appointments and time that is set aside for work are busy, but not labels', () => {
+  const typed = (start: string, end: string, type: 'window' | 'appointment' | 'marker') => ({
+    ...at(monday, start, end),
+    type,
+  });
+  const plan = planWith(
+    typed('09:00', '11:00', 'window'),
+    typed('12:00', '12:30', 'appointment'),
+    typed('15:00', '16:00', 'marker'),
+  );
+  expect(busyIntervals(plan, monday)).toEqual([
+    [540, 660],
+    [720, 750],
+  ]);
 });
 
 test('the hours left on a day are never negative, so that an overfull day takes none from the rest of the week', () => {

@@ -1,7 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { minutesOf, weekDates, weekdayOf } from '#foundation/dates.ts';
-import { eventsOnDate, eventTypeWhy, isBusyTimed } from '#plan/calendar/calendar-events.ts';
-import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import { eventsOnDate, isBusyTimed } from '#plan/calendar/calendar-events.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
 
@@ -30,17 +29,11 @@ export function weekNominalHours(weekStart: DayKey, settings: HourSettings): num
   return weekDates(weekStart).reduce((sum, day) => sum + dayNominalHours(day, settings), 0);
 }
 
-/** Whether the person has set the hours of an event aside for work. A mere guess would cost them a meeting. */
-function isOpenForWork(plan: PlanDocument, event: CalendarEvent): boolean {
-  const { type, why } = eventTypeWhy(plan, event);
-  return type === 'window' && why !== 'guess';
-}
-
 /** The busy parts of a day, in minutes from start to end and in order; parts that touch are joined. */
 export function busyIntervals(plan: PlanDocument, day: DayKey): [start: number, end: number][] {
   const merged: [number, number][] = [];
   const intervals = eventsOnDate(plan, day)
-    .filter((event) => isBusyTimed(plan, event) && !isOpenForWork(plan, event))
+    .filter((event) => isBusyTimed(plan, event))
     .map((event): [number, number] => [minutesOf(event.start ?? ''), minutesOf(event.end ?? '')])
     .filter(([start, end]) => end > start)
     .sort(([a], [b]) => a - b);
