@@ -146,9 +146,8 @@ export function openZoneEditor(
       refusal.textContent = 'Pick at least one day, with a start and an end';
       return;
     }
-    const saved = saveZone(store, { ...draft, name: name.value }, windows, first, current, seed.date);
+    saveZone(store, { ...draft, name: name.value }, windows, first, current, seed.date);
     close();
-    undoToast(store, `Saved ${saved}`);
   };
 
   const name = textInput('Name, like Work or Fitness', zone?.name ?? seed.name);
@@ -167,12 +166,10 @@ export function openZoneEditor(
       ? makeDiv('zone-head', swatch, buildElement('h2', null, 'Do not schedule'))
       : makeDiv('zone-head', swatch, name, buildElement('h2', null, 'Dedicated zone')),
     body,
-    staysOpen: true,
     ...(!zone && { focus: name }),
   });
 }
 
-/** Saves a zone and returns its name. */
 function saveZone(
   store: PlanStore,
   { name, hue, boardIds, pillarIds, habitIds }: ZoneDraft & { name: string },
@@ -180,17 +177,16 @@ function saveZone(
   { start, end }: ZoneWindow,
   zone: TimeBlock | undefined,
   date: DayKey = todayKey(),
-): string {
+): void {
   const hours = { windows, start, end, repeat: [] };
   const links = { name: name.trim() || 'Dedicated zone', hue, boardIds, pillarIds, habitIds };
   if (!zone) {
     store.addTimeBlock({ date, ...hours, ...links });
-    return links.name;
+    return;
   }
   store.updateTimeBlock(zone.id, {
     ...hours,
     ...(!zone.dns && links),
     ...(zone.moved && { moved: movedOfWindows(zone.moved, windows) }),
   });
-  return zone.name;
 }
