@@ -78,14 +78,13 @@ test('changes to events reach Google, and a change that Google refuses is revert
   await carry(tuesday, 12.5, thursday, 18.5);
   await expect.poll(timesThere).toEqual([`${thursday} 18:00`, `${thursday} 23:00`]);
 
+  // Without a network, the page says so, and the event goes back.
+  const evening = [[morning], [morning], [morning], [morning, 'Party6 PM–11 PM'], [morning]];
   await page.context().setOffline(true);
   await carry(thursday, 18.5, friday, 18.5);
-  await carry(friday, 18.5, friday, 13.5);
-  await expect.poll(week).toEqual([[morning], [morning], [morning], [morning], [morning, 'Party1 PM–6 PM']]);
+  await pressOn(page, 'Dismiss');
+  await expect.poll(week).toEqual(evening);
   await page.context().setOffline(false);
-  await expect.poll(timesThere).toEqual([`${friday} 13:00`, `${friday} 18:00`]);
-  await carry(friday, 13.5, thursday, 18.5);
-  await expect.poll(timesThere).toEqual([`${thursday} 18:00`, `${thursday} 23:00`]);
 
   await carry(wednesday, 9.5, wednesday, 14.5);
   await page.getByLabel('This and following events').check();

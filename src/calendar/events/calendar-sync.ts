@@ -1,9 +1,7 @@
 import { googleSyncLoaded } from '#cloud/google/engine-loading.ts';
 import type { SavedEvent } from '#cloud/google/event-calendar.ts';
 import { googleSync } from '#cloud/google/sync-engine.ts';
-import { leaveUnsentEvent, type UnsentEvent } from '#cloud/google/unsent-events.ts';
 import { longDayNames } from '#foundation/dates.ts';
-import { toastLifetime } from '#foundation/ui/timings.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
@@ -14,14 +12,6 @@ import type { PlanStore } from '#store/plan-store.ts';
 export async function syncCalendars(_store: PlanStore): Promise<void> {
   if (!googleSync()) await googleSyncLoaded();
   await googleSync()?.syncCalendar();
-}
-
-/** Leaves a change to the next sync if it can't be sent now, and says so without a network. Returns whether it did. */
-export function leftForLater(unsent: UnsentEvent): boolean {
-  const isLeft = leaveUnsentEvent(unsent);
-  if (isLeft && !navigator.onLine)
-    showPlainToast('Google gets it as soon as you are online again', toastLifetime);
-  return isLeft;
 }
 
 /**

@@ -20,7 +20,7 @@ import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { noteOwnUndo } from '#shell/undo.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { afterWrite, leftForLater } from './calendar-sync.ts';
+import { afterWrite } from './calendar-sync.ts';
 import { askRecurringScope, deleteFollowing } from './recurring-events.ts';
 
 const cancel = { label: 'Cancel', value: null };
@@ -172,7 +172,7 @@ function deleteElsewhere(deletion: Deletion): void {
   const send = async () => {
     if (!settle()) return;
     closeToast();
-    if (!leftForLater(unsent)) await sendDeletion(store, unsent, restore);
+    await sendDeletion(store, unsent, restore);
   };
   const onHide = () => {
     if (document.hidden) void send();

@@ -1,26 +1,14 @@
-import { beforeEach, expect, test, vi } from 'vitest';
-import { googleClient } from '#cloud/google/calendar-client.ts';
-import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
-import {
-  eventsAsLeft,
-  forgetUnsentEvents,
-  sendLeftEvents,
-  settleUnsentEvent,
-  setUnsentEventSending,
-} from '#cloud/google/unsent-events.ts';
+import { beforeEach, expect, test } from 'vitest';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { setClock } from '#kit/clock.ts';
 import { standInForGoogle, workCalendar } from '#kit/google-calendar.ts';
 import { makeEvent, makeTask } from '#kit/plans.ts';
-import { press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
-import { deleteEventWithUndo } from './delete-event.ts';
-import { makeEvent as createEvent } from './make-event.ts';
 import { moveEvent } from './move-event.ts';
 import { moveCalendarItemToDay } from './move-to-day.ts';
 
@@ -63,19 +51,13 @@ test.each<[string, GoogleEvent, DayKey, DayKey, (event: GoogleEvent) => unknown,
   expect(google.told).toMatchObject([{ notify: undefined }]);
 });
 
-test('a move within the day is said with Undo, and an event that is dropped where it was changes nothing', async () => {
+test('an event that is dropped where it was changes nothing', async () => {
   const hours = { sourceId: localCalendarId, start: '09:00', end: '10:00' };
   const store = makeStore({ events: [makeEvent('Tea', '2026-03-09', hours)] });
-  store.ensureLocalCalendar();
-  googleClient().useLocal(makeLocalCalendarSource(store));
-  const move = (start: string, end: string) =>
-    moveEvent(store, store.data.events[0] as CalendarEvent, { date: '2026-03-09', start, end });
   const before = store.lastUndo;
-  expect([await move('09:00', '10:00'), store.lastUndo]).toEqual([false, before]);
-  await move('15:00', '16:00');
-  expect(toastText()).toBe('Now 3 PM–4 PM');
-  press('Undo');
-  expect(store.data.events).toMatchObject([hours]);
+  const [tea] = store.data.events as [CalendarEvent];
+  expect(await moveEvent(store, tea, { date: '2026-03-09', start: '09:00', end: '10:00' })).toBe(false);
+  expect(store.lastUndo).toBe(before);
 });
 
 test('an event returns to its old time if Google refuses the move, and the history doesn’t mention it', async () => {
@@ -100,35 +82,4 @@ test('an event returns to its old time if Google refuses the move, and the histo
   expect(store.data.events).toMatchObject([{ date: '2026-03-09', start: '22:00', end: '23:00' }]);
   expect(store.data.tasks).toMatchObject([{ scheduledFor: '2026-03-09', scheduledStart: '22:00' }]);
   expect(store.data.activity?.filter(({ what }) => what === 'event') ?? []).toEqual([]);
-});
-
-test('without a network, events are created, moved and deleted in the plan, and sent by the next sync', async () => {
-  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
-  const google = standInForGoogle();
-  const store = makeStore({ events: [makeEvent('Meeting', '2026-03-09', { sourceId: 'work' })], calendar });
-  const lunch = { date: '2026-03-09', start: '12:00', end: '13:00' };
-  const { id } = await createEvent(store, 'work', { title: 'Lunch', ...lunch });
-  // Its calendar can be read before it has the new event.
-  store.replaceEventWindow('2026-03-09', '2026-03-09', eventsAsLeft(store.data.events.slice(0, 1)), ['work']);
-  const [meeting, made] = store.data.events;
-  if (!meeting || made?.id !== id) throw new Error('The new event is not shown.');
-  await moveEvent(store, made, { ...lunch, date: '2026-03-10' });
-  await deleteEventWithUndo(store, meeting);
-  vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
-  document.dispatchEvent(new Event('visibilitychange'));
-  expect(store.data.events).toMatchObject([{ title: 'Lunch', date: '2026-03-10', start: '12:00' }]);
-
-  const sent = new Set<string>();
-  setUnsentEventSending(async (_, unsent) => {
-    const { event, fields, time } = unsent;
-    sent.add(`${fields ? 'made' : time ? 'moved' : 'deleted'} ${event.title}`);
-    settleUnsentEvent(unsent, true);
-  });
-  // The browser takes a moment to release the locks under which the changes were made.
-  await vi.waitFor(async () => {
-    await sendLeftEvents(store);
-    expect([...sent].sort()).toEqual(['deleted Meeting', 'made Lunch', 'moved Lunch']);
-  });
-  expect(google.told).toEqual([]);
-  forgetUnsentEvents();
 });

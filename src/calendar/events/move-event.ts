@@ -9,12 +9,10 @@ import {
   type UnsentEvent,
 } from '#cloud/google/unsent-events.ts';
 import { withLock } from '#cloud/named-locks.ts';
-import { addDays, daysBetween, shortDayOrYear } from '#foundation/dates.ts';
+import { addDays, daysBetween } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import { showLightToast, undoToast } from '#foundation/ui/toasts.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
-import { changedEvent, hoursText } from '#plan/calendar/event-hours.ts';
 import { googleErrorText, PlanLeftError } from '#plan/calendar/google-access.ts';
 import { type EventTime, timeOfEvent } from '#plan/calendar/moved-event-times.ts';
 import type { SeriesScope } from '#plan/calendar/series-moves.ts';
@@ -22,7 +20,7 @@ import { pillarOfEvent } from '#plan/changes/activity.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { MovedSeries } from '#store/operations/calendar/changed-event-ids.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { afterWrite, leftForLater } from './calendar-sync.ts';
+import { afterWrite } from './calendar-sync.ts';
 import { askRecurringScope, moveRecurringEvent, type SeriesWay } from './recurring-events.ts';
 
 /** Saves the new time of an event in its calendar. For a series, returns which events replaced which. */
@@ -91,7 +89,7 @@ export async function sendMove(
 }
 
 /** Moves an event of an outside calendar. The plan shows the new time at once. */
-async function moveElsewhere(
+function moveElsewhere(
   store: PlanStore,
   event: CalendarEvent,
   scope: SeriesScope,
@@ -101,8 +99,6 @@ async function moveElsewhere(
   const [firstDay = event.date] = parts.map(({ date }) => date).sort();
   const unsent = noteUnsentEvent({ event, firstDay, scope, time });
   showMoved(store, event, time);
-  // Of a series, the plan can only show its other events at their new times once its calendar has moved them.
-  if (scope === 'this' && leftForLater(unsent)) return undefined;
   return sendMove(store, unsent, time);
 }
 
@@ -140,21 +136,11 @@ export async function moveEvent(
   const scope = seriesId ? await askRecurringScope('edit') : 'this';
   if (!scope) return false;
   const before = { ...event };
-  const says =
-    date === from.date ? `Now ${hoursText(changedEvent(before, time))}` : `Moved to ${shortDayOrYear(date)}`;
   if (!isLocalCalendarId(sourceId)) {
-    const isMoved = await endMove(store, sourceId, moveElsewhere(store, before, scope, time));
-    // Without a network, it was already said that Google doesn't know yet.
-    if (isMoved && navigator.onLine) showLightToast(says);
-    return isMoved;
+    return endMove(store, sourceId, moveElsewhere(store, before, scope, time));
   }
   if (scope === 'this') store.keepLocalCopy(event.id);
   // Only a move in the plan's own calendar can be undone, because undo doesn't change other calendars.
   const write = () => writeTime(store, before, scope, time);
-  const moving = store.batchInTurn('Moved the event', write);
-  moving.then(
-    () => undoToast(store, says),
-    () => {},
-  );
-  return endMove(store, sourceId, moving);
+  return endMove(store, sourceId, store.batchInTurn('Moved the event', write));
 }

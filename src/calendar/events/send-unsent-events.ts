@@ -1,6 +1,6 @@
 import { showCalendarProblem } from '#calendar/calendar-problem.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
-import { answeredCalendars, newSeriesId } from '#cloud/google/resumable-changes.ts';
+import { newSeriesId } from '#cloud/google/resumable-changes.ts';
 import {
   type EventChanges,
   isForgotten,
@@ -153,8 +153,7 @@ export async function sendLeftEvent(store: PlanStore, unsent: UnsentEvent): Prom
     }
   } else if (changes && standing === 'as before') {
     try {
-      const client = answeredCalendars(googleClient(), unsent);
-      await sendNoted(unsent, () => writeChanges(client, event, changes));
+      await sendNoted(unsent, () => writeChanges(googleClient(), event, changes));
     } catch (error) {
       await refuse(error);
     }

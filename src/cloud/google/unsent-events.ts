@@ -6,8 +6,7 @@ import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import type { EventDraft } from '#plan/calendar/event-draft.ts';
 import { changedEvent } from '#plan/calendar/event-hours.ts';
 import { PlanLeftError } from '#plan/calendar/google-access.ts';
-import { type EventFields, googleEventBody } from '#plan/calendar/google-event-body.ts';
-import { importGoogleEvent } from '#plan/calendar/google-import.ts';
+import type { EventFields } from '#plan/calendar/google-event-body.ts';
 import type { EventTime } from '#plan/calendar/moved-event-times.ts';
 import type { SeriesScope } from '#plan/calendar/series-moves.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
@@ -67,8 +66,8 @@ const held = new Map<string, () => void>();
 /** The ids of those of them that are stored. If the device has no room, a change is sent all the same. */
 const stored = new Set<string>();
 
-/** The ids of the changes that this page sends right after they were made. All others wait for the next sync. */
-const sentAtOnce = new Set<string>();
+/** The ids of the changes that were made on this page. Stored ones with other ids come from other pages. */
+const madeHere = new Set<string>();
 
 function storedEvents(): UnsentEvent[] {
   // The ids start with the time of the change.
@@ -89,10 +88,23 @@ export function forgetUnsentEvents(): void {
 
 type NewChange = Omit<UnsentEvent, 'id' | 'answers'>;
 
-/** Stores a change before it is sent. Until it is settled, no other tab sends it. */
+/** Whether a later change leaves nothing of a move: the event was moved again or deleted. */
+function isReplaced({ event, scope, time, isSent }: UnsentEvent, later: NewChange): boolean {
+  if (!time || isSent || scope !== 'this' || later.scope !== 'this' || later.fields || later.changes)
+    return false;
+  return isMeantBy(later)(event);
+}
+
+/**
+ * Stores a change before it is sent. Until it is settled, no other tab sends it. Moves that another page has left and
+ * that are replaced by the change aren't sent any more: they could arrive after it.
+ */
 export function noteUnsentEvent(change: NewChange): UnsentEvent {
+  for (const left of storedEvents()) {
+    if (!madeHere.has(left.id) && isReplaced(left, change)) removeStoredKey(prefix + left.id);
+  }
   const unsent = { ...change, id: randomId(`${Date.now()}`), answers: [] };
-  sentAtOnce.add(unsent.id);
+  madeHere.add(unsent.id);
   if (writeStoredJson(prefix + unsent.id, unsent)) stored.add(unsent.id);
   const isSettled = new Promise<void>((settle) => held.set(unsent.id, settle));
   void withLock(lockOf(unsent), () => isSettled);
@@ -118,37 +130,8 @@ export function settleUnsentEvent(unsent: UnsentEvent, isSent: boolean): void {
   if (isSent) keepUnsentEvent({ ...unsent, answers: [], isSent });
   else removeStoredKey(prefix + unsent.id);
   stored.delete(unsent.id);
-  release(unsent);
-}
-
-function release({ id }: UnsentEvent): void {
-  sentAtOnce.delete(id);
-  held.get(id)?.();
-  held.delete(id);
-}
-
-/** Whether a change waits for the next sync, or is being sent by it. */
-export function isLeft({ id }: UnsentEvent): boolean {
-  return !sentAtOnce.has(id);
-}
-
-/** Whether earlier changes of the same event have to be sent first. */
-function isBehind({ id, event }: UnsentEvent): boolean {
-  const isSame = isMeantBy({ event, scope: 'this' });
-  return storedEvents().some(
-    (other) => other.id < id && !other.isSent && isLeft(other) && isSame(other.event),
-  );
-}
-
-/**
- * Leaves a change to the next sync if there is no network now, or if earlier changes of the event are left. Returns
- * whether it did, which takes room on the device.
- */
-export function leaveUnsentEvent(unsent: UnsentEvent): boolean {
-  const canWait = globalThis.navigator?.onLine === false || isBehind(unsent);
-  if (!canWait || !stored.delete(unsent.id)) return false;
-  release(unsent);
-  return true;
+  held.get(unsent.id)?.();
+  held.delete(unsent.id);
 }
 
 /**
@@ -191,16 +174,8 @@ export async function sendNoted<Answer>(unsent: UnsentEvent, send: () => Promise
 /** Applies unsent changes to events that were read from outside calendars. */
 export function eventsAsLeft(read: readonly CalendarEvent[]): CalendarEvent[] {
   return storedEvents().reduce(
-    (events, unsent) => {
-      const { event, firstDay, scope, time, fields, changes, drafts } = unsent;
-      if (drafts || (fields && !isLeft(unsent))) return events;
-      if (fields) {
-        const made = { ...googleEventBody(fields), id: event.id };
-        const isThere = events.some(isMeantBy({ event, scope }));
-        return events.concat(
-          isThere ? [] : importGoogleEvent(made, event.sourceId, new Date().toISOString()),
-        );
-      }
+    (events, { event, firstDay, scope, time, fields, changes, drafts }) => {
+      if (fields || drafts) return events;
       const isSame = (other: CalendarEvent) => other.id === event.id && other.sourceId === event.sourceId;
       if (changes) {
         const now = { ...changes, ...(changes.start && { allDay: false }) };
@@ -232,20 +207,13 @@ export function setUnsentEventSending(how: typeof send): void {
   send = how;
 }
 
-/** Sends the changes that closed pages or a time without a network have left, one after the other. */
+/** Sends the changes that closed pages have left, one after the other. */
 export async function sendLeftEvents(store: PlanStore): Promise<void> {
-  const tried = new Set<string>();
-  const next = () =>
-    storedEvents().find(
-      (left) => !left.isSent && !tried.has(left.id) && !held.has(left.id) && !isBehind(left),
-    );
-  // Others can be left while one is being sent.
-  for (let left = next(); left; left = next()) {
-    const key = prefix + left.id;
-    tried.add(left.id);
+  for (const left of storedEvents()) {
+    if (held.has(left.id)) continue;
     await withFreeLock(lockOf(left), async () => {
       // Another tab may have sent it in the meantime.
-      const unsent = readStoredJson<UnsentEvent>(key);
+      const unsent = readStoredJson<UnsentEvent>(prefix + left.id);
       if (!unsent || unsent.isSent) return;
       held.set(unsent.id, () => {});
       stored.add(unsent.id);
