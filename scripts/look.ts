@@ -82,14 +82,11 @@ async function chooseDarkTheme(page: Page): Promise<void> {
   await page.getByRole('heading', { name: 'Blocks', level: 1 }).waitFor({ state: 'attached' });
 }
 
-/** On a phone the view menu of the calendar is collapsed. */
+/** The view menu of the calendar is collapsed at first. */
 async function showCalendar(page: Page, view: string): Promise<void> {
-  const button = page.getByRole('group', { name: 'View' }).getByText(view, { exact: true });
-  const fold = page.getByRole('button', { name: 'Calendar choices' });
-  if (await fold.isVisible()) await fold.click();
-  await button.click();
-  const unfold = page.getByRole('button', { name: 'Hide calendar choices' });
-  if (await unfold.isVisible()) await unfold.click();
+  await page.getByRole('button', { name: 'Calendar choices' }).click();
+  await page.getByLabel('View').selectOption(view);
+  await page.getByRole('button', { name: 'Hide calendar choices' }).click();
 }
 
 async function picture(device: keyof typeof devices, theme: keyof typeof themes): Promise<void> {
@@ -111,11 +108,7 @@ async function picture(device: keyof typeof devices, theme: keyof typeof themes)
     if (name === 'trash') await fillTrash(page);
     if (name === 'blocks' && theme === 'dark') await chooseDarkTheme(page);
     const [, view] = name.split('calendar-');
-    if (view)
-      await showCalendar(
-        page,
-        view.replace(/^./, (letter) => letter.toUpperCase()),
-      );
+    if (view) await showCalendar(page, view);
     await page.evaluate(
       async ([id, colorScheme]) => {
         document.documentElement.dataset.theme = id;

@@ -17,34 +17,11 @@ test('Back returns to what was there before, where it was scrolled to', async ()
     await page.getByRole('heading', { name: title, level: 1 }).waitFor({ state: 'attached' });
     await expect.poll(scrolled).toBe(top);
   };
-  // A real press could scroll the page first.
-  const openDay = () => page.getByRole('button', { name: 'Open Tuesday Mar 17th' }).dispatchEvent('click');
   await page.clock.setFixedTime('2026-03-04T10:30:00Z');
   await page.reload();
   await scrollDown(400);
-  await pressOn(page, 'Calendar');
-  await pressOn(page, 'Calendar choices');
-  await pressOn(page, 'Month');
-  await scrollDown(300);
-  await openDay();
-  await pressOn(page, 'Next day');
-  await scrollDown(100);
   await pressOn(page, 'Notes');
   await isAt('All notes', 0);
-
-  await page.goBack();
-  await isAt('Wed Mar 18', 100);
-  await page.goBack();
-  await isAt('March 2026', 300);
-  // Whoever chooses the month there hasn't come from it.
-  await openDay();
-  await isAt('Tue Mar 17', 0);
-  const isThere = page.evaluate(
-    () => new Promise((there) => addEventListener('popstate', () => there(true), { once: true })),
-  );
-  await pressOn(page, 'Month');
-  await isAt('March 2026', 0);
-  await isThere;
   await page.goBack();
   await isAt('Today', 400);
 });

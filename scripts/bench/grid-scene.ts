@@ -4,7 +4,6 @@ import type { Scene } from './scene.ts';
 export const gridScene: Scene = {
   async open(visitor) {
     await visitor.open('calendar');
-    await visitor.page.getByRole('button', { name: 'Week', exact: true }).click();
     await visitor.page.locator('.tg-day').first().waitFor();
   },
   pointer: 'mouse',

@@ -50,7 +50,10 @@ const tick = (page: Page) => clickOn(page, '.task .tick', 3);
 
 /** Shows a view of the calendar, and returns the function that goes to the next period. */
 const stepInCalendar = (view: string, next: string) => async (page: Page) => {
-  await page.getByRole('button', { name: view, exact: true }).click();
+  // The menu is in sight once somebody has unfolded it.
+  const unfold = page.getByRole('button', { name: 'Calendar choices', exact: true });
+  if (await unfold.isVisible()) await unfold.click();
+  await page.getByLabel('View').selectOption(view);
   return clickOn(page, `main [aria-label="${next}"]`);
 };
 
@@ -152,8 +155,8 @@ const all: readonly Press[] = [
     ready: (page) => clickOn(page, '.goal-line-impact [aria-checked="false"]', 4),
   },
   { name: 'Opening a wall of 2,000 notes', atMost: 0.9, route: 'today', ready: goFromToday('notes') },
-  { name: 'The next month', atMost: 1.2, route: 'calendar', ready: stepInCalendar('Month', 'Next month') },
-  { name: 'The next week', atMost: 1.8, route: 'calendar', ready: stepInCalendar('Week', 'Next week') },
+  { name: 'The next month', atMost: 1.2, route: 'calendar', ready: stepInCalendar('month', 'Next month') },
+  { name: 'The next week', atMost: 1.8, route: 'calendar', ready: stepInCalendar('week', 'Next week') },
   { name: 'The next day', atMost: 0.9, route: 'calendar', ready: stepInCalendar('Day', 'Next day') },
   {
     name: 'The next month of the little one beside it',

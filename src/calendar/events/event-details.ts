@@ -1,10 +1,9 @@
 import { googleClient } from '#cloud/google/calendar-client.ts';
-import { clockText, dateRangeLabel, longDayOrYear, nowStamp, yearIfFar } from '#foundation/dates.ts';
+import { clockText, longDayOrYear } from '#foundation/dates.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { followedDiv } from '#foundation/ui/parts.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { calendarEventId, eventTypeWhy, wholeEventId } from '#plan/calendar/calendar-events.ts';
 import { calendarName, isLocalCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
@@ -12,12 +11,9 @@ import { plainDescriptionText } from '#plan/calendar/event-form.ts';
 import { noticeText } from '#plan/calendar/event-notifications.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
-import { lastOfSeveralDays } from '#plan/calendar/own-event-form.ts';
 import { rruleSummary } from '#plan/calendar/repeat-lines.ts';
 import type { CalendarEvent, EventType } from '#plan/document/calendar-types.ts';
 import { eventTypeOptions } from '#plan/document/plan-constants.ts';
-import { ringOfEvent } from '#plan/reminders/ring-obstacles.ts';
-import { ringLine } from '#tasks/pickers/ring-line.ts';
 import { eventTasksSection } from './event-tasks-section.ts';
 import type { EventView } from './event-view.ts';
 import { responseDot } from './guest-fields.ts';
@@ -47,14 +43,6 @@ function controlRow(name: string, icon: string, ...control: Child[]): HTMLElemen
 
 function webLink(address: string, text: string): HTMLElement {
   return buildElement('a', { class: 'ev-link', href: address, target: '_blank', rel: 'noopener' }, text);
-}
-
-/** Turns web addresses within a text into links. */
-function linkedText(text: string): Child[] {
-  return text.split(/(https?:\/\/[^\s<>"]+[^\s<>".,;:!?)\]])/i).map((piece, index) => {
-    const address = index % 2 ? safeLink(piece) : undefined;
-    return address ? webLink(address, piece) : piece;
-  });
 }
 
 /** The address for opening the place of an event: the place itself if it is a web address, else a search on a map. */
@@ -106,11 +94,8 @@ function typeChoice({ store, event, leave }: EventView): HTMLElement {
   return select;
 }
 
-/** The dates and times of an event of several days. The plan only stores the time on its first day. */
-function daysText(event: GoogleEvent): string {
-  const { start, end } = event;
-  const lastDay = lastOfSeveralDays(event);
-  if (start?.date && lastDay) return dateRangeLabel(start.date, lastDay) + yearIfFar(lastDay);
+/** When an event with times ends that goes on past midnight. Empty for any other one. */
+function laterEndText({ start, end }: GoogleEvent): string {
   if (!start?.dateTime || !end?.dateTime) return '';
   const { date, clock } = localDateTimeOf(end.dateTime);
   return date > localDateTimeOf(start.dateTime).date
@@ -118,47 +103,32 @@ function daysText(event: GoogleEvent): string {
     : '';
 }
 
-/** Why an event that is still ahead doesn't ring as asked, if anything keeps it from that. */
-function ringLines({ store, event }: EventView): HTMLElement[] {
-  const { sourceId, date, start = null, reminders = [] } = event;
-  // Google rings for its events itself.
-  const ring = isLocalCalendarId(sourceId) ? ringOfEvent(date, start, reminders, false) : undefined;
-  const line = (ring?.begins ?? '') > nowStamp() && ringLine(store, ring);
-  return line ? [line] : [];
-}
-
 /** Details that only the event's calendar knows. */
 export interface FetchedDetails {
-  daysLine: HTMLElement;
+  endLine: HTMLElement;
   repeatLine: HTMLElement;
   noticesRow: HTMLElement;
 }
 
 /**
- * When an event of several days starts and ends, how it repeats, and when its reminders are. These details come from
+ * When an event ends that goes on past midnight, how it repeats, and when its reminders are. These details come from
  * its calendar: they appear as soon as they have been loaded, and stay empty if that fails.
  */
-export function fetchedDetails(view: EventView): FetchedDetails {
-  const { store, event, isOpen } = view;
+export function fetchedDetails({ store, event, isOpen }: EventView): FetchedDetails {
   const { sourceId, date } = event;
-  const daysLine = makeDiv('ep-soft');
+  const endLine = makeDiv('ep-soft');
   const repeatLine = makeDiv('ep-soft');
   const notices = makeDiv('');
-  const noticesRow = detailRow(
-    'Notifications',
-    iconPaths.bell,
-    notices,
-    followedDiv('', () => ringLines(view)),
-  );
-  daysLine.hidden = repeatLine.hidden = noticesRow.hidden = true;
+  const noticesRow = detailRow('Notifications', iconPaths.bell, notices);
+  endLine.hidden = repeatLine.hidden = noticesRow.hidden = true;
 
   const fetchThem = async () => {
     const client = googleClient();
     const stored = await client.getEvent(sourceId, calendarEventId(event), false);
     if (!isOpen()) return;
     const { recurringEventId, reminders } = stored;
-    daysLine.textContent = daysText(stored);
-    daysLine.hidden = !daysLine.textContent;
+    endLine.textContent = laterEndText(stored);
+    endLine.hidden = !endLine.textContent;
     const ofCalendar = sourceById(store.data, sourceId)?.defaultReminders ?? [];
     const all =
       reminders?.useDefault === false
@@ -169,7 +139,8 @@ export function fetchedDetails(view: EventView): FetchedDetails {
       notices,
       texts.map((text) => makeDiv('', text)),
     );
-    noticesRow.hidden = !texts.length;
+    // The plan's own calendar says this in its editor.
+    noticesRow.hidden = !texts.length || isLocalCalendarId(sourceId);
 
     if (!recurringEventId) return;
     const series = await client.getEvent(sourceId, recurringEventId, false);
@@ -177,7 +148,7 @@ export function fetchedDetails(view: EventView): FetchedDetails {
     repeatLine.hidden = !repeatLine.textContent;
   };
   fetchThem().catch(() => {});
-  return { daysLine, repeatLine, noticesRow };
+  return { endLine, repeatLine, noticesRow };
 }
 
 /** All details of an event except for its time. */
@@ -193,7 +164,7 @@ export function eventDetails(view: EventView, noticesRow: HTMLElement): Child {
     meeting && detailRow('Video', iconPaths.link, webLink(meeting, 'Join the meeting')),
     Boolean(attendees?.length) && detailRow('Guests', iconPaths.people, guestList(event)),
     noticesRow,
-    about && detailRow('Description', iconPaths.text, makeDiv('ep-about', linkedText(about))),
+    about && detailRow('Description', iconPaths.text, makeDiv('ep-about', about)),
     source && detailRow('Calendar', iconPaths.today, calendarName(source)),
     store.tasksOfEvent(event.id).length
       ? detailRow('Tasks', iconPaths.task, eventTasksSection(view))

@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { peekCalendarState } from '#calendar/calendar-state.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import type { SavedEvent } from '#cloud/google/event-calendar.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
@@ -12,7 +11,6 @@ import { makeStore } from '#kit/stores.ts';
 import type { EventSeed } from '#plan/calendar/event-form.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { readCaptureDrafts } from '#tasks/capture/drafts.ts';
 import { closeTaskWindow, openTaskWindow } from '#tasks/window/task-window.ts';
 import { closeEventEditor, offerUnsavedEvent, openEventEditor } from './event-editor.ts';
 
@@ -78,27 +76,13 @@ describe('a new event', () => {
     press('Close');
     await closed();
     expect([store.data.events, toastText()]).toEqual([[], 'Discarded']);
-    // The next Create sheet offers its words.
-    const time = { day: monday, allDay: false, start: morning.start, minutes: 60 };
-    expect(readCaptureDrafts()).toMatchObject([{ kind: 'event', title: 'Choir', time }]);
     press('Undo');
-    expect(readCaptureDrafts()).toEqual([]);
     expect([field('Title').value, field('Repeat').value]).toEqual(['Choir', 'WEEKLY']);
     press('Save');
     await closed();
     expect(store.data.localSeries).toMatchObject([
       { title: 'Choir', recurrence: ['RRULE:FREQ=WEEKLY;BYDAY=MO'] },
     ]);
-  });
-
-  test('says on which day it is and how it repeats, and can be shown there', async () => {
-    openNew({ title: 'Birthday', date: '2026-06-12', start: null, recurrence: ['RRULE:FREQ=YEARLY'] });
-    press('Save');
-    await closed();
-    expect(toastText()).toBe('Event added on Fri Jun 12, annually on Jun 12th');
-    press('Show it');
-    await vi.waitFor(() => expect(location.hash).toBe('#calendar'));
-    expect(peekCalendarState().cursor).toBe('2026-06-12');
   });
 
   test('is offered again after a restart if the application was closed before saving', async () => {
@@ -110,7 +94,7 @@ describe('a new event', () => {
     press('Save');
     await closed();
     offerUnsavedEvent(store);
-    expect(toastText()).toBe('Event added on Mon Jan 5 at 9 AM');
+    expect(toastText()).toBeUndefined();
 
     for (const [key, text] of Object.entries(kept)) localStorage.setItem(key, text);
     offerUnsavedEvent(store);
@@ -123,10 +107,7 @@ describe('a new event', () => {
     const store = openNew({ date: monday, start: '09:00', end: '10:30' });
     setTime('Start', '22:00');
     expect(field('End').value).toBe('23:30');
-    // The end changes while the start is being typed, because Enter in the field saves the event.
-    const end = write('End', '01:00');
-    expect(document.querySelector('.ev-hint')?.textContent).toBe('Ends the next day');
-    end.dispatchEvent(new Event('change'));
+    setTime('End', '01:00');
     press('Save');
     await closed();
     expect(store.data.events).toMatchObject([{ start: '22:00', end: '23:59', lateEnd: '25:00' }]);
@@ -138,9 +119,8 @@ describe('a new event', () => {
 
   test('can begin at a time of one day and end at another a few days later', async () => {
     const store = openNew({ title: 'Wedding', date: monday, start: '15:00', end: '16:00' });
-    press('+ Last day');
-    write('Last day', '2026-01-07').dispatchEvent(new Event('change'));
     setTime('End', '11:00');
+    setTime('Last day', '2026-01-07');
     press('Save');
     await closed();
     expect(store.data.events).toMatchObject([{ start: '15:00', end: '23:59', lateEnd: '59:00' }]);
@@ -192,19 +172,6 @@ describe('an event of the plan', () => {
     await closed();
     expect(store.data.events).toMatchObject([{ title: 'Choir', date: '2026-01-06', start: '09:00' }]);
     expect(store.data.activity?.at(-1)).toMatchObject({ kind: 'moved', from: monday, to: '2026-01-06' });
-  });
-
-  test('is saved by Enter in a time and in the location, together with what was typed there', async () => {
-    const store = ownStore();
-    const event = store.addLocalEvent({ title: 'Choir', ...morning });
-    await openEvent(store, event);
-    await userEvent.type(field('Location'), 'Hall{Enter}');
-    await closed();
-    await openEvent(store, store.data.events[0]);
-    field('Start').focus();
-    await userEvent.keyboard('0730p{Enter}');
-    await closed();
-    expect(store.data.events).toMatchObject([{ location: 'Hall', start: '19:30', end: '20:30' }]);
   });
 
   test('closes without the window that it was opened from', async () => {

@@ -1,24 +1,12 @@
 import './event-editor.css';
 import { showCalendarProblem } from '#calendar/calendar-problem.ts';
-import { setCalendarCursor } from '#calendar/calendar-state.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
-import {
-  clockText,
-  currentTimeZone,
-  dateRangeLabel,
-  localDateKey,
-  minutesOf,
-  shortDayOrYear,
-  yearIfFar,
-} from '#foundation/dates.ts';
+import { currentTimeZone, localDateKey } from '#foundation/dates.ts';
 import { safeLink } from '#foundation/safe-link.ts';
 import { reactive, Signal } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
-import { openRowMenu, type RowMenuItem } from '#foundation/ui/row-menu.ts';
 import { actionToast, afterNextToast, choicesToast } from '#foundation/ui/toasts.ts';
 import { calendarEventId, eventById, isEventPinned } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId, localCalendarId } from '#plan/calendar/calendar-sources.ts';
@@ -32,12 +20,8 @@ import {
 } from '#plan/calendar/event-draft.ts';
 import type { EventSeed } from '#plan/calendar/event-form.ts';
 import { googleErrorText } from '#plan/calendar/google-access.ts';
-import { buildRepeatLines, rruleSummary } from '#plan/calendar/repeat-lines.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
-import { routeText } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { keepDiscarded } from '#tasks/capture/drafts.ts';
-import { bindEnterAction, isInDateField } from '#tasks/capture/enter-key.ts';
 import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
 import { renderThreadTabs } from '#tasks/window/item-tabs.ts';
 import { mentionNames, threadAccess } from '#tasks/window/item-thread.ts';
@@ -74,32 +58,6 @@ function newDraft({ data }: PlanStore, seed: EventSeed): EventDraft {
   const atGoogle = googleClient().isConfigured() ? data.calendar.connectedAs : null;
   const calendarId = seed.calendarId ?? atGoogle ?? localCalendarId;
   return draftOfSeed(seed, calendarId, localDateKey(new Date()));
-}
-
-/** Says on which day a new event is, and how it repeats, because the page may show another day. */
-function tellAdded({ form }: EventDraft): void {
-  const { title, startDate: day, endDate, allDay, startTime } = form;
-  const repeats = rruleSummary(buildRepeatLines(form), day);
-  const days = endDate > day ? dateRangeLabel(day, endDate) + yearIfFar(endDate) : shortDayOrYear(day);
-  const when = allDay ? days : `${shortDayOrYear(day)} at ${clockText(startTime)}`;
-  const says = [`Event added on ${when}`, repeats.replace(/^./, (letter) => letter.toLowerCase())];
-  actionToast(says.filter(Boolean).join(', '), 'Show it', () => {
-    setCalendarCursor(day, title);
-    moveToHash(routeText('calendar'));
-  });
-}
-
-/** Lets the next Create sheet offer what was written for an event that was discarded. */
-function keepWords({ form }: EventDraft): () => void {
-  const { title, location, description, startDate: day, endDate, startTime: start, endTime, allDay } = form;
-  // It can end on the next day.
-  const minutes = (minutesOf(endTime) - minutesOf(start) + 1440) % 1440;
-  return keepDiscarded({
-    kind: 'event',
-    title,
-    description: [location, description].filter(Boolean).join('\n'),
-    time: { day, allDay, ...(allDay ? { lastDay: endDate } : { start, minutes }) },
-  });
 }
 
 let current: EventEditor | undefined;
@@ -220,11 +178,7 @@ class EventEditor {
     else if (this.#event && this.#refused !== draftText(draft)) await this.#save();
     else {
       this.close();
-      const forgetWords = this.#event ? undefined : keepWords(draft);
-      const reopen = () => {
-        forgetWords?.();
-        startEditor(this.#store, this.#event).edit(draft, opened);
-      };
+      const reopen = () => startEditor(this.#store, this.#event).edit(draft, opened);
       actionToast('Discarded', 'Undo', reopen);
     }
   }
@@ -253,7 +207,6 @@ class EventEditor {
     this.#isSaving.value = false;
     if (!saved) return;
     this.close();
-    if (!this.#event) tellAdded(draft);
     queueMicrotask(() => goOnAtSaved(draft.form));
     for (const id of new Set([draft.calendarId, opened.calendarId])) await afterWrite(store, id, saved.moved);
   }
@@ -262,7 +215,6 @@ class EventEditor {
     const draft = this.#draft.value;
     if (!draft) return this.#drawWaiting();
     const fields = makeDiv('tw-fields', eventFields(this.#fieldsView(draft)));
-    bindEnterAction(fields, () => this.#save(), isInDateField);
     const [store, event] = [this.#store, this.#event];
     const names = event && mentionNames(store, 'event', event.id);
     const body = event
@@ -273,7 +225,7 @@ class EventEditor {
       : makeDiv('tw-side-in', fields);
     // The foot is a part of its own, so that messages appear immediately even while the person is typing in a field
     // above.
-    return [this.#head(draft), body, part('foot', () => this.#foot())];
+    return [this.#head(draft), body, part('foot', () => this.#foot()), this.#calendarLink(draft)];
   }
 
   #drawWaiting(): Child {
@@ -294,7 +246,6 @@ class EventEditor {
       note: (changes) => void Object.assign(draft.form, changes),
       change: (changes) => set({ form: { ...draft.form, ...changes } }),
       set,
-      save: () => this.#save(),
       leaveFor: async (open) => {
         await this.cancel();
         if (current !== this) open();
@@ -323,39 +274,36 @@ class EventEditor {
     close.title = close.ariaLabel = 'Close';
     return makeDiv(
       'ev-head',
-      makeDiv('ev-head-acts', buildElement('h2', null, this.#title), this.#eventActs(draft), close),
+      makeDiv('ev-head-acts', buildElement('h2', null, this.#title), this.#pin(), close),
       title,
     );
   }
 
-  /** The actions for an existing event. */
-  #eventActs({ stored }: EventDraft): Child {
+  /** The Priority Pin of an existing event. */
+  #pin(): Child {
     const [store, event] = [this.#store, this.#event];
     if (!event) return null;
     const isPinned = isEventPinned(store.data, event);
-    const pin = priorityPinToggle(isPinned, () => store.setEventPinned(event.id, !isPinned));
+    return priorityPinToggle(isPinned, () => store.setEventPinned(event.id, !isPinned));
+  }
+
+  #calendarLink({ stored }: EventDraft): Child {
     const page = safeLink(stored?.htmlLink);
-    const items: RowMenuItem[] = [
-      ...(page
-        ? [{ label: 'Open in Google Calendar', run: () => window.open(page, '_blank', 'noopener') }]
-        : []),
-      ...hideChoices(store, event, () => this.close()),
-    ];
-    const more = makeButton(
-      'icon-btn',
-      () => openRowMenu({ anchor: more, items }),
-      buildIcon(iconPaths.more, 18),
+    return (
+      page &&
+      buildElement(
+        'a',
+        { class: 'ev-link ev-page', href: page, target: '_blank', rel: 'noopener' },
+        'Open in Google Calendar',
+      )
     );
-    more.title = more.ariaLabel = 'More options';
-    more.ariaHasPopup = 'menu';
-    return [pin, more];
   }
 
   #foot(): HTMLElement {
-    const event = this.#event;
+    const [store, event] = [this.#store, this.#event];
     const remove = async () => {
-      const now = event && (eventById(this.#store.data, event.id) ?? event);
-      if (now && (await deleteEventWithUndo(this.#store, now))) this.close();
+      const now = event && (eventById(store.data, event.id) ?? event);
+      if (now && (await deleteEventWithUndo(store, now))) this.close();
     };
     const save = makeButton(
       'mini-btn is-main tw-save',
@@ -365,7 +313,12 @@ class EventEditor {
     save.disabled = this.#isSaving.value;
     return makeDiv(
       'tw-foot',
-      event && makeButton('mini-btn tw-delete', remove, 'Delete'),
+      event && [
+        makeButton('mini-btn tw-delete', remove, 'Delete'),
+        hideChoices(store, event, () => this.close()).map(({ label, run }) =>
+          makeButton('mini-btn', run, label),
+        ),
+      ],
       buildElement('p', { class: 'ev-error', role: 'alert' }, this.#message.value),
       save,
     );

@@ -1,22 +1,12 @@
 import type { ClockTime } from '#foundation/basic-types.ts';
-import { addDays } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { swatchRow } from '#foundation/ui/choices.ts';
-import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { calendarName, calendarSources, isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
-import {
-  endDayText,
-  endingAt,
-  lastingUntil,
-  onDay,
-  startingAt,
-  withOwnLimits,
-} from '#plan/calendar/event-draft.ts';
-import type { EventForm } from '#plan/calendar/event-form.ts';
+import { endingAt, lastingUntil, onDay, startingAt, withOwnLimits } from '#plan/calendar/event-draft.ts';
 import { googleEventColors } from '#plan/calendar/google-event-fields.ts';
-import { bindEnterAction } from '#tasks/capture/enter-key.ts';
 import { dayPickBar } from '#tasks/pickers/day-pick-bar.ts';
 import { keptField } from '#tasks/settled-field.ts';
 import { windowRow } from '#tasks/window/item-window.ts';
@@ -39,31 +29,19 @@ function timesRow({ draft, change }: EventFieldsView): HTMLElement {
     const isOneDay = isLocalCalendarId(calendarId) && freq !== '';
     return windowRow('Time', makeDiv('ev-times', !isOneDay && [makeSpan('', 'Ends'), endDay()], whole));
   }
-  const hint = buildElement('div', { class: 'ev-hint', role: 'status' });
-  const showHint = (times: EventForm) => {
-    hint.textContent = endDayText(times.startDate, times.endDate, times.endTime);
-  };
-  const clockField = (label: string, value: ClockTime, withClock: typeof endingAt) => {
-    const field = keptField('time', value, label, (clock) => change(withClock(draft.form, clock)));
-    // The hint is updated while typing, because Save may be pressed directly from this field.
-    field.addEventListener('input', () => showHint(field.value ? withClock(draft.form, field.value) : form));
-    return field;
-  };
-  showHint(form);
-  const later = () => change(lastingUntil(draft.form, addDays(startDate, 1)));
-  const laterButton = makeButton('tw-add', later, '+ Last day');
-  laterButton.title = 'For an event that ends on another day';
-  return windowRow('Time', [
+  const clockField = (label: string, value: ClockTime, withClock: typeof endingAt) =>
+    keptField('time', value, label, (clock) => change(withClock(draft.form, clock)));
+  return windowRow(
+    'Time',
     makeDiv(
       'ev-times',
       clockField('Start', startTime, startingAt),
       makeSpan('', 'to'),
       clockField('End', endTime, endingAt),
-      endDate === startDate ? laterButton : endDay(),
+      endDate !== startDate && endDay(),
       whole,
     ),
-    hint,
-  ]);
+  );
 }
 
 function calendarRow({ store, draft, set }: EventFieldsView): HTMLElement {
@@ -83,7 +61,7 @@ function calendarRow({ store, draft, set }: EventFieldsView): HTMLElement {
 
 function textRow(
   name: string,
-  { draft, note, save }: EventFieldsView,
+  { draft, note }: EventFieldsView,
   field: 'location' | 'description',
 ): HTMLElement {
   const placeholder = `Add ${field}`;
@@ -99,7 +77,6 @@ function textRow(
         });
   input.ariaLabel = name;
   input.addEventListener('input', () => note({ [field]: input.value }));
-  if (field === 'location') bindEnterAction(input, save);
   return windowRow(name, input);
 }
 

@@ -10,7 +10,6 @@ import { makeStore } from '#kit/stores.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { closeEventEditor } from './event-editor.ts';
 import { closeEventPopover, openEvent, openEventPopover } from './event-popover.ts';
 
 const today = '2026-01-05';
@@ -51,7 +50,7 @@ test('the popover is beside the event, on the side with enough room, and complet
 });
 
 describe('text from outside', () => {
-  test('is shown as plain text, and only web addresses become links', () => {
+  test('is shown as plain text, and only a place or a meeting is a link', () => {
     open({
       location: 'javascript:alert(1)',
       meetLink: 'javascript:alert(2)',
@@ -64,10 +63,7 @@ describe('text from outside', () => {
       })),
     });
     const links = [...document.querySelectorAll<HTMLAnchorElement>('.ep a')].map(({ href }) => href);
-    expect(links).toEqual([
-      'https://www.google.com/maps/search/?api=1&query=javascript%3Aalert(1)',
-      'https://example.org/a?b=1',
-    ]);
+    expect(links).toEqual(['https://www.google.com/maps/search/?api=1&query=javascript%3Aalert(1)']);
     expect(says('Description')).toBe('Agenda:\nhttps://example.org/a?b=1, then lunch & coffee');
     expect([says('Video'), document.querySelectorAll('.ep img').length]).toEqual([undefined, 0]);
     expect(says('Guests')).toMatch(/^11 guests · 11 yes.*Guest 7.*and 3 more$/);
@@ -75,14 +71,12 @@ describe('text from outside', () => {
 });
 
 test('details that only the calendar knows appear a moment later', async () => {
-  const days = { start: { date: '2026-01-04' }, end: { date: '2026-01-08' } };
   standInForGoogle(
-    { id: 'talk', ...days, recurringEventId: 'talks', reminders: { useDefault: true } },
+    { id: 'talk', recurringEventId: 'talks', reminders: { useDefault: true } },
     { id: 'talks', recurrence: ['RRULE:FREQ=DAILY'] },
   );
   open();
   await vi.waitFor(() => expect(says('Notifications')).toBe('30 minutes before'));
-  expect(popover()?.textContent).toContain('Jan 4–7');
   await vi.waitFor(() => expect(popover()?.textContent).toContain('Daily'));
 
   // The plan only stores the part of such an event before midnight.
@@ -165,17 +159,4 @@ test('it closes by Escape, and when its event is deleted', () => {
   store.takeEvents(() => true);
   drawNow();
   expect(popover()).toBeNull();
-});
-
-test('the pencil leads to the fields of an event, even if comments were looked at last', async () => {
-  standInForGoogle({ id: 'talk' });
-  const chosen = () => document.querySelector('[role="tab"][aria-selected="true"]')?.textContent;
-  for (const _ of ['first', 'again']) {
-    open();
-    press('Edit event');
-    await vi.waitFor(() => expect(chosen()).toBe('Details'));
-    press('Comments');
-    expect(chosen()).toBe('Comments');
-    closeEventEditor();
-  }
 });

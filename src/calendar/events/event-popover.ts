@@ -22,7 +22,6 @@ import { eventColor } from '#plan/calendar/google-event-fields.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
-import { openOnDetails } from '#tasks/window/item-tabs.ts';
 import { canChangeEvents } from './can-change.ts';
 import { deleteEventWithUndo } from './delete-event.ts';
 import { eventDetails, type FetchedDetails, fetchedDetails } from './event-details.ts';
@@ -114,10 +113,7 @@ function actionBar({ store, event, leave }: EventView): HTMLElement {
       iconButton(
         'Edit event',
         iconPaths.pencil,
-        afterLeaving(() => {
-          openOnDetails();
-          openEventEditor(store, { event });
-        }),
+        afterLeaving(() => openEventEditor(store, { event })),
       ),
       iconButton(
         'Delete event',
@@ -130,7 +126,7 @@ function actionBar({ store, event, leave }: EventView): HTMLElement {
   );
 }
 
-function content(view: EventView, { daysLine, repeatLine, noticesRow }: FetchedDetails): Child {
+function content(view: EventView, { endLine, repeatLine, noticesRow }: FetchedDetails): Child {
   const { store, event } = view;
   const { date, allDay, sourceId } = event;
   const day = longDayOrYear(date);
@@ -141,7 +137,7 @@ function content(view: EventView, { daysLine, repeatLine, noticesRow }: FetchedD
       'ep-body',
       buildElement('h2', { class: 'ep-title' }, titleOf(event)),
       makeDiv('ep-when', when),
-      daysLine,
+      endLine,
       repeatLine,
       !isBusyTimed(store.data, event) && makeDiv('ep-soft', 'Shown as free'),
       eventDetails(view, noticesRow),

@@ -19,8 +19,6 @@ export interface EventFieldsView {
   change(changes: Partial<EventForm>): void;
   /** Changes other fields of the draft and redraws. */
   set(changes: Partial<EventDraft>): void;
-  /** Saves the event and closes the editor. */
-  save(): unknown;
   /** Closes the editor, which saves changes, and then opens something else. */
   leaveFor(open: () => void): void;
 }

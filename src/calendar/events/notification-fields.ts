@@ -1,5 +1,5 @@
 import { nowStamp } from '#foundation/dates.ts';
-import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { removeButton } from '#foundation/ui/remove-button.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { numberField, selectControl } from '#foundation/ui/setting-rows.ts';
@@ -23,7 +23,7 @@ const methods = [
 ] as const;
 const unitChoices = noticeUnits.map(({ minutes, word }) => ({
   id: String(minutes),
-  label: `${word}s before`,
+  label: `${word}s`,
 }));
 
 /** The reminders of an event. */
@@ -52,13 +52,14 @@ export function noticesRow(view: EventFieldsView): HTMLElement {
     return makeDiv(
       'ev-line ev-notice',
       // The plan's own calendar can't send e-mails.
-      !isOwn && how,
+      isOwn ? makeSpan('', 'Notification') : how,
       numberField('How long before', minutes / unit.minutes, { min: 0, max: mostOfUnit, empty: 0 }, (n) =>
         setOne({ minutes: n * unit.minutes }),
       ),
       selectControl('Unit', String(unit.minutes), unitChoices, (id) =>
         setOne({ minutes: (shown.minutes / unit.minutes) * Number(id) }),
       ),
+      makeSpan('', 'before'),
       remove,
     );
   });
@@ -71,7 +72,7 @@ export function noticesRow(view: EventFieldsView): HTMLElement {
     lines,
     draft.form.remindDefault && !lines.length && makeDiv('ev-hint', 'Calendar default'),
     lines.length < mostNotices &&
-      makeButton('tw-add', () => setAll([...notices(), usualNotice]), '+ Add notification'),
+      makeButton('tw-add', () => setAll([...notices(), usualNotice]), 'Add notification'),
     !isOver && ringLine(store, ring),
   ];
   return windowRow('Notifications', controls, !isOwn && isPhoneWidth());

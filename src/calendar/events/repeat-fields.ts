@@ -39,6 +39,7 @@ function customParts({ draft }: EventFieldsView, change: Change): Child {
       makeGroup(
         'ev-line',
         'Days',
+        makeSpan('', 'Repeat on'),
         weekdayButtons(days, (picked) => {
           // At least one weekday stays selected.
           if (picked.length) change({ byDay: picked.map((weekday) => rruleDays[weekday] ?? '') });

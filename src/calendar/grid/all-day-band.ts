@@ -1,9 +1,6 @@
-import { moveCalendarItemToDay } from '#calendar/events/move-to-day.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { longDateLabel } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
-import { makeDraggable } from '#foundation/ui/drag.ts';
-import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { makeButton, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
 import { isAboveHours, isEventPinned } from '#plan/calendar/calendar-events.ts';
 import { startText } from '#plan/calendar/event-hours.ts';
@@ -11,8 +8,6 @@ import { eventTaskProgress } from '#plan/calendar/event-tasks.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { openScreen } from '#shell/openers.ts';
-import { planTask } from '#tasks/change-task.ts';
-import { type AllDayPiece, allDayLanes } from './all-day-lanes.ts';
 import { dayTasksChip } from './day-tasks.ts';
 import { bindPressToCreate, draftOnDay } from './draw-to-create.ts';
 import { pinMark } from './grid-box.ts';
@@ -38,18 +33,12 @@ function summaryOf(days: readonly AllDay[]): string {
     .join(' & ');
 }
 
-function eventChip(
-  { store, writable }: TimeGridContext,
-  { event, span }: AllDayPiece,
-  goesOn: boolean,
-): HTMLButtonElement {
+function eventChip({ store }: TimeGridContext, event: CalendarEvent): HTMLButtonElement {
   const { data } = store;
   const isPinned = isEventPinned(data, event);
   const isDone = store.isEventDone(event.id) || eventTaskProgress(data, event.id).all;
   const chip = makeButton(
-    ['tg-chip', isPinned && 'is-starred', isDone && 'is-done', span === 0 && 'comes-on', goesOn && 'goes-on']
-      .filter(Boolean)
-      .join(' '),
+    ['tg-chip', isPinned && 'is-starred', isDone && 'is-done'].filter(Boolean).join(' '),
     (press) => {
       press.stopPropagation();
       openScreen('openEventPopover', store, event, { el: chip });
@@ -59,27 +48,20 @@ function eventChip(
   );
   chip.title = eventTip(data, event);
   chip.dataset.record = `event:${event.id}`;
-  chip.dataset.event = event.id;
   chip.style.setProperty('--item', eventItemColor(data, event) ?? 'var(--accent)');
-  chip.style.setProperty('--span', String(span));
-  return writable.has(event.sourceId) ? makeDraggable(chip, event.id, 'event') : chip;
+  return chip;
 }
 
 function dayCell(
   context: TimeGridContext,
-  { day, tasks }: AllDay,
-  lanes: readonly (AllDayPiece | undefined)[],
-  next: readonly (AllDayPiece | undefined)[],
+  { day, events, tasks }: AllDay,
   isFolded: boolean,
   isAddable: boolean,
 ): HTMLElement {
   const { store } = context;
   const cell = makeDiv(
     'tg-allday-cell',
-    !isFolded &&
-      lanes.map((piece, lane) =>
-        piece ? eventChip(context, piece, next[lane]?.span === 0) : makeDiv('tg-chip-room'),
-      ),
+    !isFolded && events.map((event) => eventChip(context, event)),
     !isFolded && tasks.length > 0 && dayTasksChip(store, tasks, day),
     draftOnDay(context, day, true),
   );
@@ -87,13 +69,6 @@ function dayCell(
   cell.ariaLabel = `All day on ${longDateLabel(day)}`;
   if (!isAddable) return cell;
   cell.dataset.date = day;
-  bindDropTarget(cell, {
-    kind: ['task', 'event'],
-    drop: (item) => {
-      if (item.kind === 'event') void moveCalendarItemToDay(store, item, day);
-      else planTask(store, item.id, day, null, 'Put on the calendar');
-    },
-  });
   cell.classList.add('is-addable');
   cell.title = 'Add an all-day event';
   bindPressToCreate(store, cell, day);
@@ -123,11 +98,9 @@ export function allDayBand(
   );
   toggle.ariaExpanded = String(!isFolded);
   const isOneDay = days.length === 1;
-  const lanes = allDayLanes(held.map(({ events }) => events));
   return makeDiv(
     isOneDay ? 'tg-allday is-one' : 'tg-allday',
     makeDiv('tg-gutter', !isEmpty && toggle),
-    (!isOneDay || !isFolded) &&
-      held.map((day, at) => dayCell(context, day, lanes[at] ?? [], lanes[at + 1] ?? [], isFolded, isAddable)),
+    (!isOneDay || !isFolded) && held.map((day) => dayCell(context, day, isFolded, isAddable)),
   );
 }

@@ -60,8 +60,7 @@ class HeldBox {
   readonly #box: GridBox;
   readonly #drag: BoxDrag;
   readonly #column: HTMLElement;
-  readonly #isAtEdge: boolean;
-  #mode: ShownChange['mode'] = 'move';
+  readonly #mode: ShownChange['mode'];
   readonly #grabbedAt: number;
   readonly #links = new GridLinkTarget();
   readonly #putBack: () => void;
@@ -76,7 +75,7 @@ class HeldBox {
     this.#box = box;
     this.#drag = drag;
     this.#column = column;
-    this.#isAtEdge = isAtEdge(box, press);
+    this.#mode = isAtEdge(box, press) ? 'resize' : 'move';
     this.#grabbedAt = this.#minuteAt(press);
     this.#putBack = keepPlace(box);
     this.#start = drag.startMin;
@@ -106,19 +105,11 @@ class HeldBox {
   }
 
   follow(place: Place): void {
-    const under = document.elementFromPoint(place.clientX, place.clientY);
-    const day = under?.closest('.tg-day');
-    const column = day?.parentElement === this.#column.parentElement ? day : undefined;
-    // On another day, the whole box moves. People also grab it at its edge, as the words of a short one are there.
-    this.#mode = this.#isAtEdge && (column ?? this.#column) === this.#column ? 'resize' : 'move';
     if (this.#mode === 'resize') this.#resize(place);
-    else this.#move(place, under, column);
+    else this.#move(place);
   }
 
   #resize(place: Place): void {
-    if (this.#box.element.parentElement !== this.#column) this.#putBack();
-    this.#markTargets(null, place.clientX);
-    this.#start = this.#drag.startMin;
     this.#length = Math.max(slotMinutes, roundToSlot(this.#grid, this.#yOf(place)) - this.#start);
     const end = clampToGrid(this.#grid, this.#start + this.#length);
     this.#show(clockRange(clockOf(this.#start), clockOf(end)));
@@ -129,19 +120,20 @@ class HeldBox {
     return hours !== undefined && (x < hours.left || x > hours.right || y < hours.top || y > hours.bottom);
   }
 
-  #move(place: Place, under: Element | null, column: Element | null | undefined): void {
+  #move(place: Place): void {
     const { element } = this.#box;
     const shift = Math.round((this.#minuteAt(place) - this.#grabbedAt) / slotMinutes) * slotMinutes;
     this.#start = clampSlotStart(this.#grid, this.#drag.startMin + shift);
-    this.#length = this.#drag.lengthMin;
+    const under = document.elementFromPoint(place.clientX, place.clientY);
     this.#markTargets(under, place.clientX);
     this.#isAway = this.#isBeside(place);
     if (this.#isAway) {
       this.#putBack();
       return;
     }
-    if (column && column !== element.parentElement) {
-      column.append(element);
+    const day = under?.closest('.tg-day');
+    if (day && day !== element.parentElement && day.parentElement === this.#column.parentElement) {
+      day.append(element);
       element.style.left = '2%';
       element.style.width = '96%';
     }
@@ -155,7 +147,7 @@ class HeldBox {
       this.#links.show(under?.closest<HTMLElement>('.tg-event') ?? undefined, clientX);
       this.#box.element.classList.toggle('is-linking', this.#links.box !== undefined);
     }
-    const target = (dropOff && under?.closest<HTMLElement>(dropOff.on)) ?? undefined;
+    const target = (dropOff && under?.closest<HTMLElement>('[data-event-drop]')) ?? undefined;
     if (target === this.#dropOff) return;
     this.#dropOff?.classList.remove('drop-on');
     target?.classList.add('drop-on');
@@ -169,7 +161,7 @@ class HeldBox {
     if (eventBox || dropOff || this.#isAway) {
       this.#putBack();
       if (eventBox) this.#drag.link?.(eventBox);
-      else if (dropOff) this.#drag.dropOff?.drop(dropOff);
+      else if (dropOff) this.#drag.dropOff?.(dropOff);
       return;
     }
     const done = this.#drag.commit(this.#change);

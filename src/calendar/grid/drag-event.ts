@@ -28,15 +28,10 @@ export function bindEventBoxDrag(context: TimeGridContext, box: GridBox, event: 
       };
     },
     commit: (change) => moveEvent(store, whole(), timeAfterChange(whole(), event, change)),
-    dropOff: {
-      on: '[data-event-drop]',
-      drop: ({ dataset }) => {
-        const listId = dataset.eventDrop?.replace(/^list:/, '') ?? '';
-        const task = store.batch('Made a task from the event', () =>
-          store.taskFromEvent(event.id, { listId }),
-        );
-        if (task) undoToast(store, `Made a task from “${event.title}”`);
-      },
+    dropOff: ({ dataset }) => {
+      const listId = dataset.eventDrop?.replace(/^list:/, '') ?? '';
+      const task = store.batch('Made a task from the event', () => store.taskFromEvent(event.id, { listId }));
+      if (task) undoToast(store, `Made a task from “${event.title}”`);
     },
   });
 }

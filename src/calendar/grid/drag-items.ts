@@ -38,12 +38,6 @@ export function bindTaskBoxDrag(context: TimeGridContext, box: GridBox, task: Ta
       else planTask(store, task.id, day, clockOf(start), 'Moved the task');
     },
     link: (eventBox) => linkToEventBox(context, task, eventBox),
-    // In the row of untimed items, the task loses its time. In the task panel beside the calendar, it keeps its day.
-    dropOff: {
-      on: '.tg-allday-cell[data-date], .cal-tasks',
-      drop: ({ dataset }) =>
-        planTask(store, task.id, dataset.date ?? task.scheduledFor, null, 'Moved the task'),
-    },
   });
 }
 

@@ -1,4 +1,3 @@
-import { explainFixedEvent } from '#calendar/events/can-change.ts';
 import { minutesOf } from '#foundation/dates.ts';
 import { computed } from '#foundation/signals.ts';
 import { makeButton } from '#foundation/ui/element.ts';
@@ -108,6 +107,5 @@ export function renderEventBox(
   );
   if (isMine) bindEventBoxDrag(context, box, event);
   else if (task && others.length === 0) bindTaskThroughEvent(context, box, event, task);
-  else explainFixedEvent(box.element, event);
   return box.element;
 }

@@ -103,6 +103,6 @@ export interface BoxDrag {
   commit: (change: ShownChange) => unknown;
   /** Called if the item is dropped on the left half of an event. */
   link?: (eventBox: HTMLElement) => void;
-  /** Another place where the item can be dropped: its selector, and what to do. */
-  dropOff?: { on: string; drop: (target: HTMLElement) => void };
+  /** Called if the item is dropped on a list outside the grid. Such a list has the attribute `data-event-drop`. */
+  dropOff?: (list: HTMLElement) => void;
 }

@@ -2,7 +2,6 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { standingDiv } from '#foundation/ui/parts.ts';
 import { registerScrollKeeper } from '#shell/layers.ts';
-import { openPageAt } from '#shell/phone/bar-scroll.ts';
 
 /** Selects the elements in which a grid scrolls by itself. Every scrolling box around a grid needs this class. */
 const scrollers = '.tg-scroll';
@@ -21,9 +20,7 @@ export function nowScrollTop(scroller: HTMLElement, lead?: number): number | und
   const hour = scroller.querySelector('.tg-hour:not(.is-night)') ?? scroller.querySelector('.tg-hour');
   const room = lead ?? hour?.getBoundingClientRect().height ?? 44;
   const covered = scroller.querySelector('.tg-top')?.getBoundingClientRect().height ?? 0;
-  // The document itself moves when it scrolls; every other element stays in its place.
-  const edge = scroller === document.documentElement ? 0 : scroller.getBoundingClientRect().top;
-  const offset = line.getBoundingClientRect().top - edge + scroller.scrollTop;
+  const offset = line.getBoundingClientRect().top - scroller.getBoundingClientRect().top + scroller.scrollTop;
   return Math.max(0, Math.round(offset - room - covered));
 }
 
@@ -60,7 +57,7 @@ export function scrollingGrid(grid: HTMLElement): HTMLElement {
 
 /**
  * Scrolls the grids in an element to their previous positions, or to the current time if the person has just opened the
- * page. The page itself scrolls there as well if its own grid is taller than the window.
+ * page. On a wide screen, the page itself scrolls there as well if its own grid is taller than the window.
  */
 export function placeGridScrolls(
   container: HTMLElement,
@@ -72,12 +69,11 @@ export function placeGridScrolls(
     const place = toNow ? undefined : saved[index];
     scroller.scrollTop = place ?? nowScrollTop(scroller) ?? scroller.scrollTop;
   });
-  if (!toNow) return;
+  // On a phone, a page starts at its top, because the bar there disappears when scrolling.
+  if (!toNow || page === document.documentElement) return;
   const isOwnGrid = container.querySelector(`.tg:not(${scrollers} *)`) !== null;
   if (!isOwnGrid || page.scrollHeight <= page.clientHeight + 4) return;
-  const top = nowScrollTop(page, page.clientHeight * 0.4) ?? page.scrollTop;
-  if (page === document.documentElement) openPageAt(top);
-  else page.scrollTop = top;
+  page.scrollTop = nowScrollTop(page, page.clientHeight * 0.4) ?? page.scrollTop;
 }
 
 /** The element that scrolls the whole page. On a phone, this is the document. */

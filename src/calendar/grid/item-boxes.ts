@@ -1,5 +1,6 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { clockText, minutesOf } from '#foundation/dates.ts';
+import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import type { GridPlacement } from '#plan/calendar/overlaps.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
@@ -78,6 +79,7 @@ export function renderHabitBox(
     classes: ['tg-habit', isDone && 'is-done', result === 'missed' && 'is-missed'],
     color: habitItemColor(store.data, habit),
     title: habit.label,
+    marks: buildIcon(iconPaths.repeat, 11),
     time: clockText(start),
     tip: habit.label,
     tick,

@@ -127,14 +127,15 @@ describe('the shown days', () => {
     expect(opened).toEqual(['ev-lunch']);
   });
 
-  test('are extended by earlier or later hours if something happens then', () => {
-    const store = makeWeek({ tasks: [makeTask('Fly', { scheduledFor: thursday, scheduledStart: '04:30' })] });
-    show(store);
-    const firstHour = () => main.querySelector('.tg-hour-label')?.textContent;
-    expect([firstHour(), box('Fly').style.top]).toEqual(['4 AM', '22px']);
-    store.deleteTask('t-fly');
-    drawNow();
-    expect(firstHour()).toBe('6 AM');
+  test('leave out a task before the first hour, but not an event that goes on past it', () => {
+    show(
+      makeWeek({
+        tasks: [makeTask('Pack', { scheduledFor: thursday, scheduledStart: '05:30' })],
+        events: [own('Fly', { date: thursday, start: '05:00', end: '07:00' })],
+      }),
+    );
+    expect(titles(thursday)).toEqual(['Fly']);
+    expect([box('Fly').style.top, box('Fly').style.height]).toEqual(['2px', '37px']);
   });
 
   test('show habits at their own time, or at the one set for that day', () => {
@@ -208,14 +209,13 @@ test('a change on a day leaves the line at the current time', () => {
   expect(line()).toBe(`${hourY(15)}px`);
 });
 
-test('a page with hours starts at the current time', () => {
+test('a page with hours starts at the current time, except on a phone', () => {
   setClock('2026-03-04T15:00:00Z');
   const screen = makeDiv('', renderTimeGrid(makeWeek({}), wednesday, { row: 100 }));
   main.replaceChildren(screen);
   const { documentElement: phone } = document;
-  expect(phone.scrollHeight).toBeGreaterThan(phone.clientHeight + 100);
   placeGridScrolls(screen, phone, true);
-  expect(phone.scrollTop).toBeGreaterThan(400);
+  expect(phone.scrollTop).toBe(0);
   screen.style.cssText = 'height: 500px; overflow: auto';
   placeGridScrolls(screen, screen, true);
   expect(screen.scrollTop).toBeGreaterThan(500);
@@ -262,20 +262,6 @@ describe('creating an item at an empty time', () => {
     expect(draftText()).toBe('Swim9 AM – 10 AM');
     await pressAt(wednesday, 14);
     expect(draftText()).toBe('');
-  });
-
-  test('dragging an event that can’t be moved creates nothing', () => {
-    const hours = { start: '10:00', end: '11:00' };
-    show(makeWeek({ events: [makeEvent('Rehearsal', thursday, { sourceId: family.id, ...hours })] }));
-    const hit = box('Rehearsal').querySelector('.tg-open') ?? main;
-    for (const pressed of [hit, column(thursday)]) {
-      expect(openNew).not.toHaveBeenCalled();
-      holdPointer(pressed, 'mouse', [[5, 5]]).lift();
-      // If a press starts and ends on different elements, browsers dispatch the click on their common parent.
-      column(thursday).click();
-    }
-    expect(openNew).toHaveBeenCalledOnce();
-    openNew.mock.lastCall?.[1].onClose(false);
   });
 
   test('a moving finger scrolls, and a resting one draws', async () => {
@@ -384,44 +370,6 @@ describe('dragging', () => {
     expect(task()).toEqual([wednesday, '09:00', 120]);
   });
 
-  test('to the untimed row removes the time of a task', () => {
-    const store = makeWeek({
-      tasks: [
-        makeTask('Report', { scheduledFor: wednesday, scheduledStart: '07:00' }),
-        makeTask('Call'),
-        makeTask('Read', { scheduledFor: wednesday, scheduledStart: '09:00' }),
-      ],
-    });
-    const call = makeDraggable(makeDiv(''), 't-call');
-    const panel = makeDiv('cal-tasks', 'Tasks');
-    document.body.append(call, panel);
-    show(store, { allDayRow: true });
-    const [read, beside] = [box('Read').getBoundingClientRect(), panel.getBoundingClientRect()];
-    dragBox('Read', beside.left - read.left, beside.top + 2 - read.top - 8, 8);
-    const cell = (day: string) =>
-      main.querySelector<HTMLElement>(`.tg-allday-cell[data-date="${day}"]`) ?? main;
-    const [from, to] = [box('Report').getBoundingClientRect(), cell(thursday).getBoundingClientRect()];
-    dragBox('Report', to.left - from.left, to.top + 15 - from.top - 8, 8);
-    drag(call, cell(tuesday));
-    expect(
-      store.data.tasks.map(({ scheduledFor, scheduledStart }) => [scheduledFor, scheduledStart]),
-    ).toEqual([
-      [thursday, null],
-      [tuesday, null],
-      [wednesday, null],
-    ]);
-  });
-
-  test('moves an all-day event to another day', async () => {
-    const store = makeWeek({ events: [own('Trip', { start: null, end: null, allDay: true })] });
-    show(store, { allDayRow: true });
-    const cell = main.querySelector(`.tg-allday-cell[data-date="${thursday}"]`);
-    drag(button('Trip'), cell ?? main);
-    await vi.waitFor(() => expect(store.data.events).toMatchObject([{ date: thursday, allDay: true }]));
-    store.undo();
-    expect(store.data.events).toMatchObject([{ date: wednesday }]);
-  });
-
   test('is cancelled by Escape and by a redraw', () => {
     const store = makeWeek({
       tasks: [makeTask('Report', { scheduledFor: wednesday, scheduledStart: '09:00' })],
@@ -496,27 +444,6 @@ describe('dragging', () => {
         date: tuesday,
         start: '22:00',
         lateEnd: '32:30',
-      }),
-    );
-  });
-
-  test('of the morning of a night by its words, which are at its edge, moves the night to another day', async () => {
-    const night = own('Shift', { date: tuesday, start: '20:00', end: '23:59', lateEnd: '31:00' });
-    const store = makeWeek({ events: [night] });
-    show(store, { startHour: 0 });
-    const morning = column(wednesday).querySelector<HTMLElement>('.tg-box') ?? main;
-    const words = morning.offsetHeight - 5;
-    const held = holdPointer(morning, 'mouse', [
-      [20, words],
-      [20 + column(wednesday).offsetWidth, words],
-    ]);
-    expect(column(thursday).contains(morning)).toBe(true);
-    held.lift();
-    await vi.waitFor(() =>
-      expect(recordById(store.data.events, 'ev-shift')).toMatchObject({
-        date: wednesday,
-        start: '20:00',
-        lateEnd: '31:00',
       }),
     );
   });

@@ -1,20 +1,18 @@
 import '#foundation/theme.css';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { page as screen, userEvent } from 'vitest/browser';
+import { page as screen } from 'vitest/browser';
 import { setCalendarCursor, showOnCalendar } from '#calendar/calendar-state.ts';
 import { openEventEditor } from '#calendar/events/event-editor.ts';
 import type { AccountSync } from '#cloud/engines.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
-import { addDays } from '#foundation/dates.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { followPageWidth } from '#foundation/ui/screen-mode.ts';
-import { isWindowOpen } from '#foundation/ui/windows.ts';
 import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeEvent, makeHabit, type makePlan, makeTask } from '#kit/plans.ts';
-import { button, buttonsNamed, choose, press, pressKey, write } from '#kit/screen.ts';
+import { buttonsNamed, choose, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
@@ -56,23 +54,25 @@ const cellOf = (day: string) =>
   document.querySelector<HTMLElement>(`.cal-cell[data-date="${day}"]`) as HTMLElement;
 const textsOf = (root: ParentNode, selector: string) =>
   [...root.querySelectorAll(selector)].map(({ textContent }) => textContent);
+const chooseView = (view: string) => choose('View', view);
 const chipsOn = (day: string) => textsOf(cellOf(day), '.cal-chip-title');
 
 test('the buttons of the bar move by the period that is shown', () => {
   const store = makeCalendar();
   open(store);
   const shown = [title()];
-  for (const name of [
-    'Next week',
-    'Month',
-    'Previous month',
-    'Day',
-    'Next day',
-    '4 days',
-    'Next 4 days',
-    'Today',
-  ]) {
-    press(name);
+  const steps = [
+    () => press('Next week'),
+    () => chooseView('Month'),
+    () => press('Previous month'),
+    () => chooseView('Day'),
+    () => press('Next day'),
+    () => chooseView('4 days'),
+    () => press('Next 4 days'),
+    () => press('Today'),
+  ];
+  for (const step of steps) {
+    step();
     shown.push(title());
   }
   expect(shown).toEqual([
@@ -92,7 +92,7 @@ test('without weekends a week has five days and a month thirty, but the title st
   const store = makeCalendar({ settings: { calendarWeekends: false } });
   open(store);
   expect([title(), document.querySelectorAll('.tg-day').length]).toEqual(['Mar 2–8', 5]);
-  press('Month');
+  chooseView('Month');
   expect(textsOf(document, '.cal-cell-head')).toEqual(['Mon', 'Tue', 'Wed', 'Thu', 'Fri']);
   expect(document.querySelectorAll('.cal-cell')).toHaveLength(30);
 });
@@ -104,55 +104,30 @@ test('a month shows how many items don’t fit, and its days can be opened', asy
   const store = makeCalendar({
     events: [10, 11, 12, 13, 14].map(at),
     tasks: [makeTask('One', { scheduledFor: today }), makeTask('Two', { scheduledFor: today })],
-    habits: [makeHabit('Read')],
   });
   open(store);
-  press('Month');
+  chooseView('Month');
   const shown = () => textsOf(cellOf(today), '.cal-chip-title, .day-tasks-chip, .cal-more');
   await expect.poll(shown).toEqual(['At 10', '2 tasks', '+4 more']);
-  expect(button('Read', cellOf(today)).title).toBe('Read');
   press('+4 more');
   expect(title()).toBe('Wednesday Mar 4th');
 });
 
-test('a morning after a night is not free: only a wide month shows the night once', async () => {
-  const night = makeEvent('Ward nights', today, { start: '20:00', end: '23:59', lateEnd: '30:30' });
-  const run = makeTask('Run', { scheduledFor: addDays(today, 1), scheduledStart: '06:00' });
-  const store = makeCalendar({ events: [night], tasks: [run] });
-  open(store);
-  const nextDay = () => textsOf(cellOf(addDays(today, 1)), '.cal-chip');
-  const morning = ['until 6:30a Ward nights', '6a Run'];
-  press('Schedule');
-  expect(nextDay()).toEqual(morning);
-  press('Month');
-  expect(nextDay()).toEqual(['6a Run']);
-  await screen.viewport(390, 844);
-  open(store);
-  expect(nextDay()).toEqual(morning);
-});
-
-test('a trip is one bar in a month, whatever other all-day events there are', () => {
-  const wholeDay = (title: string, day: string) =>
-    makeEvent(title, day, { id: `${title}::${day}`, start: null, end: null, allDay: true });
-  const days = ['2026-03-10', '2026-03-11', '2026-03-12'];
+test('a day shows what has a time before everything else, and the morning after a night', async () => {
+  const night = makeEvent('Ward nights', '2026-03-03', { start: '20:00', end: '23:59', lateEnd: '30:30' });
+  const trip = makeEvent('Trip', today, { start: null, end: null, allDay: true });
   const store = makeCalendar({
-    events: [
-      wholeDay('Fair', '2026-03-09'),
-      wholeDay('Fair', '2026-03-10'),
-      ...days.map((day) => wholeDay('Trip', day)),
-      wholeDay('Birthday', '2026-03-12'),
-    ],
+    events: [trip, night],
+    tasks: [makeTask('Run', { scheduledFor: today, scheduledStart: '06:00' })],
+    habits: [makeHabit('Read'), makeHabit('Stretch', { at: '07:30' })],
   });
   open(store);
-  press('Month');
-  const tops = days.map((day) =>
-    [...cellOf(day).querySelectorAll('.cal-chip')]
-      .find(({ textContent }) => textContent === 'Trip')
-      ?.getBoundingClientRect()
-      .top.toFixed(),
-  );
-  expect(tops).toEqual(Array(3).fill(tops[0]));
-  expect(chipsOn('2026-03-12')).toEqual(['Birthday', 'Trip']);
+  for (const view of ['Schedule', 'Month']) {
+    chooseView(view);
+    await expect
+      .poll(() => textsOf(cellOf(today), '.cal-chip'))
+      .toEqual(['until 6:30 AM Ward nights', '6 AM Run', '7:30 AM Stretch', 'Read', 'Trip']);
+  }
 });
 
 test('items can be moved to another day by dragging and by keyboard, and a refusal of the calendar is shown', async () => {
@@ -164,7 +139,7 @@ test('items can be moved to another day by dragging and by keyboard, and a refus
     ],
   });
   open(store);
-  press('Month');
+  chooseView('Month');
   const chip = (name: string) => buttonsNamed(name).at(-1) as HTMLElement;
   drag(chip('9:30 AM · Call'), cellOf('2026-03-06'));
   expect(store.data.tasks[0]).toMatchObject({ scheduledFor: '2026-03-06', scheduledStart: '09:30' });
@@ -185,7 +160,7 @@ test('items can be moved to another day by dragging and by keyboard, and a refus
 
 test('the days of a month are one tab stop, which follows the arrow keys', () => {
   open(makeCalendar());
-  press('Month');
+  chooseView('Month');
   const stops = () => [...document.querySelectorAll<HTMLElement>('.cal-day[tabindex="0"]')];
   expect(stops()).toEqual([cellOf(today).querySelector('.cal-day')]);
   stops()[0]?.focus();
@@ -199,7 +174,7 @@ test('an event that becomes a series when it is saved has the focus afterwards',
     events: [makeEvent('Choir', today, { sourceId: localCalendarId, start: '12:00', end: '13:00' })],
   });
   open(store);
-  press('Week');
+  chooseView('Week');
   document.querySelector<HTMLElement>('.tg-open')?.focus();
   openEventEditor(store, { event: store.data.events[0] as CalendarEvent });
   await vi.waitFor(() => choose('Repeat', 'Daily'));
@@ -212,7 +187,7 @@ test('an event that becomes a series when it is saved has the focus afterwards',
 
 test('pressing an empty place in a day creates an item there', () => {
   open(makeCalendar());
-  press('Month');
+  chooseView('Month');
   cellOf('2026-03-12').click();
   expect(openNew.mock.lastCall?.[1]).toMatchObject({
     kind: 'event',
@@ -230,8 +205,8 @@ test('the hours start at the current time even after another view was scrolled',
     const now = document.querySelector('.tg-now')?.getBoundingClientRect();
     return now !== undefined && now.top > 0 && now.bottom < 500;
   };
-  press('Month');
-  press('Week');
+  chooseView('Month');
+  chooseView('Week');
   await expect.poll(isNowInSight).toBe(true);
   main.scrollTop = 0;
   press('Next week');
@@ -253,12 +228,12 @@ test('a narrow page shows a day instead of the week, unless the week was chosen 
     };
     await expect.poll(titleNow).toBe(shown);
   };
-  await becomes(700, 'Wed Mar 4');
+  await becomes(700, 'Wednesday Mar 4th');
   await becomes(1400, 'Mar 2–8');
-  await becomes(700, 'Wed Mar 4');
-  press('Week');
+  await becomes(700, 'Wednesday Mar 4th');
+  chooseView('Week');
   expect(title()).toBe('Mar 2–8');
-  press('Day');
+  chooseView('Day');
 });
 
 test('in the schedule, a day is a list in which items can be completed', () => {
@@ -268,19 +243,19 @@ test('in the schedule, a day is a list in which items can be completed', () => {
     events: [makeEvent('Trip', today, { start: null, end: null, allDay: true })],
   });
   open(store);
-  press('Schedule');
+  chooseView('Schedule');
   press('Open Wednesday Mar 4th');
   expect(textsOf(document, '.cal-row')).toEqual([
-    'all dayTripFamily',
     '9:30 AMCallTask',
     'sometimeReadHabit',
+    'all dayTripFamily',
   ]);
   press('Mark done');
   press('Mark for this day');
   expect(store.data.tasks[0]?.status).toBe('done');
   expect(store.data.habitEntries).toMatchObject([{ habitId: 'hb-read', date: today, state: 'done' }]);
   expect([buttonsNamed('Mark not done'), buttonsNamed('Unmark for this day')].flat()).toHaveLength(2);
-  press('Schedule');
+  chooseView('Schedule');
   expect(title()).toBe('Mar 2–8');
   expect(chipsOn(today)).toContain('Trip');
 });
@@ -311,11 +286,8 @@ test('the panel beside the calendar shows the tasks for the visible days', () =>
     'No date Some day',
   ]);
   setCalendarCursor('2026-03-07');
-  press('4 days');
+  chooseView('4 days');
   expect(panel()[2]).toBe('Next days Next week');
-  press('Hide');
-  press('Undo');
-  expect(panel()).toHaveLength(4);
   press('Hide');
   expect(document.querySelector('.cal-tasks')).toBeNull();
   press('Calendar Settings');
@@ -327,29 +299,24 @@ test('the panel beside the calendar shows the tasks for the visible days', () =>
 test('a search finds events in all calendars, and opens their week', async () => {
   // In another time zone, a found event is shown at the same time as on the calendar.
   setClock(`${today}T10:00:00Z`, 'Asia/Tokyo');
-  const trip = (id: string, day: string) =>
-    makeEvent('Dental fair', day, { id, start: null, end: null, allDay: true });
   const store = makeCalendar({
     events: [
       makeEvent('Dentist', '2027-06-10', { sourceId: localCalendarId, start: '15:00', end: '16:00' }),
       makeEvent('Lunch', today, { sourceId: localCalendarId }),
       // The calendar of this event isn't reachable.
-      trip('fair::2026-05-01', '2026-05-01'),
-      trip('fair::2026-05-02', '2026-05-02'),
+      makeEvent('Dental fair', '2026-05-01'),
     ],
   });
   store.ensureLocalCalendar();
   open(store);
-  press('Month');
+  chooseView('Month');
+  press('Calendar choices');
   write('Search events', 'dent');
   pressKey('Enter');
   await expect
     .poll(() => textsOf(document, '.cal-hit'))
-    .toEqual(['Friday May 1stDental fairFamily', 'Thursday Jun 10th, 2027 · 3 PMDentistOrvane only']);
-  pressKey('ArrowDown');
-  pressKey('ArrowDown');
-  expect(document.activeElement?.textContent).toContain('Dentist');
-  (document.activeElement as HTMLElement).click();
+    .toEqual(['Thursday Jun 10th, 2027 · 3 PMDentistOrvane only']);
+  document.querySelector<HTMLElement>('.cal-hit')?.click();
   expect(title()).toBe('Jun 7–13 2027');
   expect(textsOf(document, '.cal-hit')).toEqual([]);
   expect(document.activeElement?.textContent).toContain('Dentist');
@@ -357,20 +324,8 @@ test('a search finds events in all calendars, and opens their week', async () =>
   pressKey('Enter');
   await expect.poll(() => textsOf(document, '.cal-hits')).toEqual(['Nothing found']);
   pressKey('Escape');
-  const isAway = () => document.querySelector<HTMLElement>('.cal-hits')?.hidden;
-  expect(isAway()).toBe(true);
-  write('Search events', 'lunch');
-  pressKey('Enter');
-  await expect.poll(() => textsOf(document, '.cal-hit-title')).toEqual(['Lunch']);
-  await userEvent.click(document.querySelector('h1') as HTMLElement);
-  expect(isAway()).toBe(true);
-  const field = document.querySelector<HTMLElement>('[aria-label="Search events"]');
-  field?.focus();
-  pressKey('Enter');
-  await expect.poll(() => textsOf(document, '.cal-hit-title')).toEqual(['Lunch']);
-  pressKey('Enter');
-  expect(title()).toBe('Mar 2–8');
-  expect(document.activeElement?.textContent).toContain('Lunch');
+  expect(document.querySelector<HTMLElement>('.cal-hits')?.hidden).toBe(true);
+  press('Hide calendar choices');
 });
 
 test.each(['Day', '4 days', 'Week', 'Month', 'Schedule'])(
@@ -380,7 +335,7 @@ test.each(['Day', '4 days', 'Week', 'Month', 'Schedule'])(
       makeEvent(`At ${hour}`, today, { sourceId: 'home', start: `${hour}:00`, end: `${hour}:30` }),
     );
     open(makeCalendar({ events: [...all, makeEvent('Trip', '2026-04-15', { sourceId: 'home' })] }));
-    press(view);
+    chooseView(view);
     for (const [day, event] of [
       [today, 'At 20'],
       ['2026-04-15', 'Trip'],
@@ -392,35 +347,22 @@ test.each(['Day', '4 days', 'Week', 'Month', 'Schedule'])(
   },
 );
 
-test('a search with many past results still shows what is coming up', async () => {
-  const lesson = (day: string) =>
-    makeEvent('Lesson', day, { id: day, sourceId: localCalendarId, start: null });
-  const past = Array.from({ length: 50 }, (_, days) => addDays(today, -days - 1)).map(lesson);
-  const store = makeCalendar({ events: [...past, lesson('2026-04-01')] });
-  store.ensureLocalCalendar();
-  open(store);
-  write('Search events', 'lesson');
-  pressKey('Enter');
-  await expect.poll(() => textsOf(document, '.cal-hit-when').at(-1)).toBe('Wednesday Apr 1st');
-  expect(textsOf(document, '.cal-hit')).toHaveLength(40);
-});
-
-test('connecting Google Calendar is offered only once, where that is possible, and leaves the focus alone', async () => {
+test('connecting Google Calendar is offered only once, where that is possible', async () => {
   const canConnect = vi.spyOn(googleClient(), 'isConfigured').mockReturnValue(true);
   onTestFinished(() => canConnect.mockRestore());
   const store = makeCalendar();
   // The account's plan may say that Google is already connected.
   const facts = { ...emptySyncFacts };
   const drawAnew = open(store, { configured: true, facts } as AccountSync);
-  const { activeElement } = document;
+  const offers = () => buttonsNamed('Connect Google Calendar');
   await new Promise((resolve) => setTimeout(resolve));
-  expect(buttonsNamed('Connect')).toEqual([]);
+  expect(offers()).toEqual([]);
   facts.lastSyncedAt = '2026-03-04T08:00:00Z';
   drawAnew();
-  await expect.poll(() => buttonsNamed('Connect')).toHaveLength(1);
-  expect([document.activeElement, isWindowOpen()]).toEqual([activeElement, false]);
-  document.querySelector('.toast')?.remove();
+  await expect.poll(() => document.activeElement?.textContent).toBe('Connect Google Calendar');
+  press('Not now');
+  await expect.poll(() => store.data.settings.calendarInviteSeen).toBe(true);
   drawAnew();
   await new Promise((resolve) => setTimeout(resolve));
-  expect(buttonsNamed('Connect')).toEqual([]);
+  expect(offers()).toEqual([]);
 });

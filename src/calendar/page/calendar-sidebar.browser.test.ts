@@ -13,7 +13,6 @@ import { makeStore } from '#kit/stores.ts';
 import type { CalendarSource } from '#plan/document/calendar-types.ts';
 import { withSpace } from '#plan/lists/current-space.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { endLeafing } from './mini-month.ts';
 
 const today = '2026-03-04';
 const family: CalendarSource = { id: 'home', name: 'Family', hue: 140, enabled: true };
@@ -25,7 +24,6 @@ const went: string[] = [];
 beforeEach(() => {
   setClock(`${today}T10:00:00Z`);
   showOnCalendar({ cursor: undefined });
-  endLeafing();
   document.body.append(nav);
   went.length = 0;
 });
@@ -65,6 +63,8 @@ test('the mini month marks days with items, and opens them', () => {
   expect([nav.querySelector('.mm-title')?.textContent, marked()]).toEqual(['April 2026', ['2']]);
   press('Thu Apr 2');
   expect([calendarState().cursor, went]).toEqual(['2026-04-02', ['calendar']]);
+  press('Previous month');
+  expect(marked()).toEqual(['10', '2']);
 });
 
 test('the mini month ignores items of other spaces', () => {
@@ -84,19 +84,6 @@ test('the mini month ignores items of other spaces', () => {
   expect([marked(), withSpace(space.id, marked)]).toEqual([['12', '20'], ['12']]);
 });
 
-test('the mini month follows the calendar', () => {
-  const months = [undefined, '2026-07-01', undefined].map((cursor) => {
-    showOnCalendar({ cursor });
-    openSidebar();
-    const month = () => nav.querySelector('.mm-title')?.textContent;
-    const shown = month();
-    press('Next month');
-    return [shown, month()];
-  });
-  const march = ['March 2026', 'April 2026'];
-  expect(months).toEqual([march, ['July 2026', 'August 2026'], march]);
-});
-
 test('the checkbox of a calendar hides it, and turns on one that is off', () => {
   const store = openSidebar({ events: [makeEvent('Dinner', today)] });
   expect(rows()).toEqual(['✓ Family', '– Work', '✓ Orvane only', '✓ Your tasks']);
@@ -108,7 +95,6 @@ test('the checkbox of a calendar hides it, and turns on one that is off', () => 
 });
 
 test('a calendar’s name, pages, event type and colors can be set', () => {
-  // A calendar has a color for tasks if a list belongs to it.
   const lists = [makeList('Home', { features: ['calendar'], calendarId: family.id })];
   const store = openSidebar({ lists });
   const source = () => store.data.calendar.sources[0];

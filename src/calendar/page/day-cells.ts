@@ -7,7 +7,7 @@ import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { bindCellKeys } from './cell-keys.ts';
-import { allDayOfRow, cellContent, spreadNames } from './cell-room.ts';
+import { cellContent } from './cell-room.ts';
 import { type DayCell, renderDayCell } from './day-cell.ts';
 import { monthDaysShown, weekDaysShown, weekendsShown } from './shown-days.ts';
 import { pageHeight, withLetters } from './window-height.ts';
@@ -35,20 +35,15 @@ export function renderDayCells(store: PlanStore, shape: 'month' | 'week'): HTMLE
   // With `computed`, the cells are only redrawn when their own content changes, not after every change of the plan.
   const cells = computed(() => {
     const room = shape === 'month' ? monthCellRoom() : Number.POSITIVE_INFINITY;
-    const allDay = days.flatMap((_, at) =>
-      at % columns === 0 ? allDayOfRow(data, days.slice(at, at + columns)) : [],
-    );
-    const single = days.map(
+    return days.map(
       (day, place): DayCell => ({
         place,
         day,
-        isFirst: place % columns === 0,
         isToday: day === today,
         isOutside: shape === 'month' && day.slice(0, 7) !== cursor.slice(0, 7),
-        ...cellContent(data, day, room, allDay[place] ?? []),
+        ...cellContent(data, day, room),
       }),
     );
-    return spreadNames(single, columns);
   });
   const grid = makeDiv(
     'cal-cell-grid',

@@ -1,8 +1,7 @@
 import './day-list.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
-import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { emptyText } from '#foundation/ui/page-text.ts';
+import { buildElement, makeButton, makeSpan } from '#foundation/ui/element.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { type AgendaItem, agendaTime, dayAgendaItems } from '#plan/calendar/day-agenda.ts';
@@ -60,7 +59,6 @@ function agendaRow(store: PlanStore, item: AgendaItem, day: DayKey): HTMLElement
 /** The items of a day as a list. */
 export function renderDayList(store: PlanStore, day: DayKey): HTMLElement {
   const items = dayAgendaItems(store.data, day);
-  if (items.length === 0) return makeDiv('cal-list', emptyText('Nothing on this day.'));
   return buildElement(
     'ul',
     { class: 'cal-list', 'data-date': day },

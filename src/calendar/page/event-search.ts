@@ -8,15 +8,11 @@ import { compareKeys } from '#foundation/ordering.ts';
 import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { moveFocus } from '#foundation/ui/focus.ts';
 import { part, standingDiv } from '#foundation/ui/parts.ts';
-import { afterPointerUp, endPressHere } from '#foundation/ui/pointer-press.ts';
-import { eachEventOnce, eventSays } from '#plan/calendar/calendar-events.ts';
 import { calendarName } from '#plan/calendar/calendar-sources.ts';
 import { googleErrorText } from '#plan/calendar/google-access.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
-import type { CalendarSource } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const mostHits = 40;
@@ -44,18 +40,7 @@ function hitOf({ status, start, summary }: GoogleEvent, calendar: string): Hit |
   return { day: date, time: clock, title, calendar };
 }
 
-/** The matching events of a calendar that are stored in the plan. */
-function hitsInPlan({ data: { events } }: PlanStore, source: CalendarSource, text: string): Hit[] {
-  const found = events.filter((event) => event.sourceId === source.id && eventSays(event, text));
-  return eachEventOnce(found).map(({ date, allDay, start, title }) => ({
-    day: date,
-    time: (!allDay && start) || undefined,
-    title: title || '(no title)',
-    calendar: calendarName(source),
-  }));
-}
-
-/** Searches all visible calendars. For one that can't be reached, the events in the plan are searched. */
+/** Searches all visible calendars. One that can't be reached has no results. */
 async function searchEvents(store: PlanStore, text: string): Promise<Hit[]> {
   const asked = store.data.calendar.sources.filter(({ enabled, hidden }) => enabled && !hidden);
   const answers = await Promise.all(
@@ -64,20 +49,12 @@ async function searchEvents(store: PlanStore, text: string): Promise<Hit[]> {
         .searchEvents(source.id, text)
         .then(
           (events) => events.flatMap((event) => hitOf(event, calendarName(source)) ?? []),
-          () => hitsInPlan(store, source, text),
+          () => [],
         ),
     ),
   );
   const key = ({ day, time = '' }: Hit) => day + time;
   return answers.flat().sort((a, b) => compareKeys(key(a), key(b)));
-}
-
-/** As many results as fit, in chronological order. Past events are dropped first. */
-function hitsShown(hits: readonly Hit[]): readonly Hit[] {
-  const today = todayKey();
-  const coming = hits.filter(({ day }) => day >= today).length;
-  const first = Math.max(0, hits.length - Math.max(coming, mostHits));
-  return hits.slice(first, first + mostHits);
 }
 
 /** Searches for the typed text and shows the results. */
@@ -118,7 +95,7 @@ function renderFound(): HTMLElement {
   const { value: shown = [] } = found;
   const results = standingDiv(
     'cal-hits',
-    typeof shown === 'string' ? [makeDiv('cal-hits-none', shown)] : hitsShown(shown).map(hitButton),
+    typeof shown === 'string' ? [makeDiv('cal-hits-none', shown)] : shown.slice(0, mostHits).map(hitButton),
     (made) => {
       made.role = 'status';
     },
@@ -127,55 +104,24 @@ function renderFound(): HTMLElement {
   return results;
 }
 
-// The press that closes the results must not trigger what is below them.
-document.addEventListener(
-  'pointerdown',
-  (event) => {
-    const place = document.querySelector('.cal-search');
-    if (!found.value || !place || (event.target instanceof Node && place.contains(event.target))) return;
-    endPressHere(event);
-    found.value = undefined;
-  },
-  true,
-);
-
-/**
- * A field that searches the events of all calendars, including those of years that the plan doesn't store. Enter searches,
- * and then opens the first result.
- */
+/** A field that searches the events of all calendars, including those of years that the plan doesn't store. */
 export function renderEventSearch(store: PlanStore): HTMLElement {
   const field = textInput('Search events', query);
   field.type = 'search';
   field.ariaLabel = 'Search events';
   field.addEventListener('input', () => {
     query = field.value;
-    found.value = undefined;
+    // The browser's clear button in the field also triggers this event.
+    if (!query) found.value = undefined;
   });
-  // It still says what was searched for last, and the next words take its place.
-  field.addEventListener('pointerdown', () => {
-    if (document.activeElement !== field) afterPointerUp(() => field.select());
-  });
-  const onKey = (event: KeyboardEvent) => {
-    const { key, target, isComposing } = event;
-    if (isComposing) return;
-    const hits = [...place.querySelectorAll<HTMLElement>('.cal-hit')];
-    if (key.startsWith('Arrow') && hits.length > 0) moveFocus([field, ...hits], event);
-    if (key === 'Enter' && target === field) {
-      if (hits[0]) hits[0].click();
-      else void search(store);
-    }
-    if (key !== 'Escape' || !query) return;
+  field.addEventListener('keydown', (event) => {
+    if (event.isComposing) return;
+    if (event.key === 'Enter') void search(store);
+    if (event.key !== 'Escape') return;
     event.stopPropagation();
-    field.focus();
     query = '';
     field.value = '';
     found.value = undefined;
-  };
-  const place = buildElement(
-    'search',
-    { class: 'cal-search', onKeyDown: onKey },
-    field,
-    part('found', renderFound),
-  );
-  return place;
+  });
+  return buildElement('search', { class: 'cal-search' }, field, part('found', renderFound));
 }

@@ -1,20 +1,27 @@
 import { syncCalendars } from '#calendar/events/calendar-sync.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
-import { actionToast, afterToasts } from '#foundation/ui/toasts.ts';
+import { askChoice } from '#foundation/ui/ask-choice.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
+let isOpen = false;
+
 /**
- * Offers once to connect Google Calendar, if this build can do that. This is only a message, because the person may
- * already be typing or pressing something. The calendar's sidebar has the same button.
+ * Asks once whether to connect Google Calendar, if this build can do that. It isn't asked again, whatever the answer
+ * is.
  */
 export function inviteToGoogle(store: PlanStore): void {
   const { calendarInviteSeen } = store.data.settings;
-  if (calendarInviteSeen || store.data.calendar.connectedAs || !googleClient().isConfigured()) return;
-  const offer = () => {
-    if (store.data.settings.calendarInviteSeen) return;
+  if (isOpen || calendarInviteSeen || store.data.calendar.connectedAs || !googleClient().isConfigured())
+    return;
+  isOpen = true;
+  // In a new task, so that the page is shown before the question.
+  setTimeout(async () => {
+    const connects = await askChoice('Google Calendar', undefined, [
+      { label: 'Not now', value: false },
+      { label: 'Connect Google Calendar', value: true, isDefault: true },
+    ]);
+    isOpen = false;
     store.updateSettings({ calendarInviteSeen: true });
-    actionToast('Your Google Calendar can be shown here, too', 'Connect', () => void syncCalendars(store));
-  };
-  // In a new task, because drawing the page changes nothing.
-  setTimeout(() => afterToasts(offer));
+    if (connects) await syncCalendars(store);
+  });
 }

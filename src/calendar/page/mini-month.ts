@@ -12,7 +12,7 @@ import {
   weekdayInitials,
   weekStart,
 } from '#foundation/dates.ts';
-import { computed, Trigger, track } from '#foundation/signals.ts';
+import { computed, Signal } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { bindGridKeys } from '#foundation/ui/focus.ts';
 import { memo, standingDiv } from '#foundation/ui/parts.ts';
@@ -23,16 +23,8 @@ import { monthTitle } from './shown-days.ts';
 
 const weeksShown = 6;
 
-// The month that the person has browsed to, and the day that was selected then. When another day is selected, its own
-// month is shown.
-let leafed: { to: DayKey; from: DayKey } | undefined;
-const leafings = new Trigger();
-
-/** Makes the mini month show the month of the selected day again. */
-export function endLeafing(): void {
-  leafed = undefined;
-  leafings.note();
-}
+/** A day of the month to which the person has browsed. Undefined for the current one. */
+const browsedTo = new Signal<DayKey | undefined>(undefined);
 
 /** Whether a day has a visible event or an open task. */
 function hasItems(plan: PlanDocument, day: DayKey): boolean {
@@ -115,10 +107,8 @@ export interface MiniMonthOptions {
 
 /** A month for choosing a day. Days with items are marked. */
 export function renderMiniMonth({ data, selected, open }: MiniMonthOptions): HTMLElement {
-  track(leafings);
   const today = todayKey();
-  if (leafed?.from !== selected) leafed = undefined;
-  const shown = leafed?.to ?? selected;
+  const shown = browsedTo.value ?? today;
   const first = weekStart(monthStart(shown));
   const days = Array.from({ length: weeksShown * 7 }, (_, index) => addDays(first, index));
   const weeks = Array.from({ length: weeksShown }, (_, index) => days.slice(index * 7, index * 7 + 7));
@@ -127,8 +117,7 @@ export function renderMiniMonth({ data, selected, open }: MiniMonthOptions): HTM
 
   const leaf = (months: 1 | -1) => () => {
     const to = addMonths(shown, months);
-    leafed = { to, from: selected };
-    leafings.note();
+    browsedTo.value = to;
     sayAloud(() => monthTitle(to));
   };
   const head = [

@@ -7,13 +7,11 @@ import {
   longDayOrYear,
   monthName,
   monthStart,
-  shortDayOrYear,
   weekDates,
   weekdayOf,
   weekStart,
   yearIfFar,
 } from '#foundation/dates.ts';
-import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 
 const daysOfMonthView = 42;
@@ -57,10 +55,10 @@ export function monthTitle(day: DayKey): string {
   return `${monthName(day)} ${day.slice(0, 4)}`;
 }
 
-/** The title of a view. It is shorter on a phone. */
+/** The title of a view. */
 export function viewTitle(view: CalendarView, day: DayKey): string {
   if (view === 'month') return monthTitle(day);
-  if (view === 'day') return isPhoneWidth() ? shortDayOrYear(day) : longDayOrYear(day);
+  if (view === 'day') return longDayOrYear(day);
   const first = view === 'week' ? weekStart(day) : day;
   const last = addDays(first, view === 'week' ? 6 : 3);
   return dateRangeLabel(first, last) + yearIfFar(last);

@@ -4,9 +4,8 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
 import { computed } from '#foundation/signals.ts';
-import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { nearPart, part, standingDiv } from '#foundation/ui/parts.ts';
-import { actionToast } from '#foundation/ui/toasts.ts';
 import { derived, derivedOfEach } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -73,7 +72,6 @@ function renderSection(
   { name, all, isInSight, isToday, most }: Section,
 ): HTMLElement | undefined {
   const tasks = all.slice(0, most);
-  const count = tasks.length < all.length ? `${tasks.length} of ${all.length}` : tasks.length;
   if (tasks.length === 0 && !isToday) return undefined;
   const row = (task: Task) => renderTaskRow(store, task, { showWhere: true, showWhen: !isToday });
   const rows = nearPart(
@@ -86,7 +84,7 @@ function renderSection(
       ),
     () => buildElement('div', { style: { height: `${tasks.length * usualRowPx}px` } }),
   );
-  const heading = buildElement('h3', null, name, tasks.length > 0 && makeSpan('cal-tasks-count', count));
+  const heading = buildElement('h3', null, name);
   // The rows stay in the same element when one of them goes. Otherwise the browser would have to lay out all of them
   // again.
   const section = standingDiv(
@@ -112,15 +110,7 @@ export function renderTaskPanel(store: PlanStore): HTMLElement {
     '+ Task',
   );
   add.title = 'Add a task';
-  const show = (isShown: boolean) => store.updateSettings({ calendarTaskPanel: isShown });
-  const hide = makeButton(
-    'mini-btn',
-    () => {
-      show(false);
-      actionToast('Calendar Settings bring the tasks back', 'Undo', () => show(true));
-    },
-    'Hide',
-  );
+  const hide = makeButton('mini-btn', () => store.updateSettings({ calendarTaskPanel: false }), 'Hide');
   const today = () => openOn(data, todayKey()).filter(isUntimed);
   const overdue = () => overdueTasks(data, todayKey());
   const isSecondInSight = () => computed(() => today().length < rowsInSight);

@@ -8,15 +8,13 @@ import {
   showOnCalendar,
 } from '#calendar/calendar-state.ts';
 import { computed, Signal } from '#foundation/signals.ts';
-import { buildSegments } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { memo, part, standingDiv } from '#foundation/ui/parts.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
+import { selectControl } from '#foundation/ui/setting-rows.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderEventSearch } from './event-search.ts';
 import { noteViewChosen } from './fit-view.ts';
-import { endLeafing } from './mini-month.ts';
-import { forgetCells } from './open-day.ts';
 import { renderCalendarGear } from './page-settings.ts';
 import { stepFrom, viewTitle } from './shown-days.ts';
 
@@ -32,29 +30,27 @@ type ViewChoice = (typeof views)[number]['id'];
 
 const steps = { day: 'day', '4day': '4 days', week: 'week', month: 'month' };
 
-/** Whether the search and the view menu are shown below the bar on a small screen. */
+/** Whether the search and the view menu are shown in the bar. */
 const isUnfolded = new Signal(false);
 
-/**
- * The selected view in the menu. Undefined for a single day of the Schedule, so that both the Schedule and the hours
- * can be chosen from there.
- */
-function shownChoice(): ViewChoice | undefined {
+/** The selected view in the menu. A single day of the Schedule is no view of its own. */
+function shownChoice(): ViewChoice | 'schedule day' {
   const { view, layout } = calendarState();
-  if (layout === 'schedule' || view === 'month' || view === '4day') return view;
-  return view === 'week' ? 'schedule' : undefined;
+  if (view === 'month' || layout === 'schedule') return view;
+  return view === 'week' ? 'schedule' : 'schedule day';
 }
 
-function viewButtons(shown: ViewChoice | undefined): HTMLElement {
-  const choose = (choice: ViewChoice) => {
+function viewMenu(shown: ReturnType<typeof shownChoice>): HTMLElement {
+  const select = selectControl('View', shown, views, (choice) => {
     const view = choice === 'schedule' ? 'week' : choice;
     noteViewChosen(view);
-    forgetCells();
     showOnCalendar({ view, layout: choice === 'schedule' ? 'agenda' : 'schedule' });
-  };
-  const buttons = buildSegments('View', views, shown, choose);
-  buttons.classList.add('cal-views');
-  return buttons;
+  });
+  if (shown === 'schedule day') {
+    // Looks like the Schedule, which can still be chosen to return from the day.
+    select.append(buildElement('option', { value: shown, hidden: true, selected: true }, 'Schedule'));
+  }
+  return select;
 }
 
 /**
@@ -88,7 +84,6 @@ const renderSteps = memo(
     };
     const toToday = () => {
       resetCalendarCursor();
-      endLeafing();
       sayWhere();
     };
     const bar = makeDiv(
@@ -104,8 +99,8 @@ const renderSteps = memo(
 /** The search field and the view menu. */
 const renderChoices = memo(
   () => 'choices',
-  (store: PlanStore, shown: ViewChoice | undefined, isOpen: boolean): HTMLElement =>
-    makeDiv(isOpen ? 'cal-choices is-open' : 'cal-choices', renderEventSearch(store), viewButtons(shown)),
+  (store: PlanStore, shown: ReturnType<typeof shownChoice>, isOpen: boolean): HTMLElement =>
+    makeDiv(isOpen ? 'cal-choices is-open' : 'cal-choices', renderEventSearch(store), viewMenu(shown)),
 );
 
 /** The bar at the top of the calendar: its title, the buttons for moving through time, the search and the view menu. */

@@ -39,15 +39,14 @@ function connection(store: PlanStore): Child {
   const isStale = Date.now() - Date.parse(lastSyncedAt) > staleAfterMs;
   const synced = `synced ${relativeDay(dateKeyOf(lastSyncedAt))}${isStale ? ' — may be out of date' : ''}`;
   const reconnect = () => void googleSync()?.reconnect();
-  const needsAccess = googleSync()?.calendarFacts(new Date()).needsAuth ?? false;
   return [
     status(
-      lastError ? 'error' : isStale || needsAccess ? 'stale' : 'ok',
+      lastError ? 'error' : isStale ? 'stale' : 'ok',
       connectedAs || 'Google Calendar',
-      hint(lastError || (needsAccess ? 'needs you to connect again' : synced)),
+      hint(lastError || synced),
     ),
     isConfigured &&
-      (lastError || needsAccess
+      (lastError
         ? makeButton('mini-btn is-main', reconnect, 'Reconnect')
         : makeButton('mini-btn', sync, 'Sync now')),
     !isConfigured &&

@@ -1,10 +1,11 @@
 import './source-settings.css';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
+import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { huePicker } from '#foundation/ui/colours.ts';
 import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { configNote, switchRow } from '#foundation/ui/setting-rows.ts';
+import { configNote } from '#foundation/ui/setting-rows.ts';
 import { openSideWindow, type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
 import { calendarName, isLocalCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
 import type { CalendarSource } from '#plan/document/calendar-types.ts';
@@ -82,11 +83,14 @@ export function calendarSettingsPanes(store: PlanStore, source: CalendarSource):
           ),
         ]),
         canBeFetched(source) &&
-          switchRow({
-            label: 'Sync this calendar',
-            on: enabled,
-            flip: () => (enabled ? store.setSourceSync(id, false) : turnOnSourceSync(store, id)),
-          }),
+          settingsRow(
+            'Sync',
+            buildSwitchSelect({
+              label: 'Sync this calendar',
+              on: enabled,
+              flip: () => (enabled ? store.setSourceSync(id, false) : turnOnSourceSync(store, id)),
+            }),
+          ),
         settingsRow('Linked to', linkChips(store, { kind: 'calendar', id }, 'Link to this calendar'), wide),
       ],
     },
@@ -133,26 +137,25 @@ export function calendarSettingsPanes(store: PlanStore, source: CalendarSource):
           huePicker({ value: hue, onPick: (picked) => change({ hue: picked ?? hue }) }),
           wide,
         ),
-        linkedLists.length > 0 &&
-          settingsRow(
-            'Task color',
-            [
-              makeDiv(
-                'check-list',
-                taskShades.map((shade) => {
-                  const swatch = buildElement('span', {
-                    class: 'cal-shade',
-                    style: { '--dot': calendarTaskShade({ hue, taskShade: shade.id }) },
-                  });
-                  return choice(taskShade === shade.id, [swatch, shade.label], () =>
-                    change({ taskShade: shade.id }),
-                  );
-                }),
-              ),
-              configNote(`Tasks on ${linkedLists.join(', ')}.`),
-            ],
-            wide,
-          ),
+        settingsRow(
+          'Task color',
+          [
+            makeDiv(
+              'check-list',
+              taskShades.map((shade) => {
+                const swatch = buildElement('span', {
+                  class: 'cal-shade',
+                  style: { '--dot': calendarTaskShade({ hue, taskShade: shade.id }) },
+                });
+                return choice(taskShade === shade.id, [swatch, shade.label], () =>
+                  change({ taskShade: shade.id }),
+                );
+              }),
+            ),
+            configNote(`Tasks on ${linkedLists.join(', ') || 'lists linked to this calendar'}.`),
+          ],
+          wide,
+        ),
       ],
     },
   ];

@@ -1,6 +1,7 @@
 import { hueColor } from '#foundation/hue-colours.ts';
+import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { huePicker } from '#foundation/ui/colours.ts';
-import { configNote, switchRow } from '#foundation/ui/setting-rows.ts';
+import { configNote } from '#foundation/ui/setting-rows.ts';
 import { openSideWindow, settingsRow } from '#foundation/ui/side-window.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { calendarRow } from './source-row.ts';
@@ -28,8 +29,10 @@ export function openTaskCalendarSettings(store: PlanStore): void {
         onPick: (taskHue) => store.updateSettings({ taskHue }),
       });
       const body = [
-        switchRow({ label: shows, on: areShown(store), flip: () => flip(store) }),
-        configNote('Tasks with a day or a time, beside your events.'),
+        settingsRow('Shown on the calendar', [
+          buildSwitchSelect({ label: shows, on: areShown(store), flip: () => flip(store) }),
+          configNote('Tasks with a day or a time, beside your events.'),
+        ]),
         settingsRow('Color', [picker, configNote('Match the pillar, or one color for all your tasks.')], {
           wide: true,
         }),

@@ -10,7 +10,7 @@ const calendar = { connectedAs: null, lastSyncedAt: null, lastError: null, sourc
 const allDay = { start: null, end: null, allDay: true };
 const today = { scheduledFor: monday };
 
-test('a day holds its events, tasks and habits: whole days first, then by time, then by name', () => {
+test('a day holds its events, tasks and habits: what has a time first, then the rest by name', () => {
   setClockPrefs('UTC');
   const plan = makePlan({
     calendar,
@@ -18,7 +18,6 @@ test('a day holds its events, tasks and habits: whole days first, then by time, 
     events: [
       makeEvent('Dinner', monday, { start: '18:00', end: '19:00' }),
       makeEvent('Trip', monday, { ...allDay, id: `trip::${monday}` }),
-      makeEvent('Trip', tuesday, { ...allDay, id: `trip::${tuesday}` }),
     ],
     tasks: [
       makeTask('Wash up', { ...today, listId: 'l-house' }),
@@ -37,15 +36,13 @@ test('a day holds its events, tasks and habits: whole days first, then by time, 
   });
   const items = dayAgendaItems(plan, monday);
   expect(items.map(({ at = '', title, where }) => `${at} ${title} · ${where}`.trim())).toEqual([
-    'Trip · Family',
     '07:00 Run · Habit',
     '09:30 Call · undefined',
     '18:00 Dinner · Family',
     'Read · Habit',
+    'Trip · Family',
     'Wash up · House',
   ]);
-  expect(items[0]).toMatchObject({ hasBegun: false, goesOn: true, movable: false });
-  expect(dayAgendaItems(plan, tuesday)[0]).toMatchObject({ hasBegun: true, goesOn: false });
   expect(items.filter(({ done }) => done).map(({ title }) => title)).toEqual(['Call']);
 
   plan.settings.calendarTasks = false;

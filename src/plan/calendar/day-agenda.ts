@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { addDays, clockText } from '#foundation/dates.ts';
+import { clockText } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { compareKeys } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
@@ -14,13 +14,7 @@ import { pillarOfHabit } from '#plan/habits/habit-owners.ts';
 import { habitDayResult, isHabitPaused } from '#plan/habits/habit-rules.ts';
 import { habitItemColor, taskItemColor } from '#plan/tasks/item-colours.ts';
 import { isOffCalendar, tasksByDay } from '#plan/tasks/task-queries.ts';
-import {
-  calendarEventId,
-  eventsForView,
-  eventsOnDate,
-  isAboveHours,
-  isEventHidden,
-} from './calendar-events.ts';
+import { eventsForView, isEventHidden } from './calendar-events.ts';
 import { calendarName, sourceById } from './calendar-sources.ts';
 import { isRest } from './event-hours.ts';
 import { eventColor } from './google-event-fields.ts';
@@ -48,9 +42,6 @@ export interface AgendaItem {
   hidden: boolean;
   /** Whether it can be moved to another day. */
   movable: boolean;
-  /** Whether it began on an earlier day, and whether it continues on the next one. */
-  hasBegun: boolean;
-  goesOn: boolean;
 }
 
 const plainState = {
@@ -58,15 +49,7 @@ const plainState = {
   done: false,
   missed: false,
   hidden: false,
-  hasBegun: false,
-  goesOn: false,
 };
-
-/** Whether an event that lasts all day or longer is also on another day. */
-function isAlsoOn(plan: PlanDocument, event: CalendarEvent, day: DayKey): boolean {
-  const isIt = (other: CalendarEvent) => calendarEventId(other) === calendarEventId(event);
-  return isAboveHours(plan, event) && eventsOnDate(plan, day).some(isIt);
-}
 
 /** An event as the calendar shows it on its day. */
 export function agendaEvent(plan: PlanDocument, event: CalendarEvent): AgendaItem {
@@ -85,8 +68,6 @@ export function agendaEvent(plan: PlanDocument, event: CalendarEvent): AgendaIte
     until: (isGoingOn && !isWholeDay && end) || undefined,
     hidden: isEventHidden(plan, event),
     movable: source?.writable === true,
-    hasBegun: isAlsoOn(plan, event, addDays(event.date, -1)),
-    goesOn: isAlsoOn(plan, event, addDays(event.date, 1)),
   };
 }
 
@@ -138,12 +119,8 @@ export function agendaTime({ at, until }: AgendaItem): string {
   return until ? `until ${clockText(until)}` : clockText(at);
 }
 
-const isAllDayEvent = ({ kind, at }: AgendaItem) => kind === 'event' && at === undefined;
-
-/** Sorts events of the whole day first, as on the grid of hours, then what has a time, then everything else by name. */
+/** Sorts what has a time first, then everything else by name. */
 export function inOrderOfDay(a: AgendaItem, b: AgendaItem): number {
-  const lead = Number(isAllDayEvent(b)) - Number(isAllDayEvent(a)) || Number(b.hasBegun) - Number(a.hasBegun);
-  if (lead) return lead;
   // Sorts after every time of day.
   return compareKeys(a.at ?? '~', b.at ?? '~') || (a.at ? 0 : a.title.localeCompare(b.title));
 }
@@ -163,7 +140,7 @@ function isShown(plan: PlanDocument, task: Task): boolean {
 }
 
 /** The tasks that have a time on a day. */
-export function timedTaskItems(plan: PlanDocument, day: DayKey): AgendaItem[] {
+function timedTaskItems(plan: PlanDocument, day: DayKey): AgendaItem[] {
   return calendarTasksOn(plan, day)
     .filter((task) => task.scheduledStart && isShown(plan, task))
     .map((task) => agendaTask(plan, task));
@@ -184,13 +161,23 @@ export function withoutResting(plan: PlanDocument, habits: readonly Habit[], day
   );
 }
 
+function habitItems(plan: PlanDocument, day: DayKey): AgendaItem[] {
+  return withoutResting(plan, habitsOfDay(plan, day), day).map((habit) => agendaHabit(plan, habit, day));
+}
+
+/** What the calendar shows of a day, except for its untimed tasks. */
+export function chipItems(plan: PlanDocument, day: DayKey): AgendaItem[] {
+  return [...eventItems(plan, day), ...timedTaskItems(plan, day), ...habitItems(plan, day)].sort(
+    inOrderOfDay,
+  );
+}
+
 /** What the calendar shows of a day: its events, and the tasks and habits planned for it. */
 export function dayAgendaItems(plan: PlanDocument, day: DayKey): AgendaItem[] {
+  const tasks = calendarTasksOn(plan, day).filter((task) => isShown(plan, task));
   return [
     ...eventItems(plan, day),
-    ...calendarTasksOn(plan, day)
-      .filter((task) => isShown(plan, task))
-      .map((task) => agendaTask(plan, task)),
-    ...withoutResting(plan, habitsOfDay(plan, day), day).map((habit) => agendaHabit(plan, habit, day)),
+    ...tasks.map((task) => agendaTask(plan, task)),
+    ...habitItems(plan, day),
   ].sort(inOrderOfDay);
 }
