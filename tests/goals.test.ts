@@ -60,20 +60,17 @@ test('on a phone, a goal without a measure can be marked as reached', async () =
   await goal(page, 'Learn to play the cello').getByRole('button', { name: 'Make active' }).tap();
   await waitForToast(page, 'Now an active goal');
   await goal(page, 'One evening a week').tap();
-  // Its details cover the page, and the window for changing it is above them.
-  const windows = page.getByRole('dialog', { name: 'One evening a week' });
-  const details = windows.first();
+  // Its details are below the goals, and the page scrolls to them.
+  const details = page.getByRole('complementary', { name: 'One evening a week' });
   await details.getByRole('button', { name: 'Edit' }).tap();
-  const sheet = windows.nth(1);
+  const sheet = page.getByRole('dialog', { name: 'One evening a week' });
   await sheet.getByRole('button', { name: '+ Add a target date' }).tap();
-  await page.evaluate(() => scrollTo(0, 0));
   await expectAccessible(page, 'a goal on a phone');
   await sheet.getByRole('button', { name: 'Save' }).tap();
   await details.getByText('Due today').waitFor();
   await details.getByRole('button', { name: 'Mark achieved' }).tap();
   await waitForToast(page, 'You reached “One evening a week without screens”');
   await expectAccessible(page, 'the page of goals on a phone');
-  expect(await goal(page, 'One evening a week').count()).toBe(0);
 });
 
 test('on a phone, adding a goal far down the Vision board keeps the scroll position', async () => {

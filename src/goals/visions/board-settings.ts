@@ -2,9 +2,8 @@ import './board-settings.css';
 import { recordById } from '#foundation/records.ts';
 import { buildCheckList } from '#foundation/ui/choices.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
-import { makeDiv } from '#foundation/ui/element.ts';
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
-import { orderArrows } from '#foundation/ui/order-arrows.ts';
 import { selectRow } from '#foundation/ui/setting-rows.ts';
 import { openSideWindow, settingsRow } from '#foundation/ui/side-window.ts';
 import { swapWithNeighbour } from '#plan/document/neighbours.ts';
@@ -59,15 +58,16 @@ function pillarChips(store: PlanStore): HTMLElement {
   });
 }
 
-function columnLine(
-  store: PlanStore,
-  { id, name }: VisionBoardColumn,
-  at: number,
-  count: number,
-): HTMLElement {
-  const move = (step: number) => {
-    const customColumns = swapWithNeighbour(ownColumnsOf(store), id, step);
-    if (customColumns) changeBoard(store, { customColumns });
+function columnLine(store: PlanStore, { id, name }: VisionBoardColumn): HTMLElement {
+  const mover = (sign: string, way: string, step: 1 | -1) => {
+    const move = () => {
+      const customColumns = swapWithNeighbour(ownColumnsOf(store), id, step);
+      if (customColumns) changeBoard(store, { customColumns });
+    };
+    const button = makeButton('icon-btn', move, sign);
+    button.title = `Move ${name} ${way}`;
+    button.ariaLabel = button.title;
+    return button;
   };
   const { goals, settings } = store.data;
   const placed = Object.entries(settings.visionBoard?.customPlacements ?? {}).filter(
@@ -77,7 +77,8 @@ function columnLine(
   const line = makeDiv(
     'vb-column-line',
     renameableLabel(name, 'vb-column-name', (typed) => renameColumn(store, id, typed)),
-    orderArrows(name, at, count, move),
+    mover('↑', 'earlier', -1),
+    mover('↓', 'later', 1),
     confirmButton({
       label: 'Remove',
       confirm: placed > 0 ? `Move ${placed} to Unsorted` : 'Delete column',
@@ -102,9 +103,7 @@ export function openVisionBoardSettings(store: PlanStore): void {
       const organize = selectRow('Organize', view, views, (picked) => {
         changeBoard(store, { view: picked });
       });
-      const columns = ownColumnsOf(store).map((column, at, { length }) =>
-        columnLine(store, column, at, length),
-      );
+      const columns = ownColumnsOf(store).map((column) => columnLine(store, column));
       return {
         kind: 'Page',
         name: 'Vision board',

@@ -1,5 +1,4 @@
 import { focusFieldOpener, opensAddField, renderAddField } from '#boards/add-field.ts';
-import { explainRefusal } from '#foundation/ui/drag.ts';
 import { bindDropTarget, bindSortableDrop } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
@@ -43,7 +42,6 @@ function visionCell(store: PlanStore, { pillar, visions }: PillarBoardColumn): H
   const cell = cardList(cards, cards.length > 0 ? addCardButton(label, add) : emptyFrame(label, add));
   cell.style.setProperty('--tint', pillarColor(store.data, pillar));
   const ids = visions.map(({ id }) => id);
-  explainRefusal(cell, 'Only the pillar’s own visions can be here. Open a vision to choose its pillar.');
   bindSortableDrop(cell, '.vision-card', {
     kind: 'pvision',
     accepts: ({ id }) => ids.includes(id),

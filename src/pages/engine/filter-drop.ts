@@ -1,4 +1,4 @@
-import { refuseDrops } from '#foundation/ui/drag.ts';
+import { currentDragItem } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { filterDropMove } from '#plan/boards/filtered-column-drops.ts';
 import type { DashboardColumn } from '#plan/document/layout-types.ts';
@@ -30,5 +30,11 @@ export function bindLensDrop(element: HTMLElement, column: DashboardColumn, page
     });
     return;
   }
-  refuseDrops(element, why);
+  element.title = why;
+  element.addEventListener('dragover', () => {
+    if (currentDragItem()?.kind === 'task') element.classList.add('no-drop');
+  });
+  for (const end of ['dragleave', 'drop']) {
+    element.addEventListener(end, () => element.classList.remove('no-drop'));
+  }
 }
