@@ -86,7 +86,7 @@ test.each([
   ['computer', {}],
   ['phone', phoneSize],
 ])(
-  'on a %s, the end of a long note stays above the toolbar while writing, and the whole note is printed',
+  'on a %s, the end of a long note stays in sight below the toolbar while writing, and the whole note is printed',
   async (_, device) => {
     const page = await visit('/?demo#notes', device);
     await page.getByLabel('Take a note').fill('Trip');
@@ -102,7 +102,9 @@ test.each([
       return { top: y, bottom: y + height };
     };
     const tools = await boxOf(page.getByRole('button', { name: 'Bold' }));
-    await expect.poll(async () => (await edges('Last')).bottom).toBeLessThanOrEqual(tools.y);
+    const window = await boxOf(page.getByRole('dialog', { name: 'Trip' }));
+    await expect.poll(async () => (await edges('Last')).bottom).toBeLessThanOrEqual(window.y + window.height);
+    expect((await edges('Last')).top).toBeGreaterThanOrEqual(tools.y + tools.height);
 
     await page.emulateMedia({ media: 'print' });
     expect((await edges('First')).top).toBeGreaterThanOrEqual(0);
@@ -130,14 +132,14 @@ test.each(['notes', 'goals'])(
   },
 );
 
-test('on a phone, the current line stays between the top and the toolbar, which is right above the keyboard', async () => {
+test('on a phone, the current line stays between the toolbar and the keyboard', async () => {
   const page = await visit('/?demo#notepads', phoneSize);
-  /** The visible height between the top of the page and the toolbar, and between the toolbar and the keyboard. */
+  /** How much room there is at least above the toolbar, and on both sides of the line. */
   const room = (keyboard: number) =>
     page.evaluate((end) => {
       const line = getSelection()?.focusNode?.parentElement?.getBoundingClientRect();
       const tools = document.querySelector('.rich-wrap:focus-within > .rich-tools')?.getBoundingClientRect();
-      return line && tools ? Math.min(line.top, tools.top - line.bottom, end - tools.bottom) : Number.NaN;
+      return line && tools ? Math.min(tools.top, line.top - tools.bottom, end - line.bottom) : Number.NaN;
     }, keyboard);
   const write = async () => {
     await page.getByRole('textbox', { name: 'Text' }).tap();

@@ -126,7 +126,7 @@ test('on a phone, everything in a window can be reached while the keyboard is op
   expect(await end()).toBeLessThan(844 - 60);
 });
 
-test('on a tablet that lies across, the line that is written stays above the keyboard and the toolbar', async () => {
+test('on a tablet that lies across, the line that is written stays between the toolbar and the keyboard', async () => {
   const page = await visit('/?demo#notepad?q=np-default', {
     viewport: { width: 1180, height: 820 },
     isMobile: true,
@@ -138,9 +138,10 @@ test('on a tablet that lies across, the line that is written stays above the key
   for (let line = 0; line < 15; line++) await page.keyboard.press('Enter');
   await type(page, 'Coda');
   const toolbar = await boxOf(page.locator('.rich-tools').last());
-  const end = () => page.evaluate(() => getSelection()?.getRangeAt(0).getClientRects()[0]?.bottom ?? 820);
-  expect(toolbar.y + toolbar.height).toBeLessThanOrEqual(820 - 400);
-  await expect.poll(end).toBeLessThanOrEqual(toolbar.y);
+  const edge = (side: 'top' | 'bottom') =>
+    page.evaluate((side) => getSelection()?.getRangeAt(0).getClientRects()[0]?.[side], side);
+  await expect.poll(() => edge('bottom')).toBeLessThanOrEqual(820 - 400);
+  expect(await edge('top')).toBeGreaterThanOrEqual(toolbar.y + toolbar.height);
 });
 
 test('a part of the page that is loaded later doesn’t remove the field in which somebody is writing', async () => {

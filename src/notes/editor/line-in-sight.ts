@@ -25,20 +25,17 @@ function showLine(body: HTMLElement): void {
   mark.remove();
 }
 
-/**
- * Keeps the current line in sight when the on-screen keyboard opens. With `toolsAtFoot`, it also stays above the
- * toolbar, which then moves to the bottom of the page.
- */
-export function keepLineInSight(body: HTMLElement, toolsAtFoot: boolean): void {
+/** Keeps the current line in sight, below the toolbar and above the on-screen keyboard. */
+export function keepLineInSight(body: HTMLElement): void {
   const { classList } = document.documentElement;
   const seen = window.visualViewport;
   const onResize = () => showLine(body);
   body.addEventListener('focus', () => {
-    if (toolsAtFoot) classList.add('is-writing');
+    classList.add('is-writing');
     seen?.addEventListener('resize', onResize);
   });
   body.addEventListener('blur', () => {
-    if (toolsAtFoot) classList.remove('is-writing');
+    classList.remove('is-writing');
     seen?.removeEventListener('resize', onResize);
   });
 }

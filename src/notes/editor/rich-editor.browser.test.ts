@@ -553,6 +553,16 @@ describe('the toolbar', () => {
     expect(shown()).toEqual([]);
   });
 
+  test('is above the text, with signs for its tools, or icons if it is compact', () => {
+    const editor = write();
+    const signs = () => ['Bulleted list', 'Checklist', 'Link'].map((name) => button(name).textContent);
+    expect([editor.firstElementChild?.role, editor.lastElementChild]).toEqual(['toolbar', body()]);
+    expect(signs()).toEqual(['•', '☑', '🔗']);
+    editor.remove();
+    write('', { compactTools: true });
+    expect(signs()).toEqual(['', '', '']);
+  });
+
   test('is a single tab stop, and the arrow keys move within it', async () => {
     write('<p>a</p>');
     select('a');
@@ -563,12 +573,12 @@ describe('the toolbar', () => {
   });
 });
 
-test('below a list it can be reached with Escape and Tab, and changes the text that was selected', async () => {
+test('above a list it can be reached with Escape and Shift+Tab, and changes the text that was selected', async () => {
   const text = createRichEditor({ key: 'note:1', html: '<ul><li>Milk</li></ul>', save: () => {} });
-  document.body.replaceChildren(text, makeButton('', null, 'After'));
+  document.body.replaceChildren(makeButton('', null, 'Before'), text);
   text.querySelector<HTMLElement>('.rich-body')?.focus();
   document.getSelection()?.selectAllChildren(text.querySelector('li') ?? text);
-  await userEvent.keyboard('{Escape}{Tab}{ArrowRight}{Enter}');
+  await userEvent.keyboard('{Escape}{Shift>}{Tab}{/Shift}{ArrowRight}{Enter}');
   expect(text.querySelector('b')?.textContent).toBe('Milk');
 });
 
@@ -584,7 +594,7 @@ test('on a page, Escape leaves a list, and Tab continues from there in both dire
     // After a press in the text, browsers would continue from the pressed position.
     await userEvent.click(text.querySelector('li:last-child') ?? text);
     await userEvent.keyboard(`{Tab}{Escape}${key}`);
-    if (document.activeElement?.closest('.rich-tools')) await userEvent.keyboard('{Tab}');
+    if (document.activeElement?.closest('.rich-tools')) await userEvent.keyboard(key);
     reached.push(document.activeElement?.textContent);
   }
   expect(reached).toEqual(['After', 'Before']);
@@ -601,7 +611,7 @@ test('in a window, Tab wraps around, skips disabled controls, and continues afte
   text.querySelector<HTMLElement>('.rich-body')?.focus();
   await userEvent.keyboard('{Tab}');
   expect(document.activeElement?.className, 'in a list it indents').toBe('rich-body is-framed');
-  await userEvent.keyboard('{Escape}{Tab}{Tab}');
+  await userEvent.keyboard('{Escape}{Tab}');
   const last = document.activeElement;
   await userEvent.keyboard('{Tab}');
   const first = document.activeElement;

@@ -41,14 +41,11 @@ export function createRichEditor(options: RichEditorOptions): HTMLElement {
   editor.toggleAttribute(writingPlace, true);
   const text = new WrittenText(editor, options);
   const rows = new ToolRows(text);
-  const tools = [makeToolbar(text, rows, options), rows.colours, rows.link];
-  // The order of the elements is also the Tab order: a toolbar that appears with the focus is below the text.
-  if (options.alwaysTools) editor.append(...tools, text.body);
-  else editor.append(text.body, ...tools.reverse());
+  editor.append(makeToolbar(text, rows, options), rows.colours, rows.link, text.body);
   if (options.look) layOnPaper(text.body, options.look);
   else text.body.classList.add('is-framed');
   if (options.alwaysTools) editor.classList.add('is-tools');
-  keepLineInSight(text.body, !options.alwaysTools);
+  keepLineInSight(text.body);
   if (options.toolsWhenLarge) {
     editor.classList.add('is-small');
     watchRoom(editor);

@@ -6,8 +6,8 @@ import type { ToolRows } from './tool-rows.ts';
 import { type ButtonTool, type MenuTool, type RowTool, richTools } from './tools.ts';
 import type { WrittenText } from './written-text.ts';
 
-function faceOf({ face }: ButtonTool | MenuTool | RowTool): Node {
-  return 'icon' in face ? buildIcon(face.icon, 18) : makeSpan('rich-letter', face.letter);
+function faceOf({ face, icon }: ButtonTool | MenuTool | RowTool, isCompact: boolean): Node {
+  return isCompact && icon ? buildIcon(icon, 18) : makeSpan('rich-letter', face);
 }
 
 function classOf({ isExtra, isFirst }: ButtonTool | MenuTool | RowTool, kind: string): string {
@@ -27,7 +27,7 @@ function menuOf(tool: MenuTool, text: WrittenText, isCompact: boolean): HTMLElem
     select.selectedIndex = 0;
     if (value) pick(text, value);
   });
-  return makeDiv(classOf(tool, isCompact ? 'is-box' : 'is-menu'), isCompact && faceOf(tool), select);
+  return makeDiv(classOf(tool, isCompact ? 'is-box' : 'is-menu'), isCompact && faceOf(tool, true), select);
 }
 
 /** A button that doesn't take the focus from the text when it is pressed. */
@@ -44,9 +44,9 @@ function toolButton(
   return button;
 }
 
-function rowButton(tool: RowTool, rows: ToolRows): HTMLElement {
+function rowButton(tool: RowTool, rows: ToolRows, isCompact: boolean): HTMLElement {
   const open = () => rows.toggle(tool.opens);
-  const button = toolButton(classOf(tool, 'icon-btn'), tool.title, faceOf(tool), open);
+  const button = toolButton(classOf(tool, 'icon-btn'), tool.title, faceOf(tool, isCompact), open);
   rows.openBy(button, tool.opens);
   return button;
 }
@@ -90,7 +90,8 @@ export function makeToolbar(text: WrittenText, rows: ToolRows, options: RichEdit
   const { compactTools = false, oneLine = false } = options;
   const states: (() => void)[] = [];
   const buttonOf = (tool: ButtonTool) => {
-    const button = toolButton(classOf(tool, 'icon-btn'), tool.title, faceOf(tool), () => tool.run(text));
+    const face = faceOf(tool, compactTools);
+    const button = toolButton(classOf(tool, 'icon-btn'), tool.title, face, () => tool.run(text));
     const { isOn } = tool;
     if (isOn) states.push(() => showState(button, isOn(text.body)));
     return button;
@@ -106,7 +107,7 @@ export function makeToolbar(text: WrittenText, rows: ToolRows, options: RichEdit
   });
   for (const tool of richTools) {
     if ('choices' in tool) tools.append(menuOf(tool, text, compactTools));
-    else tools.append('opens' in tool ? rowButton(tool, rows) : buttonOf(tool));
+    else tools.append('opens' in tool ? rowButton(tool, rows, compactTools) : buttonOf(tool));
   }
   if (oneLine) tools.append(moreButton(tools));
   else if (!compactTools) tools.append(makeSpan('rich-spacer'));

@@ -6,8 +6,10 @@ import type { WrittenText } from './written-text.ts';
 
 interface ToolLook {
   title: string;
-  /** A letter, or the path of an icon. */
-  face: { letter: string } | { icon: string };
+  /** What its button shows. */
+  face: string;
+  /** The path of the icon that compact tools show instead. */
+  icon?: string;
   /** Whether it is behind the More button if there is only one row. */
   isExtra?: true;
   /** Whether it starts a group. */
@@ -45,19 +47,20 @@ const icons = {
   divider: 'M4 12h16M8 6h8M8 18h8',
 };
 
-function formatTool(letter: string, title: string, command: string): ButtonTool {
+function formatTool(face: string, title: string, command: string): ButtonTool {
   return {
     title,
-    face: { letter },
+    face,
     run: (text) => text.command(command),
     isOn: () => document.queryCommandState(command),
   };
 }
 
-function listTool(kind: ListKind, title: string, icon: string): ButtonTool {
+function listTool(kind: ListKind, title: string, face: string, icon: string): ButtonTool {
   return {
     title,
-    face: { icon },
+    face,
+    icon,
     run: (text) => text.reshape((body) => toggleList(body, kind)),
     isOn: (body) => currentListKind(body) === kind,
   };
@@ -67,7 +70,7 @@ function listTool(kind: ListKind, title: string, icon: string): ButtonTool {
 export const richTools: readonly (ButtonTool | MenuTool | RowTool)[] = [
   {
     title: 'Text style',
-    face: { letter: 'Aa' },
+    face: 'Aa',
     choices: [
       ['p', 'Normal'],
       ['h1', 'Heading 1'],
@@ -81,10 +84,11 @@ export const richTools: readonly (ButtonTool | MenuTool | RowTool)[] = [
   formatTool('I', 'Italic', 'italic'),
   formatTool('U', 'Underline', 'underline'),
   { ...formatTool('S', 'Strikethrough', 'strikeThrough'), isExtra: true },
-  { title: 'Text color and highlight', face: { letter: 'A' }, opens: 'colours' },
+  { title: 'Text color and highlight', face: 'A', opens: 'colours' },
   {
     title: 'Align',
-    face: { icon: icons.align },
+    face: '',
+    icon: icons.align,
     isExtra: true,
     choices: [
       ['left', 'Left'],
@@ -93,31 +97,35 @@ export const richTools: readonly (ButtonTool | MenuTool | RowTool)[] = [
     ],
     pick: (text, side) => text.reshape((body) => alignLines(body, side)),
   },
-  { ...listTool('bulleted', 'Bulleted list', icons.bullets), isFirst: true },
-  listTool('numbered', 'Numbered list', icons.numbers),
-  listTool('checklist', 'Checklist', icons.checklist),
+  { ...listTool('bulleted', 'Bulleted list', '•', icons.bullets), isFirst: true },
+  listTool('numbered', 'Numbered list', '1.', icons.numbers),
+  listTool('checklist', 'Checklist', '☑', icons.checklist),
   {
     title: 'Indent (Tab)',
-    face: { icon: icons.indent },
+    face: '→',
+    icon: icons.indent,
     isExtra: true,
     run: (text) => text.reshape(indentListItem),
   },
   {
     title: 'Outdent (Shift+Tab)',
-    face: { icon: icons.outdent },
+    face: '←',
+    icon: icons.outdent,
     isExtra: true,
     run: (text) => text.reshape(outdentListItem),
   },
   {
     title: 'Quote',
-    face: { icon: icons.quote },
+    face: '“',
+    icon: icons.quote,
     isExtra: true,
     isFirst: true,
     run: (text) => text.reshape(toggleQuote),
   },
   {
     title: 'Divider',
-    face: { icon: icons.divider },
+    face: '—',
+    icon: icons.divider,
     isExtra: true,
     run: (text) =>
       text.change(() => {
@@ -125,5 +133,5 @@ export const richTools: readonly (ButtonTool | MenuTool | RowTool)[] = [
         if (place) getSelection()?.collapse(...place);
       }),
   },
-  { title: 'Link', face: { icon: iconPaths.link }, opens: 'link' },
+  { title: 'Link', face: '🔗', icon: iconPaths.link, opens: 'link' },
 ];
