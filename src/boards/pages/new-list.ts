@@ -1,6 +1,5 @@
 import './new-list.css';
 import { boardPieces } from '#boards/board-pieces.ts';
-import { iconFold } from '#boards/icon-fold.ts';
 import { listLinksEditor, saveListLinks } from '#boards/linked/list-links.ts';
 import { folderPaths } from '#boards/settings/board-folder-select.ts';
 import { taskDefaultsPicker } from '#boards/settings/task-defaults.ts';
@@ -14,6 +13,7 @@ import {
   setChildren,
 } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
+import { iconFold } from '#foundation/ui/icon-fold.ts';
 import { effect } from '#foundation/ui/parts.ts';
 import { selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';

@@ -1,9 +1,9 @@
-import { iconFold } from '#boards/icon-fold.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { type MoveDirection, sortMoveIndex } from '#foundation/ui/drop-targets.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
+import { iconFold } from '#foundation/ui/icon-fold.ts';
 import { ownSignal } from '#foundation/ui/parts.ts';
 import { recordRow } from '#foundation/ui/setting-rows.ts';
 import { closeSideWindow, openSideWindow, type SidePane, settingsRow } from '#foundation/ui/side-window.ts';

@@ -9,11 +9,11 @@ import {
   makeSpan,
   setChildren,
 } from '#foundation/ui/element.ts';
+import { isFileDrag } from '#foundation/ui/file-drops.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { pickFiles } from '#foundation/ui/pick-files.ts';
 import { glideTo } from '#foundation/ui/reduced-motion.ts';
 import { removeButton } from '#foundation/ui/remove-button.ts';
-import { isFileDrag } from '#notes/pictures/picture-files.ts';
 import { pictureElement, showStoredImage } from '#notes/pictures/stored-image.ts';
 import { isField } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -99,47 +99,33 @@ const isPastedText = ({ target, clipboardData }: ClipboardEvent): boolean =>
   isField(target) &&
   Boolean(clipboardData?.types.includes('text/html') && clipboardData.getData('text/plain').trim());
 
-/** Calls `take` with files that are dropped on elements or pasted into them, if some of them can be attached. */
-export function onFilesGiven(
-  elements: readonly HTMLElement[],
-  take: (files: readonly File[]) => Promise<void>,
-): void {
-  const takeFrom = (event: Event, transfer: DataTransfer | null) => {
-    const files = [...(transfer?.files ?? [])];
-    if (!files.some(isAttachable)) return;
-    event.preventDefault();
-    event.stopPropagation();
-    void take(files);
-  };
-  for (const element of elements) {
-    // On the capture phase, because the editors inside would otherwise only paste the text.
-    element.addEventListener(
-      'paste',
-      (event) => !isPastedText(event) && takeFrom(event, event.clipboardData),
-      true,
-    );
-    element.addEventListener(
-      'drop',
-      (event) => isFileDrag(event) && takeFrom(event, event.dataTransfer),
-      true,
-    );
-    element.addEventListener('dragover', (event) => {
-      if (!isFileDrag(event)) return;
-      event.preventDefault();
-      event.stopPropagation();
-    });
-  }
-}
-
 /** Attaches files that are dropped on elements or pasted into them. */
 export function bindAttachmentDrop(
   elements: readonly HTMLElement[],
   store: PlanStore,
   target: AttachmentTarget,
 ): void {
-  onFilesGiven(elements, async (files) => {
-    if (await attachFiles(store, target, files)) showNewest();
-  });
+  const take = (event: Event, transfer: DataTransfer | null) => {
+    const files = [...(transfer?.files ?? [])];
+    if (!files.some(isAttachable)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    void attachFiles(store, target, files).then((hasAdded) => hasAdded && showNewest());
+  };
+  for (const element of elements) {
+    // On the capture phase, because the editors inside would otherwise only paste the text.
+    element.addEventListener(
+      'paste',
+      (event) => !isPastedText(event) && take(event, event.clipboardData),
+      true,
+    );
+    element.addEventListener('drop', (event) => isFileDrag(event) && take(event, event.dataTransfer), true);
+    element.addEventListener('dragover', (event) => {
+      if (!isFileDrag(event)) return;
+      event.preventDefault();
+      event.stopPropagation();
+    });
+  }
 }
 
 registerTaskParts({ attachments: attachmentsSection, acceptFiles: bindAttachmentDrop });

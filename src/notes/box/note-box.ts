@@ -2,7 +2,7 @@ import './note-box.css';
 import { recordById } from '#foundation/records.ts';
 import { SignalMap } from '#foundation/signals.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { bindAttachmentDrop, renderAttachmentStrip } from '#notes/attachments/item-attachments.ts';
+import { renderAttachmentStrip } from '#notes/attachments/item-attachments.ts';
 import { flushRichSave } from '#notes/editor/drafts.ts';
 import type { PaperLook } from '#notes/editor/editor-options.ts';
 import { createRichEditor } from '#notes/editor/rich-editor.ts';
@@ -94,15 +94,13 @@ function writtenBox(place: NoteBoxPlace, block: Block, note: Note | undefined): 
     toolsWhenLarge: true,
     ...(note ? noteText(place.store, note) : firstWords),
   });
-  const target = note && { kind: 'note' as const, id: note.id };
   const box = makeDiv(
     'np-box is-page',
     note && popOpenButton(() => popOpen(place, block)),
     editor,
-    target && renderAttachmentStrip(place.store, target),
+    note && renderAttachmentStrip(place.store, { kind: 'note', id: note.id }),
   );
   watchNoteBoxClip(box);
-  if (target) bindAttachmentDrop([box], place.store, target);
   return box;
 }
 

@@ -4,7 +4,6 @@ import './note-looks.css';
 import { recordById } from '#foundation/records.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { memo } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import { notePictureView } from '#notes/pictures/note-picture.ts';
@@ -40,7 +39,7 @@ function drawNoteCard(store: PlanStore, note: Note, hidesNotebook = false): HTML
     attachments.length > 0 &&
       makeDiv(
         'note-card-files',
-        buildIcon(iconPaths.clip, 13),
+        '📎',
         makeSpan('note-card-names', attachments.map(({ name }) => name).join(', ')),
       ),
     notebook && makeDiv('note-ref-meta', `in ${notebook.name}`),

@@ -125,16 +125,3 @@ test('several pasted lines stay separate lines, and their columns apart', () => 
   // Markup would collapse a tab.
   expect(written(store)).toEqual(['Apple pie|4 apples\n200 g\u00a0\u00a0\u00a0 flour']);
 });
-
-test('a pasted picture is attached to a new note with the words that were typed', async () => {
-  const store = makeStore();
-  open(store);
-  field('Take a note').focus();
-  await userEvent.keyboard('Roof');
-  const clipboardData = new DataTransfer();
-  clipboardData.items.add(new File(['x'], 'image.png', { type: 'image/gif' }));
-  field('Take a note').dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
-  const attachments = [expect.objectContaining({ name: 'Screenshot' })];
-  await vi.waitFor(() => expect(store.data.notes).toMatchObject([{ title: 'Roof', attachments }]));
-  expect(field('Take a note').value).toBe('');
-});

@@ -3,13 +3,10 @@ import { recordById } from '#foundation/records.ts';
 import { cutText } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { offerWordsBack } from '#foundation/ui/fields.ts';
-import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { storingShown } from '#foundation/ui/parts.ts';
 import { afterPointerUp, isLeavingField } from '#foundation/ui/pointer-press.ts';
 import { actionToast } from '#foundation/ui/toasts.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
-import { attachFiles } from '#notes/attachments/attachments.ts';
-import { onFilesGiven } from '#notes/attachments/item-attachments.ts';
 import { keepSpaces } from '#notes/editor/insert-text.ts';
 import { newSketchNote } from '#notes/sketch/note-sketches.ts';
 import type { Note } from '#plan/document/note-types.ts';
@@ -91,7 +88,6 @@ export function renderNoteCompose(
       return added;
     });
     tellIfOutside(note);
-    return note;
   };
   // Such a note isn't shown on the page where it was written.
   const tellIfOutside = (note: Note) => {
@@ -120,7 +116,7 @@ export function renderNoteCompose(
     newSketchNote(store, done, { title: words.title, body: keepSpaces(words.body), notebookId, onMade });
   };
 
-  const sketchButton = makeButton('icon-btn', draw, buildIcon(iconPaths.pencil, 16));
+  const sketchButton = makeButton('icon-btn', draw, '✏️');
   sketchButton.title = sketchButton.ariaLabel = 'New note with a sketch';
   const more = makeButton('icon-btn', () => open(), '⌄');
   more.title = more.ariaLabel = 'Write more';
@@ -143,12 +139,6 @@ export function renderNoteCompose(
   };
   showMore();
 
-  // The field has no room for pictures, so the person goes on in the opened note.
-  onFilesGiven([compose], async (files) => {
-    const { id } = keep();
-    openScreen('openNote', store, id, undefined, { large: true });
-    await attachFiles(store, { kind: 'note', id }, files);
-  });
   title.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.isComposing) return;
     event.preventDefault();

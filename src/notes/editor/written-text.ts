@@ -199,22 +199,6 @@ export class WrittenText implements DraftText {
     return this.selection()[0] >= 0;
   }
 
-  /**
-   * Lets somebody go on who types without having pressed the text: where they were, or else at the end. After a finished
-   * line, they begin a new one.
-   */
-  goOn(): void {
-    const { body, isBegun } = this;
-    body.focus({ preventScroll: true });
-    if (isBegun) getSelection()?.collapseToEnd();
-    else setSelectionOffsets(body, Number.POSITIVE_INFINITY);
-    const [at] = this.selection();
-    const words = countedText(body);
-    if (/\S$/.test(words.slice(0, at)) && /^(?:\n|$)/.test(words.slice(at))) {
-      document.execCommand('insertParagraph');
-    }
-  }
-
   markup(): string {
     return this.body.innerHTML;
   }
@@ -466,8 +450,8 @@ export class WrittenText implements DraftText {
       this.#insert(event.clipboardData);
     });
     body.addEventListener('drop', (event) => {
-      // Dropping an item of the plan would insert its id, and dropping a file would open it instead of the application.
-      if (currentDragItem() || event.dataTransfer?.files.length) event.preventDefault();
+      // Dropping an item of the plan would insert its id.
+      if (currentDragItem()) event.preventDefault();
     });
   }
 

@@ -1,5 +1,5 @@
 import '#foundation/theme.css';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import { makeNote } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
@@ -55,20 +55,6 @@ const pageButton = (name: string) =>
     each.textContent?.startsWith(name),
   ) as HTMLElement;
 
-test('a pasted screenshot is attached to the open page wherever the focus is, and is shown there', async () => {
-  const store = notebook();
-  openRoomPage(store, 'notepad', 'np');
-  for (const [index, selector] of ['body', '.rich-body'].entries()) {
-    const place = document.querySelector<HTMLElement>(selector);
-    place?.focus();
-    const clipboardData = new DataTransfer();
-    clipboardData.items.add(new File(['x'], 'image.png', { type: 'image/gif' }));
-    place?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
-    await vi.waitFor(() => expect(buttonsNamed('Remove Screenshot')).toHaveLength(index + 1));
-  }
-  expect(store.data.notes[0]?.attachments).toHaveLength(2);
-});
-
 test('a notebook opens at the last page, and a new section asks for its name and then for the title of its page', async () => {
   const store = notebook();
   const page = openRoomPage(store, 'notepad', 'np');
@@ -107,20 +93,11 @@ test('text on a page is saved before another page opens', async () => {
   expect(store.sectionPages('ns-ideas')[0]?.body).toBe('Bright');
 });
 
-test('what is typed after the title of a page becomes a new line of its text', async () => {
-  const store = notebook();
-  const body = () => store.sectionPages('ns-plans')[1]?.body;
-  openRoomPage(store, 'notepad', 'np');
-  for (const [line, text] of [
-    ['News', 'News'],
-    ['and more', 'News\nand more'],
-  ] as const) {
-    await userEvent.click(pageButton('Two'));
-    await userEvent.click(field('Page title'));
-    await userEvent.keyboard(`{End}{Enter}${line}`);
-    await userEvent.click(pageButton('One'));
-    expect(body()).toBe(text);
-  }
+test('Enter in the title of a page leads to its text', async () => {
+  openRoomPage(notebook(), 'notepad', 'np');
+  await userEvent.click(field('Page title'));
+  await userEvent.keyboard('{Enter}');
+  expect(document.activeElement).toBe(document.querySelector('.rich-body'));
 });
 
 test('pages can be dragged to other sections, though each section keeps one, and loose notes can be filed there', async () => {

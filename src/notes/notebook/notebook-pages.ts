@@ -3,7 +3,6 @@ import { compareKeys } from '#foundation/ordering.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
-import { isWindowOpen } from '#foundation/ui/windows.ts';
 import { renderNoteCard } from '#notes/cards/note-card.ts';
 import { renderNoteCompose } from '#notes/cards/note-compose.ts';
 import { renderNoteWall } from '#notes/cards/note-wall.ts';
@@ -11,7 +10,6 @@ import type { Note, NotebookSection } from '#plan/document/note-types.ts';
 import { isBlankNotebookPage } from '#plan/notes/blank-page.ts';
 import { notebookRoute } from '#plan/notes/notebook-route.ts';
 import type { PageContext } from '#shell/page-builders.ts';
-import { isField } from '#shell/typing.ts';
 import { type NotebookPlace, notebookColour, notebookHeader } from './notebook-header.ts';
 import { openNotebookSettings } from './notebook-settings.ts';
 import { renderNotebookWorkspace } from './notebook-workspace.ts';
@@ -86,13 +84,6 @@ export function renderNotebookPage({ store, query, go }: PageContext): HTMLEleme
   page.style.setProperty('--np-colour', notebookColour(notebook));
   return page;
 }
-
-// A screenshot can be pasted onto an open page even if no field has the focus.
-document.addEventListener('paste', ({ target, clipboardData }) => {
-  const sheet = document.querySelector('.nb-page .np-sheet');
-  if (!sheet || sheet.contains(target as Node) || isField(target) || isWindowOpen()) return;
-  sheet.dispatchEvent(new ClipboardEvent('paste', { clipboardData }));
-});
 
 /** The page for creating a notebook. */
 export function renderNewNotebookPage({ store, go }: PageContext): HTMLElement {

@@ -1,8 +1,9 @@
+import { Signal } from '#foundation/signals.ts';
 import { huePicker } from '#foundation/ui/colours.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { makeGlyphButton } from '#foundation/ui/glyph-picker.ts';
-import { configNote, configSectionHead, selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
+import { iconFold } from '#foundation/ui/icon-fold.ts';
+import { configSectionHead, selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import { openSideWindow, type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { textFonts, textPaperStyles, textSizes } from '#plan/notes/note-looks.ts';
@@ -10,7 +11,6 @@ import { notebookGlyph } from '#shell/notebook-glyph.ts';
 import {
   changeNotebook,
   type NotebookPlace,
-  notebookGlyphOptions,
   notebookSettingsKey,
   notebookViewSelect,
 } from './notebook-header.ts';
@@ -23,6 +23,9 @@ const layouts = [
   { id: 'side', label: 'Pages down the left' },
   { id: 'top', label: 'Tabs across the top' },
 ] as const;
+
+/** Whether the icons are shown in the settings. */
+const showsIcons = new Signal(false);
 
 function nameField(place: NotebookPlace): HTMLInputElement {
   const { name } = place.notebook;
@@ -37,7 +40,7 @@ function nameField(place: NotebookPlace): HTMLInputElement {
 
 function generalPane(place: NotebookPlace): SidePane['body'] {
   const { store, notebook } = place;
-  const { id, secluded = false, hue } = notebook;
+  const { id, secluded = false, glyph, hue } = notebook;
   return [
     settingsRow('Name', nameField(place)),
     settingsRow('View', notebookViewSelect(place)),
@@ -47,7 +50,20 @@ function generalPane(place: NotebookPlace): SidePane['body'] {
       title: seclusion,
       flip: () => store.batch('Changed who sees a notebook', () => store.setNotebookSecluded(id, !secluded)),
     }),
-    settingsRow('Icon', makeGlyphButton('mini-btn', 'Change icon', notebookGlyphOptions(place))),
+    settingsRow(
+      'Icon',
+      iconFold({
+        label: 'Change icon',
+        value: glyph,
+        hue,
+        isOpen: showsIcons.value,
+        onToggle: () => {
+          showsIcons.value = !showsIcons.value;
+        },
+        onPick: (picked) => changeNotebook(place, 'Changed the icon', { glyph: picked }),
+      }),
+      { wide: true },
+    ),
     settingsRow(
       'Color',
       huePicker({
@@ -62,13 +78,11 @@ function generalPane(place: NotebookPlace): SidePane['body'] {
 }
 
 function lookPane(place: NotebookPlace): SidePane['body'] {
-  const { store, notebook, view } = place;
+  const { store, notebook } = place;
   const { id, layout, look = {}, sections } = notebook;
   const pickLook = (key: 'paper' | 'size' | 'font') => (picked: string) =>
     changeNotebook(place, 'Changed the look of a notebook', { look: { ...look, [key]: picked } });
   return [
-    view === 'cards' &&
-      configNote('This is how the notebook looks in the Pages view. Cards stay as they are.'),
     selectRow('Layout', layout ?? 'side', layouts, (picked) =>
       changeNotebook(place, 'Changed the layout', { layout: picked }),
     ),
@@ -102,7 +116,7 @@ function deletePane({ store, notebook, go }: NotebookPlace, close: () => void): 
         close();
         store.deleteNotepad(notebook.id);
         go('notes');
-        undoToast(store, 'Deleted');
+        undoToast(store, 'Deleted', () => go('notes'));
       },
     }),
     { blurb: 'It and every page go to the Trash, for 30 days.' },
@@ -111,6 +125,7 @@ function deletePane({ store, notebook, go }: NotebookPlace, close: () => void): 
 
 /** Opens the settings of a notebook beside its page. */
 export function openNotebookSettings({ store, notebook: { id }, view, go }: NotebookPlace): void {
+  showsIcons.value = false;
   openSideWindow({
     key: notebookSettingsKey(id),
     draw: (close) => {

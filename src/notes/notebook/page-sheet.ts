@@ -1,10 +1,10 @@
 import './page-sheet.css';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
-import { buildElement, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { storingShown } from '#foundation/ui/parts.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
-import { bindAttachmentDrop, renderAttachmentStrip } from '#notes/attachments/item-attachments.ts';
+import { renderAttachmentStrip } from '#notes/attachments/item-attachments.ts';
 import { flushRichSave } from '#notes/editor/drafts.ts';
 import { createRichEditor } from '#notes/editor/rich-editor.ts';
 import { noteColourPicker } from '#notes/note-colours.ts';
@@ -13,7 +13,7 @@ import { noteText } from '#notes/store-text.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import { openScreen } from '#shell/openers.ts';
 import { begunPage, colouredPage, rememberNotebookPage, renamedSection } from './notebook-state.ts';
-import { pageEditorKey, type Workspace, writeOnPage } from './workspace-parts.ts';
+import { pageEditorKey, type Workspace } from './workspace-parts.ts';
 
 const sketchHeight = 520;
 
@@ -25,8 +25,7 @@ export function popOpenButton(onPress: () => void): HTMLButtonElement {
   return button;
 }
 
-function titleField(workspace: Workspace, page: Note): HTMLInputElement {
-  const { store } = workspace;
+function titleField({ store }: Workspace, page: Note): HTMLInputElement {
   let before = page.title;
   const keepTyped = storingShown((title: string) => store.updatePage(page.id, { title }));
   // Typed text is stored immediately. Everything that is typed until the field is left is one step to undo.
@@ -50,7 +49,7 @@ function titleField(workspace: Workspace, page: Note): HTMLInputElement {
       event.stopPropagation();
       if (event.key !== 'Enter' || event.isComposing) return;
       event.preventDefault();
-      writeOnPage(workspace, page);
+      field.closest('.np-sheet')?.querySelector<HTMLElement>('.rich-body')?.focus();
     },
   });
   if (begunPage.id === page.id && !renamedSection.value) {
@@ -97,15 +96,13 @@ export function notebookSheet(workspace: Workspace, page: Note, isOnlyPage: bool
   const { store, key, compact, look } = workspace;
   const { id, colour } = page;
   const isInBox = key.startsWith('box:');
-  const sketch = addSketchButton(store, id, 'np-add np-sketch');
-  setChildren(sketch, buildIcon(iconPaths.pencil, 15), 'Sketch');
   const popOpen = () => {
     flushRichSave(pageEditorKey(workspace, page));
     openScreen('openNote', store, id, undefined, { large: true });
   };
   const pickColour = (picked: string | undefined) =>
     store.batch('Changed the color', () => store.updatePage(id, { colour: picked }));
-  const sheet = makeDiv(
+  return makeDiv(
     colour ? `np-sheet nc-${colour}` : 'np-sheet',
     makeDiv(
       'np-sheet-head',
@@ -113,7 +110,7 @@ export function notebookSheet(workspace: Workspace, page: Note, isOnlyPage: bool
       makeDiv(
         'np-sheet-acts',
         colourButton(page),
-        sketch,
+        addSketchButton(store, id, 'np-add', '✏️ Sketch'),
         !isOnlyPage && deleteButton(workspace, page),
         popOpenButton(popOpen),
       ),
@@ -129,6 +126,4 @@ export function notebookSheet(workspace: Workspace, page: Note, isOnlyPage: bool
     }),
     renderAttachmentStrip(store, { kind: 'note', id }),
   );
-  bindAttachmentDrop([sheet], store, { kind: 'note', id });
-  return sheet;
 }

@@ -4,7 +4,6 @@ import { hueColor } from '#foundation/hue-colours.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { bindDropTarget, bindSortableDrop } from '#foundation/ui/drop-targets.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
 import type { Note, NotebookSection } from '#plan/document/note-types.ts';
@@ -81,6 +80,18 @@ function pageList(workspace: Workspace, sectionId: string): HTMLElement {
 const newPage = (workspace: Workspace, { id }: NotebookSection) =>
   makeButton('np-add', () => addNotebookPage(workspace, id), '+ Page');
 
+/** A small button that adds a page to a section. */
+function plusButton(
+  workspace: Workspace,
+  { id, name }: NotebookSection,
+  title = `Add a page to ${name}`,
+): HTMLButtonElement {
+  const add = makeButton('icon-btn np-section-add', () => addNotebookPage(workspace, id), '+');
+  add.title = title;
+  add.ariaLabel = `Add a page to ${name}`;
+  return add;
+}
+
 /** The field for renaming a section. Undefined if it isn't being renamed. */
 function sectionNameField(workspace: Workspace, { id, name }: NotebookSection): HTMLElement | undefined {
   const { store, notebook } = workspace;
@@ -113,6 +124,7 @@ function sectionButton(
   ...more: Child[]
 ): HTMLElement {
   const isOpen = section.id === workspace.section?.id;
+  const hasDot = section.hue !== undefined || className === 'np-section-open';
   // The field for renaming has the same record, so that the focus returns from there to the button.
   const record = `section:${section.id}`;
   const field = sectionNameField(workspace, section);
@@ -123,7 +135,7 @@ function sectionButton(
   const button = makeButton(
     isOpen ? `${className} on` : className,
     () => pressSection(workspace, section),
-    section.hue !== undefined && buildElement('span', { class: 'np-dot', 'aria-hidden': 'true' }),
+    hasDot && buildElement('span', { class: 'np-dot', 'aria-hidden': 'true' }),
     makeSpan('np-section-name', section.name),
     more,
   );
@@ -155,16 +167,14 @@ function deleteSection(workspace: Workspace): HTMLElement | undefined {
 
 function sideSection(workspace: Workspace, section: NotebookSection): HTMLElement {
   const { store, showPages = true } = workspace;
-  const { id, name } = section;
+  const { id } = section;
   const isOpen = id === workspace.section?.id;
   const isUnfolded = isOpen || unfoldedSections.has(id);
   const flip = () => unfoldedSections.set(id, !isUnfolded);
-  const fold = makeButton('np-fold', flip, buildIcon(iconPaths.chevron, 12));
+  const fold = makeButton('np-fold', flip, isUnfolded ? '▾' : '▸');
   fold.title = fold.ariaLabel = isUnfolded ? 'Fold this section' : 'Unfold this section';
   fold.ariaExpanded = String(isUnfolded);
   fold.disabled = isOpen;
-  const add = makeButton('icon-btn np-section-add', () => addNotebookPage(workspace, id), '+');
-  add.title = add.ariaLabel = `Add a page to ${name}`;
   const count = makeSpan('np-count', store.sectionPages(id).length);
   return makeDiv(
     isOpen ? 'np-section is-open' : 'np-section',
@@ -172,7 +182,7 @@ function sideSection(workspace: Workspace, section: NotebookSection): HTMLElemen
       'np-section-head',
       showPages && fold,
       sectionButton(workspace, section, 'np-section-open', count),
-      showPages && add,
+      showPages && plusButton(workspace, section),
     ),
     showPages && isUnfolded && pageList(workspace, id),
   );
@@ -196,7 +206,15 @@ function sideList(workspace: Workspace): Child {
       notebook.sections.map((each) => sectionButton(workspace, each, 'np-chip')),
       makeButton('np-chip is-new', () => addSection(workspace), '+ Section'),
     ),
-    section && showPages && [pageList(workspace, section.id), newPage(workspace, section)],
+    section &&
+      showPages && [
+        makeDiv(
+          'np-section-head',
+          buildElement('h2', { class: 'np-pages-head' }, 'Pages'),
+          plusButton(workspace, section, 'Add a page'),
+        ),
+        pageList(workspace, section.id),
+      ],
     deleteSection(workspace),
   ];
 }

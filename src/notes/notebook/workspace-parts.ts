@@ -1,6 +1,5 @@
 import { flushRichSave } from '#notes/editor/drafts.ts';
 import type { PaperLook } from '#notes/editor/editor-options.ts';
-import { textInEditor } from '#notes/editor/written-text.ts';
 import type { Note, Notebook, NotebookSection } from '#plan/document/note-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { begunPage, currentNotebookPage, rememberNotebookPage, renamedSection } from './notebook-state.ts';
@@ -28,11 +27,6 @@ export interface Workspace extends NotebookWorkspaceOptions {
 /** The key of the editor for a page in this workspace. */
 export const pageEditorKey = ({ key }: Pick<Workspace, 'key'>, { id }: Pick<Note, 'id'>): string =>
   `${key}:${id}`;
-
-/** Lets the person go on with the text of a page. */
-export function writeOnPage(workspace: Workspace, page: Note): void {
-  textInEditor(pageEditorKey(workspace, page))?.goOn();
-}
 
 export function workspaceOf(
   store: PlanStore,

@@ -1,5 +1,5 @@
-import { currentDragItem } from '#foundation/ui/drag.ts';
 import { hasPointerLeft } from '#foundation/ui/drop-targets.ts';
+import { isFileDrag } from '#foundation/ui/file-drops.ts';
 import { pickFiles } from '#foundation/ui/pick-files.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 
@@ -39,11 +39,6 @@ export function pickImageFile(onPick: (file: File) => void): void {
   });
 }
 
-/** Whether files from outside the application are being dragged. */
-export function isFileDrag({ dataTransfer }: DragEvent): boolean {
-  return !currentDragItem() && Boolean(dataTransfer?.types.includes('Files'));
-}
-
 /** Makes an element accept dropped pictures. They are handled one after the other. */
 export function bindImageFileDrop(element: HTMLElement, onFile: (file: File) => Promise<void>): void {
   element.addEventListener('dragover', (event) => {
@@ -57,7 +52,6 @@ export function bindImageFileDrop(element: HTMLElement, onFile: (file: File) => 
   element.addEventListener('drop', async (event) => {
     if (!isFileDrag(event)) return;
     element.classList.remove('drop-on');
-    // Otherwise the browser would open the file instead of the application.
     event.preventDefault();
     const files = [...(event.dataTransfer?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
     for (const file of files) await acceptPicture(file, onFile);

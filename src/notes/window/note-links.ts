@@ -4,7 +4,6 @@ import { recordById } from '#foundation/records.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import type { LinkChip } from '#foundation/ui/link-chips.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
-import { flushAllRichSaves } from '#notes/editor/drafts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { goalsOfNote, listsOfNote, pillarIdsOf } from '#plan/links/record-links.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
@@ -26,20 +25,17 @@ function inheritedPillars({ store, note }: NoteView): { ids: readonly string[]; 
   return source && { ids: pillarIdsOf(source), from: `From ${source.name}` };
 }
 
-/** The words that are selected in the text of the note. */
-function selectedWords(): string {
-  const isInText = document.activeElement?.matches('.rich-body');
-  return isInText ? (getSelection()?.toString().trim() ?? '') : '';
-}
-
-function linkedTask({ store }: NoteView, task: Task): HTMLElement {
+function linkedTask({ store, close }: NoteView, task: Task): HTMLElement {
   const isDone = task.status === 'done';
   const tick = makeButton('step-tick', () => store.toggleTaskDone(task.id), isDone && makeTickMark());
   tick.title = isDone ? 'Done — press to undo' : 'Mark done';
   tick.role = 'checkbox';
   tick.ariaChecked = String(isDone);
   tick.ariaLabel = task.title;
-  const open = () => openScreen('openTaskWindow', store, task.id);
+  const open = () => {
+    close();
+    openScreen('openTaskWindow', store, task.id);
+  };
   return makeDiv(
     isDone ? 'note-task is-done' : 'note-task',
     tick,
@@ -79,17 +75,14 @@ export function noteLinks(view: NoteView): HTMLElement {
   ];
   const freeLists = listBoards(data).filter((board) => board.kind === 'list' && !lists.includes(board.id));
   const makeTask = () => {
-    flushAllRichSaves();
+    close();
     openScreen('openNew', store, {
       kind: 'task',
-      title: selectedWords() || taskTitleFromNote(recordById(data.notes, id) ?? note),
+      title: taskTitleFromNote(recordById(data.notes, id) ?? note),
       fromNote: id,
       toast: shellToast(store),
     });
   };
-  const taskButton = makeButton('tw-add', makeTask, '+ Make this a task');
-  // The person goes on writing in the text afterwards.
-  taskButton.addEventListener('mousedown', (event) => event.preventDefault());
   return makeDiv(
     'note-links',
     itemLinksField({
@@ -103,6 +96,6 @@ export function noteLinks(view: NoteView): HTMLElement {
       link: (kind, linked, on) => store.setLink('note', id, { kind, id: linked } as ItemLink, on),
     }),
     tasksOfNote(data, id).map((task) => linkedTask(view, task)),
-    taskButton,
+    makeButton('tw-add', makeTask, '+ Make this a task'),
   );
 }

@@ -1,11 +1,11 @@
 import './note-sheet.css';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { nameWithEmoji } from '#foundation/ui/glyph.ts';
+import { nameWithEmoji, renderGlyph } from '#foundation/ui/glyph.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { attachButton, renderAttachmentStrip } from '#notes/attachments/item-attachments.ts';
 import { noteColourPicker } from '#notes/note-colours.ts';
 import { hasNotePicture } from '#notes/pictures/note-picture.ts';
-import { sketchBlocks } from '#notes/sketch/note-sketches.ts';
+import { addSketchButton, sketchBlocks } from '#notes/sketch/note-sketches.ts';
 import { lanesOf } from '#plan/boards/lanes.ts';
 import type { BoardEntry } from '#plan/document/board-types.ts';
 import { noteKinds } from '#plan/document/plan-constants.ts';
@@ -23,7 +23,6 @@ import {
   noteTitle,
   signButton,
 } from './note-parts.ts';
-import { sketchButton } from './note-window-body.ts';
 
 const sketchHeight = 520;
 
@@ -94,20 +93,19 @@ function notebookSelect({ store, note }: NoteView): HTMLSelectElement {
 
 function tools(view: NoteView): Child {
   const { store, note } = view;
-  const clip = buildIcon(iconPaths.clip, 16);
-  const attach = attachButton(store, { kind: 'note', id: note.id }, 'icon-btn', clip);
+  const attach = attachButton(store, { kind: 'note', id: note.id }, 'icon-btn', '📎');
   attach.title = attach.ariaLabel = 'Add attachment';
   return [
     makeSpan('note-sheet-kind', noteKinds.find(({ id }) => id === note.type)?.label ?? 'Note'),
-    !hasNotePicture(note) &&
-      signButton('Add a picture', buildIcon(iconPaths.image, 16), () => addPicture(view)),
+    !hasNotePicture(note) && signButton('Add a picture', '🖼', () => addPicture(view)),
     attach,
-    sketchButton(view),
+    addSketchButton(store, note.id, 'icon-btn', '✏️'),
   ];
 }
 
 function foot(view: NoteView, board: BoardEntry | undefined): HTMLElement {
-  const more = makeButton('mini-btn', view.resize, board?.name ?? 'More…');
+  const glyph = board?.glyph && renderGlyph(board.glyph);
+  const more = makeButton('mini-btn', view.resize, glyph, board?.name ?? 'More…');
   more.title = board
     ? `On ${board.name}. Opens everything else about this note.`
     : 'Everything else about this note — a list, its type, attachments.';

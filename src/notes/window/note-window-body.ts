@@ -1,4 +1,4 @@
-import { buildElement, type Child, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
@@ -27,14 +27,6 @@ import {
 
 const sketchHeight = 420;
 
-/** A button that adds a new sketch to the note. */
-export function sketchButton({ store, note }: NoteView): HTMLElement {
-  const button = addSketchButton(store, note.id, 'icon-btn');
-  setChildren(button, buildIcon(iconPaths.pencil, 16));
-  button.ariaLabel = 'Add a sketch';
-  return button;
-}
-
 function head(view: NoteView): HTMLElement {
   const { store, note, close, resize } = view;
   const pin = priorityPinButton(store, 'note', note.id, Boolean(note.pinned || note.starred));
@@ -43,7 +35,7 @@ function head(view: NoteView): HTMLElement {
     makeDiv('tw-name-line', noteTitle(view)),
     makeDiv(
       'tw-head-acts',
-      sketchButton(view),
+      addSketchButton(store, note.id, 'icon-btn', '✏️'),
       pin,
       signButton('Pop it open', buildIcon(iconPaths.expand, 16), resize),
       signButton('Close', '×', close, 'tw-x'),

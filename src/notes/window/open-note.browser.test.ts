@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
 import { makeList, makeNote, makeTask } from '#kit/plans.ts';
@@ -38,7 +38,7 @@ test('a note can only be open once: pressing it again closes it, and its other w
   press('Pop it open');
   expect(windows()).toEqual(['tw is-note is-sheet']);
   press('Make it small again');
-  openNote(store, 'n-plan', document.body);
+  openNote(store, 'n-plan');
   expect(windows()).toEqual([]);
 });
 
@@ -61,8 +61,8 @@ test('typed text is saved however the note is closed', async () => {
   }
 });
 
-test('whoever has written in a note goes on there in its other window, and after making a task of some words', async () => {
-  const store = open({ html: '<p>Go north</p><p>Rest</p>' });
+test('whoever has written in a note goes on there in its other window', async () => {
+  open({ html: '<p>Go north</p><p>Rest</p>' });
   text()?.focus();
   await userEvent.keyboard('{End} b');
   press('Pop it open');
@@ -70,32 +70,19 @@ test('whoever has written in a note goes on there in its other window, and after
   press('Make it small again');
   await userEvent.keyboard('e');
   expect(text()?.textContent).toContain('Go north bye');
-  await userEvent.keyboard('{Shift>}{Home}{/Shift}');
-  for (const [key, title] of [
-    ['{Enter}', 'Go north bye'],
-    ['{Escape}', 'Plan'],
-  ]) {
-    await userEvent.click(button('+ Make this a task'));
-    expect(document.querySelector('textarea')?.value).toBe(title);
-    await userEvent.keyboard(`${key}`);
-    await vi.waitFor(() => expect(document.activeElement).toBe(text()));
-    await userEvent.keyboard('!');
-  }
-  closeNote();
-  expect(store.data.tasks.map((task) => task.title)).toContain('Go north bye');
-  expect(note(store)?.body).toBe('Go north bye!!\nRest');
 });
 
-test('whoever opens a task of a note is back in the note afterwards, also by the link to it', async () => {
-  open();
-  for (const leave of [() => pressKey('Escape'), () => press('Plan')]) {
-    buttonsNamed('Pack')
-      .find(({ role }) => role !== 'checkbox')
-      ?.click();
-    expect(windows()).toEqual(['tw is-note', 'tw']);
-    leave();
-    expect(windows()).toEqual(['tw is-note']);
-  }
+test('a note closes when one of its tasks opens, or when it becomes a task', () => {
+  const store = open({ title: '', body: '\n Go north\nRest' });
+  buttonsNamed('Pack')
+    .find(({ role }) => role !== 'checkbox')
+    ?.click();
+  expect(windows()).toEqual(['tw']);
+  pressKey('Escape');
+  openNote(store, 'n-plan');
+  press('+ Make this a task');
+  expect([windows(), document.querySelector('textarea')?.value]).toEqual([[], 'Go north']);
+  pressKey('Escape');
 });
 
 test('text on a note that another device deletes in the meantime gets a new note', async () => {

@@ -24,18 +24,14 @@ export function closeNote(): void {
   opened?.close();
 }
 
-/**
- * Opens a note in a window: with all its fields, or large for writing. Pressing its card (`anchor`) again closes it, while
- * a link to it leads back to the open window.
- */
+/** Opens a note in a window: with all its fields, or large for writing. Opening it again in the same way closes it. */
 export function openNote(
   store: PlanStore,
   noteId: string,
-  anchor?: HTMLElement,
+  _anchor?: HTMLElement,
   { large = false }: { large?: boolean } = {},
 ): void {
   const isOpenSo = opened?.noteId === noteId && opened.large === large;
-  if (isOpenSo && !anchor) return;
   closeNote();
   // The same note may also be open in an editor on the page, so its text is saved first.
   flushAllRichSaves();

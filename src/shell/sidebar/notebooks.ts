@@ -39,7 +39,7 @@ function notebookRow(shell: ShellCore, notebook: Notebook): HTMLElement {
   const row = makeDiv(
     'nav-row notebook-row',
     navRow({
-      mark: notebookGlyph(notebook, 16),
+      mark: notebookGlyph(notebook, 16, 'i:book'),
       label: name,
       on: isNotebookOpen(shell, id),
       onClick: () => go(...notebookRoute(notebook)),

@@ -12,6 +12,7 @@ import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { isDemoHost } from '#foundation/build-settings.ts';
 import { loadPatiently } from '#foundation/load-patiently.ts';
 import { isNativeApp } from '#foundation/phone-app.ts';
+import { ignoreStrayFiles } from '#foundation/ui/file-drops.ts';
 import { watchSelects } from '#foundation/ui/select-buttons.ts';
 import { afterToasts, showLightToast } from '#foundation/ui/toasts.ts';
 import { watchTips } from '#foundation/ui/tooltips.ts';
@@ -85,6 +86,7 @@ async function showFailure(repo: DeviceRepository, error: unknown): Promise<void
 export async function startApp(): Promise<void> {
   const phone = isNativeApp() ? import('./phone.ts') : undefined;
   trackVisualViewport();
+  ignoreStrayFiles();
   openMenusByKey();
   openTimePickerOnClick();
   if (isDemoHost()) {

@@ -125,9 +125,6 @@ export function copySelection(desk: SketchDesk): void {
     texts: texts.filter(({ id }) => selection.texts.includes(id)),
     box,
   };
-  // Replaces the content of the system clipboard, which is now outdated. Other programs get the copied text.
-  const words = toolMemory.clipboard.texts.map(({ v }) => v).join('\n');
-  navigator.clipboard?.writeText(words).catch(() => {});
   showPlainToast('Copied');
   desk.toolsChanged();
 }

@@ -1,7 +1,7 @@
 import { releaseImage, saveImage } from '#cloud/image-store.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
-import { acceptPicture, isFileDrag } from '#notes/pictures/picture-files.ts';
+import { acceptPicture } from '#notes/pictures/picture-files.ts';
 import { newSketchPartId } from '#notes/sketch/sketch-ids.ts';
 import type { SketchPicture } from '#plan/document/sketch-types.ts';
 import { boxHolds } from '#plan/notes/sketch/bounds.ts';
@@ -14,8 +14,6 @@ import { beginDrag, type SketchGesture } from './sketch-gesture.ts';
 
 const usualRatio = 0.75;
 const leastWidth = 30;
-/** The distance between pictures that are dropped together. */
-const besideOthers = 60;
 
 const corners: readonly Corner[] = [
   { isLeft: true, isTop: true },
@@ -99,10 +97,10 @@ export function takeOutPicture(desk: SketchDesk, imageId: string): boolean {
   return true;
 }
 
-/** Adds a picture from a file to the sketch, in the middle of the view or around a position. */
-function addPictureFile(desk: SketchDesk, file: File, about?: Place): void {
+/** Adds a picture from a file to the sketch, in the middle of the view. */
+function addPictureFile(desk: SketchDesk, file: File): void {
   const adding = acceptPicture(file, (_, { width, height }) =>
-    storeAndAdd(desk, file, width && height ? height / width : usualRatio, about),
+    storeAndAdd(desk, file, width && height ? height / width : usualRatio),
   );
   const coming = Promise.all([desk.coming, adding]).then(() => {
     if (desk.coming === coming) desk.coming = undefined;
@@ -112,7 +110,7 @@ function addPictureFile(desk: SketchDesk, file: File, about?: Place): void {
   desk.toolsChanged();
 }
 
-async function storeAndAdd(desk: SketchDesk, file: File, ratio: number, about?: Place): Promise<void> {
+async function storeAndAdd(desk: SketchDesk, file: File, ratio: number): Promise<void> {
   const imageId = await saveImage(file);
   if (!imageId) return;
   // Other pictures may have been added in the meantime.
@@ -126,7 +124,7 @@ async function storeAndAdd(desk: SketchDesk, file: File, ratio: number, about?: 
   const isTall = (pw / 2) * ratio > tallest;
   const w = within(pictureSides, Math.round(isTall ? tallest / ratio : pw / 2));
   const h = within(pictureSides, Math.round(isTall ? tallest : (pw / 2) * ratio));
-  const { x, y } = about ?? view.centre;
+  const { x, y } = view.centre;
   const inside = (length: number, side: number, centre: number) =>
     Math.round(Math.max(0, Math.min(length - side, centre - side / 2)));
   const picture = {
@@ -160,32 +158,4 @@ export function choosePicture(desk: SketchDesk): void {
     if (file) addPictureFile(desk, file);
   });
   input.click();
-}
-
-/** Inserts a picture from the clipboard. Returns whether there was one. */
-export function pastePicture(desk: SketchDesk, pasted: DataTransfer | null): boolean {
-  const file = [...(pasted?.files ?? [])].find(({ type }) => type.startsWith('image/'));
-  if (file && hasRoom(desk)) addPictureFile(desk, file);
-  return file !== undefined;
-}
-
-/** Makes the editor accept dropped pictures, which are placed where they were dropped. */
-export function bindPictureDrop(desk: SketchDesk): void {
-  const { back, stage } = desk.sheet;
-  back.addEventListener('dragover', (event) => {
-    if (isFileDrag(event)) event.preventDefault();
-  });
-  back.addEventListener('drop', (event) => {
-    if (!isFileDrag(event)) return;
-    // Otherwise the browser would open the file.
-    event.preventDefault();
-    const files = [...(event.dataTransfer?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
-    if (files.length === 0) showPlainToast('Only pictures can be put on a sketch');
-    const { left, top } = stage.getBoundingClientRect();
-    const { x, y } = desk.view.onSketch(event.clientX - left, event.clientY - top);
-    files.forEach((file, index) => {
-      const aside = index * besideOthers;
-      if (hasRoom(desk)) addPictureFile(desk, file, { x: x + aside, y: y + aside });
-    });
-  });
 }

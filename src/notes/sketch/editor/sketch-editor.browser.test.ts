@@ -53,10 +53,14 @@ function saved(): Sketch | undefined {
   return sketches()[0];
 }
 
-function paste(...files: File[]): void {
-  const clipboardData = new DataTransfer();
-  for (const file of files) clipboardData.items.add(file);
-  document.body.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+/** Chooses a file as soon as the browser is asked to let somebody choose one. */
+function chooseFile(file: File): void {
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
+    const chosen = new DataTransfer();
+    chosen.items.add(file);
+    this.files = chosen.files;
+    this.dispatchEvent(new Event('change'));
+  });
 }
 
 const strokeCount = () => saved()?.strokes.length ?? 0;
@@ -365,7 +369,7 @@ describe('the lasso', () => {
     drawLine(stage(), 'mouse', [placeOn(350, 320), placeOn(350, 420), placeOn(450, 420)]);
     press('Blue');
     pressKey('c', { ctrlKey: true });
-    paste();
+    pressKey('v', { ctrlKey: true });
     pressKey('Delete');
     pressKey('z', { ctrlKey: true });
     const { strokes = [], imgs = [] } = saved() ?? {};
@@ -383,36 +387,15 @@ describe('the lasso', () => {
   });
 });
 
-test('a pasted picture is half as large as a page, and is kept even if the editor closes immediately', async () => {
+test('a new picture is half as large as a page, and is kept even if the editor closes immediately', async () => {
   openStored({});
   const { canvas } = new OffscreenCanvas(20, 10).getContext('2d') ?? {};
   const image = await canvas?.convertToBlob();
-  if (image) paste(new File([image], 'roof.png', { type: image.type }));
+  if (image) chooseFile(new File([image], 'roof.png', { type: image.type }));
+  press('Image: put pictures on the page');
+  press('+ Add picture');
   press('Save');
   await vi.waitFor(() => expect(sketches()[0]?.imgs).toMatchObject([{ w: 600, h: 300 }]));
-});
-
-test('pictures that are dropped on the editor are placed where they were dropped', async () => {
-  openStored({});
-  const placeOn = await placesOfSketch();
-  const { left, top } = stage().getBoundingClientRect();
-  const [x, y] = placeOn(700, 800);
-  const dataTransfer = new DataTransfer();
-  const { canvas } = new OffscreenCanvas(20, 10).getContext('2d') ?? {};
-  const image = await canvas?.convertToBlob();
-  for (const name of ['roof.png', 'door.png']) {
-    if (image) dataTransfer.items.add(new File([image], name, { type: image.type }));
-  }
-  const place = { clientX: left + x, clientY: top + y };
-  const drop = new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer, ...place });
-  stage().dispatchEvent(drop);
-  expect(drop.defaultPrevented).toBe(true);
-  press('Save');
-  await vi.waitFor(() => expect(sketches()[0]?.imgs).toHaveLength(2));
-  const middles = sketches()[0]
-    ?.imgs?.map((each) => Math.round((each.x + each.w / 2) / 10) * 10)
-    .sort();
-  expect(middles).toEqual([700, 760]);
 });
 
 test('pages can be added, are only turned if the drawing fits, and their format is used for the next sketch', () => {

@@ -11,11 +11,10 @@ import { isEmptySketch, normalizeSketch, sketchesOf } from '#plan/notes/sketch/s
 import type { PlanStore } from '#store/plan-store.ts';
 import { SketchCanvases } from './canvases.ts';
 import { showFrames } from './frames.ts';
-import { pasteCopied } from './lasso-tool.ts';
 import { LiveLayer } from './live-layer.ts';
 import { measureFillPage } from './page-menu.ts';
 import { showPageStrip } from './page-strip.ts';
-import { bindPictureDrop, pastePicture, takeOutPicture } from './picture-tool.ts';
+import { takeOutPicture } from './picture-tool.ts';
 import { PointerInput } from './pointer-input.ts';
 import { finishedSketch, SketchInNote } from './saving.ts';
 import { SketchDesk } from './sketch-desk.ts';
@@ -169,7 +168,6 @@ export function openSketchEditor(
   const canvases = new SketchCanvases(desk);
   const input = new PointerInput(desk, live);
   showFrames(desk);
-  bindPictureDrop(desk);
   buildToolbar(desk, { save, cancel, isExisting: starting !== undefined });
   desk.onDraw.add(() => {
     if (desk.isChanged) storeSoon();
@@ -184,13 +182,6 @@ export function openSketchEditor(
     onSketchKey(desk, event, save);
   };
   window.addEventListener('keydown', onKey, { capture: true, signal });
-  const onPaste = (event: ClipboardEvent) => {
-    if (isAsking || event.target instanceof HTMLTextAreaElement) return;
-    event.preventDefault();
-    event.stopPropagation();
-    if (!pastePicture(desk, event.clipboardData)) pasteCopied(desk);
-  };
-  window.addEventListener('paste', onPaste, { capture: true, signal });
   // On the capture phase, so that these listeners run before the shell saves the plan.
   window.addEventListener('pagehide', storeNow, { capture: true, signal });
   window.addEventListener('visibilitychange', () => document.hidden && storeNow(), { capture: true, signal });

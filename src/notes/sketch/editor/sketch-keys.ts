@@ -1,4 +1,4 @@
-import { copySelection, deleteSelection } from './lasso-tool.ts';
+import { copySelection, deleteSelection, pasteCopied } from './lasso-tool.ts';
 import { deletePicture, pickedPicture } from './picture-tool.ts';
 import type { SketchDesk } from './sketch-desk.ts';
 import { beginTextByKey } from './text-tool.ts';
@@ -24,6 +24,7 @@ const commands: Readonly<Record<string, (desk: SketchDesk) => void>> = {
     copySelection(desk);
     deleteSelection(desk);
   },
+  v: pasteCopied,
 };
 
 function zoom(desk: SketchDesk, factor: number): void {

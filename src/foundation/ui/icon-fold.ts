@@ -1,14 +1,10 @@
 import './icon-fold.css';
 import { hueColor } from '#foundation/hue-colours.ts';
-import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { renderGlyph } from '#foundation/ui/glyph.ts';
-import {
-  buildGlyphPicker,
-  type GlyphPickerOptions,
-  searchInGlyphPicker,
-} from '#foundation/ui/glyph-picker.ts';
-import { settledPart } from '#foundation/ui/parts.ts';
-import { drawNow } from '#foundation/ui/redraw.ts';
+import { buildElement, makeButton, makeDiv } from './element.ts';
+import { renderGlyph } from './glyph.ts';
+import { buildGlyphPicker, type GlyphPickerOptions, searchInGlyphPicker } from './glyph-picker.ts';
+import { settledPart } from './parts.ts';
+import { drawNow } from './redraw.ts';
 
 /** The icon and colour to show, and what the picker needs. */
 export interface IconFoldOptions extends GlyphPickerOptions {
