@@ -176,7 +176,7 @@ test('a copy has the same columns in order with their tasks, and is one step to 
   expect(bob.store.data.tasks.some(({ listId }) => listId === id)).toBe(false);
 });
 
-test('somebody who has left can be invited again, and has the rights of the new role, or those that they had in an earlier one', async () => {
+test('somebody who has left can be invited again, and then only has the rights of the new role', async () => {
   await join('participant');
   await ann.engine.run();
   const [member] = ann.engine.membersOf(shareId);
@@ -193,7 +193,7 @@ test('somebody who has left can be invited again, and has the rights of the new 
   await bob.engine.leave(shareId);
   await ann.engine.run();
   await join('participant');
-  expect(bob.engine.can(shareId, 'edit')).toBe(true);
+  expect(bob.engine.can(shareId, 'edit')).toBe(false);
 });
 
 test('when a share ends, tasks stay assigned only to people whom the owner knows from elsewhere', async () => {

@@ -3,7 +3,7 @@ import { recordById } from '#foundation/records.ts';
 import { cutText } from '#foundation/text.ts';
 import type { CustomAssignee } from '#plan/document/settings-types.ts';
 import { mergeSharedLanes } from '#plan/sharing/merge-lanes.ts';
-import { type MemberRole, withRole } from '#plan/sharing/rights.ts';
+import type { MemberRole } from '#plan/sharing/rights.ts';
 import {
   type LaneSummary,
   type Share,
@@ -97,8 +97,7 @@ export abstract class ShareOperations extends RecordOperations {
         member.email === address &&
         (member.status === 'left' || member.status === 'declined' || member.status === 'removed'),
     );
-    const rights = former ? withRole(former, role) : { role, perms: {} };
-    const again = { status: 'invited', ...rights, emailed_at: null } as const;
+    const again = { status: 'invited', role, perms: {}, emailed_at: null } as const;
     const asked = former
       ? this.#rows<ShareMember>('PATCH', memberPath(former.id), again)
       : this.#rows<ShareMember>('POST', 'share_members', { share_id: shareId, email: address, role });

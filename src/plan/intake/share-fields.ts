@@ -140,7 +140,7 @@ const member = record<ShareMember>(
     email: text,
     status: vital(oneOf('invited', 'active', 'declined', 'left', 'removed')),
     role: oneOf('viewer', 'participant', 'coowner'),
-    perms: record<ShareMember['perms']>({}, { ...rights, earlier: mapOf(record({}, rights)) }),
+    perms: record<ShareMember['perms']>({}, rights),
     emailed_at: orNull(moment),
     created_at: moment,
   },

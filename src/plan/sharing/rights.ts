@@ -7,15 +7,10 @@ export type MemberRole = Exclude<ShareRole, 'owner'>;
 
 export type Rights = Readonly<Record<ShareRight, boolean>>;
 
-type OwnRights = Partial<Record<ShareRight, boolean>>;
-
-/**
- * The role of a member, and where their rights differ from those of the role. What was set for them in earlier roles is
- * kept for when they get one of these again.
- */
+/** The role of a member, and where their rights differ from those of the role. */
 export interface MemberRights {
   role: MemberRole;
-  perms: OwnRights & { earlier?: Partial<Record<MemberRole, OwnRights>> };
+  perms: Partial<Record<ShareRight, boolean>>;
 }
 
 /** The rights, in the order in which they are shown. */
@@ -73,14 +68,6 @@ export function effectivePermissions({ role, perms }: MemberRights): Rights {
     if (id !== 'layout' && typeof own === 'boolean') rights[id] = own;
   }
   return rights;
-}
-
-/** The role and rights of a member after they were given a role. */
-export function withRole({ role: last, perms }: MemberRights, role: MemberRole): MemberRights {
-  if (role === last) return { role, perms };
-  const { earlier, ...own } = perms;
-  const { [role]: again, ...others } = { ...earlier, ...(Object.keys(own).length > 0 && { [last]: own }) };
-  return { role, perms: { ...again, ...(Object.keys(others).length > 0 && { earlier: others }) } };
 }
 
 /** The `perms` of a member after switching one right. They only hold what differs from the role. */

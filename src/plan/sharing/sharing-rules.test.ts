@@ -1,12 +1,6 @@
 import { expect, test } from 'vitest';
 import { changesSince, mergeSharedFields } from './merge-shared-fields.ts';
-import {
-  effectivePermissions,
-  type MemberRole,
-  roleDefaults,
-  withRole,
-  withSwitchedRight,
-} from './rights.ts';
+import { effectivePermissions, type MemberRole, withSwitchedRight } from './rights.ts';
 import { stableHash } from './stable-hash.ts';
 
 test.each([
@@ -27,14 +21,6 @@ test('only the rights that differ from the role are stored for a member', () => 
   const perms = withSwitchedRight(member, 'edit');
   expect(perms).toEqual({ edit: true });
   expect(withSwitchedRight({ ...member, perms }, 'edit')).toEqual({});
-});
-
-test('what was set for a member in a role holds again when they get that role back', () => {
-  const member = { role: 'participant', perms: { edit: true, create: false } } as const;
-  const viewer = withRole(member, 'viewer');
-  expect(effectivePermissions(viewer)).toEqual(roleDefaults.viewer);
-  expect(withRole(viewer, 'participant')).toEqual(member);
-  expect(withRole({ role: 'participant', perms: {} }, 'viewer').perms).toEqual({});
 });
 
 test('the fingerprint of shared data does not depend on the order of its keys', () => {

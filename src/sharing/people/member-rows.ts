@@ -6,7 +6,6 @@ import {
   effectivePermissions,
   type ShareRight,
   shareRights,
-  withRole,
   withSwitchedRight,
 } from '#plan/sharing/rights.ts';
 import type { MemberStatus, ShareMember } from '#plan/sharing/share-state.ts';
@@ -94,7 +93,7 @@ function memberLine({ email, status }: ShareMember, ...actions: HTMLElement[]): 
 export function memberRow(engine: ShareEngine, member: ShareMember): HTMLElement {
   const { email, role } = member;
   const roles = selectControl(`Role for ${email}`, role, memberRoles, (picked) =>
-    changeMember(engine, member, (current) => engine.updateMember(current, withRole(current, picked))),
+    changeMember(engine, member, (current) => engine.updateMember(current, { role: picked, perms: {} })),
   );
   roles.dataset.keepSelect = '';
   const rights = makeDiv('share-rights', makeSpan('share-can', 'Can'), rightChips(engine, member));

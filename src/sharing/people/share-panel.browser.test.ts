@@ -73,7 +73,7 @@ test('the rights of a member are changed one by one, and a failed change is show
   expect(toastText()).toBe('down');
   choose(role, 'Co-owner');
   await vi.waitFor(() => expect(says()).toContain('Everything, and manage people'));
-  expect(perms()).toEqual({ earlier: { participant: { edit: true, delete: true } } });
+  expect(perms()).toEqual({});
 });
 
 test('a member is removed, a former one invited again, and everybody loses the list when sharing stops', async () => {
