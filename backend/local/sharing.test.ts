@@ -257,14 +257,8 @@ test('somebody who left or declined can be invited again, and joins only by acce
   expect((await ivo.ask('GET', `${rest}/shared_records`)).body).toHaveLength(1);
 });
 
-test('what is shared again is the same share', async () => {
-  const again = await ann.ask(
-    'POST',
-    `${rest}/shares?on_conflict=owner_id,board_kind,object_id`,
-    { ...list, name: 'Food' },
-    { prefer: 'resolution=merge-duplicates,return=representation' },
-  );
-  expect(again.body).toMatchObject([{ id: share, name: 'Food' }]);
+test('nothing can be shared twice', async () => {
+  expect((await ann.ask('POST', `${rest}/shares`, { ...list, name: 'Food' })).status).toBe(409);
 });
 
 test('a co-owner can arrange a share, but change nothing else about it', async () => {

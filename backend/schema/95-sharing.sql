@@ -17,8 +17,7 @@ create table if not exists public.shares (
 );
 -- Writers only change the description of a share if it still has the revision that they have read.
 alter table public.shares add column if not exists rev bigint not null default 1;
--- A second share of the same thing would not be shown anywhere, and could not be ended. Whoever asks for one gets the
--- first one.
+-- A second share of the same thing would not be shown anywhere, and could not be ended.
 create unique index if not exists shares_once on public.shares (owner_id, board_kind, object_id);
 
 create table if not exists public.share_members (

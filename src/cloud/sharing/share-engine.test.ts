@@ -40,6 +40,11 @@ async function join(role: MemberRole): Promise<void> {
 const ticketsSeenBy = ({ engine }: Sharer) =>
   engine.recordsOf(shareId).find((record) => record.record_id === 't-tickets')?.data as SharedTask['data'];
 
+test('a list that another device has shared in the meantime is the same share', async () => {
+  const phone = openSharer(ann.visitor, ann.store);
+  expect((await phone.engine.shareBoard('list', 'l-trip', 'Trip'))?.id).toBe(shareId);
+});
+
 test('a share that somebody joins while shares are being read appears only once', async () => {
   await ann.engine.invite(shareId, bob.visitor.email, 'viewer');
   const { rest } = bob.account;

@@ -59,8 +59,8 @@ export abstract class ShareOperations extends RecordOperations {
   /** Syncs the shares with the account. Never fails. */
   abstract run(): Promise<void>;
 
-  async #rows<Row>(method: string, path: string, body: object, prefer = wantsRows): Promise<Row[]> {
-    return ((await this.sync.rest(method, path, body, prefer)) ?? []) as Row[];
+  async #rows<Row>(method: string, path: string, body: object): Promise<Row[]> {
+    return ((await this.sync.rest(method, path, body, wantsRows)) ?? []) as Row[];
   }
 
   /** Shares an object of the plan, unless it is already shared. Fails if the account refuses. */
@@ -75,14 +75,21 @@ export abstract class ShareOperations extends RecordOperations {
       name: cutText(name, shareNameLimit),
       meta,
     };
-    // The share may already exist, because another device has just created it, or because an earlier answer was lost.
-    const path = 'shares?on_conflict=owner_id,board_kind,object_id';
-    const [share] = await this.#rows<Share>('POST', path, fields, `resolution=merge-duplicates,${wantsRows}`);
+    const [share] = await this.#rows<Share>('POST', 'shares', fields).catch((error) => {
+      // Another device has just created it, or an earlier answer was lost.
+      if (error instanceof SupabaseError && error.status === 409) return this.#findOwned(kind, objectId);
+      throw error;
+    });
     if (!share) return undefined;
     this.st.shares = [...this.st.shares.filter(({ id }) => id !== share.id), share];
     this.emit();
     void this.run();
     return share;
+  }
+
+  async #findOwned(kind: SharedKind, objectId: string): Promise<Share[]> {
+    const owned = `owner_id=eq.${this.me}&board_kind=eq.${kind}&object_id=eq.${encodeURIComponent(objectId)}`;
+    return ((await this.sync.rest('GET', `shares?${owned}`)) ?? []) as Share[];
   }
 
   /**
