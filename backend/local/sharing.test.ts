@@ -238,6 +238,13 @@ test('nobody changes what is not theirs to manage, whatever they send', async ()
   expect((await signedOut.ask('GET', `${rest}/shared_records`)).status).toBe(403);
 });
 
+test('a change by somebody who may change nothing reaches no record, so that it holds nobody up', async () => {
+  // It changes nothing in them, either.
+  const touch = (person: Visitor) => person.ask('PATCH', recordPath('t-milk'), { kind: 'task' }, written);
+  expect((await touch(people.paul)).body).toHaveLength(1);
+  expect((await touch(people.vera)).body).toEqual([]);
+});
+
 test('somebody who left or declined can be invited again, and joins only by accepting', async () => {
   const { cora, ivo } = people;
   const again = { status: 'invited', role: 'viewer', perms: {}, emailed_at: null };

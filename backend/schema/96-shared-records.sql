@@ -41,6 +41,12 @@ drop policy if exists "of shares that one may see" on public.shared_records;
 create policy "of shares that one may see" on public.shared_records for all to authenticated
   using (share_id in (select id from public.my_shares() where 'see' = any(rights)));
 
+-- What each person may change is checked record by record, which keeps all others waiting. So those who may change
+-- nothing do not get that far.
+drop policy if exists "changed by who may change something" on public.shared_records;
+create policy "changed by who may change something" on public.shared_records as restrictive for update to authenticated
+  using (share_id in (select id from public.my_shares() where rights && '{complete,edit,delete}'));
+
 -- The members have to hear what was deleted, except those who were invited later.
 drop policy if exists "nothing that was gone before one was asked" on public.shared_records;
 create policy "nothing that was gone before one was asked" on public.shared_records as restrictive
