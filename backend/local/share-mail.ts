@@ -15,15 +15,19 @@ async function requireFound(
   if (found.length === 0) throw new Refusal(403, { error: 'You cannot send this.' });
 }
 
-/** E-mails an invitation, but only once, and returns whether it was sent. */
+/**
+ * E-mails an invitation, but only once, and returns whether it was sent. It also counts as sent if the person wants no
+ * such messages.
+ */
 function sendInvitation(database: Database, member: unknown, { headers }: Call): Promise<boolean> {
   return database.asServer(async (sql) => {
-    const [invitation] = await sql<{ address: string; sender: string; name: string }>(
+    const [invitation] = await sql<{ address: string | null; sender: string; name: string }>(
       'select address, sender, share_name as name from public.take_invitation($1)',
       [member],
     );
     if (!invitation) return false;
     const { address, sender, name } = invitation;
+    if (!address) return true;
     await sendMessage(sql, {
       to: address,
       subject: `${sender} wants to share “${name}” with you`,
@@ -33,12 +37,9 @@ function sendInvitation(database: Database, member: unknown, { headers }: Call):
   });
 }
 
-/**
- * E-mails notices to the people who want that: those about one record of a share, or all that are due. Returns how many
- * were sent.
- */
-function sendNotices(database: Database, share: unknown = null, record: unknown = null): Promise<number> {
-  return database.asServer(async (sql) => {
+/** E-mails notices to the people who want that: those about one record of a share, or all that are due. */
+async function sendNotices(database: Database, share: unknown = null, record: unknown = null): Promise<void> {
+  await database.asServer(async (sql) => {
     const due = await sql<{ address: string; notice: string }>(
       'select address, notice from public.take_notices_to_email($1, $2)',
       [share, record],
@@ -46,15 +47,12 @@ function sendNotices(database: Database, share: unknown = null, record: unknown 
     for (const { address, notice } of due) {
       await sendMessage(sql, { to: address, subject: notice, text: optOut });
     }
-    return due.length;
   });
 }
 
 /** Keeps sending the notices that no page asks for: mentions, and assignments whose page was closed at once. */
 export function keepSendingNotices(database: Database): () => Promise<void> {
-  return keepLooking('A notice could not be e-mailed:', async () => {
-    await sendNotices(database);
-  });
+  return keepLooking('A notice could not be e-mailed:', () => sendNotices(database));
 }
 
 /** The messages that a page asks for: invitations, and notices of an assigned task. */
@@ -72,7 +70,8 @@ export function shareMailRoutes(database: Database, sessions: Sessions): Routes 
       if (kind === 'assigned') {
         const seen = 'select rev from public.shared_records where share_id = $1 and record_id = $2';
         await requireFound(database, claims, seen, [shareId, recordId]);
-        return json({ sent: (await sendNotices(database, shareId, recordId)) > 0 });
+        await sendNotices(database, shareId, recordId);
+        return json({ sent: true });
       }
       throw new Refusal(400, { error: 'Say what to send.' });
     },

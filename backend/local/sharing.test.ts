@@ -257,10 +257,10 @@ test('somebody who left or declined can be invited again, and joins only by acce
 
   const asked = await cora.ask('PATCH', memberPath(members.ivo ?? ''), again, written);
   expect(asked.body).toMatchObject([again]);
+  await ivo.call('respond_share', { sid: share, accept: true });
   expect(await bellOf(ivo)).toEqual([
     { type: 'shared', text: 'ann@example.com shared “Groceries” with you', link: `#shared?q=${share}` },
   ]);
-  await ivo.call('respond_share', { sid: share, accept: true });
   expect((await ivo.ask('GET', `${rest}/shared_records`)).body).toHaveLength(1);
 });
 
@@ -505,6 +505,34 @@ test('what a member can write is limited for a day, even if the owner has taken 
   expect(body).toMatchObject({ message: 'This is too much at once.' });
 });
 
+test('only few invitations of a stranger can wait for an answer, and they take no place from other notices', async () => {
+  const { vera, mallory } = people;
+  await mirror('t-milk', { ...milk, assignee: vera.id });
+  const told = await bellOf(vera);
+  const made: string[] = [];
+  /** Asks Vera to a dozen lists, and returns how many of these invitations were taken. */
+  const inviteToMany = async (sender: Visitor) => {
+    const answers: Reply[] = [];
+    for (let at = 0; at < 12; at++) {
+      const { body } = await sender.ask(
+        'POST',
+        `${rest}/shares`,
+        { ...list, object_id: `l-x${at}` },
+        written,
+      );
+      made.push(body[0].id);
+      const row = { share_id: body[0].id, email: vera.email, role: 'viewer' };
+      answers.push(await sender.ask('POST', `${rest}/share_members`, row));
+    }
+    return answers.filter(({ status }) => status === 201).length;
+  };
+  expect([await inviteToMany(mallory), await inviteToMany(ann)]).toEqual([10, 12]);
+  await vera.call('claim_shares');
+  expect((await vera.call('my_invitations')).body).toHaveLength(22);
+  expect(await bellOf(vera)).toEqual(told);
+  for (const sender of [mallory, ann]) await sender.ask('DELETE', `${rest}/shares?id=in.(${made})`);
+});
+
 test('people are told of what concerns them, once', async () => {
   const { cora, paul, vera } = people;
   await ann.ask('PATCH', `${rest}/shares?id=eq.${share}`, { notify_completed: true });
@@ -604,7 +632,7 @@ test('e-mails go to those who want them, once, at the request of those who may a
   const comments = [comment(ann, 'full fat', { mentions: [paul.email] })];
   await mirror('t-milk', { ...milk, assignee: vera.id, comments });
   expect(await ask(ivo, assigned)).toBe(403);
-  expect([await ask(ann, assigned), await ask(ann, assigned)]).toEqual([true, false]);
+  expect([await ask(ann, assigned), await ask(ann, assigned)]).toEqual([true, true]);
   const answer = comment(cora, 'no, oat', { mentions: [ann.email] });
   const data = { ...milk, assignee: vera.id, comments: [...comments, answer] };
   await cora.ask('PATCH', recordPath('t-milk'), { data });
@@ -614,4 +642,20 @@ test('e-mails go to those who want them, once, at the request of those who may a
     ['ann mentioned you on “Milk”: full fat'],
     ['ann assigned you “Milk”'],
   ]);
+});
+
+test('nobody can find out by an invitation who has an account and wants no such e-mails', async () => {
+  const olga = await Visitor.arrive(standIn, 'olga@example.com');
+  await olga.ask('POST', `${rest}/notify_prefs`, { email_shared: false });
+  const answersFor = async (email: string) => {
+    const row = { share_id: share, email, role: 'viewer' };
+    const [{ id: memberId }] = (await ann.ask('POST', `${rest}/share_members`, row, written)).body;
+    const send = () => ann.ask('POST', '/api/share/email', { kind: 'invite', shareId: share, memberId });
+    const answers = [(await send()).body, (await send()).body];
+    const [{ emailed_at: at }] = (await ann.ask('GET', memberPath(memberId))).body;
+    return [...answers, typeof at];
+  };
+  expect(await answersFor(olga.email)).toEqual(await answersFor('nobody@example.com'));
+  const mails = (await ann.ask('GET', `/outbox.json?to=${olga.email}`)).body;
+  expect(mails.filter(({ code }: { code: string | null }) => !code)).toEqual([]);
 });

@@ -260,8 +260,22 @@ $$;
 create or replace trigger check_member_change before insert or update on public.share_members
   for each row execute function public.check_member_change();
 
--- Nobody can fill up the invitations of somebody else: only a limited number from one sender can wait for an answer.
--- And no share has more people than its pages can show.
+-- Whether somebody is on a share together with the person who has an address.
+create or replace function public.shares_with(person uuid, address text) returns boolean
+language sql stable set search_path = ''
+as $$
+  select exists (
+    select from public.shares share
+    where (share.owner_id = person or exists (
+      select from public.share_members where share_id = share.id and user_id = person and status = 'active'
+    )) and (lower(share.owner_email) = address or exists (
+      select from public.share_members where share_id = share.id and email = address and status = 'active'
+    ))
+  );
+$$;
+
+-- Nobody can fill up the invitations of somebody else: only a limited number from one sender can wait for an answer, and
+-- only few from a stranger. And no share has more people than its pages can show.
 create or replace function public.limit_invitations() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
@@ -270,10 +284,10 @@ declare
 begin
   -- One lock for everything that somebody sends, because the database has only a limited number of locks for everybody.
   perform pg_advisory_xact_lock(hashtextextended(sender::text, 0));
-  if 200 <= (select count(*) from public.share_members where share_id = new.share_id) then
+  if 200 <= (select count(*) from public.share_members where share_id = new.share_id and id <> new.id) then
     raise exception 'This share has too many people.' using errcode = '42501';
   end if;
-  if 100 <= (
+  if (case when public.shares_with(sender, new.email) then 100 else 10 end) <= (
     select count(*) from public.share_members member join public.shares share on share.id = member.share_id
     where member.email = new.email and member.user_id is null and member.status = 'invited' and share.owner_id = sender
   ) then
@@ -282,8 +296,8 @@ begin
   return new;
 end;
 $$;
-create or replace trigger limit_invitations before insert on public.share_members
-  for each row execute function public.limit_invitations();
+create or replace trigger limit_invitations before insert or update of status on public.share_members
+  for each row when (new.status = 'invited') execute function public.limit_invitations();
 
 -- Gives the caller the invitations that were sent to their address.
 create or replace function public.claim_shares() returns void
@@ -338,6 +352,7 @@ revoke execute on function
   public.can_be_taken_in(jsonb),
   public.check_share_change(),
   public.check_member_change(),
+  public.shares_with(uuid, text),
   public.limit_invitations(),
   public.claim_shares(),
   public.my_invitations(),

@@ -43,33 +43,9 @@ $$;
 create or replace trigger limit_notices before insert on public.notifications
   for each row when (new.sent_by is not null) execute function public.limit_notices();
 
--- Tells somebody that they were invited to join something.
-create or replace function public.tell_invitee(p_member uuid) returns void
-language sql security definer set search_path = ''
-as $$
-  insert into public.notifications (user_id, type, text, link, sent_by)
-  select invitee.user_id, 'shared',
-    format('%s shared “%s” with you', share.owner_email, left(share.name, 200)), public.share_link(share.id),
-    share.owner_id
-  from public.share_invitees invitee
-  join public.share_members member on member.id = invitee.member_id
-  join public.shares share on share.id = member.share_id
-  where invitee.member_id = p_member and member.status = 'invited';
-$$;
-
-create or replace function public.tell_of_found_invitation() returns trigger
-language plpgsql security definer set search_path = ''
-as $$
-begin
-  perform public.tell_invitee(new.member_id);
-  return null;
-end;
-$$;
-create or replace trigger tell_of_found_invitation after insert on public.share_invitees
-  for each row execute function public.tell_of_found_invitation();
-
--- Tells people of an invitation, and marks that notice as read when they accept. If somebody is no longer on a share,
--- all notices about it are removed, and the owner is told if they have left it themselves.
+-- Notes what a person has joined. Until then, the invitation itself stands under their bell, so it never takes the place
+-- of a notice. If somebody is no longer on a share, all notices about it are removed, and the owner is told if they have
+-- left it themselves.
 create or replace function public.tell_of_invitation() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
@@ -84,10 +60,10 @@ begin
       from public.shares where id = old.share_id;
     end if;
   elsif new.status = 'active' then
-    update public.notifications set read_at = now()
-    where user_id = new.user_id and link = public.share_link(new.share_id) and type = 'shared' and read_at is null;
-  else
-    perform public.tell_invitee(new.id);
+    insert into public.notifications (user_id, type, text, link, read_at, sent_by)
+    select new.user_id, 'shared', format('%s shared “%s” with you', owner_email, left(name, 200)),
+      public.share_link(id), now(), owner_id
+    from public.shares where id = new.share_id;
   end if;
   return old;
 end;
@@ -168,6 +144,9 @@ create or replace trigger tell_of_shared_task after insert or update on public.s
   for each row execute function public.tell_of_shared_task();
 -- Removes what earlier versions of this file had in its place.
 drop function if exists public.mentions_in(jsonb);
+drop trigger if exists tell_of_found_invitation on public.share_invitees;
+drop function if exists public.tell_of_found_invitation(), public.tell_invitee(uuid);
+delete from public.notifications where type = 'shared' and read_at is null;
 
 -- The invitations that were e-mailed recently. They are counted here, because an invitation can be taken back and sent
 -- again.
@@ -180,9 +159,10 @@ create index if not exists invitation_emails_by_sender on public.invitation_emai
 alter table public.invitation_emails enable row level security;
 revoke all on public.invitation_emails from public, anon, authenticated;
 
--- Returns an invitation that has to be e-mailed. It returns nothing if the invitation was e-mailed before, if the
--- person wants no such messages, or if its sender has sent too many recently. The caller has to check whether the
--- person who asks for it may invite.
+-- Returns an invitation that has to be e-mailed. It returns nothing if the invitation was e-mailed before, or if its
+-- sender has sent too many recently. If the person wants no such messages, it has no address. The sender must not be able
+-- to tell the difference, because only somebody with an account can want that. The caller has to check whether the person
+-- who asks for it may invite.
 create or replace function public.take_invitation(p_member uuid)
 returns table (address text, sender text, share_name text)
 language plpgsql security definer set search_path = ''
@@ -196,10 +176,7 @@ begin
     member.email
   into invitation
   from public.share_members member join public.shares share on share.id = member.share_id
-  where member.id = p_member and member.status = 'invited' and not exists (
-    select from auth.users person join public.notify_prefs prefs on prefs.user_id = person.id
-    where person.email = member.email and not prefs.email_shared
-  );
+  where member.id = p_member and member.status = 'invited';
   if not found then
     return;
   end if;
@@ -217,6 +194,12 @@ begin
     return;
   end if;
   insert into public.invitation_emails (sender_id, address) values (invitation.sender_id, invitation.email);
+  if exists (
+    select from auth.users person join public.notify_prefs prefs on prefs.user_id = person.id
+    where person.email = invitation.email and not prefs.email_shared
+  ) then
+    invitation.email := null;
+  end if;
   return query select invitation.email, invitation.owner_email, invitation.name;
 end;
 $$;
@@ -243,8 +226,6 @@ revoke execute on function
   public.share_link(uuid),
   public.leads_to_share(text, uuid),
   public.limit_notices(),
-  public.tell_invitee(uuid),
-  public.tell_of_found_invitation(),
   public.tell_of_invitation(),
   public.calls_in(jsonb),
   public.readers_of(public.shared_records),
