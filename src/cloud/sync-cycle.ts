@@ -41,8 +41,6 @@ export class SyncCycle {
   copyKey: string | null | undefined;
   /** Called if the account has no plan yet. */
   onNewAccount: (() => void) | undefined;
-  /** Whether the account has answered at all. */
-  isAnswered = false;
   /** Whether the account has accepted a write. */
   hasPushed = false;
 
@@ -67,7 +65,6 @@ export class SyncCycle {
 
   async run(): Promise<CycleEnd> {
     const remoteRev = await this.#ask(this.#client.peekRev(this.#session, this.#keepalive));
-    this.isAnswered = true;
     if (remoteRev === null) this.onNewAccount?.();
     const prepared = await this.#ask(this.#plan.prepare());
     await this.#findLostWrite(prepared, remoteRev);

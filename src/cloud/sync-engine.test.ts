@@ -235,22 +235,20 @@ test('a save that is running while another tab signs out doesn’t bring the pla
     expect(titles(page)).not.toContain('Milk');
 });
 
-test('after an attempt that did not reach the account, the next one follows soon, and then all that waits for the network', async () => {
+test('after an attempt that did not reach the account, nothing is asked until the browser is online again', async () => {
   syncOnlyWhenTold();
   const ann = await somebody();
   const laptop = await deviceOf(ann);
-  const isOnline = vi.fn();
-  laptop.do(() => addEventListener('online', isOnline));
   // Otherwise, the sync after signing in could be the one without an answer.
   await run(laptop);
   add(laptop, 'Milk');
   standIn.faults.add({ fault: 'no-answer', at: 'orvane_store', times: 1 });
   await run(laptop);
+  await new Promise((done) => setTimeout(done, 3_000));
   expect(stateOf(laptop)).toBe('offline');
-  await vi.waitFor(() => expect(stateOf(laptop)).toBe('synced'), 30_000);
+  laptop.do(() => dispatchEvent(new Event('online')));
+  await vi.waitFor(() => expect(stateOf(laptop)).toBe('synced'));
   expect(titlesIn((await rowOf(ann)).doc)).toContain('Milk');
-  await run(laptop);
-  expect(isOnline).toHaveBeenCalledOnce();
 });
 
 test('a write whose answer was lost is recognised, and a conflict stores a copy without showing an error', async () => {

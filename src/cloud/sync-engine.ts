@@ -24,9 +24,6 @@ import { type SyncState, statusText } from './sync-status.ts';
 
 const pushDelayMs = 2500;
 const cycleEveryMs = 60_000;
-const firstRetryMs = 2_000;
-/** The longest pause before the account is asked again while it doesn't answer at all. Asking takes only a few bytes. */
-const askAgainMs = 4_000;
 /** On a bad line, the person doesn't have to wait longer for the account's plan. */
 const longestWaitMs = 20_000;
 
@@ -42,8 +39,8 @@ export interface SyncStatus {
  * Syncs the plan with the account, where it is stored as one row with a revision.
  *
  * Every device writes the whole plan, but only if the account still has the revision that the device knows. Otherwise
- * it merges both plans and writes again. A cycle runs a moment after an edit, when the page becomes visible, and every
- * minute. If the account couldn't be reached, the next one follows sooner.
+ * it merges both plans and writes again. A cycle runs a moment after an edit, when the person comes back to the page or
+ * the browser to the network, and every minute. After one that didn't reach the account, the next of these is awaited.
  */
 export class SyncEngine extends AccountOperations {
   readonly plan: DevicePlan;
@@ -73,10 +70,6 @@ export class SyncEngine extends AccountOperations {
   #again = false;
   #keepalive = false;
   #timer: ReturnType<typeof setTimeout> | undefined;
-  /** How long to wait after a cycle that doesn't reach the account. */
-  #retryMs = firstRetryMs;
-  /** Whether the account couldn't be reached since the browser has last said that it is online. */
-  #isCutOff = false;
   #listening = false;
   #watching = false;
   readonly #pushedListeners = new Set<() => void>();
@@ -347,30 +340,9 @@ export class SyncEngine extends AccountOperations {
     const run = () => void this.run();
     document.addEventListener('visibilitychange', () => (isVisible() ? run() : this.flushOnHide()));
     addEventListener('pagehide', () => this.flushOnHide());
-    addEventListener('online', () => {
-      this.#isCutOff = false;
-      this.#retryMs = firstRetryMs;
-      run();
-    });
+    addEventListener('online', run);
     addEventListener('focus', run);
     setInterval(() => isVisible() && run(), cycleEveryMs);
-  }
-
-  /**
-   * Tries again soon. Browsers say that they are online before the network answers, and say nothing if only the way to
-   * the account was interrupted, or if the page was opened without a network. If the account answers but the plan
-   * doesn't get through, it is sent less and less often.
-   */
-  #retrySoon(isAnswered: boolean): void {
-    this.#isCutOff = true;
-    this.#timer = setTimeout(() => document.visibilityState === 'visible' && void this.run(), this.#retryMs);
-    this.#retryMs = Math.min(2 * this.#retryMs, isAnswered ? cycleEveryMs : askAgainMs);
-  }
-
-  /** Tells everything else that waits for the network that it is back, if the browser hasn't. */
-  #noteReached(): void {
-    this.#retryMs = firstRetryMs;
-    if (this.#isCutOff) dispatchEvent(new Event('online'));
   }
 
   /** Sends unsynced changes while the page is being closed. */
@@ -431,7 +403,6 @@ export class SyncEngine extends AccountOperations {
       }
       if (end !== 'synced') this.#again = true;
       if (end !== 'again') this.#set(end);
-      this.#noteReached();
     } catch (error) {
       if (!this.hasSession || cycle?.isOver) return;
       if (error instanceof SupabaseError && error.status === 403) {
@@ -440,9 +411,7 @@ export class SyncEngine extends AccountOperations {
         await this.checkSecondStep();
       }
       this.#lastError = error instanceof Error ? error.message : String(error);
-      const isOffline = error instanceof SupabaseError && error.offline;
-      this.#set(isOffline ? 'offline' : 'error');
-      if (isOffline) this.#retrySoon(cycle?.isAnswered === true);
+      this.#set(error instanceof SupabaseError && error.offline ? 'offline' : 'error');
     } finally {
       if (cycle?.hasPushed) this.#tellPushed();
     }
