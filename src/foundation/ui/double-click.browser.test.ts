@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import './double-click.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from './element.ts';
-import { smallCheckbox, textInput } from './fields.ts';
+import { smallCheckbox } from './fields.ts';
 
 beforeEach(() => setChildren(document.body));
 
@@ -38,11 +38,6 @@ test('a double click presses only what was there at first', async () => {
   const open = button('Open', () => open.replaceWith(button('Done')));
   document.body.replaceChildren(open);
   expect(await doubleClicked(open)).toEqual(['Open']);
-
-  const field = textInput('Name');
-  const add = button('Add', () => field.focus());
-  document.body.replaceChildren(add, field);
-  expect([await doubleClicked(add), document.activeElement]).toEqual([['Add'], field]);
 });
 
 test('a double click does not take back what it has switched, also if the control is drawn again', async () => {
@@ -87,4 +82,13 @@ test('each click counts on what steps on, and on a name that is renamed by a dou
   await doubleClicked(place.firstElementChild as Element);
   expect(minutes).toBe(10);
   expect(await doubleClicked(name)).toEqual(['Home', 'Home']);
+});
+
+test('an Enter key that is held presses a button only once', async () => {
+  const add = button('Add');
+  document.body.append(add);
+  add.focus();
+  pressed.length = 0;
+  await userEvent.keyboard('{Enter>4/}');
+  expect(pressed).toEqual(['Add']);
 });

@@ -1,43 +1,40 @@
 import { nameOf } from './focus-after-redraw.ts';
 import { controls } from './pointer-press.ts';
-import { countWindows } from './windows.ts';
 
-// Some people double-click everything. The second click only counts if it reaches the same control as the first, in the
-// same state, and if the first has opened no window and no field to write in. Otherwise it would press what has come there,
-// or take back what the first one has done. So it is with an Enter key that is held. A control that does something else on a
-// double click is marked by `dataset: { double: '' }`.
+// Some people double-click everything. The second click only reaches the control that had the first, and doesn't take back
+// what that has switched. A control that does something else on a double click is marked by `dataset: { double: '' }`.
 
-/** What the first click was on, and the key that is held. */
-const first = { mouse: '', key: '' };
+let first = '';
 
-/** Describes what an event is on. The same control may have been drawn again since the first click. */
-function describe({ target }: Event): string {
-  if (!(target instanceof Element)) return '';
+/** Identifies what an event is on, and what is switched there. It may have been drawn again since the first click. */
+function identify(target: Element): string {
   const { record, subject } = target.closest<HTMLElement>('[data-record]')?.dataset ?? {};
   const control = target.closest<HTMLElement>(controls);
   if (!control) return [record, subject, target.closest('[role="dialog"], main')?.localName].join('\n');
-  const name = [record, subject, nameOf(control)].join('\n');
-  if (control.dataset.double !== undefined) return name;
-  const { ariaChecked, ariaExpanded, ariaPressed } = control;
   const box = control instanceof HTMLLabelElement ? control.control : control;
   const isOn = box instanceof HTMLInputElement && box.checked;
-  const field = document.querySelector<HTMLElement>(':is(input, textarea, [contenteditable="true"]):focus');
-  const opened = [countWindows(), field && nameOf(field)];
-  return [name, ariaChecked, ariaExpanded, ariaPressed, isOn, ...opened].join('\n');
+  const { ariaChecked, ariaExpanded, ariaPressed, dataset } = control;
+  const states = dataset.double === undefined ? [isOn, ariaChecked, ariaExpanded, ariaPressed] : [];
+  return [record, subject, nameOf(control), ...states].join('\n');
 }
 
-function keepOnFirst(event: Event, by: keyof typeof first, isFirst: boolean, isAgain: boolean): void {
-  if (isFirst) first[by] = describe(event);
-  if (!isAgain || describe(event) === first[by]) return;
+function ignore(event: Event): void {
   event.preventDefault();
   event.stopImmediatePropagation();
 }
 
 for (const type of ['mousedown', 'click', 'dblclick'] as const) {
-  const onMouse = (event: MouseEvent) =>
-    keepOnFirst(event, 'mouse', type === 'click' && event.detail === 1, event.detail > 1);
+  const onMouse = (event: MouseEvent) => {
+    const { target, detail } = event;
+    if (!(target instanceof Element)) return;
+    if (detail > 1 && identify(target) !== first) ignore(event);
+    else if (detail === 1 && type === 'click') first = identify(target);
+  };
   window.addEventListener(type, onMouse, true);
 }
-const onKey = (event: KeyboardEvent) =>
-  keepOnFirst(event, 'key', !event.repeat, event.repeat && event.key === 'Enter');
+
+/** An Enter key that is held presses a button only once. In a text it goes on, as elsewhere. */
+const onKey = (event: KeyboardEvent) => {
+  if (event.repeat && event.key === 'Enter' && event.target instanceof HTMLButtonElement) ignore(event);
+};
 window.addEventListener('keydown', onKey, true);

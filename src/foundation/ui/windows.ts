@@ -77,9 +77,6 @@ const open: Entry[] = [];
 const writtenIn =
   'textarea, select, [contenteditable="true"], input:not([type="checkbox"], [type="radio"], [type="button"], [type="submit"], [type="range"])';
 
-/** How many windows, sheets, menus and pickers are open over the page. */
-export const countWindows = (): number => open.length;
-
 /** Whether anything is open over the page. Keys then belong to it. */
 export function isWindowOpen(): boolean {
   return open.length > 0;

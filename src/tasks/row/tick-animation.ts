@@ -68,7 +68,7 @@ function moveTicked(): void {
     for (const { change } of due) change();
   });
   // What is still there was refused, or was taken back before.
-  for (const { row } of due) row.classList.remove('is-ticking', 'is-fading', 'is-leaving');
+  for (const { row } of due) row.classList.remove('is-ticking', 'is-striking', 'is-leaving');
 }
 
 /**
@@ -78,7 +78,7 @@ function moveTicked(): void {
 export function tickRow(row: HTMLElement, stays: boolean, change: () => void): void {
   if (row.classList.contains('is-ticking')) return;
   row.querySelector('.tick')?.replaceChildren(makeTickMark());
-  row.classList.add('is-ticking', stays ? 'is-fading' : 'is-leaving');
+  row.classList.add('is-ticking', stays ? 'is-striking' : 'is-leaving');
   ticked.push({ row, change: announceChange(change) });
   if (!prefersReducedMotion()) awaitRest();
   else moveTicked();
