@@ -75,5 +75,5 @@ export function noticesRow(view: EventFieldsView): HTMLElement {
       makeButton('tw-add', () => setAll([...notices(), usualNotice]), 'Add notification'),
     !isOver && ringLine(store, ring),
   ];
-  return windowRow('Notifications', controls, !isOwn && isPhoneWidth());
+  return windowRow('Notifications', controls, isPhoneWidth());
 }

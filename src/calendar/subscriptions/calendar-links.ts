@@ -94,8 +94,6 @@ function addForm(store: PlanStore): HTMLElement {
   const url = fieldFor('url', 'Calendar address (https:// or webcal://)');
   fields = { name, url };
   url.type = 'url';
-  // Short enough for a phone.
-  url.placeholder = 'https:// or webcal:// address';
   const button = addButton(url, () => subscribe(store), '');
   effect(button, () => {
     button.disabled = icsAddBusy.value;

@@ -128,8 +128,10 @@ function zoneBand(
   }
   band.title = `${block.name} · dedicated zone · ${zoneHoursText(zone)}`;
   band.style.setProperty('--zone', hueColor(block.hue));
-  const open = () => {
-    if (!gridGesture.justDragged) openZoneCard(store, zone, name);
+  const open = ({ detail, clientX: x, clientY: y }: MouseEvent) => {
+    if (gridGesture.justDragged) return;
+    // A press by key has no position.
+    openZoneCard(store, zone, name, detail > 0 ? { x, y } : name.getBoundingClientRect());
   };
   const name = makeButton('zone-band-name', open, block.name);
   name.ariaLabel = band.title;

@@ -13,6 +13,8 @@ import { openZoneEditor } from './zone-editor.ts';
 import { zoneLinkNames } from './zone-links.ts';
 
 const namedTasks = 5;
+/** In pixels: where the card stands in relation to the pointer, and its distance to the edge of the window. */
+const [pointerGap, abovePointer, edge] = [12, 20, 8];
 
 /** Schedules the tasks that are waiting for a zone, as far as there is room. */
 function fillWithTasks(store: PlanStore, zone: ZoneOccurrence, waiting: readonly Task[]): void {
@@ -29,8 +31,15 @@ function fillWithTasks(store: PlanStore, zone: ZoneOccurrence, waiting: readonly
   undoToast(store, `Placed ${plural(placed.length, 'task')} in ${block.name}`);
 }
 
-/** Opens the details and actions of a zone on one day, beside its name on the calendar. */
-export function openZoneCard(store: PlanStore, zone: ZoneOccurrence, anchor: HTMLElement): void {
+/**
+ * Opens the details and actions of a zone on one day, beside the point at which its name on the calendar was pressed.
+ */
+export function openZoneCard(
+  store: PlanStore,
+  zone: ZoneOccurrence,
+  anchor: HTMLElement,
+  { x, y }: Record<'x' | 'y', number>,
+): void {
   const { block, date, from, win, start, end } = zone;
   const weekday = dayNameShort(date);
   const waiting = tasksWaitingForZone(store.data, zone);
@@ -76,6 +85,12 @@ export function openZoneCard(store: PlanStore, zone: ZoneOccurrence, anchor: HTM
       waiting.length > 0 && makeButton('mini-btn is-main', thenClose(fill), 'Fill with tasks'),
     ),
   );
-  const close = openFloating({ element: card, anchor });
+  const place = () => {
+    const { offsetWidth: width, offsetHeight: height } = card;
+    const within = (wanted: number, room: number) => Math.max(edge, Math.min(wanted, room - edge));
+    card.style.left = `${within(x + pointerGap, innerWidth - width)}px`;
+    card.style.top = `${within(y - abovePointer, innerHeight - height)}px`;
+  };
+  const close = openFloating({ element: card, anchor, place });
   card.focus({ preventScroll: true });
 }
