@@ -110,16 +110,12 @@ function chip(store: PlanStore, item: ComingUpItem, outlook: Outlook): HTMLEleme
     makeSpan('coming-title', kind === 'task' ? title : `${kindNames[kind]}: ${title}`),
   );
   main.title = `${kindNames[kind]}: ${title} — ${when}${isDeadline ? ' (due)' : ''}`;
-  const { after, pullTo, pullLabel } = outlook;
-  // A task can be due later and already be planned for these days.
-  const isPlanned = ({ scheduledFor: day }: Task) => !!day && day >= pullTo && day <= after;
+  const { pullTo, pullLabel } = outlook;
   return buildElement(
     'li',
     { class: `coming-chip is-${kind}` },
     main,
-    kind === 'task' &&
-      !isPlanned(item.task) &&
-      makeButton('coming-pull', () => pull(store, item.task, pullTo), pullLabel),
+    kind === 'task' && makeButton('coming-pull', () => pull(store, item.task, pullTo), pullLabel),
   );
 }
 
@@ -134,13 +130,13 @@ export function renderComingUp(store: PlanStore, tab: PlannerTab): HTMLElement |
   const items = comingUpItems(store.data, outlook.after, outlook.until).filter(({ kind }) =>
     comingKinds.includes(kind),
   );
-  if (items.length === 0) return undefined;
   const title = isPhoneWidth() ? 'Upcoming Priority Pin items' : 'Coming up';
   return buildElement(
     'section',
     { class: 'coming-up', 'aria-label': title },
     makeDiv('coming-head', buildElement('h2', null, title), foldButton()),
-    !isFolded() &&
+    items.length > 0 &&
+      !isFolded() &&
       buildElement(
         'ul',
         { class: 'coming-items' },

@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { openSheet } from '#foundation/ui/sheet.ts';
 import { button, press, pressKey } from '#kit/screen.ts';
 import { openPlannedSheet, renderPlannedCard } from './planned-card.ts';
 import { stopPlannedCountdown } from './planned-countdown.ts';
@@ -41,16 +40,6 @@ test('a countdown that ended unseen starts again, and after "Stay here" there is
   vi.advanceTimersByTime(60_000);
   expect([countdown(), button('Stay here').hidden]).toEqual(['', true]);
   expect(goToday).not.toHaveBeenCalled();
-});
-
-test('nobody is taken to Today who has opened something else meanwhile', () => {
-  const goToday = vi.fn();
-  document.body.replaceChildren(renderPlannedCard(goToday));
-  openSheet({ kind: 'other', head: '', body: 'New task' })();
-  vi.advanceTimersByTime(1000);
-  openSheet({ kind: 'other', head: '', body: 'New task' });
-  vi.advanceTimersByTime(60_000);
-  expect([countdown(), goToday.mock.calls.length]).toEqual(['', 0]);
 });
 
 test('the sheet starts a new countdown each time, and ends it when it is closed', () => {

@@ -1,7 +1,6 @@
 import './planned-card.css';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
-import { isBehindWindow } from '#foundation/ui/windows.ts';
 import { makeTickMark } from '#tasks/row/tick-marks.ts';
 import {
   plannedCountdownEnd,
@@ -57,8 +56,6 @@ export function renderPlannedCard(goToday: () => void, onStay?: () => void): HTM
   };
   show();
   const timer = setInterval(() => {
-    // Whoever has opened something meanwhile, such as a new task, isn't done here.
-    if (isBehindWindow(card)) stayWithPlan();
     if (!card.isConnected) clearInterval(timer);
     else if (plannedCountdownState() !== 'count') {
       clearInterval(timer);

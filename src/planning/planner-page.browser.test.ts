@@ -1,7 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
-import { drag } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeHabit, makeTask } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
@@ -65,28 +64,22 @@ test('on a wide screen, a day is marked as planned and unmarked again, and today
   expect(go).toHaveBeenCalledWith('today');
 });
 
-test("looking at a month doesn't mark it as planned, but planning a task there does", async () => {
+test('whoever has opened the month is not reminded to plan it any more', async () => {
   await screen.viewport(1400, 900);
-  setClock('2026-03-28T10:00:00Z');
+  setClock('2026-03-31T10:00:00Z');
   const store = makeStore({
-    settings: { reminders: { plan: { month: { on: true } } } } as object,
-    tasks: [makeTask('Run', { scheduledFor: '2026-03-28', starred: true })],
+    settings: {
+      plannedMonths: ['2025-02', '2026-02'],
+      reminders: { plan: { month: { on: true } } },
+    } as object,
   });
   const isReminded = () => isPlanReminderOn(store.data, 'month', '2026-03-31');
   openRoomPage(store, 'planner');
+  expect(isReminded()).toBe(true);
   press('Month');
-  press('Next five weeks');
-  press('Previous five weeks');
   await Promise.resolve();
-  expect([store.data.settings.plannedMonths, isReminded()]).toEqual([undefined, true]);
-
-  const day = () => taskOf(store, 't-run')?.scheduledFor;
-  const boxOf = (date: string) => document.querySelector(`.month-day[data-date="${date}"]`) as Element;
-  drag(boxOf('2026-03-28').querySelector('.day-chip') as Element, boxOf('2026-04-09'));
-  expect([day(), isReminded()]).toEqual(['2026-04-09', false]);
-  expect(store.data.settings.plannedMonths).toEqual(['2026-03', '2026-04']);
-  press('Undo');
-  expect([day(), isReminded()]).toEqual(['2026-03-28', true]);
+  // On the last days of a month, the next one is to be planned.
+  expect([store.data.settings.plannedMonths, isReminded()]).toEqual([['2026-02', '2026-04'], false]);
 });
 
 test('in the month, the keys move a task from day to day, although it is also in the cell of its week', async () => {
@@ -121,8 +114,6 @@ test('a coming task can be moved to today, and Undo takes back only that', async
   press('Do today');
   expect(taskOf(store, 't-taxes')).toMatchObject({ scheduledFor: today });
   expect(toastText()).toBe('Moved to today');
-  // The task is still due, but it can't be moved to today any more.
-  expect([textsOf('.coming-main').length, buttonsNamed('Do today').length]).toEqual([2, 1]);
   press('Undo');
   expect(taskOf(store, 't-taxes')).toMatchObject({ scheduledFor: null });
   press('Hide Coming up');
@@ -130,22 +121,8 @@ test('a coming task can be moved to today, and Undo takes back only that', async
   expect(localStorage.getItem('orvane.planner.coming.v1')).toBe('hide');
   for (const title of ['talk', 'taxes']) store.deleteTask(`t-${title}`);
   press('Tomorrow');
-  expect(textsOf('.coming-up')).toEqual([]);
-});
-
-test('on a phone, Back leads one step back, and from where planning began out of the planner', async () => {
-  await screen.viewport(390, 844);
-  location.hash = '#before';
-  location.hash = '#planner';
-  openRoomPage(makeStore(), 'planner');
-  for (const _ of ['Tasks', 'Schedule']) press('Next ›');
-  press('‹ Back');
-  await expect.poll(() => history.state?.__orvaneSpent).toBeUndefined();
-  expect(step()).toBe('2Tasks');
-  history.back();
-  await expect.poll(step).toBe('1Calendar');
-  history.back();
-  await expect.poll(() => location.hash).toBe('#before');
+  // Without items, the heading and its button stay.
+  expect(textsOf('.coming-up')).toEqual(['Coming upShow']);
 });
 
 test('a phone goes through the open tasks, and gives each one its time', async () => {
@@ -162,11 +139,8 @@ test('a phone goes through the open tasks, and gives each one its time', async (
   expect(step()).toBe('1Calendar');
   press('Next ›');
   expect(textsOf('[role="tab"]')[0]).toBe('Left over 2');
-  // A time on another day than the planned one is shown with its day.
-  expect(textsOf('.step-task-facts')).toEqual(['Inbox · Wed Mar 4, 5 PM', 'Inbox']);
+  expect(textsOf('.step-task-facts')).toEqual(['Inbox · 5 PM', 'Inbox']);
   press('+ Tomorrow');
-  press('Not now');
-  press('Undo');
   press('Not now');
   expect(taskOf(store, 't-write')).toMatchObject({ scheduledFor: tomorrow });
   // Neither the task that was put aside nor the planned one is offered again.
@@ -205,7 +179,7 @@ test('only the rest of today can be planned', async () => {
       makeTask('Missed', { scheduledFor: today, scheduledStart: '09:00' }),
     ],
     habits: [makeHabit('Stretch', { at: '07:00' }), makeHabit('Run', { at: '08:00' })],
-    habitEntries: [{ habitId: 'hb-run', date: today, state: 'done', markedAt: today }],
+    habitEntries: [{ habitId: 'hb-run', date: today, state: 'skipped', markedAt: today }],
   });
   openRoomPage(store, 'planner');
   press('3Schedule');
@@ -222,7 +196,7 @@ test('only the rest of today can be planned', async () => {
   expect(document.activeElement?.textContent).toBe('5 PM↻ Stretch');
 });
 
-test('a phone plans a week day by day, and marks it as planned after the last day', async () => {
+test('a phone plans the days of a week one by one, and marks the week as planned', async () => {
   await screen.viewport(390, 844);
   const store = makeStore({
     settings: { plannedDays: [today, '2026-03-08'] },
@@ -239,23 +213,19 @@ test('a phone plans a week day by day, and marks it as planned after the last da
   // Today is already planned.
   expect([days(), button('Tomorrow').ariaPressed]).toEqual([row, 'true']);
   press('Next ›');
-  press('Fri 6');
+  // Another day begins at its first step, and a planned one at its tasks.
+  press('Today');
   expect(step()).toBe('2Tasks');
+  press('Fri 6');
+  expect(step()).toBe('1Calendar');
+  press('Next ›');
   // Tasks that have a day in this week are neither in the clean-up nor offered for another day.
   expect(textsOf('[role="tab"]')).toEqual(['Overdue 1', 'Clean up 1']);
 
-  const finish = () => {
-    press('3Schedule');
-    press('Finish ›');
-    return textsOf('[aria-label="Which day"] [aria-pressed="true"]')[0];
-  };
-  const { settings } = store.data;
-  expect([finish(), step()]).toEqual(['Sat 7', '1Calendar']);
-  // After the last day, the skipped ones follow.
-  expect([finish(), settings.plannedWeeks ?? []]).toEqual(['Tomorrow', []]);
-  // The last day of a week doesn't lead on to the next week.
-  expect([finish(), store.data.settings.plannedWeeks]).toEqual([undefined, ['2026-03-02']]);
-  expect(store.data.settings.plannedDays).toEqual(row.map((_, at) => `2026-03-0${4 + at}`));
+  press('3Schedule');
+  press('Finish ›');
+  const { plannedWeeks, plannedDays } = store.data.settings;
+  expect([plannedWeeks, plannedDays]).toEqual([['2026-03-02'], [today, '2026-03-08']]);
   expect(buttonsNamed('Go to Today')).toHaveLength(1);
   expect(field<HTMLSelectElement>('Plan for').value).toBe('week');
 });

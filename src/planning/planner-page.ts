@@ -6,7 +6,7 @@ import { buildSegments } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
-import { isDayPlanned } from '#plan/planning/planned-periods.ts';
+import { isDayPlanned, monthToPlan } from '#plan/planning/planned-periods.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 import {
@@ -21,7 +21,7 @@ import { openDaySoFar } from './coach/day-so-far.ts';
 import { renderComingUp } from './coming-up.ts';
 import { renderDayPlan } from './day/day-plan.ts';
 import { finishButton } from './day/finish-button.ts';
-import { markDayPlanned, unmarkDayPlanned } from './mark-planned.ts';
+import { markDayPlanned, markMonthPlanned, unmarkDayPlanned } from './mark-planned.ts';
 import { renderMonthPlanner } from './month/month-planner.ts';
 import { renderPhonePlanner } from './phone/phone-planner.ts';
 import { openPlannedSheet } from './planned-card.ts';
@@ -42,7 +42,11 @@ const planners: Readonly<Record<PlannerTab, { readonly label: string; readonly d
   month: {
     label: 'Month',
     draw(store, hooks) {
-      queueMicrotask(leaveFinishedPlan);
+      queueMicrotask(() => {
+        leaveFinishedPlan();
+        // Whoever has opened this tab isn't reminded to plan the month any more.
+        markMonthPlanned(store, monthToPlan(todayKey()));
+      });
       return renderMonthPlanner(store, hooks);
     },
   },

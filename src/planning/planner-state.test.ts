@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { currentPlannerTab, plannerDay, setPlannerTab } from '#shell/planner-tab.ts';
 import { plannedWeekStart, setWeekPlanState, weekPlanState } from './planner-state.ts';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -20,15 +19,4 @@ test('at a weekend the next week is planned, and a week that is over is replaced
   setWeekPlanState({ day: '2026-03-07', week: '2026-03-16' });
   vi.setSystemTime('2026-03-10T10:00');
   expect(plannedWeekStart(weekPlanState())).toBe('2026-03-16');
-});
-
-test('"tomorrow" as planned in the evening is "today" in the morning', () => {
-  vi.setSystemTime('2026-03-04T21:00');
-  setPlannerTab('tomorrow');
-  const planned = () => [currentPlannerTab(), plannerDay()];
-  expect(planned()).toEqual(['tomorrow', '2026-03-05']);
-  vi.setSystemTime('2026-03-05T08:00');
-  expect(planned()).toEqual(['today', '2026-03-05']);
-  setPlannerTab('tomorrow');
-  expect(planned()).toEqual(['tomorrow', '2026-03-06']);
 });

@@ -1,7 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { Signal } from '#foundation/signals.ts';
-import { moveToHash, pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
+import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { isDayPlanned, weekToPlan } from '#plan/planning/planned-periods.ts';
 import type { DayPlanTab } from '#plan/planning/planner-prefs.ts';
 import { planViewConfig } from '#plan/planning/planner-prefs.ts';
@@ -74,26 +74,8 @@ export function changePlanningSteps(changes: Partial<PlanningSteps>): void {
 /** The subject of the current steps: "day:<day>", or "week". */
 export const planningStepsFor = new Signal<string | undefined>(undefined);
 
-/** Each removes the entry of the browser's history by which Back leads to a former step. */
-const waysBack: (() => void)[] = [];
-
-/** Makes Back call `goBack` instead of leaving the planner, until it is called or `forgetWaysBack`. */
-export function addWayBack(goBack: () => void): void {
-  const forget = pushOverlayHistory(() => {
-    waysBack.pop();
-    goBack();
-  });
-  waysBack.push(forget);
-}
-
-/** Forgets the last steps to which Back would lead, or all of them. */
-export function forgetWaysBack(count = waysBack.length): void {
-  for (const forget of waysBack.splice(-count, count).reverse()) forget();
-}
-
 /** Starts the steps again. A plan that is already finished opens at its tasks. */
 export function resetPlanningSteps(isPlanned: boolean): void {
-  forgetWaysBack();
   planningSteps.value = { ...firstSteps, step: isPlanned ? 'tasks' : 'calendar' };
   stopPlannedCountdown();
 }

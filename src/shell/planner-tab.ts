@@ -19,13 +19,11 @@ export const plannerTabEntries: readonly PlannerTabEntry[] = [
   { tab: 'month', label: 'Plan the month', icon: 'planMonth' },
 ];
 
-/** The tab that was chosen last, with the day of that choice. */
-const chosen = new Signal<{ readonly tab: PlannerTab; readonly on: DayKey }>({ tab: 'today', on: '' });
+const chosen = new Signal<PlannerTab>('today');
 
-/** The current tab. If "tomorrow" was chosen on an earlier day, this is "today". */
+/** The tab that was chosen last. */
 export function currentPlannerTab(): PlannerTab {
-  const { tab, on } = chosen.value;
-  return tab === 'tomorrow' && on !== todayKey() ? 'today' : tab;
+  return chosen.value;
 }
 
 /** The day that a tab plans. Undefined for the week and the month. */
@@ -36,7 +34,7 @@ export function plannerDay(tab: PlannerTab = currentPlannerTab()): DayKey | unde
 
 /** Chooses the tab that the planner shows. */
 export function setPlannerTab(tab: PlannerTab): void {
-  if (tab !== currentPlannerTab()) chosen.value = { tab, on: todayKey() };
+  chosen.value = tab;
 }
 
 /** Whether a text is the id of a planner tab. */

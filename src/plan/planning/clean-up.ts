@@ -44,23 +44,13 @@ function reasonFinder(day: DayKey): (task: Task) => Pick<CleanupCandidate, 'kind
   const longAgo = addDays(day, -staleDays);
   return ({ scheduledFor, deadline, createdAt, repeat, eventId, keptOn }) => {
     if (scheduledFor && scheduledFor < day) return { kind: 'overdue', fresh: scheduledFor };
-    const isAnswered = !!scheduledFor && !!deadline && !!keptOn && keptOn > deadline;
-    if (deadline && deadline < day && !isAnswered) return { kind: 'expired', fresh: deadline };
+    if (deadline && deadline < day) return { kind: 'expired', fresh: deadline };
     // A task that is planned for the day itself, repeats or belongs to an event has not been put off.
     if (scheduledFor === day || (scheduledFor && (repeat || eventId))) return undefined;
     const made = createdAt ? dateKeyOf(createdAt) : day;
     if (!scheduledFor) return { kind: 'undated', fresh: made };
     return made <= longAgo && (!keptOn || keptOn <= longAgo) ? { kind: 'stale', fresh: made } : undefined;
   };
-}
-
-/**
- * Whether a task would need a decision even though it has a day, because it was made long ago or its deadline has
- * passed.
- */
-export function isAskedThoughPlanned(task: Task, day: DayKey = todayKey()): boolean {
-  const kind = task.scheduledFor ? reasonFinder(day)(task)?.kind : undefined;
-  return kind === 'stale' || kind === 'expired';
 }
 
 const candidates = derivedInOrder((plan, day: DayKey) => {

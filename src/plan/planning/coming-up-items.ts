@@ -8,7 +8,6 @@ import type { Goal } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { milestonesOf } from '#plan/goals/milestones.ts';
-import { inCurrentSpace } from '#plan/lists/current-space.ts';
 import { isHiddenForPlace } from '#plan/tasks/task-queries.ts';
 import { shownInPlanner } from './planner-prefs.ts';
 
@@ -56,9 +55,8 @@ function eventItems(plan: PlanDocument, after: DayKey, until: DayKey): ComingUpI
 
 function goalItems(plan: PlanDocument, isInWindow: Window): ComingUpItem[] {
   return plan.goals.flatMap((goal): ComingUpItem[] => {
-    const { id, title, status, archivedAt, targetDate, spaceId } = goal;
+    const { id, title, status, archivedAt, targetDate } = goal;
     if (archivedAt || status === 'released' || status === 'achieved') return [];
-    if (!inCurrentSpace(plan, spaceId)) return [];
     const milestones = milestonesOf(goal).flatMap((milestone): ComingUpItem[] => {
       const { date, pinned, reached } = milestone;
       if (!pinned || reached || !isInWindow(date)) return [];

@@ -118,18 +118,3 @@ export function untimedItems(plan: PlanDocument, day: DayKey): DayItem[] {
     .filter(({ scheduledStart, starred }) => !scheduledStart && !starred)
     .map(taskDayItem);
 }
-
-/** Everything else on a day: first the tasks without a time, then tasks and events by their time. */
-export function dayItemsByTime(plan: PlanDocument, day: DayKey): DayItem[] {
-  const tasks = plannedTasksOf(plan, day).map((task) => ({
-    at: task.scheduledStart ?? '',
-    item: timedTaskItem(task),
-  }));
-  const events = shownEventsOf(plan, day)
-    .filter((event) => !isWholeDay(event))
-    .map((event) => ({ at: event.start ?? '', item: eventDayItem(plan, event) }));
-  return [...tasks, ...events]
-    .filter(({ item }) => !item.pinned)
-    .sort((a, b) => compareKeys(a.at, b.at))
-    .map(({ item }) => item);
-}

@@ -28,7 +28,7 @@ test('offers what is on now, then what is pinned, due, left over and planned', (
     'Star: Priority Pin',
     'Old star: Priority Pin',
     'Tax: Due today',
-    'Fees: Past due',
+    'Fees: Due today',
     'Old: Overdue',
     'Read: Planned',
   ]);

@@ -10,7 +10,7 @@ import { planViewConfig } from './planner-prefs.ts';
 import { dayPlanOf } from './suggestions.ts';
 
 /** Why a task is suggested for focusing on. */
-export type FocusTag = 'Now' | 'Priority Pin' | 'Due today' | 'Past due' | 'Overdue' | 'Planned';
+export type FocusTag = 'Now' | 'Priority Pin' | 'Due today' | 'Overdue' | 'Planned';
 
 /** A task to focus on. */
 export interface FocusPick {
@@ -42,8 +42,7 @@ function fitOnDay(task: Task, day: DayKey, now: number): { tag: FocusTag; rank: 
   const isNow = task.scheduledStart && start - leadMinutes <= now && now < start + busyMinutes(task);
   if (isNow) return { tag: 'Now', rank: 0 };
   if (task.starred) return { tag: 'Priority Pin', rank: 1 };
-  if (task.deadline === day) return { tag: 'Due today', rank: 2 };
-  if (task.deadline && task.deadline < day) return { tag: 'Past due', rank: 2 };
+  if (task.deadline && task.deadline <= day) return { tag: 'Due today', rank: 2 };
   return { tag: 'Planned', rank: 4 };
 }
 

@@ -36,15 +36,3 @@ test('it ends with its day, and with its task', () => {
   task.status = 'done';
   expect(focusSession(plan)).toBeUndefined();
 });
-
-test('it goes on over midnight while somebody works on it, but not once it was paused or forgotten', () => {
-  setClock('2026-03-04T23:40:00Z');
-  const task = makeTask('Write', { estimateMin: 25 });
-  const begun = newFocusSession(task, Date.now(), 23 * 60 + 40);
-  const goesOn = (session: typeof begun) =>
-    focusSession(makePlan({ tasks: [task], settings: { focusSession: session } })) !== undefined;
-  setClock('2026-03-05T00:30:00Z');
-  expect([goesOn(begun), goesOn({ ...begun, resumedAt: null })]).toEqual([true, false]);
-  setClock('2026-03-05T07:00:00Z');
-  expect(goesOn(begun)).toBe(false);
-});

@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { addDays, clockOf, clockText, todayKey } from '#foundation/dates.ts';
+import { clockOf, clockText, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { SavedFocusSession } from '#plan/document/settings-types.ts';
@@ -23,23 +23,11 @@ export interface FocusClock {
   readonly endMinute: number;
 }
 
-/** A session that runs over its time for longer than this was forgotten. */
-const longestOvertimeMs = 60 * minuteMs;
-
-/** Whether somebody is still working on a session that began on the evening before. */
-function runsOverMidnight(session: SavedFocusSession, today: DayKey): boolean {
-  if (session.resumedAt === null || session.day !== addDays(today, -1)) return false;
-  return focusClock(session, Date.now(), 0).remainingMs > -longestOvertimeMs;
-}
-
-/**
- * The current focus session. It ends when its task is no longer open, and with its day, unless somebody works on over
- * midnight.
- */
+/** The current focus session. It ends with its day, and when its task is no longer open. */
 export function focusSession(plan: PlanDocument, today: DayKey = todayKey()): SavedFocusSession | undefined {
   const session = plan.settings.focusSession;
-  if (!session || focusedTask(plan, session)?.status !== 'open') return undefined;
-  return session.day === today || runsOverMidnight(session, today) ? session : undefined;
+  if (session?.day !== today || focusedTask(plan, session)?.status !== 'open') return undefined;
+  return session;
 }
 
 /** The task of a focus session. */

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { makeEvent, makeGoal, makePlan, makeTask } from '#kit/plans.ts';
 import { withSpace } from '#plan/lists/current-space.ts';
 import { comingUpItems } from './coming-up-items.ts';
-import { dayItemsByTime, dayMarks, goalMarksBetween } from './day-items.ts';
+import { dayMarks, goalMarksBetween, shownEventsOf } from './day-items.ts';
 import { type MonthFilter, monthDayItems, monthMarks } from './month-items.ts';
 
 const day = '2026-01-07';
@@ -65,7 +65,7 @@ test('a day of a week is marked with the dates of goals and with pinned things',
   ]);
 });
 
-test('no planner shows a calendar that is switched off in it, nor the goals of another space', () => {
+test('no planner shows a calendar that is switched off in it, but all show the goals of every space', () => {
   const goals = plan.goals.map((goal) => ({ ...goal, spaceId: 'sp-club' }));
   const spaces = [{ id: 'sp-club', name: 'Club', hue: 0, order: 0, createdAt: '' }];
   const left = {
@@ -77,10 +77,9 @@ test('no planner shows a calendar that is switched off in it, nor the goals of a
   const filter: MonthFilter = { ...usual, events: 'all', tasks: 'none', deadlines: false };
   const seen = () => [
     monthDayItems(left, day, monthMarks(left, day, day, filter), filter).map(({ text }) => text),
-    dayItemsByTime(left, day).map(({ text }) => text),
+    shownEventsOf(left, day).map(({ title }) => title),
     comingUpItems(left, '2026-01-06', day).map(({ title }) => title),
   ];
-  const tasks = ['8 AM Plain'];
-  expect(seen()).toEqual([['Licence', 'Sail'], tasks, ['Due', 'Licence', 'Sail', 'Starred']]);
-  expect(withSpace('personal', seen)).toEqual([[], tasks, ['Due', 'Starred']]);
+  expect(seen()).toEqual([['Licence', 'Sail'], [], ['Due', 'Licence', 'Sail', 'Starred']]);
+  expect(withSpace('personal', seen)).toEqual(seen());
 });

@@ -37,11 +37,6 @@ function backButton(store: PlanStore, { answers }: CleanupWalk): Child {
   return step && quietButton('Back', () => store.undoThis(step));
 }
 
-/** Shows the next card after an answer. */
-function goOn(...answer: Parameters<typeof stepOn>): void {
-  stepOn(...answer);
-}
-
 /** A task that needs a decision, with the possible answers. */
 export function renderTaskCard(
   store: PlanStore,
@@ -53,7 +48,7 @@ export function renderTaskCard(
   const isStale = kind === 'stale';
   const skip = () => {
     laterDecision.value = undefined;
-    goOn(walk);
+    stepOn(walk);
   };
   const place = [
     taskPlaceLabel(store, task),
@@ -61,24 +56,20 @@ export function renderTaskCard(
   ].filter(Boolean);
   return walkCard(
     id,
-    makeDiv(
-      'clean-up-words',
-      makeSpan(`chip clean-up-why ${looks[kind]}`.trim(), cleanupReason(candidate)),
-      buildElement(
-        'h2',
-        null,
-        makeButton('clean-up-title', () => openScreen('openTaskWindow', store, id), title),
-      ),
-      place.length > 0 && makeDiv('clean-up-place', place.join(' · ')),
-      isStale && buildElement('p', { class: 'clean-up-question' }, staleQuestion(candidate)),
+    makeSpan(`chip clean-up-why ${looks[kind]}`.trim(), cleanupReason(candidate)),
+    buildElement(
+      'h2',
+      null,
+      makeButton('clean-up-title', () => openScreen('openTaskWindow', store, id), title),
     ),
+    place.length > 0 && makeDiv('clean-up-place', place.join(' · ')),
+    isStale && buildElement('p', { class: 'clean-up-question' }, staleQuestion(candidate)),
     renderDecisionChips(store, task, {
       big: true,
       undated: kind === 'undated',
       stale: isStale,
-      after: (step) => goOn(walk, step),
-      // Skip comes first, so that it is at the same place on every card.
-      extra: [quietButton('Skip', skip), backButton(store, walk)],
+      after: (step) => stepOn(walk, step),
+      extra: [backButton(store, walk), quietButton('Skip', skip)],
     }),
   );
 }
@@ -93,7 +84,7 @@ export function renderOldOnesCard(store: PlanStore, ids: readonly string[], walk
         store.batch(label, () => ids.forEach(decide));
         return says;
       },
-      (step) => goOn(walk, step),
+      (step) => stepOn(walk, step),
     );
   const rest = answerAll('Moved to Someday', `Moved ${count} to Someday`, (id) =>
     store.updateTask(id, restInSomeday),
@@ -111,7 +102,6 @@ export function renderOldOnesCard(store: PlanStore, ids: readonly string[], walk
         makeButton('mini-btn', goThrough, 'Go through them'),
         makeButton('mini-btn is-danger', remove, 'Delete all'),
       ),
-      makeDiv('decision-links', backButton(store, walk)),
     ),
   );
 }

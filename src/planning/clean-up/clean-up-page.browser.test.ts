@@ -1,5 +1,5 @@
-import { beforeEach, expect, onTestFinished, test } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import '#foundation/ui/double-click.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
@@ -8,7 +8,6 @@ import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, choose, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { cleanupCandidates } from '#plan/planning/clean-up.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderCleanUpPage } from './clean-up-page.ts';
@@ -37,10 +36,7 @@ test('the clean-up goes from card to card, and back to the last one, which undoe
   const room = openRoomPage(store, 'reviewnow');
   expect(shown()).toEqual(['First', '1 of 4']);
   expect(buttonsNamed('Back')).toEqual([]);
-  const placeOfSkip = () => button('Skip').offsetLeft;
-  const firstPlace = placeOfSkip();
   press('Tomorrow');
-  expect(placeOfSkip()).toBe(firstPlace);
   expect([...shown(), toastText()]).toEqual(['Second', '2 of 4', 'Moved to tomorrow']);
 
   // Going back undoes the answer, but nothing that was done after it.
@@ -95,31 +91,6 @@ test('a double click or a held key answers for only one task', async () => {
   expect([shown(), document.activeElement]).toEqual([['Third', '3 of 3'], button('Delete')]);
 });
 
-test.each([320, 390, 1280])('the answers are at the same place on every card, %i px wide', async (width) => {
-  await page.viewport(width, 800);
-  const { classList } = document.documentElement;
-  classList.toggle('is-phone', width < 500);
-  onTestFinished(() => classList.remove('is-phone'));
-  const long = 'Ask the neighbours whether they can feed the cat in the holidays, and water the plants';
-  const made = { createdAt: '2025-12-24T09:00:00.000Z', moves: 3 };
-  const tasks = [
-    left('Short', '2026-06-14'),
-    left(long, '2026-06-13', { listId: 'l-home' }),
-    left(`${long} too`, '2026-09-01', { ...made, listId: 'l-home' }),
-    ...old,
-  ];
-  openRoomPage(makeStore({ tasks, lists: [makeList('Home')] }), 'reviewnow');
-  const places = ['Skip', 'Skip', 'Mark done'].map((next) => {
-    const words = document.querySelector('.clean-up-words');
-    // The browser rounds both, so they can differ by one even if all words are visible.
-    expect((words?.scrollHeight ?? 0) - (words?.clientHeight ?? 0), shown()[0]).toBeLessThanOrEqual(1);
-    const { x, y } = button('Mark done').getBoundingClientRect();
-    if (next === 'Skip') press(next);
-    return [x, y];
-  });
-  expect(places).toEqual([places[0], places[0], places[0]]);
-});
-
 test('tasks older than a month can be settled with one answer or one by one', () => {
   const store = makeStore({ tasks: old });
   openRoomPage(store, 'reviewnow');
@@ -137,7 +108,7 @@ test('tasks older than a month can be settled with one answer or one by one', ()
   expect(shown()).toEqual(['Older', '2 of 2']);
 });
 
-test('a task that was postponed for months is asked about until it is kept or gets a day', () => {
+test('a task that was postponed for months is asked about until it is kept', () => {
   const made = { createdAt: '2025-12-24T09:00:00.000Z' };
   const store = makeStore({
     tasks: [left('Paint', '2026-09-01', { ...made, moves: 3 }), makeTask('Sail', made), makeTask('New')],
@@ -153,20 +124,12 @@ test('a task that was postponed for months is asked about until it is kept or ge
   press('Yes, keep it');
   expect(shown()[0]).toBe('Nothing to clean up');
 
+  // Another day is no such answer.
   choose('Show', 'No date');
   press('Go through them');
   press('Tomorrow');
   choose('Show', 'Been here a while');
-  expect(shown()[0]).toBe('Nothing to clean up');
-});
-
-test('a passed deadline is settled by planning the task for a day', () => {
-  const store = makeStore({ tasks: [makeTask('Taxes', { deadline: '2026-06-12' })] });
-  openRoomPage(store, 'reviewnow');
-  press('Today');
-  expect([dayOf(store, 't-taxes'), cleanupCandidates(store.data)]).toEqual(['2026-06-15', []]);
-  // Once that day has passed too, the task is asked about again.
-  expect(cleanupCandidates(store.data, '2026-06-16')).toHaveLength(1);
+  expect(shown()).toEqual(['Sail', '1 of 1']);
 });
 
 test('tasks and lists in Someday can be brought back, each as its own undo step', () => {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { thisHour, todayKey } from '#foundation/dates.ts';
+import { thisHour } from '#foundation/dates.ts';
 import { surroundings } from '#foundation/signals.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
@@ -132,7 +132,7 @@ test('the open tasks of the day can be settled one by one in the evening', () =>
     tasks: [
       makeTask('Done', { ...onDay, status: 'done' }),
       makeTask('Call', onDay),
-      makeTask('Write', onDay),
+      makeTask('Write', { ...onDay, scheduledStart: '09:00' }),
     ],
   });
   showLayers(store);
@@ -143,14 +143,6 @@ test('the open tasks of the day can be settled one by one in the evening', () =>
   press('✓ Mark done: Call');
   press('Tomorrow: Write');
   expect(said()).toBe('2 of 2 done');
-  expect([toastText(), store.data.tasks.at(-1)?.scheduledFor]).toEqual(['Moved to tomorrow', '2026-03-05']);
-  press('Undo');
-  expect(said()).toBe('2 of 3 done');
-
-  // It is about the same day until it is closed.
-  vi.setSystemTime('2026-03-05T00:05:00Z');
-  expect(todayKey()).toBe('2026-03-05');
-  drawNow();
-  press('Today: Write');
-  expect([said(), store.data.tasks.at(-1)?.scheduledFor]).toEqual(['2 of 2 done', '2026-03-05']);
+  expect(toastText()).toBeUndefined();
+  expect(store.data.tasks.at(-1)).toMatchObject({ scheduledFor: '2026-03-05', scheduledStart: null });
 });

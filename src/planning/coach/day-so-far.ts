@@ -1,23 +1,21 @@
 import './day-so-far.css';
-import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { tasksOfDay } from '#plan/tasks/task-queries.ts';
-import { decideWithUndo, type QuickDecision } from '#planning/decisions/decide.ts';
 import { registerFollowedWindow } from '#planning/followed-window.ts';
 import { openPlanning } from '#planning/planner-state.ts';
 import type { PlanningContext } from '#planning/planning-context.ts';
+import { planTask } from '#tasks/change-task.ts';
 
-// A look back at the day in the evening: which tasks are done, and a decision about each of the others.
+// A look back at the day: which tasks are done, and a decision about each of the others.
 
-/** The day that is looked back on while the window is open. It stays the same after midnight. */
-const dayShown = new Signal<DayKey | undefined>(undefined);
+const isOpen = new Signal(false);
 
-function openRow({ store }: PlanningContext, { id, title }: Task, isOver: boolean): HTMLElement {
-  const act = (label: string, decision: QuickDecision) => {
-    const button = makeButton('mini-btn', () => decideWithUndo(store, id, decision), label);
+function openRow({ store }: PlanningContext, { id, title }: Task): HTMLElement {
+  const act = (label: string, press: () => void) => {
+    const button = makeButton('mini-btn', press, label);
     button.ariaLabel = `${label}: ${title}`;
     return button;
   };
@@ -27,25 +25,22 @@ function openRow({ store }: PlanningContext, { id, title }: Task, isOver: boolea
     makeSpan('dsf-title', title),
     makeDiv(
       'dsf-acts',
-      act('✓ Mark done', 'done'),
-      isOver ? act('Today', 'today') : act('Tomorrow', 'tomorrow'),
+      act('✓ Mark done', () => store.toggleTaskDone(id)),
+      act('Tomorrow', () => planTask(store, id, addDays(todayKey(), 1), null)),
     ),
   );
 }
 
 function renderDaySoFar(context: PlanningContext, close: () => void): HTMLElement {
   const { store } = context;
-  const today = todayKey();
-  const day = dayShown.value ?? today;
-  const isOver = day < today;
-  const tasks = tasksOfDay(store.data, day);
+  const tasks = tasksOfDay(store.data, todayKey());
   const done = tasks.filter(({ status }) => status === 'done');
   const open = tasks.filter(({ status }) => status === 'open');
   const closeButton = makeButton('icon-btn key-sheet-x', close, '×');
   closeButton.ariaLabel = 'Close';
-  const planNext = () => {
-    dayShown.value = undefined;
-    openPlanning(store, 'today', isOver ? today : addDays(today, 1));
+  const planTomorrow = () => {
+    close();
+    openPlanning(store, 'today', addDays(todayKey(), 1));
   };
   return makeDiv(
     'dsf-in',
@@ -72,13 +67,13 @@ function renderDaySoFar(context: PlanningContext, close: () => void): HTMLElemen
       buildElement(
         'ul',
         { class: 'dsf-open' },
-        open.map((task) => openRow(context, task, isOver)),
+        open.map((task) => openRow(context, task)),
       ),
     ],
     makeDiv(
       'key-sheet-foot',
       makeButton('mini-btn', close, 'Close'),
-      makeButton('mini-btn is-main', planNext, isOver ? 'Plan today' : 'Plan tomorrow'),
+      makeButton('mini-btn is-main', planTomorrow, 'Plan tomorrow'),
     ),
   );
 }
@@ -87,14 +82,14 @@ registerFollowedWindow({
   backdrop: 'key-sheet-back dsf',
   card: 'key-sheet',
   label: () => 'Your day so far',
-  isOpen: () => dayShown.value !== undefined,
+  isOpen: () => isOpen.value,
   close() {
-    dayShown.value = undefined;
+    isOpen.value = false;
   },
   draw: renderDaySoFar,
 });
 
 /** Opens the window with today's done and open tasks. */
 export function openDaySoFar(): void {
-  dayShown.value = todayKey();
+  isOpen.value = true;
 }

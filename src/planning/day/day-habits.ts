@@ -74,7 +74,7 @@ function timeControl(store: PlanStore, habit: Habit, day: DayKey): Child {
       time ? clockText(time) : 'Add a time',
     );
     button.title = time
-      ? `Change or clear its time ${shortDayWord(day).toLowerCase()}`
+      ? 'Change or clear its time today'
       : `Put it on ${shortDayWord(day).toLowerCase()}’s schedule`;
     button.ariaDescription = label;
     return button;
@@ -157,18 +157,18 @@ export function renderHabitRows(store: PlanStore, habits: readonly Habit[], day:
   const skipped = habits.filter(isSkipped);
   const word = shortDayWord(day).toLowerCase();
   const bringBack = ({ id, label }: Habit) => {
-    const press = () => {
-      store.batch('Brought the habit back', () => store.skipHabit(id, day));
-    };
-    const button = makeButton('day-habit-back', press, label);
+    const button = makeButton(
+      'day-habit-back',
+      () => store.batch('Brought the habit back', () => store.skipHabit(id, day)),
+      label,
+    );
     button.title = `Bring ${label} back to ${word}`;
     return button;
   };
   return makeDiv(
     'day-habits',
     habits.length === 0
-      ? // It stays as long as rows do, because what is added by a press can be below it.
-        buildElement('div', { class: 'planner-none' }, 'None')
+      ? makeDiv('planner-none', 'None')
       : buildElement(
           'ul',
           null,
@@ -190,7 +190,7 @@ function renderSuggestedHabit(store: PlanStore, { habit, why }: SuggestedHabit, 
   const add = () => {
     store.batch(`Put the habit on ${word.toLowerCase()}`, () => store.setHabitExtraDay(id, day, true));
   };
-  const row = buildElement(
+  return buildElement(
     'li',
     { class: 'suggested-habit', dataset: { record: `habit:${id}` } },
     makeDiv('suggested-habit-why', makeSpan('chip is-late', why), 'Habit'),
@@ -201,7 +201,6 @@ function renderSuggestedHabit(store: PlanStore, { habit, why }: SuggestedHabit, 
       makeButton('mini-btn', () => openScreen('openHabitWindow', store, id), 'See options'),
     ),
   );
-  return row;
 }
 
 const mostSuggested = 5;

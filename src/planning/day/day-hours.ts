@@ -5,14 +5,17 @@ import { plannerCalendarIds } from '#plan/planning/planner-prefs.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** The hours of a day with the calendars that the planner shows. They scroll by themselves. */
-export function renderDayHours(store: PlanStore, day: DayKey, endHour: number): HTMLElement {
+export function renderDayHours(
+  store: PlanStore,
+  day: DayKey,
+  hours: { readonly row: number; readonly endHour: number },
+): HTMLElement {
   const sources = plannerCalendarIds(store.data);
   return scrollingGrid(
     renderTimeGrid(store, day, {
       foot: false,
-      row: 48,
       startHour: 6,
-      endHour,
+      ...hours,
       ...(sources && { sources }),
     }),
   );

@@ -35,7 +35,6 @@ const rowOf = (title: string) =>
   button(title, document.querySelector('.planned-day') as Element).closest(
     '.planned-task-row',
   ) as HTMLElement;
-const _pinOf = (title: string) => rowOf(title).querySelector('[aria-pressed]') as HTMLElement;
 const chip = (name: string) =>
   [...document.querySelectorAll('.move-chip')].find(({ textContent }) => textContent === name) as Element;
 
@@ -75,7 +74,8 @@ test('a task can be moved off the day by its button or by dragging, and onto the
   });
   show(store, tomorrow);
   press('Move Call');
-  press('Fri');
+  // While tomorrow is planned, this is the day after it.
+  press('Tomorrow');
   expect([taskOf(store, 't-call')?.scheduledFor, toastText()]).toEqual(['2026-03-06', 'Moved to Fri Mar 6']);
   press('Undo');
 
@@ -89,25 +89,6 @@ test('a task can be moved off the day by its button or by dragging, and onto the
   const offered = button('Left').closest('.suggestion') as HTMLElement;
   drag(offered, document.querySelector('.planned-tasks') as Element);
   expect(taskOf(store, 't-left')).toMatchObject({ scheduledFor: tomorrow, scheduledStart: '10:00' });
-});
-
-test('a task that is dropped where it can’t go within its day stays, and a message says why', () => {
-  const titles = ['Call', 'Write', 'Read'];
-  const tasks = titles.map((title, at) =>
-    makeTask(title, { scheduledFor: today, scheduledStart: at ? null : '09:00', order: at }),
-  );
-  const store = makeStore({ tasks });
-  show(store);
-  const says = [
-    ['Read', 'Write', 'These can’t be arranged by dragging.'],
-    ['Read', 'Call', 'Drop it on the calendar, at the time you want.'],
-    ['Call', 'Read', 'It already has a time. To take that off, open the task.'],
-  ] as const;
-  for (const [dragged, to, message] of says) {
-    drag(rowOf(dragged), rowOf(to));
-    expect(toastText()).toBe(message);
-  }
-  expect(store.undoLabel).toBeUndefined();
 });
 
 test('all times of a day are removed in one step, and done tasks can be reopened', () => {

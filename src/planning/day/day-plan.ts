@@ -19,7 +19,7 @@ function renderCalendar(store: PlanStore, day: DayKey): HTMLElement {
     'Calendar',
     undefined,
     part('zone hint', () => zoneHintRibbon(store, day)),
-    renderDayHours(store, day, 23),
+    renderDayHours(store, day, { row: 40, endHour: 23 }),
   );
 }
 

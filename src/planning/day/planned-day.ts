@@ -3,16 +3,14 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { isToday } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { Signal } from '#foundation/signals.ts';
-import { explainRefusal } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { nearPart, part } from '#foundation/ui/parts.ts';
+import { nearPart } from '#foundation/ui/parts.ts';
 import { progressBar } from '#foundation/ui/progress-bar.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { plannerTabShown, planViewConfig } from '#plan/planning/planner-prefs.ts';
 import { dayPlanOf } from '#plan/planning/suggestions.ts';
 import { longDayWord } from '#planning/day-words.ts';
-import { decideWithUndo } from '#planning/decisions/decide.ts';
 import { plannerCard } from '#planning/planner-card.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -62,32 +60,28 @@ function taskLists(store: PlanStore, day: DayKey, open: readonly Task[]): Child 
     bindDropTarget(list, {
       kind: 'task',
       accepts: ({ id }) => recordById(store.data.tasks, id)?.scheduledFor !== day,
-      drop: ({ id }) => decideWithUndo(store, id, 'date', { date: day }),
+      drop: ({ id }) => store.moveToDay([id], day),
     });
     return list;
   };
-  const listOf = (title: string, tasks: readonly Task[], whyNotFromOther: string) => {
-    const list = makeDiv(
-      'planned-tasks',
-      drawStretches(title, tasks, (some) => some.map((task) => renderPlannedTask(store, task, day))),
+  const listOf = (title: string, tasks: readonly Task[]) => {
+    const rows = drawStretches(title, tasks, (some) =>
+      some.map((task) => renderPlannedTask(store, task, day)),
     );
-    explainRefusal(list, whyNotFromOther);
-    return section(title, tasks.length, takeDrops(list));
+    return section(title, tasks.length, takeDrops(makeDiv('planned-tasks', rows)));
   };
   if (rows.length === 0) {
-    // It stays as long as rows do, because the suggestions can be below it.
-    return takeDrops(buildElement('div', { class: 'planned-tasks planner-none' }, 'None'));
+    return takeDrops(makeDiv('planned-tasks planner-none', 'None'));
   }
   const untimed = rows.filter(({ scheduledStart }) => !scheduledStart);
   const timed = rows.filter(({ scheduledStart }) => scheduledStart);
   return [
-    untimed.length > 0 &&
-      listOf('Still to schedule', untimed, 'It already has a time. To take that off, open the task.'),
+    untimed.length > 0 && listOf('Still to schedule', untimed),
     timed.length > 0 &&
       nearPart(
         'timed',
         untimed.length <= rowsInSight,
-        () => listOf('On the calendar', timed, 'Drop it on the calendar, at the time you want.'),
+        () => listOf('On the calendar', timed),
         () => buildElement('div', { style: { height: `${timed.length * usualTaskPx}px` } }),
       ),
   ];
@@ -102,10 +96,7 @@ export function renderPlannedDay(
   const { data } = store;
   const config = planViewConfig(data, 'today');
   const { day: tasks } = dayPlanOf(data, config, day);
-  const isOpenTask = ({ status }: Task) => status === 'open';
-  const open = tasks.filter(isOpenTask);
-  // For parts that know of each change at once, also while the rows wait for the hand to rest.
-  const openNow = () => dayPlanOf(store.data, config, day).day.filter(isOpenTask);
+  const open = tasks.filter(({ status }) => status === 'open');
   const done = tasks.filter(({ status }) => status === 'done');
   const isOpen = isMenuOpen.value;
   const more = buildElement(
@@ -124,8 +115,8 @@ export function renderPlannedDay(
   const card = plannerCard(
     'planned-day',
     `Planned for ${longDayWord(day)}`,
-    [part('auto-schedule', () => autoScheduleButton(store, day, openNow(), hooks)), more],
-    isOpen && part('take off', () => makeDiv('planned-menu', takeOffButton(store, day, openNow()))),
+    [autoScheduleButton(store, day, open, hooks), more],
+    isOpen && makeDiv('planned-menu', takeOffButton(store, day, open)),
     dayAddBar(store, day),
     plannedFilterToggle(isToday(day) ? 'today' : 'tomorrow'),
     open.length > 0 && timedBar(open),

@@ -1,10 +1,8 @@
-import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { clockText, nowStamp, shortDayOrYear, todayKey } from '#foundation/dates.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { shortDayOrYear } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
-import type { Task } from '#plan/document/task-types.ts';
-import { isAskedThoughPlanned } from '#plan/planning/clean-up.ts';
 import { decisionDate } from '#plan/tasks/quick-days.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { UndoStep } from '#store/undo-steps.ts';
@@ -16,21 +14,8 @@ import { laterDecision } from './decision-state.ts';
 export type QuickDecision =
   'done' | 'delete' | 'quiet' | 'today' | 'tomorrow' | 'nextWeek' | 'nextMonth' | 'noDate' | 'date';
 
-/**
- * The time of an open task if it would be over on a day to which the task is moved. A repeating task keeps its time,
- * because later ones take it over.
- */
-function timeOver(
-  { status, repeat, scheduledStart: start }: Task,
-  day: DayKey | null,
-): ClockTime | undefined {
-  const isOver = status === 'open' && !repeat && day === todayKey() && `${day}T${start}` <= nowStamp();
-  return isOver && start ? start : undefined;
-}
-
-function dayText(decision: QuickDecision, day: DayKey | null, over: ClockTime | undefined): string {
+function dayText(decision: QuickDecision, day: DayKey | null): string {
   if (!day) return 'Date removed';
-  if (over) return `On today, without a time: ${clockText(over)} is over`;
   if (decision === 'today') return 'On today';
   return `Moved to ${decision === 'tomorrow' ? 'tomorrow' : shortDayOrYear(day)}`;
 }
@@ -39,14 +24,13 @@ function dayText(decision: QuickDecision, day: DayKey | null, over: ClockTime | 
  * Applies a decision to a task as one undo step, and returns the text for the toast. The result is undefined if the
  * task is gone. For "date", `date` is the new day, or null to remove the date.
  */
-function applyTaskDecision(
+export function applyTaskDecision(
   store: PlanStore,
   taskId: string,
   decision: QuickDecision,
   date?: DayKey | null,
 ): string | undefined {
-  const task = recordById(store.data.tasks, taskId);
-  if (!task) return undefined;
+  if (!recordById(store.data.tasks, taskId)) return undefined;
   switch (decision) {
     case 'done':
       if (markTaskDone(store, taskId)) playSound('complete', store.data.settings);
@@ -60,16 +44,8 @@ function applyTaskDecision(
     default: {
       const day = decision === 'date' ? date : decisionDate(decision);
       if (day === undefined) return undefined;
-      const over = timeOver(task, day);
-      const says = dayText(decision, day, over);
-      store.batch(says, () => {
-        store.moveToDay([taskId], day);
-        // So it still has to be scheduled, and doesn't pass for a task that is.
-        if (day && over) store.scheduleTask(taskId, day);
-        // The person has just confirmed this task by giving it a day, so the clean-up needn't ask about it soon.
-        if (isAskedThoughPlanned(task)) store.updateTask(taskId, { keptOn: todayKey() });
-      });
-      return says;
+      store.moveToDay([taskId], day);
+      return dayText(decision, day);
     }
   }
 }

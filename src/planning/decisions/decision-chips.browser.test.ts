@@ -31,18 +31,13 @@ function show(fields: Partial<Task> = {}, options: DecisionOptions = {}): PlanSt
 const planned = { scheduledFor: '2026-04-14', scheduledStart: '09:00', shortlisted: true };
 
 test.each<[string, DecisionOptions, says: string, becomes: Partial<Task> | undefined]>([
-  [
-    'Today',
-    {},
-    'On today, without a time: 9 AM is over',
-    { scheduledFor: '2026-04-16', scheduledStart: null },
-  ],
+  ['Today', {}, 'On today', { scheduledFor: '2026-04-16', scheduledStart: '09:00' }],
   ['Sat', { day: '2026-04-18' }, 'Moved to Sat Apr 18', { scheduledFor: '2026-04-18' }],
   ['Tomorrow', {}, 'Moved to tomorrow', { scheduledFor: '2026-04-17' }],
   ['Next week', { onToday: true }, 'Moved to Mon Apr 20', { scheduledFor: '2026-04-20' }],
-  // While another day is being planned, the choices count from that day.
-  ['Sat', { onToday: true, day: '2026-04-17' }, 'Moved to Sat Apr 18', { scheduledFor: '2026-04-18' }],
-  ['Next week', { onToday: true, day: '2026-04-20' }, 'Moved to Mon Apr 27', { scheduledFor: '2026-04-27' }],
+  // While another day is being planned, only "Tomorrow" counts from that day.
+  ['Tomorrow', { onToday: true, day: '2026-04-17' }, 'Moved to Sat Apr 18', { scheduledFor: '2026-04-18' }],
+  ['Next week', { onToday: true, day: '2026-04-20' }, 'Moved to Mon Apr 20', { scheduledFor: '2026-04-20' }],
   ['Next month', { suggest: true }, 'Moved to Fri May 1', { scheduledFor: '2026-05-01' }],
   ['Someday', { onToday: true }, 'Moved to Someday', { scheduledFor: null, reviewOff: true }],
   ['Someday', { stale: true }, 'Moved to Someday', { scheduledStart: null, shortlisted: false }],
@@ -66,12 +61,6 @@ test.each<[string, DecisionOptions, says: string, becomes: Partial<Task> | undef
   expect(taskOf(store)).toMatchObject({ ...planned, status: 'open' });
   expect(store.undoLabel).toBe('Renamed');
   expect(calls).toEqual(['after']);
-});
-
-test('a task that is moved to today keeps a time that is still ahead', () => {
-  const store = show({ ...planned, scheduledStart: '18:00' });
-  press('Today');
-  expect([toastText(), taskOf(store)?.scheduledStart]).toEqual(['On today', '18:00']);
 });
 
 test('a task that was marked done elsewhere stays done, and Undo takes back nothing older', () => {

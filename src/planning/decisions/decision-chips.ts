@@ -9,9 +9,10 @@ import { foldByEscape } from '#foundation/ui/floating.ts';
 import { writingPlace } from '#foundation/ui/redraw.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { decisionDate } from '#plan/tasks/quick-days.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeTask } from '#tasks/change-task.ts';
-import type { DateChoice } from '#tasks/pickers/date-choices.ts';
+import { type DateChoice, dateChoiceLabel } from '#tasks/pickers/date-choices.ts';
 import { settledField } from '#tasks/settled-field.ts';
 import { type AfterDecision, decideWithUndo, doWithUndo, type QuickDecision } from './decide.ts';
 import { laterDecision } from './decision-state.ts';
@@ -102,8 +103,9 @@ export function renderDecisionChips(
       .filter((other) => !without.includes(other.id))
       .map((other) => {
         if (other.id === 'date') return pickDate();
-        const button = chip(other.label, other.decision, other.date);
-        if (other.date) button.title = shortDayLabel(other.date);
+        const button = chip(dateChoiceLabel(other.id), other.decision, other.date);
+        const nextWeek = other.id === 'nextWeek' && decisionDate(other.id);
+        if (nextWeek) button.title = shortDayLabel(nextWeek);
         return button;
       });
 

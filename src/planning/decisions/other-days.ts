@@ -8,19 +8,21 @@ export interface OtherDay {
   readonly id: DateChoice;
   readonly label: string;
   readonly decision: QuickDecision;
-  /** The day. Without it, the choice "date" lets the person pick one. */
+  /** The day for the decision "date". Without it, the person picks one. */
   readonly date?: DayKey;
+  /** The day to name in a tooltip. */
+  readonly tip?: DayKey;
 }
 
 function otherDay(id: DateChoice, label: string, day: DayKey): OtherDay {
   switch (id) {
     case 'tomorrow': {
       const date = addDays(day, 1);
-      if (isToday(day)) return { id, label, decision: 'tomorrow', date };
-      return { id, label: dayNameShort(date), decision: 'date', date };
+      if (isToday(day)) return { id, label, decision: 'tomorrow', tip: date };
+      return { id, label: dayNameShort(date), decision: 'date', date, tip: date };
     }
     case 'nextWeek':
-      return { id, label, decision: 'date', date: addDays(weekStart(day), 7) };
+      return { id, label, decision: 'nextWeek', tip: addDays(weekStart(day), 7) };
     case 'someday':
       return { id, label, decision: 'quiet' };
     default:
@@ -28,7 +30,7 @@ function otherDay(id: DateChoice, label: string, day: DayKey): OtherDay {
   }
 }
 
-/** The days to which a task could move from a day that is being planned. They count from that day. */
+/** The days to which a task could move from a day that is being planned. */
 export function otherDaysThan(day: DayKey): readonly OtherDay[] {
   return dateChoices.filter(({ id }) => id !== 'today').map(({ id, label }) => otherDay(id, label, day));
 }

@@ -14,7 +14,7 @@ import { describeRepeatRule } from '#plan/tasks/repeat-words.ts';
 import { shortDayWord } from '#planning/day-words.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { decideWithUndo, doWithUndo } from './decide.ts';
+import { decideWithUndo } from './decide.ts';
 import { renderDecisionChips, taskPlaceLabel } from './decision-chips.ts';
 import { laterDecision, laterSuggestion } from './decision-state.ts';
 import { doneTick } from './done-tick.ts';
@@ -33,14 +33,10 @@ function repeatNote(store: PlanStore, task: Task): HTMLElement | undefined {
   if (!repeat || status !== 'open' || !scheduledFor || scheduledFor >= todayKey()) return undefined;
   const stays = repeatPinsDays(repeat) ? ' Moving it keeps the original repeat schedule.' : '';
   const next = store.skipTarget(id);
-  const skip = () => {
-    store.skipOccurrence(id);
-    return 'Skipped';
-  };
   return makeDiv(
     'suggestion-repeat',
     makeSpan('', `${describeRepeatRule(repeat, scheduledFor)}.${stays}`),
-    next && makeButton('mini-btn', () => doWithUndo(store, skip), `Skip to ${pickerDayText(next)}`),
+    next && makeButton('mini-btn', () => store.skipOccurrence(id), `Skip to ${pickerDayText(next)}`),
   );
 }
 
@@ -85,12 +81,12 @@ function drawSuggestionCard(
     doneTick(store, task),
     makeDiv(
       'suggestion-body',
-      makeButton('suggestion-title', open, title),
       makeDiv(
         'suggestion-facts',
         makeSpan(isLate ? 'suggestion-why is-late' : 'suggestion-why', why),
         place && makeSpan('suggestion-place', place),
       ),
+      makeButton('suggestion-title', open, title),
     ),
     makeDiv('suggestion-moves', moveButton, later),
     repeatNote(store, task),

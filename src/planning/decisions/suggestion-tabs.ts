@@ -5,7 +5,6 @@ import { dayNameLong, dayNameShort, todayKey } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { part, standingDiv } from '#foundation/ui/parts.ts';
-import { drawNow } from '#foundation/ui/redraw.ts';
 import { renderActiveGoalsList } from '#goals/active-goals.ts';
 import { tabStrip } from '#pages/tab-strip.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -72,18 +71,14 @@ function isWithin(span: SuggestionOptions['span'], { scheduledFor }: Task): bool
   return !!span && !!scheduledFor && scheduledFor >= span[0] && scheduledFor <= span[1];
 }
 
-function moveAllButton(store: PlanStore, options: SuggestionOptions): HTMLElement {
-  const { day } = options;
+function moveAllButton(store: PlanStore, tasks: readonly Task[], day: DayKey): HTMLElement {
   const moveAll = () => {
-    // Some may have been decided since this was drawn.
-    const tasks = leftOverTasks(store, options);
-    const says = `Moved ${plural(tasks.length, 'task')} to ${dayNameLong(day)}`;
     store.moveToDay(
       tasks.map(({ id }) => id),
       day,
-      says,
+      `Moved ${tasks.length} to ${dayNameShort(day)}`,
     );
-    return says;
+    return `Moved ${plural(tasks.length, 'task')} to ${dayNameLong(day)}`;
   };
   return makeButton('mini-btn', () => doWithUndo(store, moveAll), `Move all to ${dayNameShort(day)}`);
 }
@@ -110,7 +105,7 @@ function offeredTabs(
       id: 'left',
       count: left.length,
       first: () => left.map((task) => ({ task, why: 'From today' })),
-      foot: moveAllButton(store, options),
+      foot: moveAllButton(store, left, day),
     },
     config.overdue && {
       id: 'overdue',
@@ -156,26 +151,6 @@ function moreButton({ count, shown }: SuggestionTab): HTMLElement | false {
   return makeButton('mini-btn', showMore, `See ${count - shown.rows} more`);
 }
 
-/**
- * Keeps the suggestions where they are on the screen when a press on one of them changes the height of what is above
- * them. Otherwise the next press at the same place would hit something else.
- */
-function stayAtPress(element: HTMLElement): void {
-  const top = () => element.getBoundingClientRect().top;
-  let topBefore = 0;
-  element.addEventListener(
-    'click',
-    () => {
-      topBefore = top();
-    },
-    true,
-  );
-  element.addEventListener('click', () => {
-    drawNow();
-    if (element.isConnected) element.closest('main')?.scrollBy(0, top() - topBefore);
-  });
-}
-
 function drawSuggestionTabs(
   store: PlanStore,
   { go }: Pick<ShellHooks, 'go'>,
@@ -214,7 +189,7 @@ function drawSuggestionTabs(
       },
     })),
   );
-  return standingDiv('planner-card suggestions', [strip, panel], stayAtPress);
+  return standingDiv('planner-card suggestions', [strip, panel]);
 }
 
 /** Suggestions for the day that is being planned, in tabs. Undefined if the person has hidden all tabs. */

@@ -192,7 +192,8 @@ export function renderDayStrip(
   return buildElement(
     'section',
     { class: overlaps.length > 0 ? 'fm-day is-folded is-over' : 'fm-day is-folded', 'aria-label': 'Today' },
-    nextItem(context, shownMinute.value),
     toggle,
+    makeDiv('fm-bar'),
+    nextItem(context, shownMinute.value),
   );
 }

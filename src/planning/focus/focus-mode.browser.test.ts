@@ -55,30 +55,6 @@ test('a session runs and pauses, and its length can be changed within limits', (
   expect([timer(), said().includes('Focusing on')]).toEqual(['5:00', true]);
 });
 
-test('whoever is elsewhere is told when the time of a session is up, once', () => {
-  const shell = open(onDay('Write', { estimateMin: 10 }));
-  openFocusForTask(shell, 't-write');
-  press('Hide (the session keeps running)');
-  minutes(9);
-  expect(toastText()).toBeUndefined();
-  minutes(2);
-  expect(toastText()).toBe('Time is up: Write');
-  press('Open');
-  expect([said().includes('Over your time'), toastText()]).toEqual([true, undefined]);
-  minutes(2);
-  expect(toastText()).toBeUndefined();
-});
-
-test('a page that is opened after the time of a session was up does not tell it again', () => {
-  const task = onDay('Write');
-  const focusSession = newFocusSession(task, Date.now(), 600);
-  const { store } = showLayers(makeStore({ tasks: [task], settings: { focusSession } }));
-  minutes(40);
-  followStoredSession(store);
-  minutes(2);
-  expect(toastText()).toBeUndefined();
-});
-
 test('the Undo of an ended session restores it with its clock still running, unless another has begun', () => {
   const shell = open(onDay('Write'), onDay('Read'));
   openFocusForTask(shell, 't-write');
@@ -101,36 +77,11 @@ test("a task that is marked done gets the session's time as its duration, and th
   press('Mark done');
   expect(said()).toContain('Write · 44 min');
   expect(shell.store.data.tasks[0]).toMatchObject({ status: 'done', estimateMin: 44 });
-  press('Undo');
-  expect(timer()).toBe('+14:00');
-  expect(shell.store.data.tasks[0]).toMatchObject({ status: 'open', estimateMin: 30 });
-  press('Mark done');
   press('Start Focus: Read');
   press('Mark done');
   expect(said()).toContain('All caught up');
   press('Plan tomorrow');
   expect([said(), shell.at]).toEqual(['', 'planner?tomorrow']);
-});
-
-test('the next occurrence of a repeating task keeps its usual duration when a session was short', () => {
-  const repeat = { unit: 'week', n: 1, from: 'scheduled' } as const;
-  const shell = open(onDay('Bill', { estimateMin: 120, repeat }));
-  openFocusForTask(shell, 't-bill');
-  minutes(3);
-  press('Mark done');
-  expect(shell.store.data.tasks.map(({ status, estimateMin }) => [status, estimateMin])).toEqual([
-    ['done', 3],
-    ['open', 120],
-  ]);
-});
-
-test('a session goes on over midnight, and is then one of the new day', () => {
-  const shell = open(onDay('Write', { estimateMin: 30 }));
-  vi.setSystemTime(`${today}T23:50:00Z`);
-  openFocusForTask(shell, 't-write');
-  minutes(15);
-  expect([timer(), said().includes('Focusing on')]).toEqual(['15:00', true]);
-  expect(shell.store.data.settings.focusSession).toMatchObject({ day: '2026-03-05', startMin: -10 });
 });
 
 test('the reminder of a task is answered when a session begins for it', () => {
@@ -143,17 +94,6 @@ test('the reminder of a task is answered when a session begins for it', () => {
   const cards = openCards();
   expect(cards.map(({ ariaLabel }) => ariaLabel)).toEqual(['Reminder: Read']);
   for (const card of cards) closeCard(card);
-});
-
-test('a session goes on when its task was ticked off by mistake', () => {
-  const shell = open(onDay('Write', { estimateMin: 30 }));
-  openFocusForTask(shell, 't-write');
-  minutes(10);
-  shell.store.toggleTaskDone('t-write');
-  vi.advanceTimersByTime(5000);
-  expect(said()).toContain('All caught up');
-  shell.store.toggleTaskDone('t-write');
-  expect(timer()).toBe('19:55');
 });
 
 test('a session whose task was done when the page was closed does not go on when the task is opened again', () => {
@@ -219,11 +159,4 @@ test('skipped tasks come back after all others were offered', () => {
     seen.push(offered());
   }
   expect(seen).toEqual(['One Two Three', 'Four', 'One Two Three']);
-});
-
-test('a suggested task shows its time if it is planned for today, and otherwise its day', () => {
-  const at = { scheduledStart: '11:00' };
-  openFocusMode(open(onDay('Write', at), makeTask('Tax', { scheduledFor: '2026-03-02', ...at })));
-  const places = [...drawn().querySelectorAll('.fm-place')].map(({ textContent }) => textContent);
-  expect(places).toEqual(['Inbox · Mon Mar 2', 'Inbox · 11:00']);
 });

@@ -16,8 +16,7 @@ function renderFocusMode(context: PlanningContext, close: () => void): HTMLEleme
   const closeButton = makeButton('icon-btn fm-close', close, '×');
   closeButton.title = session ? 'Hide (the session keeps running)' : 'Close';
   closeButton.ariaLabel = closeButton.title;
-  // After the Undo of "Mark done", the session runs again although the screen is still 'done'.
-  const isRunning = session && focusScreen.value !== 'pick';
+  const isRunning = session && focusScreen.value === 'run';
   const render = focusScreen.value === 'done' ? renderDoneScreen : renderPickScreen;
   return makeDiv(
     'fm-in',

@@ -48,7 +48,7 @@ function runningRow(context: PlanningContext, session: SavedFocusSession, title:
     'fr is-live',
     makeDiv(
       'fr-text',
-      makeSpan('fr-label', session.resumedAt === null ? 'PAUSED' : 'FOCUSING'),
+      makeSpan('fr-label', 'FOCUSING'),
       buildElement('b', null, title),
       buildElement('span', { class: 'fr-place', [statusMark]: '' }, focusStatusText(clockNow(session))),
     ),

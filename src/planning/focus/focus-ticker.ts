@@ -1,10 +1,9 @@
-import { minutesNow, todayKey } from '#foundation/dates.ts';
+import { minutesNow } from '#foundation/dates.ts';
 import { Signal } from '#foundation/signals.ts';
 import type { SavedFocusSession } from '#plan/document/settings-types.ts';
 import { focusSession, focusStatusText } from '#plan/planning/focus-session.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { clockNow, dropEndedSession, takeOverMidnight } from './session-changes.ts';
-import { tellTimeIsUp } from './time-up.ts';
+import { clockNow, dropEndedSession } from './session-changes.ts';
 
 /** The current minute of the day. What shows it is redrawn when it changes. */
 export const shownMinute = new Signal(0);
@@ -17,18 +16,9 @@ export const statusMark = 'data-focus-status';
 
 type Listener = (session: SavedFocusSession | undefined) => void;
 
-/**
- * For how long, in milliseconds, a session waits after its task was marked done or deleted outside focus mode. If that
- * was a mistake and is taken back, the session goes on.
- */
-const waitsForMs = 10_000;
-
 const listeners = new Set<Listener>();
 let timer: ReturnType<typeof setInterval> | undefined;
 let followed: PlanStore | undefined;
-let goneSince: number | undefined;
-/** Whether the session was over its time a second ago. Unknown at first, as that may have been told before a reload. */
-let wasOver: boolean | undefined;
 
 /** Calls a listener every second of a session, and when it has ended. */
 export function onFocusTick(listener: Listener): void {
@@ -44,26 +34,17 @@ export function noteMoment(session: SavedFocusSession | undefined): void {
 function stop(): void {
   clearInterval(timer);
   timer = undefined;
-  goneSince = undefined;
-  wasOver = undefined;
 }
 
 function tick(): void {
   const session = followed && focusSession(followed.data);
   noteMoment(session);
   if (session) {
-    goneSince = undefined;
-    if (followed) takeOverMidnight(followed, session);
-    if (followed && isShownOver.value && wasOver === false) tellTimeIsUp(followed, session);
-    wasOver = isShownOver.value;
     const text = focusStatusText(clockNow(session));
     for (const status of document.querySelectorAll(`[${statusMark}]`)) status.textContent = text;
   } else {
-    goneSince ??= Date.now();
-    if (Date.now() - goneSince >= waitsForMs) {
-      stop();
-      if (followed) dropEndedSession(followed);
-    }
+    stop();
+    if (followed) dropEndedSession(followed);
   }
   for (const listener of listeners) listener(session);
 }
@@ -78,10 +59,7 @@ export function followFocusSession(store: PlanStore): void {
   timer ??= setInterval(tick, 1000);
 }
 
-/**
- * Follows the session of today that the plan has when the page starts. If its task was completed just before the page
- * was closed, nobody has removed it yet, and it would go on if the task is opened again hours later.
- */
+/** Follows the session that the plan has when the page starts. If it has ended with its day or its task, it is removed. */
 export function followStoredSession(store: PlanStore): void {
-  if (store.data.settings.focusSession?.day === todayKey()) followFocusSession(store);
+  if (store.data.settings.focusSession) followFocusSession(store);
 }

@@ -1,4 +1,4 @@
-import { clockText, isToday, shortDayOrYear, todayKey } from '#foundation/dates.ts';
+import { clockText, todayKey } from '#foundation/dates.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { type FocusPick, focusCandidates, topFocusCandidate } from '#plan/planning/focus-picks.ts';
@@ -9,14 +9,9 @@ import { skippedTasks } from './focus-state.ts';
 import { shownMinute } from './focus-ticker.ts';
 import { startFocus } from './session-changes.ts';
 
-/**
- * The place of a task and when it is planned. For another day than today, this is the day and not the time, which would
- * look like today's.
- */
+/** The place of a task and its time. */
 export function focusPlaceText(store: PlanStore, task: Task): string {
-  const { scheduledFor: day, scheduledStart } = task;
-  const when = day && !isToday(day) ? shortDayOrYear(day) : clockText(scheduledStart);
-  return [taskPlaceLabel(store, task), when].filter(Boolean).join(' · ');
+  return [taskPlaceLabel(store, task), clockText(task.scheduledStart)].filter(Boolean).join(' · ');
 }
 
 const mostPicks = 3;

@@ -1,7 +1,7 @@
 import { closeCard, openCards } from '#device/reminder-card.ts';
 import { minutesNow, todayKey } from '#foundation/dates.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
-import { actionToast, undoToast } from '#foundation/ui/toasts.ts';
+import { actionToast } from '#foundation/ui/toasts.ts';
 import type { SavedFocusSession } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import {
@@ -30,11 +30,6 @@ export const clockNow = (session: SavedFocusSession) => focusClock(session, Date
 /** Removes a session that has ended with its day or its task, so that it can't start again. */
 export function dropEndedSession(store: PlanStore): void {
   if (!focusSession(store.data)) drop(store);
-}
-
-/** Makes a session that runs over midnight one of the new day, with which it then ends. */
-export function takeOverMidnight(store: PlanStore, session: SavedFocusSession): void {
-  if (session.day !== todayKey()) save(store, { ...session, startMin: session.startMin - 24 * 60 });
 }
 
 /** Starts a session for a task, and shows it in focus mode. */
@@ -82,17 +77,12 @@ export function markFocusDone({ store }: PlanningContext, session: SavedFocusSes
   const task = focusedTask(store.data, session);
   const minutes = Math.max(1, Math.round(clockNow(session).spentMs / 60_000));
   // The task may have been marked done elsewhere in the meantime.
-  const isOpen = task?.status === 'open';
-  if (isOpen) {
+  if (task?.status === 'open') {
     playSound('complete', store.data.settings);
-    store.batch('Marked done', () => {
-      store.toggleTaskDone(task.id);
-      // Only now, because the next occurrence of a repeating task is still expected to take its usual time.
-      store.updateTask(task.id, { estimateMin: minutes });
-      drop(store);
-    });
-  } else drop(store);
+    store.updateTask(task.id, { estimateMin: minutes });
+    store.toggleTaskDone(task.id);
+  }
+  drop(store);
   focusedLast.value = task && { title: task.title, minutes };
   focusScreen.value = 'done';
-  if (isOpen) undoToast(store, 'Marked done');
 }

@@ -1,6 +1,6 @@
 import './month-dates.css';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, shortDateLabel, todayKey, yearIfFar } from '#foundation/dates.ts';
+import { addDays, shortDateLabel, yearIfFar } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeSpan } from '#foundation/ui/element.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -16,18 +16,17 @@ interface DateRow {
   readonly day: DayKey;
   readonly title: string;
   readonly state: string;
-  /** Whether a task is planned in time for its deadline ('on'), or after it or on a day that has gone ('late'). */
-  readonly look?: 'on' | 'late' | undefined;
+  readonly isOn?: boolean;
   readonly open: () => void;
 }
 
-function dateRow({ day, title, state, look, open }: DateRow): HTMLElement {
+function dateRow({ day, title, state, isOn, open }: DateRow): HTMLElement {
   return makeButton(
     'month-date-row',
     open,
     makeSpan('month-date-day', shortDateLabel(day)),
     makeSpan('month-date-title', title),
-    makeSpan(look ? `month-date-state ${look}` : 'month-date-state', state),
+    makeSpan(isOn ? 'month-date-state on' : 'month-date-state', state),
   );
 }
 
@@ -62,7 +61,6 @@ export function renderMonthDates({ store, first, last, filter }: MonthWindow): H
     for (let day = first; day <= last; day = addDays(day, 1)) {
       due.push(...tasksDueOn(store.data, day).map((task): [DayKey, Task] => [day, task]));
     }
-    const isInTime = (planned: DayKey, deadline: DayKey) => planned >= todayKey() && planned <= deadline;
     const rows = due.slice(0, mostDeadlines).map(([day, { id, title, scheduledFor }]) =>
       makeDraggable(
         dateRow({
@@ -71,7 +69,7 @@ export function renderMonthDates({ store, first, last, filter }: MonthWindow): H
           state: scheduledFor
             ? `Planned ${shortDateLabel(scheduledFor)}${yearIfFar(scheduledFor)}`
             : 'Not planned',
-          look: scheduledFor ? (isInTime(scheduledFor, day) ? 'on' : 'late') : undefined,
+          isOn: !!scheduledFor,
           open: () => openScreen('openTaskWindow', store, id),
         }),
         id,

@@ -10,15 +10,12 @@ import {
   weekdayInitials,
   weekStart,
 } from '#foundation/dates.ts';
-import { recordById } from '#foundation/records.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { type DayItem, pinnedFirst, taskDayItem } from '#plan/planning/day-items.ts';
 import { type MonthFilter, monthDayItems, monthMarks, monthTasksOf } from '#plan/planning/month-items.ts';
-import { monthToPlan } from '#plan/planning/planned-periods.ts';
-import { markMonthPlanned } from '#planning/mark-planned.ts';
 import { fewChips } from '#planning/week/day-chips.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { planTask } from '#tasks/change-task.ts';
@@ -36,32 +33,16 @@ const mostOfDay = 4;
 
 const datesOfWeek = (start: DayKey) => Array.from({ length: 7 }, (_, at) => addDays(start, at));
 
-/**
- * One day of each month that is being planned in the shown weeks. For five weeks in the future, that is the month in
- * their middle.
- */
-function monthsPlannedIn({ first }: MonthWindow): DayKey[] {
-  const today = todayKey();
-  return first > today ? [addDays(first, 17)] : [today, monthToPlan(today)];
-}
-
-/** Plans a task for a day. Only this marks the month as planned, not looking at it. */
+/** Plans a task for a day. It loses its time. */
 export function planForDay(
-  shown: MonthWindow,
+  { store }: MonthWindow,
   taskId: string,
   day: DayKey,
   says = `Planned for ${shortDateLabel(day)}`,
 ): void {
-  const { store } = shown;
-  store.batch(says, () => {
-    for (const month of monthsPlannedIn(shown)) markMonthPlanned(store, month);
-    planTask(store, taskId, day, null);
-  });
+  planTask(store, taskId, day, null, says);
   undoToast(store, says);
 }
-
-const isPlannedFor = ({ data }: PlanStore, taskId: string, day: DayKey) =>
-  recordById(data.tasks, taskId)?.scheduledFor === day;
 
 function drawWeekCell(shown: MonthWindow, start: DayKey): HTMLElement {
   const { store, filter } = shown;
@@ -83,7 +64,6 @@ function drawWeekCell(shown: MonthWindow, start: DayKey): HTMLElement {
     const says = isNow ? 'Put in this week' : `Put in the week of ${shortDateLabel(start)}`;
     bindDropTarget(cell, {
       kind: 'task',
-      accepts: ({ id }) => !days.some((day) => day >= free && isPlannedFor(store, id, day)),
       drop: ({ id }) => planForDay(shown, id, free, says),
     });
   }
@@ -110,7 +90,6 @@ function drawDayCell(shown: MonthWindow, day: DayKey): HTMLElement {
   if (day >= today) {
     bindDropTarget(cell, {
       kind: 'task',
-      accepts: ({ id }) => !isPlannedFor(store, id, day),
       drop: ({ id }) => planForDay(shown, id, day),
     });
   }

@@ -69,11 +69,7 @@ export function renderDaySlots(store: PlanStore, day: DayKey, placed: readonly P
   const { data } = store;
   const { pick } = planningSteps.value;
   const slots = slotsOf(day);
-  if (slots.length === 0) return makeDiv('planner-none', 'Nothing can be planned for today any more.');
-  const events = timedEvents(data, day).map((event) => {
-    const from = minutesOf(event.start ?? '');
-    return { event, from, to: Math.max(from + 1, minutesOf(event.end ?? '')) };
-  });
+  const events = timedEvents(data, day);
   const zones = zonesForDay(data, day).map(({ block, start, end }) => ({
     name: block.name || 'Dedicated zone',
     from: minutesOf(start),
@@ -124,7 +120,7 @@ export function renderDaySlots(store: PlanStore, day: DayKey, placed: readonly P
       makeDiv(
         'slot-items',
         zones.filter(isNamed).map(({ name }) => makeSpan('slot-zone', name)),
-        events.filter(isNamed).map(({ event }) => eventLabel(store, event)),
+        events.filter(({ start }) => isHere(minutesOf(start ?? ''))).map((event) => eventLabel(store, event)),
         inOrder.filter((item) => isHere(placeOf(item))).map((item) => placeableChip(item)),
       ),
     );

@@ -3,11 +3,8 @@ import { addDays, todayKey, weekDates } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { isDayPlanned, weekToPlan } from '#plan/planning/planned-periods.ts';
 import { planViewConfig } from '#plan/planning/planner-prefs.ts';
-import { longDayWord } from '#planning/day-words.ts';
 import { markDayPlanned, markWeekPlanned } from '#planning/mark-planned.ts';
 import {
-  changePlanningSteps,
-  forgetWaysBack,
   leaveFinishedPlan,
   plannedWeekStart,
   planningStepsFor,
@@ -21,13 +18,7 @@ import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderPlanningSteps } from './planning-steps.ts';
 
-onLeavePage(
-  () => {
-    forgetWaysBack();
-    leaveFinishedPlan();
-  },
-  (from, to) => from.page === 'planner' && to.page !== 'planner',
-);
+onLeavePage(leaveFinishedPlan, (from, to) => from.page === 'planner' && to.page !== 'planner');
 
 function renderDaySteps(store: PlanStore, day: DayKey, hooks: ShellHooks): HTMLElement {
   const stepsFor = `day:${day}`;
@@ -38,10 +29,7 @@ function renderDaySteps(store: PlanStore, day: DayKey, hooks: ShellHooks): HTMLE
   return renderPlanningSteps(store, hooks, {
     day,
     config: planViewConfig(store.data, 'today'),
-    finish() {
-      markDayPlanned(store, day);
-      return true;
-    },
+    finish: () => markDayPlanned(store, day),
   });
 }
 
@@ -81,29 +69,12 @@ function renderWeekSteps(store: PlanStore, hooks: ShellHooks): HTMLElement {
   }
   const pickDay = (picked: DayKey) => {
     setWeekPlanState({ day: picked, week });
-    changePlanningSteps({ whenFor: undefined, pick: undefined });
-  };
-  /**
-   * Continues with the next unplanned day, and at the end with the ones that were skipped. After the last one, the week
-   * is marked as planned.
-   */
-  const finish = () => {
-    markDayPlanned(store, day);
-    const left = days.filter((each) => !isDayPlanned(store.data, each));
-    const next = left.find((each) => each > day) ?? left[0];
-    if (!next) {
-      markWeekPlanned(store, { day, week });
-      return true;
-    }
-    hooks.toast(`${longDayWord(day)} is planned`);
-    setWeekPlanState({ day: next, week });
-    resetPlanningSteps(false);
-    return false;
+    resetPlanningSteps(isDayPlanned(data, picked));
   };
   return renderPlanningSteps(store, hooks, {
     day,
     config: planViewConfig(data, 'week'),
-    finish,
+    finish: () => markWeekPlanned(store, { day, week }),
     days,
     pickDay,
   });

@@ -3,7 +3,6 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { clockText } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeSpan } from '#foundation/ui/element.ts';
-import { removeToasts } from '#foundation/ui/toasts.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -19,7 +18,6 @@ export interface Placeable {
   readonly time: string;
   /** Set for tasks. Only they can be dragged. */
   readonly taskId?: string;
-  readonly habitId?: string;
 }
 
 export function placeableTask({ id, title, scheduledStart }: Task): Placeable {
@@ -32,7 +30,6 @@ export function placeableHabit(plan: PlanDocument, habit: Habit, day: DayKey): P
     pickId: `h:${id}`,
     label: `↻ ${label}`,
     time: habitTimeOnDay(plan, habit, day) ?? '',
-    habitId: id,
   };
 }
 
@@ -46,11 +43,7 @@ export function placeableChip({ pickId, label, time, taskId }: Placeable): HTMLE
       type: 'button',
       value: pickId,
       'aria-pressed': String(isPicked),
-      onClick: () => {
-        // A message about the last one would cover some of the times.
-        removeToasts();
-        changePlanningSteps({ pick: isPicked ? undefined : pickId });
-      },
+      onClick: () => changePlanningSteps({ pick: isPicked ? undefined : pickId }),
     },
     time && makeSpan('placeable-time', clockText(time)),
     makeSpan('placeable-label', label),

@@ -10,13 +10,7 @@ import { renderDayHours } from '#planning/day/day-hours.ts';
 import { nearDayWord } from '#planning/day-words.ts';
 import { renderPlannedCard } from '#planning/planned-card.ts';
 import { stopPlannedCountdown } from '#planning/planned-countdown.ts';
-import {
-  addWayBack,
-  changePlanningSteps,
-  forgetWaysBack,
-  type PlanningStep,
-  planningSteps,
-} from '#planning/planner-state.ts';
+import { changePlanningSteps, type PlanningStep, planningSteps } from '#planning/planner-state.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderScheduleStep } from './schedule-step.ts';
@@ -27,10 +21,8 @@ export interface PlanningStepsOptions {
   day: DayKey;
   /** How the planner chooses its suggestions. */
   config: PlanViewConfig;
-  /**
-   * Called after the last step. Returns true if everything is planned, or false if planning continues with another day.
-   */
-  finish: () => boolean;
+  /** Called after the last step. */
+  finish: () => void;
   /** The days to choose from, if several days are planned one by one. */
   days?: readonly DayKey[];
   pickDay?: (day: DayKey) => void;
@@ -47,23 +39,12 @@ function readFromTop(): void {
   requestAnimationFrame(() => scrollTo({ top: 0 }));
 }
 
-const placeOf = (step: PlanningStep) => steps.findIndex(({ id }) => id === step);
-
-function showStep(step: PlanningStep): void {
+function goToStep(step: PlanningStep): void {
   changePlanningSteps({ step, whenFor: undefined, pick: undefined });
-  const at = placeOf(step);
+  const at = steps.findIndex(({ id }) => id === step);
   // The focus stays on the button for the next step, so screen readers are told which step this is.
   sayAloud(() => (at < 0 ? 'Planned' : `${steps[at]?.label}, step ${at + 1} of ${steps.length}`));
   readFromTop();
-}
-
-/** Goes to a step. From a later one, Back returns to the present one. */
-function goToStep(step: PlanningStep): void {
-  const { step: from } = planningSteps.value;
-  const ahead = placeOf(step) - placeOf(from);
-  if (ahead > 0) addWayBack(() => showStep(from));
-  else forgetWaysBack(-ahead);
-  showStep(step);
 }
 
 function renderTrack(current: PlanningStep): HTMLElement {
@@ -117,18 +98,17 @@ function renderCalendarStep(store: PlanStore, day: DayKey): HTMLElement {
   return makeDiv(
     'steps-body is-hours',
     buildElement('h2', null, 'Is your calendar right?'),
-    renderDayHours(store, day, 24),
+    renderDayHours(store, day, { row: 48, endHour: 24 }),
   );
 }
 
-function renderWays(step: PlanningStep, finish: () => boolean): HTMLElement {
+function renderWays(step: PlanningStep, finish: () => void): HTMLElement {
   const at = steps.findIndex(({ id }) => id === step);
   const [before, after] = [steps[at - 1], steps[at + 1]];
   const end = () => {
     stopPlannedCountdown();
-    forgetWaysBack();
-    if (finish()) showStep('done');
-    else readFromTop();
+    finish();
+    goToStep('done');
   };
   return makeDiv(
     'steps-ways',

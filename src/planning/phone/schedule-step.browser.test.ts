@@ -30,23 +30,14 @@ test('items whose planned time has passed come first, in their order', () => {
   expect(timed()).toEqual(['7 AM↻ Run', '9:30 AMPack', '12 PMCall']);
 });
 
-test('only a picked item is taken off the calendar, or otherwise all tasks', () => {
+test('all tasks are taken off the calendar at once, and habits keep their time', () => {
   const timed = openStep('08:00', {
     tasks: [at('Call', '10:00'), at('Fetch the kids', '15:00')],
     habits: [makeHabit('Run', { at: '18:00' })],
   });
   press('10 AMCall');
   press('Remove from calendar');
-  expect([toastText(), timed()]).toEqual([
-    'Took 1 task off the calendar',
-    ['3 PMFetch the kids', '6 PM↻ Run'],
-  ]);
-  press('6 PM↻ Run');
-  press('Remove from calendar');
-  expect([toastText(), timed()]).toEqual(['Took 1 habit off the calendar', ['3 PMFetch the kids']]);
-  press('Undo');
-  press('Remove from calendar');
-  expect(timed()).toEqual(['6 PM↻ Run']);
+  expect([toastText(), timed()]).toEqual(['Took 2 tasks off the calendar', ['6 PM↻ Run']]);
 });
 
 test('the row of waiting items stays where it is scrolled to', async () => {

@@ -4,15 +4,13 @@ import { zoneHintRibbon } from '#calendar/zones/zone-hint-ribbon.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { ownSignal, part } from '#foundation/ui/parts.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
 import type { PlanViewConfig } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { isHabitSkipped } from '#plan/habits/habit-marks.ts';
-import { habitDayResult } from '#plan/habits/habit-rules.ts';
 import { dayPlanOf } from '#plan/planning/suggestions.ts';
 import { dayHabitPlanForView } from '#planning/day/day-habits.ts';
 import { takeOffCalendar } from '#planning/day/day-times.ts';
-import { changePlanningSteps, planningSteps } from '#planning/planner-state.ts';
+import { planningSteps } from '#planning/planner-state.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderDaySlots } from './day-slots.ts';
@@ -71,15 +69,7 @@ function renderTray(
   );
 }
 
-function takeHabitOff(store: PlanStore, habitId: string, day: DayKey): void {
-  store.batch('Removed a habit from the calendar', () => store.setHabitPlanTime(habitId, day, ''));
-  undoToast(store, 'Took 1 habit off the calendar');
-}
-
-/**
- * The step that gives times to a day's tasks and habits. Times can be removed from the picked item, or otherwise from
- * all tasks.
- */
+/** The step that gives times to a day's tasks and habits. */
 export function renderScheduleStep(
   store: PlanStore,
   hooks: ShellHooks,
@@ -89,17 +79,11 @@ export function renderScheduleStep(
   const { data } = store;
   const tasks = dayPlanOf(data, config, day).day.filter(({ status }) => status === 'open');
   const habits = dayHabitPlanForView(data, config, day).day.filter(
-    (habit) => !isHabitSkipped(data, habit.id, day) && habitDayResult(data, habit, day) !== 'done',
+    (habit) => !isHabitSkipped(data, habit.id, day),
   );
   const items = [...tasks.map(placeableTask), ...habits.map((habit) => placeableHabit(data, habit, day))];
   const waiting = items.filter(({ time }) => !time);
   const placed = items.filter(({ time }) => time);
-  const picked = placed.find(({ pickId }) => pickId === planningSteps.value.pick);
-  const takeOff = () => {
-    changePlanningSteps({ pick: undefined });
-    if (picked?.habitId) takeHabitOff(store, picked.habitId, day);
-    else takeOffCalendar(store, day, picked ? tasks.filter(({ id }) => id === picked.taskId) : tasks);
-  };
   return makeDiv(
     'steps-body',
     buildElement('h2', null, 'Schedule your day'),
@@ -108,8 +92,8 @@ export function renderScheduleStep(
     makeDiv(
       'schedule-head',
       buildElement('h3', null, 'Your day'),
-      (picked || placed.some(({ taskId }) => taskId)) &&
-        makeButton('mini-btn', takeOff, 'Remove from calendar'),
+      placed.some(({ taskId }) => taskId) &&
+        makeButton('mini-btn', () => takeOffCalendar(store, day, tasks), 'Remove from calendar'),
     ),
     renderDaySlots(store, day, placed),
   );

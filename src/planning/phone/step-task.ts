@@ -1,10 +1,9 @@
 import './step-task.css';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { clockText, shortDayOrYear } from '#foundation/dates.ts';
+import { clockText } from '#foundation/dates.ts';
 import { computed } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { memo } from '#foundation/ui/parts.ts';
-import { actionToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { shortDayWord } from '#planning/day-words.ts';
 import { decideWithUndo, type QuickDecision } from '#planning/decisions/decide.ts';
@@ -43,12 +42,6 @@ interface TaskRowOptions {
   acts: (more: HTMLElement) => Child;
 }
 
-/** When a task starts. A time on another day than the planned one would be misread without its day. */
-function timeOn(day: DayKey, { scheduledFor, scheduledStart }: Task): string {
-  const isElsewhere = scheduledStart && scheduledFor && scheduledFor !== day;
-  return `${isElsewhere ? `${shortDayOrYear(scheduledFor)}, ` : ''}${clockText(scheduledStart)}`;
-}
-
 /** The row of a task: its tick, its title and details. The menu with other days opens below it. */
 function taskRow(
   store: PlanStore,
@@ -58,7 +51,7 @@ function taskRow(
 ): HTMLElement {
   const { id, title } = task;
   const isMenuOpen = computed(() => planningSteps.value.whenFor === id);
-  const facts = [taskPlaceLabel(store, task), timeOn(day, task)].filter(Boolean);
+  const facts = [taskPlaceLabel(store, task), clockText(task.scheduledStart)].filter(Boolean);
   const more = buildElement(
     'button',
     {
@@ -102,14 +95,7 @@ export const renderSourceRow = memo(
   ): HTMLElement => {
     const { id } = task;
     const add = () => decideWithUndo(store, id, 'date', { date: day, after: closeWhenMenu });
-    const offer = (isOffered: boolean) => {
-      const others = [...planningSteps.value.notNow].filter((other) => other !== id);
-      changePlanningSteps({ notNow: new Set(isOffered ? others : [...others, id]) });
-    };
-    const putAside = () => {
-      offer(false);
-      actionToast('Put aside for now', 'Undo', () => offer(true));
-    };
+    const putAside = () => changePlanningSteps({ notNow: new Set([...planningSteps.value.notNow, id]) });
     const notNow = makeButton('icon-btn', putAside, '✕');
     notNow.ariaLabel = 'Not now';
     return taskRow(store, task, day, {

@@ -70,7 +70,6 @@ export function renderPlannedColumn(
         'planned-list',
         tasks.map((task) => taskCard(store, task)),
       ),
-    // It stays as long as rows do, because the suggestions can be below it.
     tasks.length === 0 &&
       buildElement('p', { class: 'planned-none' }, hidden ? 'No Priority Pin tasks' : 'None'),
     hidden > 0 && buildElement('p', { class: 'planned-more' }, `${hidden} more in All`),

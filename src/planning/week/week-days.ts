@@ -4,7 +4,6 @@ import { bindCellKeys } from '#calendar/page/cell-keys.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameShort, dayNumber, longDateLabel, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import { computed, Signal } from '#foundation/signals.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv, makeGroup, makeSpan } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
@@ -12,18 +11,16 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { GoalDateMark } from '#plan/goals/milestones.ts';
 import {
   type DayItem,
-  dayItemsByTime,
-  dayMarks,
   eventDayItem,
   goalDayItem,
   goalMarksBetween,
+  plannedTasksOf,
   shownEventsOf,
   taskDayItem,
   tasksDueOn,
   untimedItems,
 } from '#plan/planning/day-items.ts';
 import { plannerCalendarIds } from '#plan/planning/planner-prefs.ts';
-import { decideWithUndo } from '#planning/decisions/decide.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -68,57 +65,31 @@ function addOnDay({ store, hooks }: PlannedWeek, day: DayKey): HTMLElement {
   return button;
 }
 
-/** Moves a task to a day, and keeps its time. */
-function moveToDay({ store }: PlannedWeek, taskId: string, day: DayKey): void {
-  decideWithUndo(store, taskId, 'date', { date: day });
-}
-
-// A day with more items than this would push the rest of the week out of sight, so only the first ones are shown.
-const mostOfDay = 15;
-const firstOfFullDay = 10;
 const usualChipPx = 32;
 
-/** The full day whose items are all shown. */
-const unfoldedDay = new Signal<DayKey | undefined>(undefined);
-
-const chipsOf =
-  (store: PlanStore) =>
-  (items: readonly DayItem[]): HTMLElement[] =>
-    items.map((item) => dayChip(store, item));
-
-/** The items of a day. On a full day, these are the first few, with a button that shows the others. */
-function renderItems(store: PlanStore, day: DayKey, items: readonly DayItem[]): HTMLElement[] {
-  const chips = chipsOf(store);
-  if (items.length <= mostOfDay) return chips(items);
-  if (computed(() => unfoldedDay.value === day)) return drawStretches('by time', items, chips, usualChipPx);
-  const unfold = () => {
-    unfoldedDay.value = day;
-  };
-  const more = makeButton('plan-day-add', unfold, `See ${items.length - firstOfFullDay} more`);
-  return [...chips(items.slice(0, firstOfFullDay)), more];
-}
+/** The items of a day as chips. There may be hundreds, so only those in sight are drawn. */
+const dayChips = (store: PlanStore, name: string, items: readonly DayItem[]) =>
+  drawStretches(name, items, (some) => some.map((item) => dayChip(store, item)), usualChipPx);
 
 function drawDayBox(week: PlannedWeek, day: DayKey): HTMLElement {
   const { store } = week;
   const { data } = store;
-  const lasting = shownEventsOf(data, day)
-    .map((event) => eventDayItem(data, event))
-    .filter(({ allDay, pinned }) => allDay && !pinned);
+  const events = shownEventsOf(data, day).map((event) => eventDayItem(data, event));
   const marks = marksOf(week).filter((mark) => mark.day === day);
-  const chips = chipsOf(store);
   const box = makeGroup(
     dayClass('plan-day', day),
     longDateLabel(day),
     makeDiv('plan-day-head', dayHead(day), addOnDay(week, day)),
-    chips(lasting),
-    chips(dayMarks(data, day, marks)),
-    renderItems(store, day, dayItemsByTime(data, day)),
+    events.filter(({ allDay }) => allDay).map((item) => dayChip(store, item)),
+    renderDayMarks(store, day, marks),
+    dayChips(store, 'tasks', plannedTasksOf(data, day).map(taskDayItem)),
+    events.filter(({ allDay }) => !allDay).map((item) => dayChip(store, item)),
   );
   box.dataset.date = day;
   bindDropTarget(box, {
     kind: 'task',
     accepts: ({ id }) => recordById(store.data.tasks, id)?.scheduledFor !== day,
-    drop: ({ id }) => moveToDay(week, id, day),
+    drop: ({ id }) => store.moveToDay([id], day),
   });
   return box;
 }
@@ -168,7 +139,7 @@ function drawDayCell(week: PlannedWeek, day: DayKey): HTMLElement {
       marksOf(week).filter((mark) => mark.day === day),
     ),
     // Items without a time, which the hours below can't show.
-    renderItems(store, day, untimedItems(store.data, day)),
+    dayChips(store, 'untimed', untimedItems(store.data, day)),
   );
   bindDropTarget(cell, { kind: 'task', drop: ({ id }) => planTask(store, id, day, null) });
   return cell;
@@ -216,7 +187,7 @@ export function renderWeekDays(
     layout === 'grid' && part('dates', () => drawDatesBox(week)),
   );
   bindCellKeys(boxes, layout === 'grid' ? 4 : 1, ({ kind, id }, day) => {
-    if (kind === 'task' && day) moveToDay(week, id, day);
+    if (kind === 'task' && day) store.moveToDay([id], day);
   });
   return boxes;
 }
