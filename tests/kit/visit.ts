@@ -147,6 +147,8 @@ export async function walkTo(page: Page, name: string): Promise<void> {
 
 /** Drags something with the mouse and drops it on something else. */
 export async function dragTo(page: Page, source: Locator, target: Locator): Promise<void> {
+  // First, so that nothing scrolls between the press and the first move, which would drag something else.
+  await target.hover();
   await source.hover();
   await page.mouse.down();
   await target.hover();

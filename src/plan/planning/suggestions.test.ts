@@ -69,7 +69,7 @@ test('the best matches are suggested first: the next deadline, then important, n
   ]);
 });
 
-test('when a later day is planned, reasons are still worded as of today', () => {
+test('when a later day is planned, ages still count up to today', () => {
   const plan = makePlan({
     tasks: [
       made('Today', '2026-03-01', on('2026-03-16')),
@@ -82,7 +82,7 @@ test('when a later day is planned, reasons are still worded as of today', () => 
   expect(planned(plan, '2026-03-18')).toEqual([
     [],
     ['Left: From yesterday'],
-    ['Sooner: From Tue', 'Today: From today', 'Due: Due Wed', 'New: New · no date'],
+    ['Sooner: From today', 'Today: From today', 'Due: Due today', 'New: New · no date'],
   ]);
 });
 

@@ -50,12 +50,11 @@ export function ageWords(days: number): string {
 export const isAskedAbout = (plan: PlanDocument): ((task: Task) => boolean) =>
   shownInPlaces(plan, 'tasks', 'cleanup');
 
-/** From which day a task is left over, in words. */
+/** Since when a task is left over, in words. */
 function leftOverText(scheduledFor: DayKey, today: DayKey): string {
   const days = daysBetween(scheduledFor, today);
   if (days > 1) return `Overdue · ${days} days`;
-  if (days === 1) return 'From yesterday';
-  return days === 0 ? 'From today' : `From ${dayNameShort(scheduledFor)}`;
+  return days === 1 ? 'From yesterday' : 'From today';
 }
 
 /**
@@ -119,7 +118,7 @@ function suggestionFor(day: DayKey, today: DayKey): (task: Task) => Suggestion |
       return { why: whyLeft(scheduledFor), level: levels.left, date: scheduledFor };
     }
     if (deadline && deadline >= day && deadline <= lastDeadline) {
-      const why = `Due ${deadline === today ? 'today' : dayNameShort(deadline)}`;
+      const why = `Due ${deadline === day ? 'today' : dayNameShort(deadline)}`;
       return { why, level: levels.due, date: deadline };
     }
     const isHigh = impactOf(task) === 'high';

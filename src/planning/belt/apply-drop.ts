@@ -53,9 +53,7 @@ export function applyBeltDrop(
     return change ? [{ task, change }] : [];
   });
   const [first] = changes;
-  if (!first) {
-    return;
-  }
+  if (!first) return;
   const isOne = changes.length === 1;
   const words = isOne ? first.change.said : `${changes.length} tasks: ${first.change.said}`;
   const deletion = isOne ? 'Deleted the task' : `Deleted ${changes.length} tasks`;

@@ -11,7 +11,6 @@ import { taskWindowBody } from '#tasks/window/task-window-body.ts';
 import { beltState } from './belt-state.ts';
 
 const mostTitles = 8;
-const restMs = 120;
 
 /**
  * The card on the page, and the function that fills it again. The hovered task changes too often to redraw the page for
@@ -19,7 +18,6 @@ const restMs = 120;
  */
 let shown: { card: HTMLElement; fill: () => void } | undefined;
 let hovered: readonly Task[] = [];
-let leaving: ReturnType<typeof setTimeout> | undefined;
 
 const heading = (text: string) => buildElement('h2', {}, text);
 const quiet = (...words: Child[]) => buildElement('p', { class: 'pb-quiet' }, words);
@@ -94,22 +92,14 @@ export function renderBeltDetail(store: PlanStore, basis: BeltBasis): HTMLElemen
 
 /** Shows the hovered tasks in the card, unless the person is typing there. */
 export function hoverInDetail(tasks: readonly Task[]): void {
-  clearTimeout(leaving);
-  const show = () => {
-    if (!shown || shown.card.contains(document.activeElement)) return;
-    if (tasks[0] === hovered[0] && tasks.length === hovered.length) return;
-    hovered = tasks;
-    shown.fill();
-  };
-  // The pointer often moves straight from one block to the next, so the card waits a moment before it shows the
-  // selected task again.
-  if (tasks.length) show();
-  else leaving = setTimeout(show, restMs);
+  if (!shown || shown.card.contains(document.activeElement)) return;
+  if (tasks[0] === hovered[0] && tasks.length === hovered.length) return;
+  hovered = tasks;
+  shown.fill();
 }
 
 /** Forgets the card, when its page is left. */
 export function forgetDetail(): void {
-  clearTimeout(leaving);
   shown = undefined;
   hovered = [];
 }

@@ -66,7 +66,7 @@ function figures(plan: PlanDocument, reviewed: readonly ReviewedHabit[]): HTMLEl
     'hr-stats',
     figure('On track', `${count('ok')} of ${reviewed.length}`),
     figure('Best streak', streak ? plural(streak.days, 'day') : '—', streak?.habit.label),
-    figure('Needs a look', plural(count('slip', 'behind'), 'habit')),
+    figure('Needs a look', String(count('slip', 'behind'))),
   );
 }
 

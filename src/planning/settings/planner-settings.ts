@@ -39,9 +39,7 @@ function sourceRows(store: PlanStore): Rows {
   const { calendarsOff } = plannerSettings(data);
   const change = (changes: Partial<PlanViewConfig>) => changeViews(store, changes);
 
-  const sources = calendarSources(data);
-  const others = sources.filter((source) => !sourceShownIn(source)).map(({ id }) => id);
-  const calendars = sources
+  const calendars = calendarSources(data)
     .filter((source) => sourceShownIn(source))
     .map((source) => ({ id: source.id, label: calendarName(source) }));
   const shown = calendars.map(({ id }) => id).filter((id) => !calendarsOff.includes(id));
@@ -51,11 +49,7 @@ function sourceRows(store: PlanStore): Rows {
       'Calendars',
       buildCheckList('Calendars', calendars, shown, (picked) =>
         changePlanner(store, {
-          calendarsOff: [
-            // Calendars of other spaces aren't listed here, so they stay as they are.
-            ...others.filter((id) => calendarsOff.includes(id)),
-            ...calendars.map(({ id }) => id).filter((id) => !picked.includes(id)),
-          ],
+          calendarsOff: calendars.map(({ id }) => id).filter((id) => !picked.includes(id)),
         }),
       ),
       wide,
@@ -76,16 +70,15 @@ function sourceRows(store: PlanStore): Rows {
         buildCheckList('Pillars', pillars, pillarIds, (picked) => changeViews(store, { pillarIds: picked })),
         wide,
       ),
-    (boards === 'pick' || pillarIds.length > 0) &&
-      selectRow(
-        'Planned list shows',
-        todayShows,
-        [
-          { id: 'all', label: 'Everything on the day' },
-          { id: 'sources', label: 'Only these' },
-        ],
-        (id) => change({ todayShows: id }),
-      ),
+    selectRow(
+      'Planned list shows',
+      todayShows,
+      [
+        { id: 'all', label: 'Everything on the day' },
+        { id: 'sources', label: 'Only these' },
+      ],
+      (id) => change({ todayShows: id }),
+    ),
     settingsRow('Clean up looks at', renderPlaceListsPick(store, 'cleanup'), wide),
   ];
 }
