@@ -30,5 +30,5 @@ test('a focus session is in sync in all tabs, wherever it is started, paused and
   await pressOn(other, 'End');
   await focus.getByText('What’s the one thing?').waitFor();
   await pressOn(other, 'Undo');
-  await row.getByText('PAUSED').waitFor();
+  await row.getByText('FOCUSING').waitFor();
 });
