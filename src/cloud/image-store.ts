@@ -1,5 +1,5 @@
 import { formatBytes } from '#foundation/byte-count.ts';
-import { isOutOfRoom, readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
+import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import type { FormerPicture } from '#plan/changes/without-picture.ts';
 import { collectImageIdsInUse } from '#plan/document/images-in-use.ts';
@@ -172,29 +172,8 @@ const newImageId = (): string => {
   return `im-${Date.now().toString(36)}-${letters.join('')}`;
 };
 
-/**
- * Creates a function that tells the person about refused files. Files that are refused at about the same time are
- * combined in one message.
- */
-function refusalToast(one: (size: string) => string, several: (count: number) => string) {
-  let told: Blob[] = [];
-  return (picture: Blob): void => {
-    told = [...told, picture];
-    showPlainToast(told.length > 1 ? several(told.length) : one(formatBytes(picture.size)), refusedMs);
-    setTimeout(() => {
-      told = told.filter((other) => other !== picture);
-    }, refusedMs);
-  };
-}
-
-const tellRefused = refusalToast(
-  (size) => `That file couldn’t be saved (${size}). Try a smaller one.`,
-  (count) => `${count} files couldn’t be saved. Try smaller ones.`,
-);
-const tellLeftHere = refusalToast(
-  (size) => `Your account didn’t take a file (${size}). It stays on this device only.`,
-  (count) => `Your account didn’t take ${count} files. They stay on this device only.`,
-);
+const tellRefused = (picture: Blob) =>
+  showPlainToast(`That file couldn’t be saved (${formatBytes(picture.size)}). Try a smaller one.`, refusedMs);
 
 /** Removes a picture from the place that shows it, and restores the former one. Returns whether it was there. */
 type TakeOut = (id: string, former: FormerPicture) => boolean;
@@ -231,7 +210,8 @@ async function sendImage(id: string, stored: Blob, former = newImages()[id]): Pr
   if (end !== 'refused') return;
   if (!former) {
     leavePhotoHere(id);
-    tellLeftHere(picture);
+    const size = formatBytes(picture.size);
+    showPlainToast(`Your account didn’t take a file (${size}). It stays on this device only.`, refusedMs);
     return;
   }
   const isTakenOut = [...holders].map((takeOut) => takeOut(id, former)).includes(true);
@@ -250,11 +230,8 @@ async function storeReduced(id: string, file: Blob): Promise<Blob | undefined> {
   try {
     await keepHere(id, picture);
     return picture;
-  } catch (error) {
-    const isFull = isOutOfRoom(error);
-    showPlainToast(
-      isFull ? 'This device has no room left for that.' : 'Couldn’t save that. Please try again.',
-    );
+  } catch {
+    showPlainToast('Couldn’t save that. Please try again.');
     return undefined;
   }
 }

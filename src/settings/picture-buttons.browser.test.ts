@@ -20,16 +20,3 @@ test('the account shows the chosen picture or otherwise initials, and a removed 
   press('Undo');
   expect(store.data.settings.avatarImageId).toBe(id);
 });
-
-test("a file that the browser can't show isn't accepted as a picture", async () => {
-  const store = makeStore();
-  document.body.append(renderPictureButtons(store));
-  press('Upload picture');
-  const input = document.querySelector<HTMLInputElement>('input[type=file]');
-  const files = new DataTransfer();
-  files.items.add(new File(['no picture'], 'face.heic', { type: 'image/heic' }));
-  if (input) input.files = files.files;
-  input?.dispatchEvent(new Event('change'));
-  await vi.waitFor(() => expect(document.querySelector('.toast')?.textContent).toContain('can’t show'));
-  expect(store.data.settings.avatarImageId ?? null).toBeNull();
-});

@@ -35,8 +35,6 @@ export function openAttachmentViewer(attachment: Attachment): void {
   onPressBeside(stage, opened.close);
 
   const say = (text: string) => stage.replaceChildren(makeDiv('attachment-missing', text));
-  if (shown instanceof HTMLImageElement)
-    shown.addEventListener('error', () => say('This browser can’t show that picture.'));
   void loadImageUrl(imageId).then((address) => {
     loading.remove();
     if (!address) {

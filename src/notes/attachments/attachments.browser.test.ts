@@ -20,8 +20,6 @@ test('of several files only pictures and PDFs are attached, and a screenshot get
   const heavy = new File([new Uint8Array(5 * 1024 * 1024 + 1)], 'plan.pdf', { type: 'application/pdf' });
   await attachFiles(store, task, [new File(['x'], 'a.txt', { type: 'text/plain' })]);
   expect(toastText()).toBe('Only pictures and PDFs can be attached');
-  await attachFiles(store, task, [picture('nothing.gif', '')]);
-  expect(toastText()).toBe('Empty files can’t be attached');
   const huge = picture('film.gif', new Uint8Array(10 * 1024 * 1024 + 1));
   await attachFiles(store, task, [huge, picture('image.png')]);
   expect(toastText()).toContain('couldn’t be saved (10 MB)');
@@ -58,16 +56,6 @@ test('a picture that is still on its way is not drawn as a broken one', async ()
   const image = document.querySelector('img') ?? document.body;
   expect([getComputedStyle(image).display, image.nextSibling?.textContent]).toEqual(['none', 'Loading…']);
   await expect.poll(() => document.querySelector('.att-open')?.textContent).toBe('Not on this device');
-});
-
-test('a picture that this browser can’t draw is shown by its name, and can be downloaded', async () => {
-  const store = makeStore({ tasks: [makeTask('Roof')] });
-  await attachFiles(store, task, [picture('IMG_1.heic', 'as a phone has it')]);
-  document.body.append(renderAttachmentStrip(store, task));
-  await expect.poll(() => document.querySelector('.att-open')?.textContent).toBe('PictureIMG_1.heic');
-  press('PictureIMG_1.heic');
-  await expect.poll(() => document.body.textContent).toContain('This browser can’t show that picture.');
-  press('Close');
 });
 
 test.each([

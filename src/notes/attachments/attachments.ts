@@ -44,10 +44,8 @@ const nameOf = ({ name }: File): string =>
 function takeAttachable(files: readonly File[]): File[] {
   const attachable = files.filter(isAttachable);
   if (attachable.length < files.length) showPlainToast('Only pictures and PDFs can be attached', saysMs);
-  const filled = attachable.filter(({ size }) => size > 0);
-  if (filled.length < attachable.length) showPlainToast('Empty files can’t be attached', saysMs);
-  const light = filled.filter((file) => !isPdf(file) || file.size <= largestPdf);
-  if (light.length < filled.length) showPlainToast('PDFs over 5 MB can’t be attached', saysMs);
+  const light = attachable.filter((file) => !isPdf(file) || file.size <= largestPdf);
+  if (light.length < attachable.length) showPlainToast('PDFs over 5 MB can’t be attached', saysMs);
   return light;
 }
 

@@ -28,16 +28,12 @@ import {
   removeAttachment,
 } from './attachments.ts';
 
-const fileFace = (kind: string, name: string): HTMLElement =>
-  makeSpan('att-file', makeSpan('att-badge', kind), makeSpan('att-name', name));
-
 function attachmentFace(attachment: Attachment): HTMLElement {
   const { name, imageId } = attachment;
-  if (isPdf(attachment)) return fileFace('PDF', name);
+  if (isPdf(attachment))
+    return makeSpan('att-file', makeSpan('att-badge', 'PDF'), makeSpan('att-name', name));
   const image = pictureElement(name);
   const face = makeSpan('att-picture', image);
-  // Some phones take pictures in a format that this browser can't draw.
-  image.addEventListener('error', () => face.replaceWith(fileFace('Picture', name)));
   showStoredImage(image, imageId, () => setChildren(face, 'Not on this device'));
   return face;
 }

@@ -3,7 +3,7 @@ import './note-card.css';
 import './note-looks.css';
 import { recordById } from '#foundation/records.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
-import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
 import { memo } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import { notePictureView } from '#notes/pictures/note-picture.ts';
@@ -32,6 +32,7 @@ function drawNoteCard(store: PlanStore, note: Note, hidesNotebook = false): HTML
     cover,
     makeDiv(
       'note-ref-head',
+      makeSign('note-ref-grip', '⠿'),
       makeButton(title ? 'note-ref-title' : 'note-ref-title is-blank', open, title || 'Untitled'),
       priorityPinButton(store, 'note', id, isPinned),
     ),

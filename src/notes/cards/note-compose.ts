@@ -130,7 +130,6 @@ export function renderNoteCompose(
   const showMore = () => {
     compose.classList.toggle('is-open', typed.isOpen);
     body.hidden = foot.hidden = !typed.isOpen;
-    more.hidden = typed.isOpen;
   };
   const open = () => {
     typed.isOpen = true;

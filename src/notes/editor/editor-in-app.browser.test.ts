@@ -88,7 +88,7 @@ test('text can be linked to open tasks and to events of the coming days', async 
   await userEvent.click(button('Link'));
   await userEvent.click(button('Task or event…'));
   const offered = [...document.querySelectorAll('.link-option')].map((option) => option.textContent);
-  expect(offered).toEqual(['Book the ferryTask', 'DentistEvent · Sun Feb 1', 'ConcertEvent · Sun Aug 30']);
+  expect(offered).toEqual(['Book the ferryTask', 'DentistEvent · 2026-02-01', 'ConcertEvent · 2026-08-30']);
   // Another change redraws the page while the person is choosing.
   const { store } = shell;
   store.updateNote('n-trip', { title: 'Journey' });

@@ -1,4 +1,4 @@
-import { addDays, shortDayOrYear, todayKey } from '#foundation/dates.ts';
+import { addDays, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { openLinkPicker } from '#foundation/ui/link-picker.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
@@ -33,7 +33,7 @@ function linkables({ data }: PlanStore): Linkable[] {
       kind: 'event' as const,
       id,
       label: title,
-      sub: `Event · ${shortDayOrYear(date)}`,
+      sub: `Event · ${date}`,
     }));
   return [...tasks, ...events];
 }

@@ -5,7 +5,7 @@ import { textInput } from '#foundation/ui/fields.ts';
 import { memo, standingDiv } from '#foundation/ui/parts.ts';
 import { selectRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
-import { acceptPicture, bindImageFileDrop, pickImageFile } from '#notes/pictures/picture-files.ts';
+import { bindImageFileDrop, pickImageFile } from '#notes/pictures/picture-files.ts';
 import { openPictureSheet } from '#notes/pictures/picture-sheet.ts';
 import { pictureElement, showStoredImage } from '#notes/pictures/stored-image.ts';
 import type {
@@ -117,7 +117,7 @@ const pictureForm = memo(
         );
         if (!file) return;
         event.preventDefault();
-        void acceptPicture(file, takeFile);
+        void takeFile(file);
       });
     };
     return standingDiv('picture-form', undefined, fill);

@@ -1,11 +1,8 @@
-import { isTouchScreen } from '#foundation/ui/screen-mode.ts';
 import type { SketchDesk } from './sketch-desk.ts';
 import { toolMemory } from './tool-memory.ts';
 
 /** A short instruction for the current tool. */
-export function hintFor({ tool, selection, isPenErasing, isPenSeen, coming }: SketchDesk): string {
-  // A large photo takes some seconds.
-  if (coming) return 'Adding the picture…';
+export function hintFor({ tool, selection, isPenErasing, isPenSeen }: SketchDesk): string {
   if (isPenErasing) return 'Pen button held · erasing';
   if (tool === 'img') return 'Press a picture to move it · drag a corner to size it';
   if (tool === 'lasso') {
@@ -17,6 +14,7 @@ export function hintFor({ tool, selection, isPenErasing, isPenSeen, coming }: Sk
   if (toolMemory.isLocked) {
     return isPenSeen ? 'Locked · pen draws · fingers do nothing' : 'Locked · one finger draws';
   }
-  if (isPenSeen) return 'Pen draws · one finger moves · two fingers zoom';
-  return isTouchScreen() ? 'Two fingers move and zoom' : 'Scrolling moves the page · with Ctrl, it zooms';
+  return isPenSeen
+    ? 'Pen draws · one finger moves · two fingers zoom'
+    : 'Two fingers move and zoom · Ctrl + scroll zooms';
 }

@@ -16,11 +16,10 @@ import {
   sketchTextsMax,
   within,
 } from '#plan/notes/sketch/limits.ts';
-import type { Place } from '#plan/notes/sketch/paths.ts';
-import { grip, takesCorner } from './grips.ts';
+import { distance, type Place } from '#plan/notes/sketch/paths.ts';
 import type { LiveLayer } from './live-layer.ts';
 import type { SketchDesk } from './sketch-desk.ts';
-import { beginDrag, type SketchGesture } from './sketch-gesture.ts';
+import { beginDrag, grip, type SketchGesture } from './sketch-gesture.ts';
 import { markColour } from './sketch-sheet.ts';
 import { toolMemory } from './tool-memory.ts';
 
@@ -105,7 +104,8 @@ export function beginLasso(desk: SketchDesk, live: LiveLayer, start: Place): Ske
   const box = selection && selectionBounds(desk.sketch, selection);
   if (selection && box) {
     const unit = 1 / desk.view.zoom;
-    const isOnCorner = takesCorner(start, box, { isLeft: false, isTop: false }, cornerGrip * unit);
+    const corner = { x: box.x + box.w, y: box.y + box.h };
+    const isOnCorner = distance(start, corner) <= cornerGrip * unit;
     if (isOnCorner || boxHolds(widened(box, grip * unit), start))
       return beginMove(desk, selection, start, isOnCorner);
   }
@@ -156,7 +156,7 @@ export function pasteCopied(desk: SketchDesk): void {
   const copied = <Item extends Movable>(items: readonly Item[], kind: 'ski' | 'skt', room: number): Item[] =>
     items.slice(0, Math.max(0, room)).map((item) => ({
       ...item,
-      id: newSketchPartId(kind),
+      id: newSketchPartId(kind, true),
       x: Math.round(item.x + dx),
       y: Math.round(item.y + dy),
     }));

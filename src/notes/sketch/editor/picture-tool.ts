@@ -1,19 +1,23 @@
 import { releaseImage, saveImage } from '#cloud/image-store.ts';
-import { buildElement } from '#foundation/ui/element.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
-import { acceptPicture } from '#notes/pictures/picture-files.ts';
+import { pickImageFile } from '#notes/pictures/picture-files.ts';
 import { newSketchPartId } from '#notes/sketch/sketch-ids.ts';
 import type { SketchPicture } from '#plan/document/sketch-types.ts';
-import { boxHolds } from '#plan/notes/sketch/bounds.ts';
+import { type Box, boxHolds } from '#plan/notes/sketch/bounds.ts';
 import { pictureSides, sketchPicturesMax, within } from '#plan/notes/sketch/limits.ts';
 import { sketchPageSize } from '#plan/notes/sketch/pages.ts';
 import type { Place } from '#plan/notes/sketch/paths.ts';
-import { type Corner, grip, takesCorner } from './grips.ts';
 import type { SketchDesk } from './sketch-desk.ts';
-import { beginDrag, type SketchGesture } from './sketch-gesture.ts';
+import { beginDrag, grip, type SketchGesture } from './sketch-gesture.ts';
 
 const usualRatio = 0.75;
 const leastWidth = 30;
+
+/** A corner of a box. */
+interface Corner {
+  isLeft: boolean;
+  isTop: boolean;
+}
 
 const corners: readonly Corner[] = [
   { isLeft: true, isTop: true },
@@ -50,11 +54,17 @@ function sized({ x, y, w, h }: SketchPicture, { isLeft, isTop }: Corner, dx: num
   };
 }
 
+/** Whether a press is on a corner of a box. */
+function isOnCorner(press: Place, { x, y, w, h }: Box, { isLeft, isTop }: Corner, reach: number): boolean {
+  const [across, down] = [press.x - (isLeft ? x : x + w), press.y - (isTop ? y : y + h)];
+  return Math.abs(across) <= reach && Math.abs(down) <= reach;
+}
+
 /** Starts using the picture tool: selects the pressed picture, and moves it or resizes it by its corner. */
 export function beginPicture(desk: SketchDesk, start: Place): SketchGesture | undefined {
-  const reach = (Math.SQRT2 * grip) / desk.view.zoom;
+  const reach = grip / desk.view.zoom;
   const before = pickedPicture(desk);
-  const corner = before && corners.find((each) => takesCorner(start, before, each, reach));
+  const corner = before && corners.find((each) => isOnCorner(start, before, each, reach));
   const picture = corner ? before : desk.sketch.imgs?.findLast((each) => boxHolds(each, start));
   desk.pictureId = picture?.id;
   desk.toolsChanged();
@@ -97,21 +107,20 @@ export function takeOutPicture(desk: SketchDesk, imageId: string): boolean {
   return true;
 }
 
-/** Adds a picture from a file to the sketch, in the middle of the view. */
-function addPictureFile(desk: SketchDesk, file: File): void {
-  const adding = acceptPicture(file, (_, { width, height }) =>
-    storeAndAdd(desk, file, width && height ? height / width : usualRatio),
-  );
-  const coming = Promise.all([desk.coming, adding]).then(() => {
-    if (desk.coming === coming) desk.coming = undefined;
-    desk.toolsChanged();
+/** The height of a picture in relation to its width. The picture isn't decoded, which would take a second for a photo. */
+function ratioOf(file: File): Promise<number> {
+  const picture = new Image();
+  const ratio = new Promise<number>((resolve) => {
+    picture.onload = () => resolve(picture.naturalHeight / Math.max(1, picture.naturalWidth) || usualRatio);
+    picture.onerror = () => resolve(usualRatio);
   });
-  desk.coming = coming;
-  desk.toolsChanged();
+  picture.src = URL.createObjectURL(file);
+  return ratio.finally(() => URL.revokeObjectURL(picture.src));
 }
 
-async function storeAndAdd(desk: SketchDesk, file: File, ratio: number): Promise<void> {
-  const imageId = await saveImage(file);
+/** Adds a picture from a file to the sketch, in the middle of the view. */
+async function addPictureFile(desk: SketchDesk, file: File): Promise<void> {
+  const [imageId, ratio] = await Promise.all([saveImage(file), ratioOf(file)]);
   if (!imageId) return;
   // Other pictures may have been added in the meantime.
   if (!hasRoom(desk)) {
@@ -152,10 +161,10 @@ function hasRoom({ sketch }: SketchDesk): boolean {
 /** Lets the person choose a picture for the sketch, if there is room for another one. */
 export function choosePicture(desk: SketchDesk): void {
   if (!hasRoom(desk)) return;
-  const input = buildElement('input', { type: 'file', accept: 'image/*' });
-  input.addEventListener('change', () => {
-    const [file] = input.files ?? [];
-    if (file) addPictureFile(desk, file);
+  pickImageFile((file) => {
+    const coming = Promise.all([desk.coming, addPictureFile(desk, file)]).then(() => {
+      if (desk.coming === coming) desk.coming = undefined;
+    });
+    desk.coming = coming;
   });
-  input.click();
 }

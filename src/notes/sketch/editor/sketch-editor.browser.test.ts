@@ -366,7 +366,7 @@ describe('the lasso', () => {
 
   test('moves, copies, colours and deletes the selection, as one step each', async () => {
     const placeOn = await pickUpper();
-    drawLine(stage(), 'mouse', [placeOn(350, 320), placeOn(350, 420), placeOn(450, 420)]);
+    drawLine(stage(), 'mouse', [placeOn(300, 290), placeOn(300, 390), placeOn(400, 390)]);
     press('Blue');
     pressKey('c', { ctrlKey: true });
     pressKey('v', { ctrlKey: true });

@@ -2,6 +2,9 @@ import { distance, type Place } from '#plan/notes/sketch/paths.ts';
 import type { SketchPoint } from '#plan/notes/sketch/points.ts';
 import type { SketchDesk } from './sketch-desk.ts';
 
+/** How far from a frame a press still counts as on it, in pixels. */
+export const grip = 22;
+
 /** How far the pointer must move before something is dragged, in pixels. */
 const leastDrag = 3;
 

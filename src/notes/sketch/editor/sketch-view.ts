@@ -33,18 +33,16 @@ export class SketchView implements ViewPlace {
     this.#sketch = sketch;
   }
 
-  /** Sets the size of the stage. The middle of the view stays in place, and the zoom in relation to a page is kept. */
+  /** Sets the size of the stage. The zoom in relation to a page is kept. */
   measure(width: number, height: number): void {
     const relative = this.zoom / this.fit;
-    const { centre } = this;
     this.width = Math.max(50, width);
     this.height = Math.max(50, height);
     this.ratio = Math.min(3, devicePixelRatio || 1);
     const { pw, ph } = sketchPageSize(this.#sketch());
     const margin = sketchOrientation(this.#sketch()) === 'f' ? 4 : 16;
     this.fit = Math.min((this.width - margin) / pw, (this.height - margin) / ph);
-    const zoom = relative * this.fit;
-    this.place({ zoom, x: this.width / 2 - centre.x * zoom, y: this.height / 2 - centre.y * zoom });
+    this.place({ zoom: relative * this.fit, x: this.x, y: this.y });
   }
 
   get now(): ViewPlace {

@@ -1,4 +1,3 @@
-import { shortcutName } from '#foundation/key-names.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon } from '#foundation/ui/icons.ts';
 import { bindHold } from '#foundation/ui/press-and-hold.ts';
@@ -188,13 +187,13 @@ function lassoActions(desk: SketchDesk): Control[] {
     actionFor(
       desk,
       'lasso',
-      iconButton('copy', `Copy (${shortcutName('C')})`, () => copySelection(desk)),
+      iconButton('copy', 'Copy (Ctrl+C)', () => copySelection(desk)),
       { enabled },
     ),
     actionFor(
       desk,
       'lasso',
-      iconButton('paste', `Paste (${shortcutName('V')})`, () => pasteCopied(desk)),
+      iconButton('paste', 'Paste (Ctrl+V)', () => pasteCopied(desk)),
       {
         enabled: () => toolMemory.clipboard !== undefined,
       },
@@ -248,8 +247,8 @@ function lockButton(desk: SketchDesk): Control {
       rename(
         button,
         isLocked
-          ? 'Locked: fingers don’t move or zoom the page. Press to unlock.'
-          : 'Lock the page so fingers don’t move or zoom it',
+          ? "Locked: fingers don't move or zoom the page. Press to unlock."
+          : "Lock the page so fingers don't move or zoom it",
       );
       press(button, isLocked);
     },
@@ -314,8 +313,8 @@ function openMore(desk: SketchDesk, anchor: HTMLElement, { cancel, isExisting }:
 
 /** Builds the toolbar and keeps it up to date. */
 export function buildToolbar(desk: SketchDesk, ends: EditorEnds): void {
-  const undo = iconButton('undo', `Undo (${shortcutName('Z')})`, () => desk.undo());
-  const redo = iconButton('redo', `Redo (${shortcutName('Y')})`, () => desk.redo());
+  const undo = iconButton('undo', 'Undo (Ctrl+Z)', () => desk.undo());
+  const redo = iconButton('redo', 'Redo (Ctrl+Y)', () => desk.redo());
   const more = iconButton('more', 'More: fit the page, Clear, Cancel', (button) =>
     openMore(desk, button, ends),
   );
@@ -333,9 +332,9 @@ export function buildToolbar(desk: SketchDesk, ends: EditorEnds): void {
   const elements = (controls: readonly Control[]) => controls.map(({ element }) => element);
   desk.sheet.tools.append(
     group('sk-group', 'Tools', elements(toolButtons)),
+    makeButton('mini-btn is-main sk-save', ends.save, 'Save'),
     group('sk-group sk-middle', 'Settings', elements(middle)),
     group('sk-group sk-actions', 'Actions', undo, redo, more),
-    makeButton('mini-btn is-main sk-save', ends.save, 'Save'),
   );
   const show = () => {
     for (const control of [...toolButtons, ...middle]) control.show();
