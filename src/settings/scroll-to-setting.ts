@@ -32,8 +32,9 @@ export function bringToSight(group: SettingsGroup, element: HTMLElement): void {
   track(searches);
   const asked = sought;
   if (asked?.group !== group.id) return;
-  const names = [...element.querySelectorAll<HTMLElement>('.sw-row-name')];
-  const row = names.find(({ textContent }) => textContent === asked.row)?.closest<HTMLElement>('.sw-row');
+  const names = [...element.querySelectorAll<HTMLElement>('.sw-row-name, .set-head')];
+  const name = names.find(({ textContent }) => textContent === asked.row);
+  const row = name?.closest<HTMLElement>('.sw-row') ?? name;
   // Some rows are shown only with certain choices. Instead of a missing row, the group is marked.
   const target = row ?? element.querySelector<HTMLElement>('.gs-fold, .gs-panel-name');
   target?.classList.add('is-sought');

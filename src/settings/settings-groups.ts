@@ -20,6 +20,8 @@ export interface SettingsGroup {
   /** A short text about the current choices. Without it, the group has no heading and can't be closed. */
   summary?(context: SettingsContext): string;
   body(context: SettingsContext): Child;
+  /** The page that the heading opens. The group can then not be closed. */
+  readonly page?: string;
   /**
    * The short name of a group that is a panel. The panels of a section are side by side. A phone shows one at a time,
    * with these names as tabs.

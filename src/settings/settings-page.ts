@@ -20,9 +20,14 @@ function sectionOf({ store, query }: PageContext): SettingsSection | undefined {
   return sections.find(({ id }) => id === asked) ?? sections[0];
 }
 
-function groupHead(group: SettingsGroup, summary: string): HTMLElement {
-  const isOpen = !closedGroups.has(group.id);
-  return foldButton(group.label, summary, isOpen, () => void closedGroups.set(group.id, isOpen));
+function groupHead(
+  { id, label, page }: SettingsGroup,
+  summary: string,
+  { go }: SettingsContext,
+): HTMLElement {
+  if (page) return foldButton(label, summary, undefined, () => go(page));
+  const isOpen = !closedGroups.has(id);
+  return foldButton(label, summary, isOpen, () => void closedGroups.set(id, isOpen));
 }
 
 function renderGroup(group: SettingsGroup, context: SettingsContext, hasHead: boolean): HTMLElement {
@@ -30,7 +35,7 @@ function renderGroup(group: SettingsGroup, context: SettingsContext, hasHead: bo
     'section',
     { class: 'gs-group', 'aria-label': group.label },
     hasHead && group.summary
-      ? groupHead(group, group.summary(context))
+      ? groupHead(group, group.summary(context), context)
       : buildElement('h2', { class: 'gs-unseen' }, group.label),
     !(hasHead && closedGroups.has(group.id)) && group.body(context),
   );

@@ -34,7 +34,7 @@ const creating = new Signal<NewGoogleList | undefined>(undefined);
 const replacing = new Signal<string | undefined>(undefined);
 
 /** The address of the connected Google account. */
-function googleAccountChip(store: PlanStore): HTMLElement | undefined {
+export function googleAccountChip(store: PlanStore): HTMLElement | undefined {
   const address = store.data.calendar.connectedAs;
   if (!address) return undefined;
   return buildElement(

@@ -1,15 +1,14 @@
 import { backendSettings } from '#cloud/backend-settings.ts';
 import { isDemoHost } from '#foundation/build-settings.ts';
-import { makeButton } from '#foundation/ui/element.ts';
-import { explainedRow, settingsCard } from '#settings/settings-card.ts';
 import type { SettingsGroup } from '#settings/settings-groups.ts';
-import { syncLine } from './sync-status.ts';
+import { syncCard } from './sync-card.ts';
 
-/** The sync state of the plan, and a link to the account page. */
+/** A way to the account page, and below it the sync state of all channels. */
 export const accountGroup: SettingsGroup = {
   id: 'account',
   section: 'connections',
   label: 'Your account',
+  page: 'profile',
   isOffered: () => !isDemoHost() && backendSettings() !== undefined,
   rows: {
     'Your account':
@@ -17,13 +16,5 @@ export const accountGroup: SettingsGroup = {
     Sync: 'offline saved devices status',
   },
   summary: ({ sync }) => sync?.email ?? 'Not signed in',
-  body: ({ sync, go }) =>
-    settingsCard(
-      explainedRow(
-        'Account',
-        'Your name and picture, how you sign in, and your data.',
-        makeButton('mini-btn', () => go('profile'), 'Open'),
-      ),
-      sync && explainedRow('Sync', syncLine(sync), undefined),
-    ),
+  body: ({ sync, googleSync }) => sync && syncCard(sync, googleSync),
 };

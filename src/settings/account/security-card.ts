@@ -6,6 +6,7 @@ import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import { backupFileName, makeBackup } from '#plan/backup/backup.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { channelState, channelTone } from '#plan/sync/sync-facts.ts';
 import { explainedRow, settingsCard } from '#settings/settings-card.ts';
 import { leaveToSignIn } from '#shell/after-sign-in.ts';
 import { googleLink } from '#shell/gates/sign-in-card.ts';
@@ -94,7 +95,7 @@ function planRow(sync: AccountSync): HTMLElement {
   return explainedRow(
     'Your plan',
     [
-      syncLine(sync, detail),
+      syncLine(channelTone(channelState('orvane', sync.facts)), detail),
       keptCopyKey && makeDiv('', 'Another device changed things at the same time. A copy of yours was kept.'),
     ],
     keptCopyKey && makeButton('mini-btn', () => downloadCopy(keptCopyKey), 'Download copy'),

@@ -1,61 +1,34 @@
-import { plural } from '#foundation/text.ts';
 import './sync-status.css';
 import type { AccountSync, GoogleSync } from '#cloud/engines.ts';
 import { buildElement, makeSpan } from '#foundation/ui/element.ts';
-import {
-  type ChannelState,
-  channelState,
-  channelTone,
-  emptySyncFacts,
-  type SyncChannel,
-  type SyncFacts,
-} from '#plan/sync/sync-facts.ts';
-import { type SyncSummary, summarizeSyncStatus, timeAgo } from '#plan/sync/sync-summary.ts';
+import { emptySyncFacts, type SyncChannel, type SyncFacts, type SyncTone } from '#plan/sync/sync-facts.ts';
+import { type SyncSummary, summarizeSyncStatus } from '#plan/sync/sync-summary.ts';
 import { registerFramePieces, type SyncBadge } from '#shell/frame-pieces.ts';
 
 type SyncSource = Pick<AccountSync, 'facts'>;
 type GoogleSource = Pick<GoogleSync, 'calendarFacts' | 'tasksFacts'>;
 
-function summaryOf({ facts }: SyncSource, google: GoogleSource | undefined): SyncSummary {
-  const now = new Date();
-  return summarizeSyncStatus(
-    {
-      orvane: facts,
-      calendar: google?.calendarFacts(now) ?? emptySyncFacts,
-      tasks: google?.tasksFacts(now) ?? emptySyncFacts,
-    },
-    now,
-  );
+/** What all channels report about themselves at a moment. */
+export function gatherSyncFacts(
+  { facts }: SyncSource,
+  google: GoogleSource | undefined,
+  now: Date,
+): Record<SyncChannel, SyncFacts> {
+  return {
+    orvane: facts,
+    calendar: google?.calendarFacts(now) ?? emptySyncFacts,
+    tasks: google?.tasksFacts(now) ?? emptySyncFacts,
+  };
 }
 
-const waiting = (count: number) => `${plural(count, 'change')} waiting to sync.`;
-
-const sentences: Readonly<Record<ChannelState, (facts: SyncFacts, ago: string | null) => string>> = {
-  off: () => 'Not signed in.',
-  working: () => 'Syncing now…',
-  'needs-auth': (_facts, ago) => (ago ? `Needs reconnecting. Last synced ${ago}.` : 'Needs reconnecting.'),
-  error: ({ lastError }) => lastError || 'Stopped, and it did not say why.',
-  offline: (_facts, ago) =>
-    ago ? `Offline. Everything is saved here; last reached ${ago}.` : 'Offline. Everything is saved here.',
-  pending: ({ pendingCount }) => waiting(pendingCount),
-  idle: (_facts, ago) => (ago ? `Synced ${ago}.` : 'Synced.'),
-};
-
-/** Describes a sync state in a sentence. By default, this is the sync with the account. */
-export function syncSentence(facts: SyncFacts, now = new Date(), channel: SyncChannel = 'orvane'): string {
-  const { lastSyncedAt } = facts;
-  return sentences[channelState(channel, facts, now)](facts, lastSyncedAt && timeAgo(lastSyncedAt, now));
+function summaryOf(sync: SyncSource, google: GoogleSource | undefined): SyncSummary {
+  const now = new Date();
+  return summarizeSyncStatus(gatherSyncFacts(sync, google, now), now);
 }
 
 /** A text about syncing, beside a dot in the colour of the state. */
-export function syncLine(
-  { facts }: SyncSource,
-  text?: string,
-  channel: SyncChannel = 'orvane',
-): HTMLSpanElement {
-  const now = new Date();
-  const tone = channelTone(channelState(channel, facts, now));
-  return makeSpan('sync-line', makeSpan(`sync-dot is-${tone}`), text ?? syncSentence(facts, now, channel));
+export function syncLine(tone: SyncTone, text: string): HTMLSpanElement {
+  return makeSpan('sync-line', makeSpan(`sync-dot is-${tone}`), text);
 }
 
 /** The sync state for menus. */

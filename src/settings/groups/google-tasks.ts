@@ -1,13 +1,12 @@
 import './google-tasks.css';
-import { gtasksLinkControl } from '#boards/google/link-control.ts';
+import { googleAccountChip, gtasksLinkControl } from '#boards/google/link-control.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { Signal } from '#foundation/signals.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { boardTitleOf, listBoards } from '#plan/lists/board-reads.ts';
-import { syncLine } from '#settings/account/sync-status.ts';
-import { cardBlurb, explainedRow, looseOnCard, settingsCard } from '#settings/settings-card.ts';
+import { cardBlurb, looseOnCard, settingsCard } from '#settings/settings-card.ts';
 import type { SettingsContext, SettingsGroup } from '#settings/settings-groups.ts';
 
 /** The id of the list that the person has picked, but not linked yet. */
@@ -43,18 +42,6 @@ function linkAnother(context: SettingsContext, linked: ReadonlySet<string>): HTM
   );
 }
 
-/** The sync state of the linked lists, with a button that reconnects Google if necessary. */
-function state({ store, googleSync: google }: SettingsContext): HTMLElement | undefined {
-  if (!google) return undefined;
-  const facts = google.tasksFacts(new Date());
-  const reconnect = () => void google.reconnect();
-  return explainedRow(
-    store.data.calendar.connectedAs ?? 'Google account',
-    syncLine({ facts }, undefined, 'tasks'),
-    (facts.needsAuth || !facts.connected) && makeButton('mini-btn is-main', reconnect, 'Reconnect Google'),
-  );
-}
-
 /** The lists that are synced with Google Tasks. */
 export const googleTasksGroup: SettingsGroup = {
   id: 'gtasks',
@@ -74,7 +61,8 @@ export const googleTasksGroup: SettingsGroup = {
       ? 'No list is linked to Google Tasks yet. Pick one below to keep it in step with a Google Tasks list.'
       : 'Nothing to link yet. Make a list, then come back here to point it at a Google Tasks list.';
     return settingsCard(
-      linked.length > 0 ? state(context) : cardBlurb(nothingYet),
+      store.data.calendar.connectedAs && looseOnCard(googleAccountChip(store)),
+      linked.length === 0 && cardBlurb(nothingYet),
       linked.map((id) => linkedList(context, id)),
       another,
     );
