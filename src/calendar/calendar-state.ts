@@ -58,20 +58,9 @@ export function firstCalendarDay(): DayKey | undefined {
   return first < today && cursor > today ? today : first;
 }
 
-/** The title of an event that the person wants to see on the selected day. */
-let soughtEvent: string | undefined;
-
-/** Selects a day in the calendar, which then scrolls to the event with the given title. */
-export function setCalendarCursor(day: DayKey, event?: string): void {
-  soughtEvent = event;
+/** Selects a day in the calendar. */
+export function setCalendarCursor(day: DayKey): void {
   showOnCalendar({ cursor: day });
-}
-
-/** The title of the event to scroll to. It is returned only once, because the person may then scroll elsewhere. */
-export function takeSoughtEvent(): string | undefined {
-  const title = soughtEvent;
-  soughtEvent = undefined;
-  return title;
 }
 
 /** Selects today in the calendar. */

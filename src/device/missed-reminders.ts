@@ -22,7 +22,7 @@ export function keepForBell(
   says: 'Reminder' | 'Missed reminder' = 'Reminder',
 ): void {
   const { key, kind, date, fireAt, title, url, subjectAt } = reminder;
-  const link = kind === 'event' && subjectAt ? `calendar?q=${subjectAt.slice(0, 10)} ${title}` : url;
+  const link = kind === 'event' && subjectAt ? `calendar?q=${subjectAt.slice(0, 10)}` : url;
   // Of several reminders of the same thing, the last one is enough.
   for (const { id } of localNotices.list()) {
     if (id !== idStart + key && isSameThing(id.slice(idStart.length), reminder)) localNotices.dismiss(id);

@@ -261,7 +261,7 @@ test('an event that reminded several times is under the bell once, with its own 
     {
       text: 'Missed reminder: Hearing (12 PM)',
       createdAt: '2026-04-16T10:00:00.000Z',
-      link: 'calendar?q=2026-04-16 Hearing',
+      link: 'calendar?q=2026-04-16',
     },
   ]);
 });

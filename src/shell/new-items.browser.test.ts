@@ -97,7 +97,7 @@ test('a tap on a notification or widget opens its target after the page was draw
     openNote: (_store, id) => void went.push(`note ${id}`),
     openTaskWindow: (_store, id) => void went.push(`task ${id}`),
     openSharedTask: (share, id) => void went.push(`task ${id} of ${share}`),
-    setCalendarCursor: (day, event) => void went.push(`day ${[day, event].filter(Boolean).join(', ')}`),
+    setCalendarCursor: (day) => void went.push(`day ${day}`),
   });
   const tap = async (text: string) => {
     went.length = 0;
@@ -112,7 +112,6 @@ test('a tap on a notification or widget opens its target after the page was draw
   expect(await tap('task:t-1')).toBe('… task t-1');
   expect(await tap('#shared?q=s-1&task=t-1')).toBe('shared s-1 … task t-1 of s-1');
   expect(await tap('calendar?q=2026-03-02')).toBe('day 2026-03-02 calendar …');
-  expect(await tap('calendar?q=2026-03-02 Tea: at 5')).toBe('day 2026-03-02, Tea: at 5 calendar …');
   await tap('calendar?q=2026-3-2');
   expect(location.hash).toBe('#calendar?q=2026-3-2');
 });

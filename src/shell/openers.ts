@@ -104,8 +104,8 @@ export interface Openers {
   /** Opens the editor for a new sketch. `done` gets the id of the new note, or undefined if the sketch is empty. */
   newSketchNote(store: PlanStore, done: (noteId: string | undefined) => void): void;
   openFeedbackSheet(options: FeedbackOptions): void;
-  /** Makes the calendar show a day when it opens, and scroll to the event with the given title. */
-  setCalendarCursor(day: DayKey, event?: string): void;
+  /** Makes the calendar show a day when it opens. */
+  setCalendarCursor(day: DayKey): void;
   /** Sets the initial name on the page for a new list. */
   presetNewListName(name: string): void;
   /** Makes the settings open at a home-screen widget. */

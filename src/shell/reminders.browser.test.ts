@@ -40,7 +40,7 @@ test('the reminder of an event opens its day in the calendar', async () => {
   store.setReminders({ enabled: true });
   showReminders(store, {});
   await vi.waitFor(() => press('Open'));
-  expect(setCalendarCursor).toHaveBeenCalledWith('2026-04-21', 'Hearing');
+  expect(setCalendarCursor).toHaveBeenCalledWith('2026-04-21');
   await vi.waitFor(() => expect(location.hash).toBe('#calendar'));
 });
 

@@ -17,9 +17,9 @@ function afterMove(url: string, run: () => void): void {
   else addEventListener('hashchange', run, { once: true });
 }
 
-function openReminded(store: PlanStore, { kind, objectId, url, subjectAt, title }: ReminderOccurrence): void {
+function openReminded(store: PlanStore, { kind, objectId, url, subjectAt }: ReminderOccurrence): void {
   // An event may be days after its reminder.
-  if (kind === 'event' && subjectAt) openScreen('setCalendarCursor', subjectAt.slice(0, 10), title);
+  if (kind === 'event' && subjectAt) openScreen('setCalendarCursor', subjectAt.slice(0, 10));
   afterMove(url, () => {
     if (kind === 'task') openScreen('openTaskWindow', store, objectId);
   });

@@ -51,10 +51,9 @@ function follow(shell: ShellCore, tap: string): boolean {
   } else if (word === 'task' && rest) {
     afterDrawing(() => openScreen('openTaskWindow', store, rest));
   } else {
-    // The title of an event may follow its day.
-    const [, day, event] = /^calendar\?q=(\d{4}-\d{2}-\d{2})(?: (.+))?$/.exec(tap) ?? [];
+    const day = /^calendar\?q=(\d{4}-\d{2}-\d{2})$/.exec(tap)?.[1];
     if (!day) return false;
-    openScreen('setCalendarCursor', day, event);
+    openScreen('setCalendarCursor', day);
     go('calendar');
   }
   return true;

@@ -6,7 +6,6 @@ import { openEventEditor } from '#calendar/events/event-editor.ts';
 import type { AccountSync } from '#cloud/engines.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
-import { drawNow } from '#foundation/ui/redraw.ts';
 import { followPageWidth } from '#foundation/ui/screen-mode.ts';
 import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
@@ -327,25 +326,6 @@ test('a search finds events in all calendars, and opens their week', async () =>
   expect(document.querySelector<HTMLElement>('.cal-hits')?.hidden).toBe(true);
   press('Hide calendar choices');
 });
-
-test.each(['Day', '4 days', 'Week', 'Month', 'Schedule'])(
-  '%s: an event that is to be shown gets the focus, also on the day that is shown already',
-  async (view) => {
-    const all = [10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20].map((hour) =>
-      makeEvent(`At ${hour}`, today, { sourceId: 'home', start: `${hour}:00`, end: `${hour}:30` }),
-    );
-    open(makeCalendar({ events: [...all, makeEvent('Trip', '2026-04-15', { sourceId: 'home' })] }));
-    chooseView(view);
-    for (const [day, event] of [
-      [today, 'At 20'],
-      ['2026-04-15', 'Trip'],
-    ] as const) {
-      setCalendarCursor(day, event);
-      drawNow();
-      await expect.poll(() => document.activeElement?.textContent).toContain(event);
-    }
-  },
-);
 
 test('connecting Google Calendar is offered only once, where that is possible', async () => {
   const canConnect = vi.spyOn(googleClient(), 'isConfigured').mockReturnValue(true);

@@ -1,13 +1,5 @@
 import './calendar-page.css';
-import {
-  calendarCursorDay,
-  calendarState,
-  peekCalendarState,
-  setCalendarCursor,
-  showOnCalendar,
-  takeSoughtEvent,
-} from '#calendar/calendar-state.ts';
-import { focusEvent } from '#calendar/events/focus-event.ts';
+import { calendarCursorDay, calendarState, setCalendarCursor } from '#calendar/calendar-state.ts';
 import { scrollToBeginning } from '#calendar/grid/grid-scrolls.ts';
 import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
 import { readShownDays } from '#calendar/read-shown-days.ts';
@@ -65,13 +57,6 @@ function shapeShown(): Shape {
 // The scroll position of one layout means nothing in another.
 let shapeBefore: Shape | undefined;
 
-/** Scrolls to an event. A month has no room for all of them, so it may become a week. */
-function showEvent(day: DayKey, title: string): void {
-  if (focusEvent(day, title) || peekCalendarState().view !== 'month') return;
-  setCalendarCursor(day, title);
-  showOnCalendar({ view: 'week' });
-}
-
 function renderBody(store: PlanStore): HTMLElement {
   const day = calendarCursorDay();
   const shape = shapeShown();
@@ -91,8 +76,6 @@ function renderBody(store: PlanStore): HTMLElement {
     });
   }
   shapeBefore = shape;
-  const sought = takeSoughtEvent();
-  if (sought) queueMicrotask(() => showEvent(day, sought));
   return body;
 }
 

@@ -61,7 +61,7 @@ export function renderDayList(store: PlanStore, day: DayKey): HTMLElement {
   const items = dayAgendaItems(store.data, day);
   return buildElement(
     'ul',
-    { class: 'cal-list', 'data-date': day },
+    { class: 'cal-list' },
     items.map((item) => agendaRow(store, item, day)),
   );
 }

@@ -93,7 +93,7 @@ test('an event opens on its day in the calendar', async () => {
   store.data.calendar.sources = [{ id: 'home', name: 'Home', hue: 0, enabled: true }];
   const { went } = open(store, ['today', 'calendar']);
   await userEvent.keyboard('cardio{Enter}');
-  expect([went, setCalendarCursor.mock.calls]).toEqual([['calendar'], [['2031-03-04', 'Cardiologist']]]);
+  expect([went, setCalendarCursor.mock.calls]).toEqual([['calendar'], [['2031-03-04']]]);
   expect(openEventPopover.mock.calls[0]?.[1]).toMatchObject({ title: 'Cardiologist' });
 });
 

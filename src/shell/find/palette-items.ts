@@ -129,7 +129,7 @@ export function openResult(shell: PaletteShell, result: SearchResult): void {
   const tab = id.startsWith(planShortcutPrefix) ? id.slice(planShortcutPrefix.length) : '';
   const route = searchResultRoute(result);
   const event = kind === 'event' ? eventById(store.data, id) : undefined;
-  if (event) openScreen('setCalendarCursor', event.date, event.title);
+  if (event) openScreen('setCalendarCursor', event.date);
   if (isPlannerTab(tab)) go('planner', tab);
   else if (kind === 'page') goRaw(notebookPageRoute(shell, id));
   else if (kind === 'help') go('start', 'arrange');

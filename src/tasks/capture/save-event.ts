@@ -88,9 +88,9 @@ export async function saveEvent(sheet: SavingSheet, thenOpen: boolean): Promise<
     sheet.setBusy(null);
   }
   sheet.finish();
-  const { date, start, title } = fields;
+  const { date, start } = fields;
   const show = () => {
-    openScreen('setCalendarCursor', date, title);
+    openScreen('setCalendarCursor', date);
     goTo(item, ['calendar']);
   };
   const when = shortDayOrYear(date) + (start ? ` at ${clockText(start)}` : '');
