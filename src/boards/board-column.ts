@@ -89,7 +89,6 @@ function nameField(label: string, { id, rename }: ColumnLaneControls): HTMLInput
   };
   const edit = () => {
     if (!field.readOnly) return;
-    boardDrafts.laneNamePressed = undefined;
     editLaneName(id);
     open();
   };
@@ -111,14 +110,7 @@ function nameField(label: string, { id, rename }: ColumnLaneControls): HTMLInput
   field.addEventListener('input', () => {
     boardDrafts.laneNameText = field.value;
   });
-  // After a press the name looks like a text field, so the next typed character starts editing instead of being a
-  // shortcut.
-  field.addEventListener('click', () => {
-    boardDrafts.laneNamePressed = id;
-  });
   field.addEventListener('keydown', (event) => {
-    const writes = /^\S$/u.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey;
-    if (writes && boardDrafts.laneNamePressed === id) edit();
     if (event.key !== 'Enter' || event.isComposing) return;
     event.preventDefault();
     if (field.readOnly) edit();
@@ -135,10 +127,7 @@ function nameField(label: string, { id, rename }: ColumnLaneControls): HTMLInput
     field.blur();
     return true;
   });
-  onFocusGone(field, () => {
-    if (boardDrafts.laneNamePressed === id) boardDrafts.laneNamePressed = undefined;
-    commit();
-  });
+  onFocusGone(field, commit);
   if (boardDrafts.laneNameOpen !== id) return field;
   const { laneNameText: typed } = boardDrafts;
   field.readOnly = false;

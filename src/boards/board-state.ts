@@ -60,8 +60,6 @@ export interface BoardDrafts {
   /** The id of the column whose name is being edited, and the typed text once there is some. */
   laneNameOpen: string | undefined;
   laneNameText: string | undefined;
-  /** The id of the column whose name was pressed, until it is edited or loses the focus. */
-  laneNamePressed: string | undefined;
   boardEvent: BoardEventDraft | undefined;
   /** The id of the column that is being dragged by its head. */
   draggedLaneId: string | undefined;
@@ -74,7 +72,6 @@ export const boardDrafts: BoardDrafts = {
   columnAdderTitle: '',
   laneNameOpen: undefined,
   laneNameText: undefined,
-  laneNamePressed: undefined,
   boardEvent: undefined,
   draggedLaneId: undefined,
 };

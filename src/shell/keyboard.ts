@@ -72,6 +72,11 @@ function actionOf(shell: ShellCore, event: KeyboardEvent): (() => void) | undefi
   return () => openByLetter(shell, target);
 }
 
+/** Whether a key was pressed in a text field, also in one that can only be read. */
+function isInField({ target }: Event): boolean {
+  return isField(target) || (target instanceof HTMLInputElement && target.readOnly);
+}
+
 function isEmptyLine(field: EventTarget | null): boolean {
   return (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) && field.value === '';
 }
@@ -102,7 +107,7 @@ export function listenToKeys(shell: ShellCore): void {
   window.addEventListener('pointerdown', notePress, { capture: true });
   document.addEventListener('keydown', (event) => {
     if (document.documentElement.classList.contains('is-gated')) return;
-    if (isField(event.target) && !(isUndoKey(event) && hasNoWords(event.target))) return;
+    if (isInField(event) && !(isUndoKey(event) && hasNoWords(event.target))) return;
     const isPlain = !event.metaKey && !event.ctrlKey && !event.altKey;
     if (isPlain && event.timeStamp - typedAt < afterTypingMs) return;
     const act = actionOf(shell, event);

@@ -114,13 +114,13 @@ function orderMove(ids: readonly string[], way: MoveDirection): (() => void) | u
 
 /**
  * The directions in which the selected task can be moved now, separated by spaces. They are read from the page after it
- * has been drawn. Undefined if the bar hasn't offered any so far.
+ * has been drawn.
  */
-const openWays = new Signal<string | undefined>(undefined);
+const openWays = new Signal('');
 
 function bulkOrderButtons(ids: readonly string[]): Child {
-  const ways = openWays.value?.split(' ');
-  if (!ways) return null;
+  const ways = openWays.value.split(' ');
+  if (!openWays.value) return null;
   return makeDiv(
     'bulk-acts',
     orderMoves.map(([way, label]) =>
@@ -260,11 +260,8 @@ export function showBulkBar({ store }: Pick<ShellCore, 'store'>): void {
     takeBarAway();
     return;
   }
-  const isShown = document.querySelector('.bulk-bar') !== null;
-  const ways = orderMoves.flatMap(([way]) => (orderMove(ids, way) ? way : [])).join(' ');
-  // The buttons stay when another task is selected, because all others would move with them.
-  openWays.value = ways || (isShown && openWays.value !== undefined ? '' : undefined);
-  if (isShown) return;
+  openWays.value = orderMoves.flatMap(([way]) => (orderMove(ids, way) ? way : [])).join(' ');
+  if (document.querySelector('.bulk-bar')) return;
   document.documentElement.classList.add('is-selecting');
   const bar = buildElement('section', { class: 'bulk-bar', 'aria-label': 'Selected tasks' });
   document.body.append(bar);

@@ -4,12 +4,11 @@ import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { computed } from '#foundation/signals.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { memo, standingDiv } from '#foundation/ui/parts.ts';
-import { isPhoneWidth, isTouchScreen } from '#foundation/ui/screen-mode.ts';
+import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { assistantName } from '#shell/assistant-offered.ts';
 import type { PageContext } from '#shell/page-builders.ts';
-import { isField } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { keepWriting, renderComposer, showDraft } from './composer.ts';
+import { renderComposer, showDraft } from './composer.ts';
 import { applyFollowupDraft } from './followup-draft.ts';
 import { keepThread } from './thread.ts';
 
@@ -20,15 +19,6 @@ const composer = memo(
   () => 'composer',
   () => renderComposer(),
 );
-
-/** People come here to say something, so the field has the focus. On a touch screen, it would bring up the keyboard. */
-function writeAtOnce(view: HTMLElement): void {
-  keepWriting(view);
-  queueMicrotask(() => {
-    const field = view.querySelector<HTMLElement>('.coach-input');
-    if (field && !isTouchScreen() && !isField(document.activeElement)) field.focus();
-  });
-}
 
 /** The page with the whole conversation and the field for messages. */
 export function renderChatPage({ store }: Pick<PageContext, 'store'>): HTMLElement {
@@ -46,7 +36,7 @@ export function renderChatPage({ store }: Pick<PageContext, 'store'>): HTMLEleme
     { class: `page-title ${isPhoneWidth() ? 'is-dup-title' : ''}` },
     computed(() => assistantName(store.data)),
   );
-  return standingDiv('view chat-page', [title, thread, composer()], writeAtOnce);
+  return standingDiv('view chat-page', [title, thread, composer()]);
 }
 
 // A reminder may link to this page while it is already open.

@@ -22,14 +22,6 @@ export function showDraft(): void {
   for (const field of document.querySelectorAll<HTMLTextAreaElement>('.coach-input')) showDraftIn(field);
 }
 
-/** Keeps the focus in the message field when a button of the conversation is pressed, so that people can go on typing. */
-export function keepWriting(conversation: HTMLElement): void {
-  conversation.addEventListener('mousedown', (event) => {
-    const isButton = event.target instanceof Element && event.target.closest('button');
-    if (isButton && document.activeElement?.matches('.coach-input')) event.preventDefault();
-  });
-}
-
 export interface ComposerOptions {
   placeholder?: string;
   /** Called when the person sends a message, even if it still has to wait. */

@@ -11,7 +11,7 @@ import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { assistantName, assistantOffered } from '#shell/assistant-offered.ts';
 import { registerLayer } from '#shell/layers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { keepWriting, renderComposer } from './composer.ts';
+import { renderComposer } from './composer.ts';
 import { markDockUnread } from './dock-unread.ts';
 import { beginAtEnd, keepThread } from './thread.ts';
 
@@ -132,7 +132,6 @@ export function mountDock(store: PlanStore, go: (page: string) => void): void {
     thread,
     renderComposer(),
   );
-  keepWriting(element);
   fadeOverFocus(element);
   element.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape' || event.isComposing) return;

@@ -150,7 +150,7 @@ function goalLine(store: PlanStore, goal: Goal): HTMLElement {
   );
 }
 
-/** Draws lines that show their own changes at once, even while the rows around them have to stay where they are. */
+/** Draws lines of which only those are drawn again that have changed. */
 function linesOf<Item extends { id: string }>(
   draw: (store: PlanStore, item: Item, go: ShellHooks['go']) => HTMLElement,
 ) {

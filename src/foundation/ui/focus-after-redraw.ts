@@ -13,11 +13,6 @@ export interface ControlIdentity {
    * Empty if the person uses a pointer: the next key would press something that they haven't looked at.
    */
   readonly nextRecords: readonly string[];
-  /**
-   * What the innermost record asks about, if it is a card that goes through several things, marked by `dataset: {
-   * subject: 't-1' }`. Undefined if the person uses the keyboard: the focus then stays on the same answer.
-   */
-  readonly subject: string | undefined;
   /** The position of the record beside others of its kind, if the focus stays there when the record moves away. */
   readonly staysAt: number | undefined;
   readonly name: string;
@@ -96,14 +91,12 @@ export function identify(control: HTMLElement, root: HTMLElement, isTicked = fal
   const own = control.closest<HTMLElement>(recordSelector);
   const record = own?.dataset.record;
   const name = nameOf(control);
-  const isByKey = control.matches(':focus-visible');
   const peers = peersOf(control, control.closest(recordSelector) ?? root, record);
   return {
     control,
     root,
     records: recordsAround(control, root),
-    nextRecords: isByKey ? recordsBeside(control, root) : [],
-    subject: isByKey ? undefined : own?.dataset.subject,
+    nextRecords: control.matches(':focus-visible') ? recordsBeside(control, root) : [],
     staysAt: isTicked && own ? recordsAlike(own, root).indexOf(own) : undefined,
     name,
     amongNamesakes: placeIn(
@@ -149,16 +142,13 @@ export function standInFor(identity: ControlIdentity): HTMLElement | undefined {
  * is disabled, such as an arrow button at the end of a list, its parent comes next, so that Tab continues beside it.
  */
 export function* successorsOf(identity: ControlIdentity): Generator<HTMLElement> {
-  const { control, root, records, nextRecords, subject, staysAt } = identity;
+  const { control, root, records, nextRecords, staysAt } = identity;
   if (root.contains(control)) yield control;
   const own = recordElement(records, 0, root) as HTMLElement | null;
   const around = recordElement(records, 1, root);
-  const isOther = subject !== undefined && own?.dataset.subject !== subject;
   const isAway = staysAt !== undefined && own && recordsAlike(own, root).indexOf(own) !== staysAt;
   const places =
-    own && !isOther && !isAway
-      ? [own]
-      : nextRecords.map((record) => around?.querySelector(selectorOf(record)));
+    own && !isAway ? [own] : nextRecords.map((record) => around?.querySelector(selectorOf(record)));
   for (const place of places) {
     const next = place && controlIn(place, identity);
     if (next) yield next;

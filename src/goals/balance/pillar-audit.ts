@@ -33,7 +33,7 @@ interface AuditItem {
 
 /**
  * An item with its pillar picker, and the button that leaves it out of the balance. Picking a pillar for an item that was
- * left out includes it again. Either takes the item out of its list, so the other rows wait for the hand.
+ * left out includes it again.
  */
 function auditRow(store: PlanStore, item: AuditItem): HTMLElement {
   const { record, name, detail, pillarId, setPillar, isLeftOut = false, leaveOut } = item;
@@ -42,9 +42,6 @@ function auditRow(store: PlanStore, item: AuditItem): HTMLElement {
       if (isLeftOut) leaveOut?.(false);
       setPillar(picked);
     });
-  };
-  const leave = () => {
-    leaveOut?.(!isLeftOut);
   };
   const words = makeSpan('', name);
   return buildElement(
@@ -55,7 +52,7 @@ function auditRow(store: PlanStore, item: AuditItem): HTMLElement {
       'balance-pick',
       words.textContent,
       buildPillarLinker(store, pillarId, pick),
-      leaveOut && makeButton('mini-btn', leave, isLeftOut ? 'Count it' : 'Leave out'),
+      leaveOut && makeButton('mini-btn', () => leaveOut(!isLeftOut), isLeftOut ? 'Count it' : 'Leave out'),
     ),
   );
 }

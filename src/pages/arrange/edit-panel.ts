@@ -158,10 +158,7 @@ function showEdited(id: string): void {
   if (button) button.ariaExpanded = String(isEdited(id));
 }
 
-/**
- * Opens the panel for editing a block at its Edit button, or closes it if it is open. It stays in its place while the
- * block moves, so that "Move up" can be pressed again.
- */
+/** Opens the panel for editing a block at its Edit button, or closes it if it is open. */
 export function flipEditPanel(
   page: ArrangedPage,
   id: string,

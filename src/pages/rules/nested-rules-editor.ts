@@ -252,7 +252,6 @@ export function renderNestedRulesEditor(options: NestedRulesOptions): HTMLElemen
     part('words', () => {
       track(changes);
       const says = isEmptyRule(rules) ? 'no rules yet' : describeRule(plan, rules);
-      // It stays as long as the rules do, which are below it.
       return buildElement('p', { class: 'rules-say' }, says);
     }),
     part('rules', () => {

@@ -19,7 +19,10 @@ const looks: Readonly<Record<CleanupKind, string>> = {
   undated: '',
 };
 
-/** A card of the clean-up. All cards count as one record, so that the focus moves on to the next card. */
+/**
+ * A card of the clean-up. All cards count as one record, so that the focus moves on to the next card. `subject` is what
+ * this one asks about.
+ */
 export function walkCard(subject: string, ...children: Child[]): HTMLElement {
   const dataset = { record: 'clean-up:card', subject };
   return buildElement('section', { class: 'clean-up-card', dataset }, children);

@@ -70,9 +70,7 @@ function taskLists(store: PlanStore, day: DayKey, open: readonly Task[]): Child 
     );
     return section(title, tasks.length, takeDrops(makeDiv('planned-tasks', rows)));
   };
-  if (rows.length === 0) {
-    return takeDrops(makeDiv('planned-tasks planner-none', 'None'));
-  }
+  if (rows.length === 0) return takeDrops(makeDiv('planned-tasks planner-none', 'None'));
   const untimed = rows.filter(({ scheduledStart }) => !scheduledStart);
   const timed = rows.filter(({ scheduledStart }) => scheduledStart);
   return [

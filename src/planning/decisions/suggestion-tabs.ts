@@ -171,7 +171,6 @@ function drawSuggestionTabs(
       )
     : [renderActiveGoalsList(store, { day, taskRow: (task) => card(task, 'No date') })];
   const buttons = [moreButton(open), open.foot].filter((button) => button !== false);
-  // The list stays in place when a card is removed, so that the other cards don't move.
   const panel = standingDiv('suggestions-panel', [
     ...(tasks.length > 0 ? tasks : [makeDiv('suggestions-none', open.none)]),
     makeDiv('suggestions-foot', buttons),

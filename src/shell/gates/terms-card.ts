@@ -40,12 +40,13 @@ export function termsChecking(): HTMLElement {
   );
 }
 
-/** The chips that ask where the person has heard of the product. `computed` returns the current choice. */
+/** The chips that ask where the person has heard of the product. `answer` returns the current choice. */
 function sourceChips(): { element: HTMLElement; answer: () => SourceAnswer } {
   let chosen: string | null = null;
   const other = textInput('Where?');
   other.maxLength = longestAnswer;
   other.ariaLabel = sourceQuestion;
+  other.hidden = true;
 
   const chips = [...heardFrom].map(([id, label]) => {
     const chip = makeButton('terms-chip', () => choose(id === chosen ? null : id), label);
@@ -58,7 +59,8 @@ function sourceChips(): { element: HTMLElement; answer: () => SourceAnswer } {
       chip.classList.toggle('on', id === chosen);
       chip.ariaPressed = String(id === chosen);
     }
-    if (chosen === 'other') other.focus();
+    other.hidden = chosen !== 'other';
+    if (!other.hidden) other.focus();
   };
   return {
     element: buildElement(
@@ -68,8 +70,8 @@ function sourceChips(): { element: HTMLElement; answer: () => SourceAnswer } {
       makeDiv(
         'terms-chips',
         chips.map(({ chip }) => chip),
-        other,
       ),
+      other,
     ),
     answer: () => ({
       source: chosen,

@@ -1,7 +1,6 @@
 import { turnRemindersOn } from '#device/turn-reminders-on.ts';
 import { readStoredText, writeStoredText } from '#foundation/device-storage.ts';
-import { afterNextToast, afterToasts, choicesToast } from '#foundation/ui/toasts.ts';
-import { isWindowOpen } from '#foundation/ui/windows.ts';
+import { afterNextToast, choicesToast } from '#foundation/ui/toasts.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { derivedGroups } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -11,7 +10,6 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 const declinedKey = 'orvane.remindersOff.v1';
 const offerMs = 20_000;
-const lookAgainMs = 1_000;
 
 const ringingTasks = derivedGroups('tasks', (plan) => (task) => {
   const ring = task.status === 'open' ? ringOfTask(plan, task) : undefined;
@@ -29,8 +27,8 @@ function countRinging(plan: PlanDocument): number {
 
 /**
  * If the person adds something that is to ring while reminders are off, tells them that nothing will, and offers to turn
- * them on. This waits for messages and windows to close: it would cover them, and windows say it beside the reminder.
- * It happens once per start, and never again after the person has declined.
+ * them on, after the message about what was added. It happens once per start, and never again after the person has
+ * declined.
  */
 export function offerReminders(store: PlanStore): void {
   let { data: plan } = store;
@@ -38,10 +36,6 @@ export function offerReminders(store: PlanStore): void {
   let isTold = false;
   const isNeeded = () => !reminderSettings(store.data).enabled && !readStoredText(declinedKey);
   const offer = () => {
-    if (isWindowOpen()) {
-      setTimeout(() => afterToasts(offer), lookAgainMs);
-      return;
-    }
     if (!isNeeded()) return;
     const choices = [
       { label: 'Turn on', run: () => void turnRemindersOn(store) },
