@@ -1,4 +1,4 @@
-import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
 import { showLayers } from '#kit/layers.ts';
@@ -7,7 +7,6 @@ import { makeStore } from '#kit/stores.ts';
 import '#foundation/theme.css';
 import { bindSortableDrop } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
-import { drawNow } from '#foundation/ui/redraw.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import './bulk-bar.ts';
@@ -150,43 +149,6 @@ test('on a phone a single task moves within its list by buttons', async () => {
   expect([button('Move up')?.disabled, button('Move down')?.disabled]).toEqual([true, false]);
   button('Move down')?.click();
   expect(drop.mock.calls).toEqual([[{ kind: 'task', id: 't-first' }, 2]]);
-});
-
-test('on a phone, the bar covers no tasks until somebody wants the actions, whose buttons stay in their places', async () => {
-  await page.viewport(390, 800);
-  document.documentElement.classList.add('is-phone');
-  onTestFinished(() => document.documentElement.classList.remove('is-phone'));
-  const tasks = [makeTask('First'), makeTask('Second')];
-  const rows = tasks.map(({ id }) => buildElement('div', { class: 'row', dataset: { task: id } }, id));
-  const list = makeDiv('', rows);
-  bindSortableDrop(list, '.row', { kind: 'task', drop: () => {} });
-  document.body.append(buildElement('main', null, list));
-  const store = makeStore({ tasks });
-  toggleTaskPicked('t-first');
-  showLayers(store);
-  const shown = () => [...(bar()?.querySelectorAll('button') ?? [])].filter((each) => each.checkVisibility());
-  const places = () =>
-    shown()
-      .map((each) => each.getBoundingClientRect())
-      .map(({ left, bottom }) => [left, bottom]);
-  letBarRise();
-  const first = places();
-  expect(shown().map(({ textContent }) => textContent)).toEqual(['Actions ▴', 'Clear']);
-  expect(bar()?.offsetHeight, 'no higher than the tabs').toBeLessThan(62);
-  button('Actions')?.click();
-  drawNow();
-  const before = places();
-  expect(before).toHaveLength(12);
-  expect(before).toEqual(expect.arrayContaining(first));
-  toggleTaskPicked('t-second');
-  showLayers(store);
-  drawNow();
-  expect([places(), button('Move down')?.disabled]).toEqual([before, true]);
-  for (const name of ['Today', 'Done']) {
-    button(name)?.click();
-    drawNow();
-    expect(places()).toEqual(before);
-  }
 });
 
 test.each([1280, 390])('toasts appear above the bar in a window %d pixels wide', async (width) => {

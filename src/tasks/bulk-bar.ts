@@ -162,12 +162,6 @@ function actionButtons(store: PlanStore, ids: readonly string[]): HTMLElement[] 
   });
 }
 
-/**
- * Whether the actions are shown on a phone. Until somebody wants them, the bar only takes the place of the tabs, so it
- * covers none of the tasks that could be selected next.
- */
-const isUnfolded = new Signal(false);
-
 function barContent(store: PlanStore, ids: readonly string[]): Child {
   const { count, kinds } = summarizeSelection(store.data, ids);
   const clear = makeButton('mini-btn', forgetSelection, 'Clear');
@@ -183,18 +177,6 @@ function barContent(store: PlanStore, ids: readonly string[]): Child {
       buildElement('b', null, `${count} selected`),
       kinds.length > 1 && makeSpan('bulk-kinds', kinds.join(' · ')),
       makeDiv('bulk-list', makeSpan('', 'List'), list),
-      buildElement(
-        'button',
-        {
-          class: 'mini-btn bulk-unfold',
-          type: 'button',
-          'aria-expanded': String(isUnfolded.value),
-          onClick: () => {
-            isUnfolded.value = !isUnfolded.value;
-          },
-        },
-        isUnfolded.value ? 'Actions ▾' : 'Actions ▴',
-      ),
       clear,
     ),
     makeDiv('bulk-acts', actionButtons(store, ids)),
@@ -246,7 +228,6 @@ function takeBarAway(): void {
   document.documentElement.classList.remove('is-selecting');
   barHeight.disconnect();
   listening.abort();
-  isUnfolded.value = false;
   const hadFocus = bar.contains(document.activeElement);
   bar.remove();
   // After the page has been redrawn, because the selected tasks may have been deleted.
@@ -283,7 +264,6 @@ export function showBulkBar({ store }: Pick<ShellCore, 'store'>): void {
     const selected = selectedTaskIds(store);
     // Counted on the copy that is dragged.
     bar.classList.toggle('is-for-several', selected.length > 1);
-    bar.classList.toggle('is-unfolded', isUnfolded.value);
     bar.style.counterReset = `selected ${selected.length}`;
     setChildren(bar, barContent(store, selected));
   });

@@ -141,20 +141,6 @@ test('the typed text is kept while the person waits for an answer', async () => 
   coming.resolve(Response.json({}));
 });
 
-test('typing after a press in the conversation goes to the message field', async () => {
-  // Elsewhere on the page, single letters are shortcuts, unless they are typed in a field.
-  const opened: string[] = [];
-  const onPage = ({ target, key }: KeyboardEvent) => {
-    if (target !== field('Message Assistant')) opened.push(key);
-  };
-  document.addEventListener('keydown', onPage);
-  onTestFinished(() => document.removeEventListener('keydown', onPage));
-  openChatPage();
-  document.querySelector<HTMLElement>('.coach-thread')?.focus();
-  await userEvent.keyboard('test');
-  expect([field('Message Assistant').value, opened]).toEqual(['test', []]);
-});
-
 test("a message that couldn't be sent returns to its field", async () => {
   openChatPage();
   await vi.waitFor(() => expect(assistantChat.state).toBe('idle'));

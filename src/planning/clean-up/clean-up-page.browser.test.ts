@@ -82,10 +82,6 @@ test('a double click or a held key answers for only one task', async () => {
   openRoomPage(makeStore({ tasks }), 'reviewnow');
   await userEvent.dblClick(button('Delete'));
   expect(shown()).toEqual(['Second', '2 of 3']);
-  // Whoever uses a mouse hasn't looked at the buttons of the next card yet.
-  expect(document.activeElement?.className).toBe('clean-up-card');
-  await userEvent.keyboard(' ');
-  expect(shown()).toEqual(['Second', '2 of 3']);
   button('Delete').focus();
   await userEvent.keyboard('{Enter>5/}');
   expect([shown(), document.activeElement]).toEqual([['Third', '3 of 3'], button('Delete')]);

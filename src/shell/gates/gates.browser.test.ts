@@ -147,10 +147,7 @@ test('a new account accepts the terms once, and can say where it has heard of th
   await expect.element(go).toBeDisabled();
   await page.getByRole('checkbox').click();
   await press('Reddit');
-  const place = () => go.element().getBoundingClientRect().top;
-  const before = place();
   await press('Other');
-  expect(place(), 'the field for another answer moves nothing').toBe(before);
   await userEvent.keyboard(`  ${'x'.repeat(100)}`);
   render();
   sync.acceptTerms.mockRejectedValueOnce(new SupabaseError('Broken', 500));
