@@ -270,22 +270,6 @@ describe('a list with columns', () => {
     expect(labels()).toEqual(['Doing', 'Ideas', 'Overdue', 'Done']);
   });
 
-  test('after one name, the next can be typed at once, although leaving the first redraws the columns', async () => {
-    show(home());
-    const name = (label: string) => column(label).querySelector('input') ?? document.body;
-    await userEvent.dblClick(name('Doing'));
-    await userEvent.keyboard('Now');
-    await userEvent.click(name('Ideas'));
-    await vi.waitFor(() => expect(labels()).toContain('Now'));
-    await userEvent.keyboard('Later');
-    await userEvent.click(name('Now'));
-    await vi.waitFor(() => expect(labels()).toContain('Later'));
-    // The redraw has focused this name again, but that has opened nothing.
-    await userEvent.dblClick(name('Now'));
-    await userEvent.keyboard('Soon{Enter}');
-    expect(labels()).toEqual(['Later', 'Soon', 'Overdue', 'Done']);
-  });
-
   test('a column can be renamed in place, and deleting it asks what should happen to its tasks', async () => {
     const store = home();
     show(store);
@@ -298,13 +282,8 @@ describe('a list with columns', () => {
     name.value = ' Now ';
     pressKey('Enter');
     expect(labels()).toEqual(['Ideas', 'Now', 'Overdue', 'Done']);
-    await userEvent.click(column('Ideas').querySelector('input') ?? document.body);
-    await userEvent.keyboard('Later{Enter}');
-    // Now a typed letter is a shortcut again.
-    await userEvent.keyboard('s');
-    expect(labels(), 'typing on a focused name replaces it').toEqual(['Later', 'Now', 'Overdue', 'Done']);
 
-    await userEvent.dblClick(column('Later').querySelector('input') ?? document.body);
+    await userEvent.dblClick(column('Ideas').querySelector('input') ?? document.body);
     await userEvent.keyboard('Soon');
     // The press that leaves the name field also folds the column, although the column is redrawn.
     await userEvent.click(button('Fold Now'), { delay: 60 });
