@@ -3,7 +3,7 @@ import { setClock } from '#kit/clock.ts';
 import { makeGoal, makeHabit, makeList, makeNote, makePillar, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { dropInGroup } from './item-drops.ts';
+import { applyFeedDrop } from './item-drops.ts';
 
 const records = () => ({
   lists: [makeList('Inbox', { isInbox: true }), makeList('Garden', { pillarId: 'p-home' })],
@@ -46,7 +46,7 @@ test.each([
   (group, key, from, to) => {
     setClock('2025-06-04T10:00:00Z');
     const store = makeStore({ ...records(), ...task(from) });
-    dropInGroup(store, group, key, { kind: 'task', id: 't-dig' });
+    applyFeedDrop(store, group, key, { kind: 'task', id: 't-dig' });
     expect(store.data.tasks[0]).toMatchObject(to);
   },
 );
@@ -57,14 +57,14 @@ test('notes, habits and goals are changed to fit where they are dropped, each in
   const [note] = store.data.notes;
   const [habit] = store.data.habits;
   const [sail, paint] = store.data.goals;
-  dropInGroup(store, 'pillar', 'p-work', { kind: 'note', id: 'n-seeds' });
+  applyFeedDrop(store, 'pillar', 'p-work', { kind: 'note', id: 'n-seeds' });
   expect(note?.pillarIds).toEqual(['p-work']);
-  dropInGroup(store, 'boardOnly', 'l-garden', { kind: 'note', id: 'n-seeds' });
+  applyFeedDrop(store, 'boardOnly', 'l-garden', { kind: 'note', id: 'n-seeds' });
   expect(note).toMatchObject({ attachedToType: 'list', attachedToId: 'l-garden' });
-  dropInGroup(store, 'timeOfDay', 'morning', { kind: 'habit', id: 'hb-water' });
+  applyFeedDrop(store, 'timeOfDay', 'morning', { kind: 'habit', id: 'hb-water' });
   expect(habit?.at).toMatch(/^\d\d:\d\d$/);
-  dropInGroup(store, 'visionStage', 'achieved', { kind: 'vision', id: 'g-sail' });
-  dropInGroup(store, 'visionStage', 'achieved', { kind: 'vision', id: 'g-paint' });
+  applyFeedDrop(store, 'visionStage', 'achieved', { kind: 'vision', id: 'g-sail' });
+  applyFeedDrop(store, 'visionStage', 'achieved', { kind: 'vision', id: 'g-paint' });
   expect([sail?.status, sail?.achievedAt, paint?.achievedAt]).toEqual([
     'achieved',
     '2025-06-04',

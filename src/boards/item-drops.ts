@@ -110,7 +110,7 @@ export function takesGroupDrop(group: string, kind: string): boolean {
  * Changes an item so that it belongs to the column or section with a key of a grouping, as one step to undo. `own` are
  * the box's own columns.
  */
-export function dropInGroup(
+export function applyFeedDrop(
   store: PlanStore,
   group: string,
   key: string,

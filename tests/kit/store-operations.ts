@@ -195,10 +195,7 @@ export const storeOperations: Calls = {
   addToMeasure: (pick) => [pick.id('goals'), 2],
   addViewFolder: aText,
   adoptSharedNote: (pick) => [pick.id('notes'), ...aSection(pick), { title: pick.text(), body: 'Shared' }],
-  adoptSharedTask(pick) {
-    const [kind, id] = pick.board();
-    return [pick.id('tasks'), pick.of(undefined, { kind, id }), { title: pick.text() }];
-  },
+  adoptSharedTask: (pick) => [pick.id('tasks'), ...pick.board(), { title: pick.text() }],
   applyDestination: (pick) => {
     const id = pick.id('lists');
     return [pick.id('tasks'), { kind: 'list', id, listId: id, name: '' }];
@@ -344,7 +341,7 @@ export const storeOperations: Calls = {
   moveSection: (pick) => [...aSection(pick), pick.below(3)],
   moveShortcut: (pick) => [pick.id('shortcuts'), pick.of(null, pick.id('shortcutFolders'))],
   moveSomedayColumn: (pick) => [aSomedayColumn(pick), pick.of(-1, 1)],
-  moveStage: (pick) => [...aStage(pick), pick.below(5) - 2],
+  moveStage: (pick) => [...aStage(pick), pick.below(5)],
   moveStep: (pick) => [...aStep(pick), pick.of(-1, 1)],
   moveTaskToList: (pick) => [pick.id('tasks'), pick.id('lists')],
   moveTimeBlock: (pick) => {

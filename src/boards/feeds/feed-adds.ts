@@ -1,5 +1,5 @@
 import type { ColumnAdd } from '#boards/column-adders.ts';
-import { dropInGroup } from '#boards/item-drops.ts';
+import { applyFeedDrop } from '#boards/item-drops.ts';
 import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
 import { longDateLabel, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
@@ -78,7 +78,7 @@ function createTask(feed: DrawnFeed, place: FeedPlace, title: string): string {
     if (day) store.scheduleTask(id, day);
   }
   if (stageId) store.setTaskStage(id, stageId);
-  const put = (group: string, key: string) => dropInGroup(store, group, key, { kind: 'task', id }, own);
+  const put = (group: string, key: string) => applyFeedDrop(store, group, key, { kind: 'task', id }, own);
   if (fields.pillarId && !keyIn(place, 'pillar')) put('pillar', fields.pillarId);
   for (const { group, key } of place) if (!boardGroups.includes(group)) put(group, key);
   return id;

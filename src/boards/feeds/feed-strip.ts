@@ -1,6 +1,6 @@
 import { bindArranging, type ColumnOrder } from '#boards/arrange-tasks.ts';
 import { type ColumnLaneControls, feedColumnId, renderBoardColumn } from '#boards/board-column.ts';
-import { dropInGroup, takesGroupDrop } from '#boards/item-drops.ts';
+import { applyFeedDrop, takesGroupDrop } from '#boards/item-drops.ts';
 import { openColumnSettings } from '#boards/open-column-settings.ts';
 import { tellFirstColumn } from '#boards/strip/drops.ts';
 import { bindBoardKeys, takeByKeys } from '#boards/strip/keys.ts';
@@ -50,7 +50,7 @@ export function bindFeedDrop(
     !isAmong(held(), item);
   const take = (item: DragItem) => {
     store.batch('Moved', () => {
-      for (const { group, key } of places) dropInGroup(store, group, key, item, own);
+      for (const { group, key } of places) applyFeedDrop(store, group, key, item, own);
     });
     const task = item.kind === 'task' && recordById(store.data.tasks, item.id);
     const shownIn = task && firstMatchingColumn(own, task);

@@ -1,5 +1,5 @@
 import { arrangeTask, type ColumnOrder, gapAmong, heldAfterDrop, moveHere } from '#boards/arrange-tasks.ts';
-import { dropInGroup, takesGroupDrop } from '#boards/item-drops.ts';
+import { applyFeedDrop, takesGroupDrop } from '#boards/item-drops.ts';
 import { recordById } from '#foundation/records.ts';
 import type { DragItem } from '#foundation/ui/drag.ts';
 import { bindDropTarget, bindSortableDrop, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
@@ -219,7 +219,7 @@ export function bindGroupDrops(
     (kind === 'task' || (kind === 'habit' && takesGroupDrop(group, kind))) && !heldIds().includes(id);
   const take = (item: DragItem) => {
     const { kind, id } = item;
-    if (kind === 'habit') dropInGroup(store, group, columnId, item);
+    if (kind === 'habit') applyFeedDrop(store, group, columnId, item);
     else tellLostGoals(store, [id], 'Moved', () => store.batch('Moved', () => put(id)));
   };
   takeByKeys(column, (item) => {

@@ -60,7 +60,8 @@ function adoptTask(book: SharesOnDevice, share: Share, id: string, data: SharedT
   if (share.board_kind === 'notebook') return;
   const { store } = book;
   const { title, laneId, note, assignee, scheduledFor, deadline, starred, impact, scheduledStart } = data;
-  store.adoptSharedTask(id, boardForNew(book, share, data), {
+  const board = boardForNew(book, share, data);
+  store.adoptSharedTask(id, board?.kind ?? 'list', board?.id ?? '', {
     title,
     laneId: laneId ?? null,
     ...(note && { note }),

@@ -28,7 +28,7 @@ function stageRow(
     buildElement('span', { class: 'gs-stage-dot', style: { '--hue': hue } }),
     renameableLabel(label, 'gs-stage-name', (name) => store.updateStage(id, { label: name })),
     makeSpan('gs-stage-means', means && meanings[means]),
-    orderArrows(label, at, count, (step) => store.moveStage(id, step)),
+    orderArrows(label, at, count, (step) => store.moveStage(id, at + step)),
     confirmButton({
       label: 'Delete',
       name: `Delete ${label}`,

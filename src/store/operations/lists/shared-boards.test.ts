@@ -6,10 +6,10 @@ import { rootOfTask } from '#plan/lists/board-reads.ts';
 test('what others add arrives once, with the same id, where they added it', () => {
   const store = makeStore({ goals: [makeGoal('Run')] });
   const trip = store.addList('Trip');
-  store.adoptSharedTask('t-1', { kind: 'list', id: trip.id }, { title: 'Pack', laneId: 'ln-1' });
-  store.adoptSharedTask('t-1', { kind: 'list', id: trip.id }, { title: 'Pack again' });
-  store.adoptSharedTask('t-2', { kind: 'goal', id: 'g-run' }, { title: 'Train' });
-  store.adoptSharedTask('t-3', undefined, { title: 'Call' });
+  store.adoptSharedTask('t-1', 'list', trip.id, { title: 'Pack', laneId: 'ln-1' });
+  store.adoptSharedTask('t-1', 'list', trip.id, { title: 'Pack again' });
+  store.adoptSharedTask('t-2', 'goal', 'g-run', { title: 'Train' });
+  store.adoptSharedTask('t-3', 'list', '', { title: 'Call' });
   const found = store.data.tasks.map((task) => [task.id, task.title, rootOfTask(store.data, task)?.id]);
   expect(found).toEqual([
     ['t-3', 'Call', store.inbox().id],

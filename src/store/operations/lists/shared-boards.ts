@@ -1,4 +1,4 @@
-import type { BoardKind, BoardRef } from '#foundation/basic-types.ts';
+import type { BoardKind } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { isColumnRule } from '#plan/boards/column-rules.ts';
 import { laneSlot, lanesOf, mainSlot } from '#plan/boards/lanes.ts';
@@ -69,17 +69,17 @@ export const sharedBoardOperations = {
   },
 
   /**
-   * Adds a task that somebody else made on a shared board, with the id that it has for everybody. Without a board, or if
-   * that has been deleted meanwhile, the task goes to the Inbox.
+   * Adds a task that somebody else made on a shared board, with the id that it has for everybody. With an empty id for
+   * the board, or if that has been deleted meanwhile, the task goes to the Inbox.
    */
   adoptSharedTask(
     this: PlanStore,
     id: string,
-    board: BoardRef | undefined,
+    kind: BoardKind,
+    boardId: string,
     { title = '', ...fields }: Changes<Task>,
   ): void {
     if (recordById(this.data.tasks, id)) return;
-    const { kind = 'list', id: boardId = '' } = board ?? {};
     const listId =
       kind === 'list'
         ? boardId

@@ -8,7 +8,7 @@ test('statuses can be added before the done one, moved and deleted', () => {
   expect(store.addStage('  ', 10)).toBeNull();
   const added = store.addStage(' Testing ', 10)?.id ?? '';
   expect(labels()).toEqual(['Inbox', 'Waiting', 'Active', 'In review', 'Testing', 'Done']);
-  store.moveStage(added, 1);
+  store.moveStage(added, 99);
   store.updateStage('stage-inbox', { label: 'New' });
   expect(labels()).toEqual(['New', 'Waiting', 'Active', 'In review', 'Done', 'Testing']);
   store.deleteStage('stage-waiting');

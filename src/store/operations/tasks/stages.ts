@@ -1,8 +1,8 @@
 import { recordById } from '#foundation/records.ts';
-import { swapWithNeighbour } from '#plan/document/neighbours.ts';
 import { defaultStages } from '#plan/document/plan-constants.ts';
 import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
 import type { Stage, Task } from '#plan/document/task-types.ts';
+import { moveInList } from '#plan/pages/reorder.ts';
 import { taskStage } from '#plan/tasks/task-queries.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -53,10 +53,12 @@ export const stageOperations = {
     this.commit();
   },
 
-  /** Moves a status some places down, or up if `step` is negative. */
-  moveStage(this: PlanStore, id: string, step: number): void {
-    const moved = swapWithNeighbour(this.stages, id, step);
-    if (!moved) return;
+  /** Moves a status to a position among the others. */
+  moveStage(this: PlanStore, id: string, position: number): void {
+    const { stages } = this;
+    const stage = recordById(stages, id);
+    const moved = stage ? moveInList(stages, stage, position) : stages;
+    if (moved.every((each, index) => each === stages[index])) return;
     this.data.settings.stages = renumbered(moved);
     this.commit();
   },
