@@ -2,11 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { buildConfig, isDevBuild } from '#foundation/build-settings.ts';
 import { makePlan, makeTask } from '#kit/plans.ts';
 import { PlanStore } from '#store/plan-store.ts';
-import { setAccountForAccess } from './account/account-access.ts';
-import { answerCopyToDev, copyFromLive } from './developer-copy.ts';
-
-const signIn = (email: string | undefined) =>
-  setAccountForAccess({ email, accessToken: async () => undefined });
+import { answerCopyToDev, copyFromLive, setCopyEmailSource } from './developer-copy.ts';
 
 vi.mock('#foundation/build-settings.ts', { spy: true });
 
@@ -26,7 +22,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   report.mockReset();
   store = new PlanStore(makePlan({ tasks: [makeTask('Dev')] }), { save: async () => {} });
-  signIn('Ann@Example.com');
+  setCopyEmailSource(() => 'Ann@Example.com');
   vi.spyOn(window, 'open').mockReturnValue(window);
   vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {});
 });
@@ -59,7 +55,7 @@ test('takes the person’s own plan from the live application, and accepts no ot
 });
 
 test.each([
-  ['nobody is signed in', () => signIn(undefined), 'Sign in to dev first'],
+  ['nobody is signed in', () => setCopyEmailSource(() => undefined), 'Sign in to dev first'],
   ['the popup is blocked', () => vi.mocked(window.open).mockReturnValue(null), 'The popup was blocked'],
   [
     'another account answers',

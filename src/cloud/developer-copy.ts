@@ -1,4 +1,3 @@
-import { accountEmail } from '#cloud/account/account-access.ts';
 import { buildConfig, isDevBuild } from '#foundation/build-settings.ts';
 import { downloadJson } from '#foundation/ui/download.ts';
 import { backupFileName, makeBackup, secretSettings, withoutSecrets } from '#plan/backup/backup.ts';
@@ -30,11 +29,18 @@ function isCopyMessage(value: unknown): value is CopyMessage {
   );
 }
 
+let signedInEmail: () => string | undefined = () => undefined;
+
+/** Sets the function that returns the e-mail address of the account on the development side. */
+export function setCopyEmailSource(source: () => string | undefined): void {
+  signedInEmail = source;
+}
+
 /**
  * Requests the person's plan from the live application, and replaces the plan here. `report` is called with the result.
  */
 export function copyFromLive(store: PlanStore, report: (message: string) => void): void {
-  const email = accountEmail();
+  const email = signedInEmail()?.toLowerCase();
   if (!email) {
     report('Sign in to dev first, then copy.');
     return;

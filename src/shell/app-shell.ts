@@ -16,7 +16,7 @@ import { followChanges } from '#foundation/ui/redraw.ts';
 import { followPageWidth, isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { removeToasts } from '#foundation/ui/toasts.ts';
-import { isWindowOpen } from '#foundation/ui/windows.ts';
+import { overlayOpen } from '#foundation/ui/windows.ts';
 import { returnToShareAfterSignIn, takeReturnPage } from './after-sign-in.ts';
 import { makeComingChanges } from './changes-after-animation.ts';
 import { restoreCurrentSpace } from './chosen-space.ts';
@@ -320,7 +320,7 @@ export class AppShell extends ShellCore {
     let triesLeft = 60;
     const greet = () => {
       const isBehind = Boolean(sync?.configured && !sync.facts.lastSyncedAt);
-      const isWaiting = isBehind || isField(document.activeElement) || isWindowOpen();
+      const isWaiting = isBehind || isField(document.activeElement) || overlayOpen();
       if (isWaiting && !this.#isGated && triesLeft-- > 0) {
         setTimeout(greet, 500);
         return;

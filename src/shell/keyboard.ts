@@ -1,5 +1,5 @@
 import { isUndoKey } from '#foundation/ui/fields.ts';
-import { isWindowOpen } from '#foundation/ui/windows.ts';
+import { overlayOpen } from '#foundation/ui/windows.ts';
 import { openFindPalette } from './find/find-palette.ts';
 import { openNewItem } from './new-items.ts';
 import type { CreateKind } from './openers.ts';
@@ -67,7 +67,7 @@ function actionOf(shell: ShellCore, event: KeyboardEvent): (() => void) | undefi
     return () => undoNewest(shell);
   }
   const target = letterKeyTarget(event);
-  if ((!target && event.key !== 'Escape') || isWindowOpen()) return undefined;
+  if ((!target && event.key !== 'Escape') || overlayOpen()) return undefined;
   if (!target) return letGoOnEscape() ? () => {} : undefined;
   return () => openByLetter(shell, target);
 }

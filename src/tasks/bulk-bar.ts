@@ -1,6 +1,6 @@
 import { tellLostGoals } from '#shell/move-to-list.ts';
 import './bulk-bar.css';
-import { addDays, todayKey } from '#foundation/dates.ts';
+import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { Signal } from '#foundation/signals.ts';
 import { type MoveDirection, setDropSelection, sortableMove } from '#foundation/ui/drop-targets.ts';
@@ -25,6 +25,7 @@ import {
   bulkActions,
   summarizeSelection,
 } from '#plan/tasks/bulk-actions.ts';
+import { soonDay } from '#plan/tasks/task-queries.ts';
 import { registerLayer } from '#shell/layers.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { onEscape, onLeavePage } from '#shell/shell-state.ts';
@@ -50,7 +51,7 @@ const changeTask: Readonly<Record<BulkActionId, (store: PlanStore, task: Task) =
     store.updateTask(id, { shortlisted: true });
   },
   soon(store, { id, scheduledStart }) {
-    store.scheduleTask(id, addDays(todayKey(), 2), scheduledStart);
+    store.scheduleTask(id, soonDay(), scheduledStart);
     store.updateTask(id, { shortlisted: false });
   },
   unschedule: (store, { id }) => store.scheduleTask(id, null),

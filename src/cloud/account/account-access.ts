@@ -9,7 +9,7 @@ interface Account {
 let account: Account | undefined;
 
 /** The address of the signed-in account, in small letters. */
-export const accountEmail = (): string | undefined => account?.email?.toLowerCase();
+const accountEmail = (): string | undefined => account?.email?.toLowerCase();
 
 function isSignedInAs(emails: readonly string[]): boolean {
   const email = accountEmail();

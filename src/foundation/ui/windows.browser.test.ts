@@ -6,7 +6,7 @@ import { textInput } from './fields.ts';
 import { openSheet } from './sheet.ts';
 import { openSideWindow } from './side-window.ts';
 import { actionToast, removeToasts } from './toasts.ts';
-import { isWindowOpen, openWindow, removeWindows } from './windows.ts';
+import { overlayOpen, openWindow, removeWindows } from './windows.ts';
 
 afterEach(() => {
   removeWindows();
@@ -52,7 +52,7 @@ test('the focus stays in the window, even if the page behind it asks for it, and
   expect([document.activeElement, moved.mock.calls]).toEqual([title, []]);
   removeWindows();
   behind.focus();
-  expect([document.activeElement, isWindowOpen()]).toEqual([behind, false]);
+  expect([document.activeElement, overlayOpen()]).toEqual([behind, false]);
 });
 
 test('Back leaves the front window, also when one that was to be left has asked a question', async () => {

@@ -77,9 +77,27 @@ const open: Entry[] = [];
 const writtenIn =
   'textarea, select, [contenteditable="true"], input:not([type="checkbox"], [type="radio"], [type="button"], [type="submit"], [type="range"])';
 
+/** What covers the page, also when it wasn't opened here. */
+const overlaySelectors = [
+  '[aria-modal="true"]',
+  '.overlay',
+  '.key-sheet-back',
+  '.newitem-back',
+  '.tw-scrim',
+  '.sw-scrim',
+  '.panel-scrim',
+  '.share-scrim',
+  '.pbar-scrim',
+  '.play-pop-scrim',
+  '.note-backdrop',
+  '.qa-back',
+  '.pv-back',
+  '.glyph-pop',
+].join();
+
 /** Whether anything is open over the page. Keys then belong to it. */
-export function isWindowOpen(): boolean {
-  return open.length > 0;
+export function overlayOpen(): boolean {
+  return open.length > 0 || document.querySelector(overlaySelectors) !== null;
 }
 
 const isCovering = ({ options }: Entry) => options.backdrop !== undefined;

@@ -19,41 +19,41 @@ import { buildPillarLinker } from '#tasks/pillar-chips.ts';
 
 const mostTasks = 25;
 
-/** A row of the audit. */
-interface AuditItem {
-  record: string;
-  name: Child;
-  detail?: Child;
-  pillarId?: string | null | undefined;
-  setPillar: (pillarId: string) => void;
-  isLeftOut?: boolean;
+interface LeavingOut {
   /** Leaves the item out of the balance, or includes it again. Absent if the item can't be left out. */
   leaveOut?: (on: boolean) => void;
+  isLeftOut?: boolean;
 }
 
 /**
- * An item with its pillar picker, and the button that leaves it out of the balance. Picking a pillar for an item that was
+ * The pillar picker of an item, and the button that leaves it out of the balance. Picking a pillar for an item that was
  * left out includes it again.
  */
-function auditRow(store: PlanStore, item: AuditItem): HTMLElement {
-  const { record, name, detail, pillarId, setPillar, isLeftOut = false, leaveOut } = item;
+function balancePillarPick(
+  store: PlanStore,
+  pillarId: string | null | undefined,
+  onPick: (pillarId: string) => void,
+  { leaveOut, isLeftOut = false }: LeavingOut = {},
+): Child[] {
   const pick = (picked: string) => {
     store.batch(`Linked to ${pillarById(store.data, picked)?.name ?? ''}`, () => {
       if (isLeftOut) leaveOut?.(false);
-      setPillar(picked);
+      onPick(picked);
     });
   };
+  return [
+    buildPillarLinker(store, pillarId, pick),
+    leaveOut && makeButton('mini-btn', () => leaveOut(!isLeftOut), isLeftOut ? 'Count it' : 'Leave out'),
+  ];
+}
+
+function auditRow(record: string, name: Child, detail: Child, pick: readonly Child[]): HTMLElement {
   const words = makeSpan('', name);
   return buildElement(
     'li',
     { class: 'balance-row', dataset: { record } },
     makeDiv('balance-words', words, detail && makeDiv('balance-facts', detail)),
-    makeGroup(
-      'balance-pick',
-      words.textContent,
-      buildPillarLinker(store, pillarId, pick),
-      leaveOut && makeButton('mini-btn', () => leaveOut(!isLeftOut), isLeftOut ? 'Count it' : 'Leave out'),
-    ),
+    makeGroup('balance-pick', words.textContent, pick),
   );
 }
 
@@ -65,36 +65,24 @@ export function renderPillarAudit(store: PlanStore): HTMLElement {
   const { calendars, lists, tasks, leftOut } = pillarAudit(store.data);
 
   const calendarRow = (source: CalendarSource, isLeftOut = false) => {
-    const { id } = source;
-    return auditRow(store, {
-      record: `source:${id}`,
-      name: calendarName(source),
-      detail: isLeftOut ? 'Calendar' : undefined,
-      pillarId: isLeftOut ? source.pillarId : null,
-      setPillar: (pillarId) => store.updateSource(id, { pillarId }),
-      isLeftOut,
-      leaveOut: (on) => store.updateSource(id, { offBalance: on || undefined }),
-    });
+    const { id, pillarId } = source;
+    const setPillar = (picked: string) => store.updateSource(id, { pillarId: picked });
+    const leaveOut = (on: boolean) => store.updateSource(id, { offBalance: on || undefined });
+    const pick = balancePillarPick(store, isLeftOut ? pillarId : null, setPillar, { leaveOut, isLeftOut });
+    return auditRow(`source:${id}`, calendarName(source), isLeftOut && 'Calendar', pick);
   };
   const listRow = ({ list, board }: BalanceList, isLeftOut = false) => {
-    const { id, name } = list;
-    return auditRow(store, {
-      record: `list:${id}`,
-      name: board.glyph ? [renderGlyph(board.glyph), ' ', name] : name,
-      detail: isLeftOut ? 'List' : undefined,
-      pillarId: isLeftOut ? list.pillarId : null,
-      setPillar: (pillarId) => store.setListPillar(id, pillarId),
-      isLeftOut,
-      leaveOut: (on) => store.setListOffBalance(id, on),
-    });
+    const { id, name, pillarId } = list;
+    const setPillar = (picked: string) => store.setListPillar(id, picked);
+    const leaveOut = (on: boolean) => store.setListOffBalance(id, on);
+    const pick = balancePillarPick(store, isLeftOut ? pillarId : null, setPillar, { leaveOut, isLeftOut });
+    const label = board.glyph ? [renderGlyph(board.glyph), ' ', name] : name;
+    return auditRow(`list:${id}`, label, isLeftOut && 'List', pick);
   };
-  const taskRow = ({ id, title, scheduledFor }: Task) =>
-    auditRow(store, {
-      record: `task:${id}`,
-      name: title,
-      detail: scheduledFor && shortDayOrYear(scheduledFor),
-      setPillar: (pillarId) => store.setPillars('task', id, [pillarId]),
-    });
+  const taskRow = ({ id, title, scheduledFor }: Task) => {
+    const pick = balancePillarPick(store, null, (picked) => store.setPillars('task', id, [picked]));
+    return auditRow(`task:${id}`, title, scheduledFor && shortDayOrYear(scheduledFor), pick);
+  };
   const group = (title: string, rows: readonly HTMLElement[]) =>
     rows.length > 0 && [
       buildElement('h3', { class: 'balance-group' }, title),

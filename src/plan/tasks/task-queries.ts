@@ -1,5 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { dateKeyOf, daysBetween, todayKey, weekDates } from '#foundation/dates.ts';
+import { addDays, dateKeyOf, daysBetween, todayKey, weekDates } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import { computed } from '#foundation/signals.ts';
@@ -147,4 +147,9 @@ export function overdueCount(plan: PlanDocument, day: DayKey = todayKey()): numb
   return openTasks(plan, 'today').filter(
     ({ reviewOff, scheduledFor }) => !reviewOff && !!scheduledFor && scheduledFor < day,
   ).length;
+}
+
+/** The day that "out a couple of days" means. */
+export function soonDay(day: DayKey = todayKey()): DayKey {
+  return addDays(day, 2);
 }

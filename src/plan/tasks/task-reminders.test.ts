@@ -4,12 +4,14 @@ import type { ReminderRule, Task } from '#plan/document/task-types.ts';
 import {
   applyReminderChoice,
   defaultReminder,
+  firstReminderOffer,
   isReminderChoice,
   laterTodayChoices,
   rederiveReminder,
   reminderAtForRule,
   reminderButtonChoices,
   reminderLabel,
+  reminderOffers,
 } from './task-reminders.ts';
 
 const friday = '2026-03-06';
@@ -52,6 +54,63 @@ describe('a task gets another day or start', () => {
     expect(moved({ remindAt: '2026-03-06T08:00' })).toBeNull();
     expect(moved({ scheduledFor: null, remindRule: { at: 'start' } })).toBeNull();
     expect(moved({ scheduledFor: null, remindOffset: 15 })).toBeNull();
+  });
+});
+
+describe('reminders offered', () => {
+  const offers = (task: ReturnType<typeof at>, clock: string) =>
+    reminderOffers(task, friday, `${friday}T${clock}:59`).map(
+      ({ label, remindAt, remindOffset }) => `${label} | ${remindAt} | ${remindOffset}`,
+    );
+
+  test.each<[string, ReturnType<typeof at>, string, string[]]>([
+    [
+      'later today',
+      at(friday),
+      '11:00',
+      ['13:00 | 2026-03-06T13:00 | -240', '18:00 | 2026-03-06T18:00 | -540'],
+    ],
+    [
+      'nothing is left of today',
+      at(friday),
+      '19:00',
+      ['In 1 hour | 2026-03-06T20:00 | null', 'Tomorrow 09:00 | 2026-03-07T09:00 | null'],
+    ],
+    [
+      'the start has passed',
+      at(friday, '08:00'),
+      '08:30',
+      ['In 1 hour | 2026-03-06T09:30 | null', 'Tomorrow 09:00 | 2026-03-07T09:00 | null'],
+    ],
+    [
+      'a start ahead, with the quarter before it just past',
+      at(friday, '11:10'),
+      '11:00',
+      ['At its time | 2026-03-06T11:10 | 0', 'In 1 hour | 2026-03-06T12:00 | null'],
+    ],
+    [
+      'a past day',
+      at('2026-03-02'),
+      '23:30',
+      ['In 1 hour | 2026-03-07T00:30 | null', 'Tomorrow 09:00 | 2026-03-07T09:00 | null'],
+    ],
+    ['no day', at(null), '14:00', ['18:00 | 2026-03-06T18:00 | null', 'In 1 hour | 2026-03-06T15:00 | null']],
+    [
+      'the same minute is offered once',
+      at(friday),
+      '17:00',
+      ['18:00 | 2026-03-06T18:00 | -540', 'Tomorrow 09:00 | 2026-03-07T09:00 | null'],
+    ],
+  ])('%s', (_, task, clock, expected) => {
+    setClockPrefs(null, '24h');
+    expect(offers(task, clock)).toEqual(expected);
+  });
+
+  test('the first offer keeps its offset', () => {
+    expect(firstReminderOffer(at(friday), friday, `${friday}T11:00`)).toEqual({
+      remindAt: '2026-03-06T13:00',
+      remindOffset: -240,
+    });
   });
 });
 

@@ -21,6 +21,17 @@ type RemindedTask = TimedTask & Pick<Task, 'remindAt' | 'remindRule' | 'remindOf
 /** The time of day at which a task without a start time is reminded. */
 export const defaultReminderClock: ClockTime = '09:00';
 
+/** Minutes before its start at which a task can be reminded. */
+export const reminderOffsets: readonly { offset: number; label: string }[] = [
+  { offset: 0, label: 'At its time' },
+  { offset: 15, label: '15 minutes before' },
+  { offset: 60, label: '1 hour before' },
+  { offset: 1440, label: '1 day before' },
+];
+
+/** Times at which a task without a start can be reminded on its day. */
+export const quickReminderClocks: readonly ClockTime[] = ['09:00', '13:00', '18:00'];
+
 /** Reminders that follow the task's day. */
 export const reminderDayChoices: readonly { label: string; daysBefore: number }[] = [
   { label: 'On the day', daysBefore: 0 },
@@ -30,6 +41,15 @@ export const reminderDayChoices: readonly { label: string; daysBefore: number }[
 
 /** Times offered for a reminder later today. */
 export const laterTodayClocks: readonly ClockTime[] = ['13:00', '15:00', '17:00'];
+
+/** A reminder that can be chosen with one press. */
+export interface ReminderOffer {
+  key: string;
+  label: string;
+  remindAt: MinuteStamp;
+  /** Kept on a task with a day, so that the reminder follows it. */
+  remindOffset: number | null;
+}
 
 /** A reminder rule on a button. */
 export interface ReminderChoice {
@@ -79,6 +99,62 @@ export function ruleOfReminder(task: RemindedTask): ReminderRule | null {
     return { daysBefore: 0, at: 'start', ...(remindOffset && { minutesBefore: remindOffset }) };
   }
   return { daysBefore: Math.max(0, daysBetween(remindAt.slice(0, 10), day)), at: remindAt.slice(11, 16) };
+}
+
+function offsetsFor(task: TimedTask, day: DayKey, today: DayKey, now: MinuteStamp) {
+  if (task.scheduledStart) return reminderOffsets;
+  const clocks = quickReminderClocks.filter(
+    (clock) => day > today || (day === today && clock > now.slice(11)),
+  );
+  return clocks.map((clock) => ({
+    offset: minutesOf(defaultReminderClock) - minutesOf(clock),
+    label: clockText(clock),
+  }));
+}
+
+/** One or two suitable reminders for a task that are still ahead. */
+export function reminderOffers(
+  task: TimedTask,
+  today: DayKey = todayKey(),
+  now: MinuteStamp = nowStamp(),
+): ReminderOffer[] {
+  const minute = now.slice(0, 16);
+  const day = task.scheduledFor ?? today;
+  const offers = offsetsFor(task, day, today, minute)
+    .map(({ offset, label }) => ({
+      key: `o${offset}`,
+      label,
+      remindAt: stampBefore(startOn(day, task.scheduledStart), offset),
+      remindOffset: task.scheduledFor ? offset : null,
+    }))
+    .filter(({ remindAt }) => remindAt > minute);
+
+  const fallbacks: ReminderOffer[] = [
+    { key: 'hour', label: 'In 1 hour', remindAt: shiftStamp(minute, 60), remindOffset: null },
+    {
+      key: 'tomorrow',
+      label: `Tomorrow ${clockText(defaultReminderClock)}`,
+      remindAt: startOn(addDays(today, 1), null),
+      remindOffset: null,
+    },
+  ];
+  for (const fallback of fallbacks) {
+    if (!offers.some(({ remindAt }) => remindAt === fallback.remindAt)) offers.push(fallback);
+  }
+  return offers.slice(0, 2);
+}
+
+/** The first reminder that fits a task. */
+export function firstReminderOffer(
+  task: TimedTask,
+  today: DayKey = todayKey(),
+  now: MinuteStamp = nowStamp(),
+): Pick<ReminderOffer, 'remindAt' | 'remindOffset'> {
+  const [first] = reminderOffers(task, today, now);
+  return {
+    remindAt: first?.remindAt ?? startOn(addDays(today, 1), null),
+    remindOffset: first?.remindOffset ?? null,
+  };
 }
 
 /** The reminders that are left for today: in an hour, then at round times. */

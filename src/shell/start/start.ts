@@ -9,7 +9,7 @@ import type { SyncEngine } from '#cloud/sync-engine.ts';
 import { followAccountNotices } from '#device/account-notices.ts';
 import { registerServiceWorker } from '#device/service-worker.ts';
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
-import { isDemoHost } from '#foundation/build-settings.ts';
+import { isDemoHost, isDevBuild } from '#foundation/build-settings.ts';
 import { loadPatiently } from '#foundation/load-patiently.ts';
 import { isNativeApp } from '#foundation/phone-app.ts';
 import { ignoreStrayFiles } from '#foundation/ui/file-drops.ts';
@@ -87,8 +87,8 @@ export async function startApp(): Promise<void> {
   const phone = isNativeApp() ? import('./phone.ts') : undefined;
   trackVisualViewport();
   ignoreStrayFiles();
-  openMenusByKey();
   openTimePickerOnClick();
+  openMenusByKey();
   if (isDemoHost()) {
     const { startDemo } = await import('./demo.ts');
     startDemo();
@@ -136,6 +136,13 @@ export async function startApp(): Promise<void> {
     return;
   }
   const started = shell;
+  // Only the development copy asks for the account.
+  if (isDevBuild()) {
+    aheadOfUse(async () => {
+      const { setCopyEmailSource } = await import('#cloud/developer-copy.ts');
+      setCopyEmailSource(() => sync.email);
+    });
+  }
   const google = aheadOfUse(() => openGoogle(started));
   const sharing = aheadOfUse(() => openSharing(store, sync));
   // This comes last, because it downloads all files that are missing for using the application without a network.

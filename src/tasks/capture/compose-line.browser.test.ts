@@ -79,7 +79,7 @@ test('A message says when a task rings', async () => {
   const store = makeStore();
   showLine(store);
   await userEvent.keyboard('Remind me to buy milk{Enter}');
-  await vi.waitFor(() => expect(toastText()).toBe('Task added: reminder Tue Mar 3 at 11 AM'));
+  await vi.waitFor(() => expect(toastText()).toBe('Task added: reminder Tue Mar 3 at 1 PM'));
 });
 
 test('In a space without lists, the person is told where the task went', async () => {

@@ -4,7 +4,7 @@ import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#found
 import { effect } from '#foundation/ui/parts.ts';
 import { isTouchScreen } from '#foundation/ui/screen-mode.ts';
 import { notAddedToast } from '#foundation/ui/toasts.ts';
-import { isWindowOpen } from '#foundation/ui/windows.ts';
+import { overlayOpen } from '#foundation/ui/windows.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { readTypePrefix } from '#plan/typing/type-letters.ts';
 import type { CreateKind, NewItemOptions } from '#shell/openers.ts';
@@ -161,7 +161,7 @@ class CreateSheet implements SavingSheet {
     const { store, kind, typed, goal } = this.item;
     const words = foldSpaces(draftTitles({ title: typed.title, savedGoals: goal.saved }));
     // Another window may have opened in place of the sheet, with its words.
-    if (!words || !this.#draft.isKept || isWindowOpen()) return;
+    if (!words || !this.#draft.isKept || overlayOpen()) return;
     const goOn = () => openNew(store, { ...this.#optionsFor(kind), goesOn: true, toast: shellToast(store) });
     notAddedToast(words, goOn);
   }

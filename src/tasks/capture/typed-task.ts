@@ -7,7 +7,7 @@ import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { taskInSpace } from '#plan/lists/spaces.ts';
 import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
 import { normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
-import { defaultReminder, reminderAtForRule } from '#plan/tasks/task-reminders.ts';
+import { firstReminderOffer, reminderAtForRule } from '#plan/tasks/task-reminders.ts';
 import { parseTypedLine, type SmartAddResult, type TypedLineOptions } from '#plan/typing/typed-line.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -56,7 +56,7 @@ function typedReminder(line: SmartAddResult, task: Task, today: DayKey): Changes
   const remindRule = typedReminderRule(line);
   return remindRule
     ? { remindAt: reminderAtForRule(task, remindRule), remindRule }
-    : defaultReminder(task, today);
+    : firstReminderOffer(task, today);
 }
 
 /** The repeat rule that a typed line describes. */
