@@ -23,7 +23,7 @@ interface PalettePlace {
 
 /** The kinds of block that the page offers. */
 function offeredOn({ store, page, onBoardPage }: PalettePlace): [string, BlockCatalogEntry][] {
-  return offeredBlocks(store.data, 'onPages').filter(
+  return offeredBlocks(store.data).filter(
     ([kind, { needsBoard, fitsVisions }]) =>
       (page !== 'vision' || fitsVisions) &&
       (!needsBoard || onBoardPage) &&

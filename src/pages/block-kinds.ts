@@ -125,12 +125,10 @@ export function blockKind(kind: string): BlockKind | undefined {
   return kinds.get(kind);
 }
 
-/** The kinds of which new blocks can be made on pages or in tabs, as the catalog says. */
-export function offeredBlocks(
-  plan: PlanDocument,
-  place: 'onPages' | 'inTabs',
-): [kind: string, entry: BlockCatalogEntry][] {
+/** The kinds of which new blocks can be made on pages, as the catalog says. */
+export function offeredBlocks(plan: PlanDocument): [kind: string, entry: BlockCatalogEntry][] {
   const withTests = experimentalOn(plan);
-  const isOffered = (offer: BlockCatalogEntry['onPages']) => !offer || (offer === 'testing' && withTests);
-  return [...blockCatalog].filter(([kind, entry]) => kinds.has(kind) && isOffered(entry[place]));
+  return [...blockCatalog].filter(
+    ([kind, { onPages }]) => kinds.has(kind) && (!onPages || (onPages === 'testing' && withTests)),
+  );
 }

@@ -1,6 +1,6 @@
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
-import { type HelpedPage, helpBulbIcon } from './helped-pages.ts';
+import { type HelpedPage, helpBulbIcon, pageHelpKind } from './helped-pages.ts';
 
 interface PageHelp {
   readonly title: string;
@@ -8,7 +8,7 @@ interface PageHelp {
 }
 
 /** The explanations of pages, by page id. */
-const texts: Readonly<Record<HelpedPage, PageHelp>> = {
+const pageHelpTexts: Readonly<Record<HelpedPage, PageHelp>> = {
   planhome: {
     title: 'Plan',
     lines: [
@@ -99,14 +99,12 @@ const texts: Readonly<Record<HelpedPage, PageHelp>> = {
   },
 };
 
-const sheetKind = 'help-sheet-back';
-
 /** Opens the sheet that explains a page. */
 export function openHelpSheet(page: HelpedPage): void {
-  const help = texts[page];
+  const help = pageHelpTexts[page];
   const done = makeButton('mini-btn', () => close(), 'Close');
   const close = openSheet({
-    kind: sheetKind,
+    kind: pageHelpKind,
     head: buildElement('h2', { class: 'help-sheet-title' }, helpBulbIcon(), help.title),
     body: [
       buildElement(

@@ -1,12 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
-import { removeWindows } from '#foundation/ui/windows.ts';
-import { addPageHelpButton } from './page-help.ts';
+import { addPageHelpButton, closePageHelp } from './page-help.ts';
 import { openHelpSheet } from './page-help-sheet.ts';
 
 afterEach(() => {
-  removeWindows();
+  closePageHelp();
   setChildren(document.body);
 });
 

@@ -1,12 +1,19 @@
 import './page-help.css';
 import { makeButton } from '#foundation/ui/element.ts';
 import { calledLate } from '#foundation/ui/late.ts';
-import { hasPageHelp, helpBulbIcon } from './helped-pages.ts';
+import { removeWindows } from '#foundation/ui/windows.ts';
+import { hasPageHelp, helpBulbIcon, pageHelpKind } from './helped-pages.ts';
+import { onLeavePage } from './shell-state.ts';
 
 const buttonLabel = 'How this page works';
 
 /** Opens the sheet that explains a page. */
 export const openPageHelp = calledLate(async () => (await import('./page-help-sheet.ts')).openHelpSheet);
+
+/** Closes the help that is open. */
+export function closePageHelp(): void {
+  removeWindows(({ kind }) => kind === pageHelpKind);
+}
 
 /** Adds the help button beside the title of a page. */
 export function addPageHelpButton(page: string, screen: HTMLElement): void {
@@ -19,3 +26,5 @@ export function addPageHelpButton(page: string, screen: HTMLElement): void {
   title.ariaLabel ??= title.textContent;
   title.append(button);
 }
+
+onLeavePage(closePageHelp);

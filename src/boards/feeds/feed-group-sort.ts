@@ -15,7 +15,6 @@ import {
   type FeedShape,
   type FeedSpec,
   feedGroupsFor,
-  feedMenuGroups,
   feedSortsFor,
 } from '#plan/feeds/feed-spec.ts';
 import { newRuleGroup } from '#plan/rules/rule-nodes.ts';
@@ -35,6 +34,37 @@ export const feedShapes: readonly { id: FeedShape; label: string; blurb: string 
     blurb: 'One pile of cards, like Google Keep. Priority Pin first, no groups.',
   },
 ];
+
+/** What the Group & Sort editor offers for Feed Boxes, in its order. */
+const feedGroupSortChoices = {
+  groups: [
+    'columns',
+    'boardOnly',
+    'day',
+    'deadline',
+    'timeOfDay',
+    'impact',
+    'pillar',
+    'starred',
+    'type',
+    'visionStage',
+    'none',
+  ],
+  sorts: [
+    'manual',
+    'starred',
+    'impact',
+    'time',
+    'timeOfDay',
+    'deadline',
+    'title',
+    'added',
+    'estimate',
+    'target',
+    'pillar',
+  ],
+  shows: ['kanban', 'list'],
+};
 
 /** Whether a Feed Box can have its own columns. They follow rules for tasks, so the box must show tasks. */
 export function canHaveOwnColumns({ kinds }: Pick<FeedSpec, 'kinds'>): boolean {
@@ -102,8 +132,11 @@ export function feedGroupSortModel(store: PlanStore, editing: FeedEditing): Grou
       const hasGroups = (wanted.group ?? 'none') !== 'none' || wanted.split;
       return isWall && hasGroups ? { shape: 'kanban', ...wanted } : wanted;
     });
-  const possible = visibleFieldOptions(store.data, feedGroupsFor(kinds));
-  const groups = feedMenuGroups.flatMap((id) => recordById(possible, id) ?? []);
+  const offered = (ids: readonly string[], options: readonly GroupSortChoice[]) => {
+    const possible = visibleFieldOptions(store.data, options);
+    return ids.flatMap((id) => recordById(possible, id) ?? []);
+  };
+  const groups = offered(feedGroupSortChoices.groups, feedGroupsFor(kinds));
   const grouping = spec.group === 'board' ? 'boardOnly' : spec.group;
   const group = isWall ? 'none' : grouping;
   const { [spec.group]: sequence, ...otherSeqs } = seqs;
@@ -111,7 +144,7 @@ export function feedGroupSortModel(store: PlanStore, editing: FeedEditing): Grou
   return {
     // Only notes are usually on a wall.
     shows: feedShapes.filter(
-      ({ id }) => id === 'kanban' || id === 'list' || (id === 'wall' && kinds.join() === 'note'),
+      ({ id }) => feedGroupSortChoices.shows.includes(id) || (id === 'wall' && kinds.join() === 'note'),
     ),
     show: spec.shape,
     setShow: (id) => change({ shape: id as FeedShape }),
@@ -128,7 +161,7 @@ export function feedGroupSortModel(store: PlanStore, editing: FeedEditing): Grou
     ],
     split,
     setSplit: (id) => change({ split: id === 'none' ? undefined : id }),
-    sorts: visibleFieldOptions(store.data, feedSortsFor(kinds)),
+    sorts: offered(feedGroupSortChoices.sorts, feedSortsFor(kinds)),
     sort: spec.sort,
     setSort: (id) => change({ sort: id }),
     ordered: spec.groupOrder !== undefined || sequence !== undefined,

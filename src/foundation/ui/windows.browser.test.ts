@@ -6,7 +6,7 @@ import { textInput } from './fields.ts';
 import { openSheet } from './sheet.ts';
 import { openSideWindow } from './side-window.ts';
 import { actionToast, removeToasts } from './toasts.ts';
-import { overlayOpen, openWindow, removeWindows } from './windows.ts';
+import { openWindow, overlayOpen, removeWindows } from './windows.ts';
 
 afterEach(() => {
   removeWindows();

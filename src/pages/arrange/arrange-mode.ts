@@ -18,7 +18,7 @@ import { layoutWidth } from '#plan/pages/layout-model.ts';
 import { mergeLayouts } from '#plan/sync/merge-layouts.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { arrangeState } from './arrange-state.ts';
+import { arrangeState, setArrangeScreen } from './arrange-state.ts';
 
 /** Whether a page is being arranged. */
 export function isArrangeOpen(): boolean {
@@ -48,7 +48,7 @@ export function openArrange(store: PlanStore, layoutId: string): void {
   pageState.arrangeSnapshot = layout && { store, layout: structuredClone(layout) };
   pageState.arrangingLayoutId = layoutId;
   store.onTakeOver = (plan) => keepInSnapshot(store, plan);
-  arrangeState.arrangeScreen.value = 'desktop';
+  setArrangeScreen('desktop');
   trackEvent('arrange_opened');
   sayAloud(() => 'Arranging this page');
 }
@@ -82,10 +82,7 @@ const screens: readonly { id: ScreenKind; label: string }[] = [
 function screenButtons(): HTMLElement {
   const buttons = screens.map(({ id, label }) => {
     const isOn = id === arrangeState.arrangeScreen.value;
-    const choose = () => {
-      arrangeState.arrangeScreen.value = id;
-    };
-    const button = makeButton(isOn ? 'seg-b on' : 'seg-b', choose, label);
+    const button = makeButton(isOn ? 'seg-b on' : 'seg-b', () => setArrangeScreen(id), label);
     button.ariaPressed = String(isOn);
     return button;
   });

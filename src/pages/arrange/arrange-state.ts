@@ -8,3 +8,8 @@ export const arrangeState = {
   /** The text in the search field of the block palette. */
   paletteQuery: '',
 };
+
+/** Switches to arranging the page for another kind of screen. The open editing panel closes. */
+export function setArrangeScreen(screen: ScreenKind): void {
+  arrangeState.arrangeScreen.value = screen;
+}

@@ -10,6 +10,7 @@ import { canAddRow, moveBlockToNewRow, takeBlockOut } from '#plan/pages/arrange-
 import { applyColumnWidth, filledColumns, offeredWidths, widthLabel } from '#plan/pages/column-widths.ts';
 import { heightPresets, heightText } from '#plan/pages/layout-choices.ts';
 import { locateBlock, visibleRowBlocks } from '#plan/pages/layout-model.ts';
+import { arrangeState } from './arrange-state.ts';
 import { type ArrangedPage, arrangedName, changeLayout, stepBlock, tileOf } from './arranged-page.ts';
 
 /** The block whose panel is open. */
@@ -172,9 +173,12 @@ export function flipEditPanel(
   panel.ariaLabel = anchor.ariaLabel;
   panel.tabIndex = -1;
   let close = () => {};
+  const { arrangeScreen } = arrangeState;
+  const screen = arrangeScreen.value;
   effect(panel, () => {
     const layout = recordById(page.store.data.dashboards, page.layout.id) ?? page.layout;
-    const content = isArranging() && panelContent({ ...page, layout }, id, () => close());
+    const isStill = isArranging() && arrangeScreen.value === screen;
+    const content = isStill && panelContent({ ...page, layout }, id, () => close());
     if (content) setChildren(panel, content);
     else close();
   });

@@ -1,18 +1,26 @@
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { type BlockContext, offeredBlocks } from '#pages/block-kinds.ts';
+import { type BlockContext, blockKind } from '#pages/block-kinds.ts';
 import type { Block, BlockConfig, BlockTab } from '#plan/document/layout-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { blockCatalog, blockGroups } from '#plan/pages/block-catalog.ts';
+import {
+  blockCatalog,
+  blockGroups,
+  experimentalBlockKinds,
+  tabExcludedKinds,
+} from '#plan/pages/block-catalog.ts';
 import { tabsOfBlock } from '#plan/pages/layout-model.ts';
+import { experimentalOn } from '#plan/settings/test-features.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { quietText } from './empty-block-text.ts';
 
 /** The kinds of blocks that a tab can hold, grouped as in the palette. */
 export function tabBlockKinds(plan: PlanDocument): { label: string; kinds: string[] }[] {
-  const offered = offeredBlocks(plan, 'inTabs');
+  const left = [...tabExcludedKinds, ...(experimentalOn(plan) ? [] : experimentalBlockKinds)];
   return blockGroups.map(({ id, label }) => ({
     label,
-    kinds: offered.flatMap(([kind, { group }]) => (group === id ? kind : [])),
+    kinds: [...blockCatalog].flatMap(([kind, { group }]) =>
+      group === id && blockKind(kind) && !left.includes(kind) ? kind : [],
+    ),
   }));
 }
 

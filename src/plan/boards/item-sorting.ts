@@ -108,11 +108,12 @@ export function itemSorting(
   /** Whether only the person's own order decides which of two items comes first. */
   isFree: (a: SortKey, b: SortKey) => boolean;
 } {
-  const name = storedSortings[page].get(stored) ?? (page === 'board' ? 'none' : stored);
+  const name = storedSortings[page].get(stored) ?? stored;
   const id = name.replace(/^-/, '');
+  const usual = page === 'board' ? sortings.none : sortings.manual;
   const { by, compare, ownOrderNext, lastStays }: Sorting = Object.hasOwn(sortings, id)
     ? sortings[id as keyof typeof sortings]
-    : sortings.manual;
+    : usual;
   const sign = (id === name) === descending ? -1 : 1;
   const isOrderNext = page === 'feed' && ownOrderNext;
   const compareSorted = ([a, aOrder]: SortKey, [b, bOrder]: SortKey) => {

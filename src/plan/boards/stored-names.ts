@@ -19,17 +19,10 @@ export const storedGroupings: Names = {
   grid: names({ type: 'noteType' }),
 };
 
-/** The other ways of sorting that boards know. */
-const boardSorts = ['title', 'due', 'created', 'estimate', 'impact', 'time', 'deadline', 'status', 'tag'];
-
 /** What they call a way of sorting items. A "-" before the id reverses it. */
 export const storedSortings: Names = {
   // On boards the person's own order decides between equal tasks anyway, and is never reversed.
-  board: names({
-    manual: 'none',
-    priority: 'starred',
-    ...Object.fromEntries(boardSorts.map((id) => [id, id])),
-  }),
+  board: names({ manual: 'none', priority: 'starred' }),
   feed: names({ day: 'due', time: 'due', timeOfDay: 'time', added: 'created' }),
   tasks: names({ due: 'day', added: '-created', size: '-estimate', priority: 'impact' }),
   grid: names({ added: '-created' }),

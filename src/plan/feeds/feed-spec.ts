@@ -69,7 +69,7 @@ function offered(...ids: string[]): FeedGroupOption[] {
   });
 }
 
-/** How a Feed Box can be grouped, and its columns split. `feedMenuGroups` are those in the menu. */
+/** How a Feed Box can be grouped, and its columns split. */
 export const feedGroupOptions: readonly FeedGroupOption[] = [
   ...offered('visionStage'),
   {
@@ -87,21 +87,6 @@ export const feedGroupOptions: readonly FeedGroupOption[] = [
   { id: 'none', label: 'None', hint: 'One flat list.' },
 ];
 
-/** Those that the Group & Sort editor offers, in its order. */
-export const feedMenuGroups: readonly string[] = [
-  'columns',
-  'boardOnly',
-  'day',
-  'deadline',
-  'timeOfDay',
-  'impact',
-  'pillar',
-  'starred',
-  'type',
-  'visionStage',
-  'none',
-];
-
 /** One way of sorting a Feed Box. */
 export interface FeedSortOption {
   id: string;
@@ -112,17 +97,18 @@ export interface FeedSortOption {
 
 /** How a Feed Box can be sorted. */
 export const feedSortOptions: readonly FeedSortOption[] = [
-  { id: 'manual', label: 'Custom' },
   { id: 'starred', label: 'Priority Pin' },
   { id: 'impact', label: 'Impact' },
   { id: 'time', label: 'Date & Time' },
+  { id: 'manual', label: 'Custom' },
+  { id: 'day', label: 'Day', kinds: ['task'] },
   { id: 'timeOfDay', label: 'Time of day' },
   { id: 'deadline', label: 'Deadline', kinds: ['task'] },
-  { id: 'title', label: 'Name' },
-  { id: 'added', label: 'Newest first' },
-  { id: 'estimate', label: 'Duration', kinds: ['task'] },
   { id: 'target', label: 'Target date', kinds: ['vision'] },
   { id: 'pillar', label: 'Pillar', kinds: ['vision'] },
+  { id: 'added', label: 'Newest first' },
+  { id: 'title', label: 'Name' },
+  { id: 'estimate', label: 'Duration', kinds: ['task'] },
 ];
 
 /** The columns of the grouping "columns" while the box has none of its own. */

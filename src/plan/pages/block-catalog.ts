@@ -37,8 +37,6 @@ export interface BlockCatalogEntry {
   needsBoard?: true;
   /** Also to the page of a vision, which takes few kinds. */
   fitsVisions?: true;
-  /** Whether it can be put into a tab. Absent: always. */
-  inTabs?: BlockOffer;
 }
 
 const [itemBox, feedBox] = boxKinds;
@@ -101,7 +99,6 @@ const kinds: Record<string, BlockCatalogEntry> = {
     find: 'todo, to do, list, inbox, today, week, overdue, waiting, stalled, filter, lens, saved search',
     config: { scope: 'today', limit: 8, pillarId: null, filterId: null },
     onPages: 'never',
-    inTabs: 'never',
   },
   habits: {
     label: 'Habits',
@@ -110,7 +107,6 @@ const kinds: Record<string, BlockCatalogEntry> = {
     find: 'routine, streak, daily, repeat',
     config: {},
     onPages: 'never',
-    inTabs: 'never',
   },
   capacity: {
     label: 'Capacity',
@@ -119,7 +115,6 @@ const kinds: Record<string, BlockCatalogEntry> = {
     find: 'hours, load, budget, calendar, week, time',
     config: {},
     onPages: 'never',
-    inTabs: 'never',
   },
   pillar: {
     label: 'Pillar',
@@ -142,7 +137,6 @@ const kinds: Record<string, BlockCatalogEntry> = {
     find: 'work, initiatives',
     config: { limit: 4 },
     onPages: 'never',
-    inTabs: 'testing',
   },
   view: {
     label: 'Whole page',
@@ -151,7 +145,6 @@ const kinds: Record<string, BlockCatalogEntry> = {
     find: 'page, calendar, agenda, schedule, today, week, month, habits, notes, goals, tasks, all tasks, home',
     config: { view: 'today', height: 520 },
     onPages: 'never',
-    inTabs: 'never',
   },
   gap: {
     label: 'What is drifting',
@@ -160,7 +153,6 @@ const kinds: Record<string, BlockCatalogEntry> = {
     find: 'repair, problems, drift, review',
     config: { findings: 2, picks: 2 },
     onPages: 'never',
-    inTabs: 'never',
   },
   assigned: {
     label: 'Assigned to me',
@@ -176,7 +168,6 @@ const kinds: Record<string, BlockCatalogEntry> = {
     find: 'review, retro, weekly, check in, pause',
     config: {},
     onPages: 'testing',
-    inTabs: 'testing',
   },
   agenda: {
     label: 'Schedule',
@@ -201,7 +192,6 @@ const kinds: Record<string, BlockCatalogEntry> = {
     find: 'writing, memo',
     config: { noteId: null },
     onPages: 'never',
-    inTabs: 'never',
   },
   text: {
     label: 'Text',
@@ -255,7 +245,6 @@ const kinds: Record<string, BlockCatalogEntry> = {
         { id: 't2', name: 'Tab 2', block: null },
       ],
     },
-    inTabs: 'never',
   },
   website: {
     label: 'Website',
@@ -341,7 +330,6 @@ const kinds: Record<string, BlockCatalogEntry> = {
     find: 'kanban, columns, board, swimlanes, group by, table',
     config: { objects: 'task', columns: 'goal', sections: 'none', sort: 'due', limit: 12 },
     onPages: 'testing',
-    inTabs: 'testing',
   },
   header: {
     label: 'Page header',
@@ -350,7 +338,6 @@ const kinds: Record<string, BlockCatalogEntry> = {
     find: 'title, name, heading, description',
     config: { view: '', showBlurb: true },
     onPages: 'never',
-    inTabs: 'never',
   },
   board: {
     label: 'Part of this list',
@@ -360,7 +347,6 @@ const kinds: Record<string, BlockCatalogEntry> = {
     config: { part: 'tasks' },
     onPages: 'testing',
     needsBoard: true,
-    inTabs: 'never',
   },
   items: {
     label: 'Item Box',
@@ -369,7 +355,6 @@ const kinds: Record<string, BlockCatalogEntry> = {
     find: 'item box, columns, rows, kanban, board, lanes, swimlanes, places, tasks, notes, trello, stages, bands',
     config: { shape: 'kanban' },
     presets: itemsPresets,
-    inTabs: 'never',
   },
   feed: {
     label: 'Feed Box',
@@ -387,7 +372,6 @@ const kinds: Record<string, BlockCatalogEntry> = {
     find: 'matrix, eisenhower, quadrant, 2x2, priority',
     config: { limit: 5 },
     onPages: 'never',
-    inTabs: 'never',
   },
 };
 
@@ -396,6 +380,31 @@ export const blockCatalog: ReadonlyMap<string, BlockCatalogEntry> = new Map(Obje
 
 /** While this is off, blocks of the kinds "capacity" and "gap" are not offered, and existing ones are not drawn. */
 export const capacityBlocksEnabled: boolean = false;
+
+/** Kinds that are offered for a tab only while test features are on. */
+export const experimentalBlockKinds: readonly string[] = [
+  'projects',
+  'recaps',
+  'quadrant',
+  'gap',
+  'capacity',
+  'grid',
+];
+
+/** Kinds that cannot stand inside a tab. */
+export const tabExcludedKinds: readonly string[] = [
+  'tabs',
+  'header',
+  'board',
+  'items',
+  'tasks',
+  'habits',
+  'capacity',
+  'gap',
+  'view',
+  'quadrant',
+  'note',
+];
 
 const anyPage: readonly string[] = ['feed', 'agenda', 'notepad', 'shortcuts', 'view'];
 

@@ -13,7 +13,7 @@ import { leaveFieldWithPage } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type ComposeLineOptions, renderTaskComposeLine } from './compose-line.ts';
 import { closeCreateSheet } from './create-frame.ts';
-import { readCaptureDrafts, saveCaptureDrafts } from './drafts.ts';
+import { readCaptureDraft, readCaptureDrafts, saveCaptureDraft } from './drafts.ts';
 
 const main = buildElement('main');
 beforeEach(() => {
@@ -134,10 +134,10 @@ test('Switching to another window or tab adds no half line, unless the page is c
   const look = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
   leaveFieldWithPage();
   await turn();
-  expect([titles(store), readCaptureDrafts()[0]?.title]).toEqual([[], 'Call']);
+  expect([titles(store), readCaptureDraft()?.title]).toEqual([[], 'Call']);
   look.mockRestore();
   document.dispatchEvent(new Event('visibilitychange'));
-  expect([document.activeElement, line().value, readCaptureDrafts()[0]]).toEqual([line(), 'Call', undefined]);
+  expect([document.activeElement, line().value, readCaptureDraft()]).toEqual([line(), 'Call', undefined]);
   await userEvent.keyboard(' Ann{Enter}');
   expect(titles(store)).toEqual(['Call Ann']);
 
@@ -147,7 +147,7 @@ test('Switching to another window or tab adds no half line, unless the page is c
   dispatchEvent(new Event('pagehide'));
   vi.restoreAllMocks();
   dispatchEvent(new Event('pageshow'));
-  expect([titles(store), readCaptureDrafts()[0]]).toEqual([['Sweep', 'Call Ann'], undefined]);
+  expect([titles(store), readCaptureDraft()]).toEqual([['Sweep', 'Call Ann'], undefined]);
 });
 
 test('A line that was left for the night still means the same day', async () => {
@@ -163,7 +163,7 @@ test('A line that was left for the night still means the same day', async () => 
 test('Switching to another tab adds no half line either while there is an older draft', async () => {
   const store = makeStore();
   showLine(store);
-  saveCaptureDrafts([{ kind: 'task', title: 'Older', noteHtml: '', noteText: '', description: '' }]);
+  saveCaptureDraft({ kind: 'task', title: 'Older', noteHtml: '', noteText: '', description: '' });
   await userEvent.keyboard('Call');
   const look = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
   leaveFieldWithPage();
@@ -171,7 +171,7 @@ test('Switching to another tab adds no half line either while there is an older 
   expect([titles(store), readCaptureDrafts().map(({ title }) => title)]).toEqual([[], ['Call', 'Older']]);
   look.mockRestore();
   document.dispatchEvent(new Event('visibilitychange'));
-  expect([titles(store), line().value, readCaptureDrafts()[0]?.title]).toEqual([[], 'Call', 'Older']);
+  expect([titles(store), line().value, readCaptureDraft()?.title]).toEqual([[], 'Call', 'Older']);
 });
 
 test('The Create sheet takes over the line for more details or for another kind', async () => {

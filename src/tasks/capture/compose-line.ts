@@ -18,7 +18,7 @@ import {
   dropCaptureDrafts,
   isPageClosing,
   readCaptureDrafts,
-  saveCaptureDrafts,
+  saveCaptureDraft,
 } from './drafts.ts';
 import { bindEnterAction } from './enter-key.ts';
 import { addPlainTask, addTypedTask, readLineOf, taskAddedText } from './typed-task.ts';
@@ -126,7 +126,7 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
       return;
     }
     const draft = { title, titleAt: lastTyped.at, noteHtml: '', noteText: '', description: '' };
-    saveCaptureDrafts([{ kind: 'task', ...draft }, ...readCaptureDrafts()], true);
+    saveCaptureDraft({ kind: 'task', ...draft }, true);
     const isThis = ({ titleAt }: CaptureDraft) => titleAt === draft.titleAt;
     const back = onReturn((line) => {
       // Another tab may have added it since.

@@ -16,7 +16,7 @@ import { closeTaskWindow, openTaskWindow } from '#tasks/window/task-window.ts';
 import { captureParts, registerCaptureParts } from './capture-parts.ts';
 import { closeCreateSheet } from './create-frame.ts';
 import { openNew } from './create-sheet.ts';
-import { readCaptureDrafts } from './drafts.ts';
+import { readCaptureDraft, readCaptureDrafts } from './drafts.ts';
 
 registerOpeners({ openTaskWindow });
 registerCaptureParts({ createRichEditor, flushRichSave });
@@ -314,7 +314,7 @@ describe('a draft', () => {
     press('Start over');
     expect(title()).toBe('');
     pressKey('Escape');
-    expect(readCaptureDrafts()[0]).toBeUndefined();
+    expect(readCaptureDraft()).toBeUndefined();
   });
 
   test('that is older than the one with which the person started over waits to be brought back', async () => {
@@ -463,7 +463,7 @@ describe('a draft', () => {
     await type('Call Ann');
     history.back();
     await vi.waitFor(() => expect(isOpen()).toBe(false));
-    expect(readCaptureDrafts()[0]?.title).toBe('Call Ann');
+    expect(readCaptureDraft()?.title).toBe('Call Ann');
   });
 
   test('is kept by a sheet that did not offer it', async () => {
@@ -474,15 +474,15 @@ describe('a draft', () => {
     const slot = { date: '2026-03-05', start: '10:00' };
     open(store, { slot });
     pressKey('Escape');
-    expect(readCaptureDrafts()[0]?.title).toBe('Call Ann');
+    expect(readCaptureDraft()?.title).toBe('Call Ann');
     open(store, { slot });
     await type('Walk');
     press('Save');
-    expect(readCaptureDrafts()[0]?.title).toBe('Call Ann');
+    expect(readCaptureDraft()?.title).toBe('Call Ann');
     open(store, { slot });
     await type('Swim');
     pressKey('Escape');
-    expect(readCaptureDrafts()[0]?.title).toBe('Swim');
+    expect(readCaptureDraft()?.title).toBe('Swim');
   });
 
   test('of a note is still there after something else was added', async () => {
@@ -497,7 +497,7 @@ describe('a draft', () => {
     expect(text().textContent).toBe('Two pages of thoughts');
     press('Save');
     expect(store.data.notes).toEqual([expect.objectContaining({ body: 'Two pages of thoughts' })]);
-    expect(readCaptureDrafts()[0]).toBeUndefined();
+    expect(readCaptureDraft()).toBeUndefined();
   });
 
   test('of a note includes its sketch, however the sheet is closed, until the note is added', async () => {
@@ -519,7 +519,7 @@ describe('a draft', () => {
     expect(openSketchEditor.mock.lastCall?.[1]).toEqual(sketch);
     press('Save');
     expect(store.data.notes).toMatchObject([{ sketches: [sketch] }]);
-    expect(readCaptureDrafts()[0]).toBeUndefined();
+    expect(readCaptureDraft()).toBeUndefined();
   });
 
   test('is stored while it is written, and an older draft returns after it was added', async () => {
@@ -529,21 +529,21 @@ describe('a draft', () => {
     pressKey('Escape');
     open(store, { slot: { date: '2026-03-05', start: '10:00' } });
     await type('Walk');
-    await vi.waitFor(() => expect(readCaptureDrafts()[0]?.title).toBe('Walk'), 5_000);
+    await vi.waitFor(() => expect(readCaptureDraft()?.title).toBe('Walk'), 5_000);
     press('Save');
-    expect(readCaptureDrafts()[0]?.title).toBe('Call Ann');
+    expect(readCaptureDraft()?.title).toBe('Call Ann');
   });
 
   test('is only offered by another tab when it is no longer being written', async () => {
     const store = makeStore();
     open(store);
     await type('Call Ann');
-    await vi.waitFor(() => expect(readCaptureDrafts()[0]?.title).toBe('Call Ann'), 5_000);
+    await vi.waitFor(() => expect(readCaptureDraft()?.title).toBe('Call Ann'), 5_000);
     // As the other tabs see it.
     const key = 'orvane.capture.draft';
     const offered = () => {
       dispatchEvent(new StorageEvent('storage', { key }));
-      return readCaptureDrafts()[0]?.title;
+      return readCaptureDraft()?.title;
     };
     expect(offered()).toBeUndefined();
     dispatchEvent(new Event('pagehide'));
@@ -574,9 +574,9 @@ describe('a draft', () => {
     vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
     document.dispatchEvent(new Event('visibilitychange'));
     vi.restoreAllMocks();
-    expect(readCaptureDrafts()[0]?.title).toBe('Call Ann');
+    expect(readCaptureDraft()?.title).toBe('Call Ann');
     press('Save');
-    expect(readCaptureDrafts()[0]).toBeUndefined();
+    expect(readCaptureDraft()).toBeUndefined();
   });
 
   test('of a line that was left together with the page is stored, and an older draft returns with the page', async () => {
@@ -586,11 +586,11 @@ describe('a draft', () => {
     pressKey('Escape');
     const look = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
     open(store, { kind: 'note', title: 'Gift ideas' });
-    expect(readCaptureDrafts()[0]).toMatchObject({ kind: 'note', title: 'Gift ideas' });
+    expect(readCaptureDraft()).toMatchObject({ kind: 'note', title: 'Gift ideas' });
     look.mockRestore();
     document.dispatchEvent(new Event('visibilitychange'));
     press('Save');
-    expect(readCaptureDrafts()[0]?.title).toBe('Call Ann');
+    expect(readCaptureDraft()?.title).toBe('Call Ann');
   });
 });
 

@@ -151,16 +151,29 @@ export function readCaptureDrafts(): CaptureDraft[] {
   return [stored, ...older].map((each) => readDraft({ ...each })).filter((draft) => draft !== undefined);
 }
 
+/** What was typed last in the Create sheet but not added. */
+export const readCaptureDraft = (): CaptureDraft | undefined => readCaptureDrafts()[0];
+
+/** Deletes all drafts. */
+export function clearCaptureDraft(): void {
+  captureDraft.clear();
+}
+
 /** Stores all drafts, the newest first. `isOpen` says that it is still being written. */
 export function saveCaptureDrafts(drafts: readonly CaptureDraft[], isOpen = false): void {
   const [newest, ...older] = drafts.slice(0, mostDrafts);
   if (!newest) {
-    captureDraft.clear();
+    clearCaptureDraft();
     return;
   }
   const stored = { ...newest, ...(older.length && { older }), ...(isOpen && !isClosing && { isOpen }) };
   // The storage may have room for the text, but not for a large sketch.
   if (!captureDraft.write(stored)) captureDraft.write({ ...stored, sketch: undefined });
+}
+
+/** Stores a draft in front of the others. `isOpen` says that it is still being written. */
+export function saveCaptureDraft(draft: CaptureDraft, isOpen = false): void {
+  saveCaptureDrafts([draft, ...readCaptureDrafts()], isOpen);
 }
 
 /** Deletes drafts that were added or continued elsewhere. */
@@ -178,7 +191,7 @@ export function keepDiscarded(
   item: Pick<CaptureDraft, 'kind' | 'title' | 'description' | 'time' | 'discardedId'>,
 ): () => void {
   const draft = { ...item, titleAt: Date.now(), noteHtml: '', noteText: '' };
-  saveCaptureDrafts([draft, ...readCaptureDrafts()]);
+  saveCaptureDraft(draft);
   return () => dropCaptureDrafts(({ titleAt }) => titleAt === draft.titleAt);
 }
 
