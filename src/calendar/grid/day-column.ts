@@ -83,6 +83,18 @@ function timedItems(context: TimeGridContext, day: DayKey): TimedItem[] {
   return items;
 }
 
+/** Extends the hours of a grid if something on its days is earlier or later. */
+export function hoursWithAll(
+  context: TimeGridContext,
+  days: readonly DayKey[],
+): Pick<TimeGridContext, 'startHour' | 'endHour'> {
+  const items = days.flatMap((day) => timedItems(context, day));
+  return {
+    startHour: Math.min(context.startHour, ...items.map(({ from }) => Math.floor(from / 60))),
+    endHour: Math.max(context.endHour, ...items.map(({ to }) => Math.min(24, Math.ceil(to / 60)))),
+  };
+}
+
 /**
  * Updates a line every minute for as long as it is shown. The reference is weak, so that a removed line can be freed
  * immediately.

@@ -26,7 +26,7 @@ export interface TimeGridOptions {
   foot?: boolean;
   /** Shows all 24 hours, with the night hours at half height. */
   allHours?: boolean;
-  /** The first and last hour. What is earlier or later isn't shown. */
+  /** The first and last hour. The grid is extended if something is earlier or later. */
   startHour?: number;
   endHour?: number;
   row?: number;

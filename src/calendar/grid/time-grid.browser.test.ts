@@ -127,15 +127,14 @@ describe('the shown days', () => {
     expect(opened).toEqual(['ev-lunch']);
   });
 
-  test('leave out a task before the first hour, but not an event that goes on past it', () => {
-    show(
-      makeWeek({
-        tasks: [makeTask('Pack', { scheduledFor: thursday, scheduledStart: '05:30' })],
-        events: [own('Fly', { date: thursday, start: '05:00', end: '07:00' })],
-      }),
-    );
-    expect(titles(thursday)).toEqual(['Fly']);
-    expect([box('Fly').style.top, box('Fly').style.height]).toEqual(['2px', '37px']);
+  test('are extended by earlier or later hours if something happens then', () => {
+    const store = makeWeek({ tasks: [makeTask('Fly', { scheduledFor: thursday, scheduledStart: '04:30' })] });
+    show(store);
+    const firstHour = () => main.querySelector('.tg-hour-label')?.textContent;
+    expect([firstHour(), box('Fly').style.top]).toEqual(['4 AM', '22px']);
+    store.deleteTask('t-fly');
+    drawNow();
+    expect(firstHour()).toBe('6 AM');
   });
 
   test('show habits at their own time, or at the one set for that day', () => {

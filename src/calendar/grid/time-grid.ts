@@ -3,13 +3,14 @@ import './grid-scrolls.ts';
 import { zonesShown } from '#calendar/zones/zones-shown.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { clockTextOfHours, dayNameShort, dayNumber, todayKey } from '#foundation/dates.ts';
+import { computed } from '#foundation/signals.ts';
 import { buildElement, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
 import { memo, part } from '#foundation/ui/parts.ts';
 import { textScale } from '#foundation/ui/text-scale.ts';
 import { calendarSources } from '#plan/calendar/calendar-sources.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { allDayBand } from './all-day-band.ts';
-import { renderDayColumn } from './day-column.ts';
+import { hoursWithAll, renderDayColumn } from './day-column.ts';
 import { gridGeometry, isNightHour } from './grid-geometry.ts';
 import { bindTimeGridKeys } from './grid-keys.ts';
 import type { TimeGridContext, TimeGridOptions } from './time-grid-context.ts';
@@ -44,7 +45,7 @@ const hourRows = memo(
 /** A grid of hours with one or more days side by side, showing everything that happens on them. */
 export function renderTimeGrid(store: PlanStore, day: DayKey, options: TimeGridOptions = {}): HTMLElement {
   const { days = [day], allDayRow = false, allHours = false, sources } = options;
-  const context: TimeGridContext = {
+  const asked: TimeGridContext = {
     ...gridGeometry(options, textScale()),
     store,
     withTasks: options.withTasks !== false,
@@ -54,6 +55,7 @@ export function renderTimeGrid(store: PlanStore, day: DayKey, options: TimeGridO
     writable: new Set(calendarSources(store.data).flatMap(({ id, writable }) => (writable ? id : []))),
     blocks: options.blocks ?? zonesShown(store),
   };
+  const context = allHours ? asked : { ...asked, ...computed(() => hoursWithAll(asked, days)) };
   const { startHour, endHour, rowAt } = context;
   const heights = Array.from({ length: endHour - startHour }, (_, index) => rowAt(startHour + index));
   const { heads = days.length > 1, foot = days.length === 1 } = options;
