@@ -76,7 +76,7 @@ function groupSortRow({ store, block, saveConfig }: BlockSettingsContext): HTMLE
 }
 
 function splitRow({ store }: BlockSettingsContext, { spec, change }: FeedEditing): HTMLElement | undefined {
-  if (spec.group === 'none' || spec.shape === 'wall' || spec.shape === 'gallery') return undefined;
+  if (spec.group === 'none') return undefined;
   const groups = visibleFieldOptions(store.data, feedGroupsFor(spec.kinds)).filter(
     ({ id }) => id !== 'none' && id !== 'columns' && id !== spec.group,
   );
@@ -128,7 +128,8 @@ export function feedSettingsRows(context: BlockSettingsContext): BlockSettingsRo
       splitRow(context, editing),
       selectRow('Shape', spec.shape, feedShapes, (shape) => change({ shape })),
       limitRow(editing),
-      spec.kinds.includes('task') && [configSectionHead('Done tasks'), doneTasksFields(context)],
+      configSectionHead('Done tasks'),
+      doneTasksFields(context),
       goalCardRows(editing),
     ],
     filters: [

@@ -116,8 +116,6 @@ function doneRows(context: BlockSettingsContext): HTMLElement[] {
 /** The settings of an Item Box. */
 export function itemBoxSettingsRows(context: BlockSettingsContext): BlockSettingsRows {
   const { block, write } = context;
-  // Without a list there is nothing to lay out.
-  if (!boardOfBox(context)) return { content: listRows(context) };
   const { holdsPictures } = block.config;
   const isList = mainBoxList(context) !== undefined;
   const holdsHabits = isList ? block.config.holdsHabits !== false : block.config.holdsHabits === true;

@@ -102,7 +102,7 @@ const kinds: readonly SelectChoice<ActivityKind | 'all'>[] = [
 ];
 
 function entryRow(store: PlanStore, entry: ActivityEntry): HTMLElement {
-  const { id, kind, what, title, pillarId, minutes, from, to } = entry;
+  const { id, kind, what, title, pillarId, from, to } = entry;
   const pillar = pillarById(store.data, pillarId);
   const dayOf = (day: typeof from) => (day ? shortDateLabel(day) + yearIfFar(day) : 'No date');
   const facts: Child[] = [
@@ -112,7 +112,6 @@ function entryRow(store: PlanStore, entry: ActivityEntry): HTMLElement {
         buildElement('span', { class: 'pillar-dot', style: { '--dot': pillarColor(store.data, pillar) } }),
         pillar.name,
       ),
-    kind === 'logged' && minutes && makeSpan('', durationLabel(minutes)),
     kind === 'moved'
       ? makeSpan('', `${dayOf(from)} → ${dayOf(to)}`)
       : what === 'event' && makeSpan('', 'Event'),

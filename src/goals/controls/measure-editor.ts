@@ -67,7 +67,8 @@ function criteriaEditor(store: PlanStore, goal: Goal, measure: CriteriaMeasure):
     });
     // The others may have been removed since this was drawn.
     const removeIt = () => current().length > 1 && save(current().filter((other) => other.id !== id));
-    const remove = removeButton(`Remove “${text}”`, removeIt);
+    const says = `Remove “${text}”`;
+    const remove = removeButton(says, removeIt, { title: says });
     return makeGroup('goal-criterion', text, box, field, criteria.length > 1 && remove);
   });
   const addNew = () => {

@@ -129,23 +129,6 @@ test('after a photo was added, the button for changing it is in sight and has th
   expect(bottom).toBeLessThanOrEqual(button('Save').getBoundingClientRect().top);
 });
 
-test('trying another kind of measure and going back restores the first one', () => {
-  const measure = {
-    kind: 'criteria',
-    question: '',
-    criteria: [{ id: 'c', text: 'Leave agreed', met: true }],
-  };
-  const { goal, store } = openGoal({
-    measure: { ...measure, feltMet: null, lastAskedAt: null } as GoalMeasure,
-  });
-  choose('Type', 'A number to move');
-  choose('Type', 'Done or not done');
-  choose('Type', 'A list that must be true');
-  expect(goal()?.measure).toMatchObject(measure);
-  store.undo();
-  expect(goal()?.measure.kind).toBe('binary');
-});
-
 test('a deleted goal can be restored from the toast', () => {
   const { store, goal } = openGoal();
   press('Delete');

@@ -9,7 +9,6 @@ import {
   type MeasureWords,
   measureFields,
 } from '#goals/controls/measure-fields.ts';
-import { changeMeasureKind } from '#goals/controls/measure-kind.ts';
 import { renderMilestoneEditor } from '#goals/controls/milestone-editor.ts';
 import { noteProgress } from '#goals/controls/reach-goal.ts';
 import { goalPhotoButtons } from '#goals/goal-photo.ts';
@@ -130,7 +129,7 @@ export function goalPopoverRows(view: GoalView): Child {
     ),
     row(
       'Type',
-      selectControl('Type', goal.measure.kind, measureKinds, (kind) => changeMeasureKind(store, goal, kind)),
+      selectControl('Type', goal.measure.kind, measureKinds, (kind) => store.setMeasureKind(id, kind)),
     ),
     measureRows(view),
     row('Milestones', renderMilestoneEditor(store, id), true),

@@ -7,7 +7,6 @@ import { undoToast } from '#foundation/ui/toasts.ts';
 import { renderGoalProgressBar } from '#goals/controls/goal-progress.ts';
 import { measureHint, renderMeasureEditor } from '#goals/controls/measure-editor.ts';
 import { lineField } from '#goals/controls/measure-fields.ts';
-import { changeMeasureKind } from '#goals/controls/measure-kind.ts';
 import { noteProgress } from '#goals/controls/reach-goal.ts';
 import { goalPhotoButtons } from '#goals/goal-photo.ts';
 import { photoView } from '#notes/pictures/photo-view.ts';
@@ -40,7 +39,7 @@ function typeButtons(store: PlanStore, goal: Goal): HTMLElement {
     'Type',
     measureKinds.map(({ id: kind, label, example, blurb }) => {
       const isOn = goal.measure.kind === kind;
-      const pick = () => changeMeasureKind(store, goal, kind);
+      const pick = () => store.setMeasureKind(goal.id, kind);
       const button = makeButton(
         isOn ? 'goal-type on' : 'goal-type',
         pick,

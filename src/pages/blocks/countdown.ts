@@ -23,8 +23,8 @@ const longDate = (day: string) =>
 
 const labelOf = (label: unknown) => (typeof label === 'string' ? label.trim() : '');
 
-function labelField(label = ''): HTMLInputElement {
-  const field = textInput('What for? (Holiday, birthday…)', label);
+function labelField(hint: string, label = ''): HTMLInputElement {
+  const field = textInput(hint, label);
   field.ariaLabel = 'What for';
   return field;
 }
@@ -34,7 +34,7 @@ const countdownForm = memo(
   (blockId) => blockId,
   (_blockId: string, saveConfig: ConfigWriter): HTMLElement => {
     const fill = (form: HTMLElement) => {
-      const label = labelField();
+      const label = labelField('What for? (Holiday, birthday…)');
       let date = deviceDay();
       const pick = renderDatePicker(date, (picked) => {
         date = picked;
@@ -86,7 +86,7 @@ export const countdownBlock: LateBlockKind = {
   needsSetup: ({ config }) => daysUntil(config.date) === undefined,
   settings({ block, write }) {
     const { date, label } = block.config;
-    const field = labelField(labelOf(label));
+    const field = labelField('Holiday, birthday…', labelOf(label));
     field.addEventListener('change', () => write({ label: field.value.trim() }));
     const shown = daysUntil(date) === undefined ? deviceDay() : String(date);
     return {

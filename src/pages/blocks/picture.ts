@@ -182,7 +182,6 @@ function renderPictureBlock(context: BlockContext): HTMLElement {
 
 function settings({ block, write }: BlockSettingsContext): BlockSettingsRows {
   const { url, fit, height, place, caption } = pictureSettings(block.config);
-  const { takeFile } = pictureTakers(write);
   const captionField = textInput('A line under the picture (optional)', caption);
   captionField.ariaLabel = 'Caption';
   captionField.addEventListener('change', () => write({ caption: captionField.value.trim() }));
@@ -200,12 +199,11 @@ function settings({ block, write }: BlockSettingsContext): BlockSettingsRows {
       selectRow('Position', place, places, (picked) => write({ place: picked })),
       settingsRow('Caption', captionField),
       settingsRow('Web address', addressField),
-      settingsRow(
-        'Picture',
-        hasPicture(block)
-          ? makeButton('mini-btn is-danger', () => changePicture(write, {}), 'Remove the picture')
-          : makeButton('mini-btn', () => pickImageFile((file) => void takeFile(file)), 'Upload a photo'),
-      ),
+      hasPicture(block) &&
+        settingsRow(
+          'Picture',
+          makeButton('mini-btn is-danger', () => changePicture(write, {}), 'Remove the picture'),
+        ),
     ],
   };
 }

@@ -156,7 +156,11 @@ function settingsButton(page: DrawnPage, block: Block): HTMLElement | undefined 
 function titleOf(page: DrawnPage, block: Block, title: string): Child {
   const link = blockKind(block.kind)?.titleLink?.(block, page);
   if (link?.href) {
-    return buildElement('a', { class: 'dash-title-link', href: link.href, title: 'Open it' }, title);
+    return buildElement(
+      'a',
+      { class: 'dash-title-link', href: link.href, title: 'Open it in Notebooks' },
+      title,
+    );
   }
   if (!link?.open) return title;
   const button = makeButton('dash-title-link', link.open, title);

@@ -158,15 +158,6 @@ test('when a tablet is turned, the tab in which somebody writes is open, until a
   expect(idsIn(open.page)).toEqual(['Three']);
 });
 
-test('on a phone the tab of a list has the name of the list, on its own page too', () => {
-  forceScreen('phone');
-  const box = makeBlock('items', { config: { board: 'list:l-work' } });
-  const layout = makeLayout([makeRow([[makeBlock('items', { id: 'own' })], [box], [text('Beside')]])]);
-  const lists = [makeList('Home'), makeList('Work')];
-  const { page } = openPage(layout, { lists }, { view: 'list', query: 'l-home' });
-  expect(tabsIn(page)).toEqual(['Home', 'Work', 'Text']);
-});
-
 test('on a phone, lists side by side have a tab each, unless other blocks are in their column', () => {
   const part = (label: string) => ({ label, element: document.createElement('p') });
   registerBlockKinds({

@@ -5,7 +5,6 @@ import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { type BlockPart, blockKind } from '#pages/block-kinds.ts';
 import { tabStrip } from '#pages/tab-strip.ts';
 import type { Block, DashboardColumn, DashboardRow } from '#plan/document/layout-types.ts';
-import { boardTitleOf } from '#plan/lists/board-reads.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 import { blockTitle, kindLabel } from './block-title.ts';
 import { renderLayoutColumn, shownBlocks } from './column.ts';
@@ -57,18 +56,11 @@ interface RowTab {
 }
 
 // Kinds whose tabs are named after their content. For other kinds, the tab has the name of the kind.
-const namedByContents: readonly string[] = ['notepad', 'board', 'items'];
-
-/** The name of the page's list or goal, for blocks that have no heading because the page already shows this name. */
-function pageName({ store, host }: DrawnPage): string | undefined {
-  const { view, query } = host?.page ?? {};
-  return query && (view === 'list' || view === 'goal') ? boardTitleOf(store.data, query) : undefined;
-}
+const namedByContents: readonly string[] = ['notepad', 'board'];
 
 function blockTabName(block: Block, page: DrawnPage): string {
   if (block.title) return block.title;
-  if (!namedByContents.includes(block.kind)) return kindLabel(block);
-  return blockTitle(block, page) || pageName(page) || kindLabel(block);
+  return (namedByContents.includes(block.kind) && blockTitle(block, page)) || kindLabel(block);
 }
 
 function columnTabName(column: DashboardColumn, index: number, page: DrawnPage): string {

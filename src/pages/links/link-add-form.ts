@@ -120,8 +120,8 @@ export const renderLinkAddForm = memo(
       name,
       makeDiv(
         'launch-acts',
-        makeButton('mini-btn', close, 'Cancel'),
         makeButton('mini-btn is-main', addWebsite, 'Add website'),
+        makeButton('mini-btn', close, 'Cancel'),
       ),
     );
     takeEscape(form, () => {

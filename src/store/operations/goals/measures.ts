@@ -40,15 +40,12 @@ export const measureOperations = {
     this.commit();
   },
 
-  /**
-   * Measures a goal in another way. The new measure starts from the beginning, or is one that was used before. The log
-   * stays.
-   */
-  setMeasureKind(this: PlanStore, id: string, kind: GoalMeasure['kind'], known?: GoalMeasure): void {
+  /** Measures a goal in another way, from the beginning. The log stays. */
+  setMeasureKind(this: PlanStore, id: string, kind: GoalMeasure['kind']): void {
     const goal = this.edit('goals', id);
     if (!goal || goal.measure.kind === kind) return;
     this.checkpoint('Changed how a goal is measured');
-    goal.measure = known?.kind === kind ? structuredClone(known) : newMeasure(kind, goal.title);
+    goal.measure = newMeasure(kind, goal.title);
     if (goal.status === 'achieved' && !measureReached(goal.measure)) {
       goal.status = 'active';
       goal.achievedAt = null;
