@@ -7,20 +7,15 @@ import { renderTaskRow } from '#tasks/row/task-row.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
 import { renderGoalVisionCard } from './vision-card.ts';
 
-/**
- * Draws an item of a Feed Box as other pages do. Undefined if no room has registered a view for its kind. `under` are
- * the headings above the item.
- */
+/** Draws an item of a Feed Box as other pages do. Undefined if no room has registered a view for its kind. */
 export function renderFeedItem(
   { store, showsDone, day, card }: DrawnFeed,
   item: FeedItem,
-  under?: readonly string[],
 ): HTMLElement | undefined {
   switch (item.kind) {
     case 'task':
       return renderTaskRow(store, item.task, {
         showWhen: true,
-        under,
         pageDay: day ?? undefined,
         doneVisible: showsDone,
         keys: columnKeys,

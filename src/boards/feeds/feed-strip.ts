@@ -124,7 +124,7 @@ function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneCo
  * Returns a function that draws items of a column. In a custom column, each task also shows which other columns it
  * fits.
  */
-function drawItems(feed: DrawnFeed, { key }: FeedColumn, labels: readonly string[]) {
+function drawItems(feed: DrawnFeed, { key }: FeedColumn) {
   const { own } = feed;
   const ownColumn = own.find(({ id }) => id === key);
   const noteFor = (item: FeedItem) => {
@@ -134,7 +134,7 @@ function drawItems(feed: DrawnFeed, { key }: FeedColumn, labels: readonly string
       : [];
   };
   return (items: readonly FeedItem[]): HTMLElement[] =>
-    items.flatMap((item) => [renderFeedItem(feed, item, labels) ?? [], noteFor(item)].flat());
+    items.flatMap((item) => [renderFeedItem(feed, item) ?? [], noteFor(item)].flat());
 }
 
 /** The items of a column, divided into sections. */
@@ -157,7 +157,7 @@ function sections(
         buildElement('h3', { class: 'bcol-split-h' }, label || '—'),
         sectionAddButton(feed, [inColumn, inSection], label),
       ),
-      drawItems(feed, column, [column.label, label])(items),
+      drawItems(feed, column)(items),
     );
     bindArranging(
       element,
@@ -235,7 +235,7 @@ function renderColumn(
   const { spec, own, lens, blockId } = feed;
   const { split, shape } = spec;
   const { items, ...about } = column;
-  const draw = drawItems(feed, column, [column.label]);
+  const draw = drawItems(feed, column);
   const flat = () => (shape === 'strip' ? draw(items) : drawStretches('rows', items, draw));
   const rows = split ? sections(feed, column, split, sectionKeys) : flat();
   const zone = standingDiv('bcol-rows task-rows', [...rows, ...emptyHint(feed, column)]);

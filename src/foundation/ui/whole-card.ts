@@ -9,9 +9,10 @@ const ownParts = [
   '[contenteditable="true"]',
   '.task-grip',
   '.note-grip',
+  '.chip',
 ].join(',');
 
-/** Opens an item by a press anywhere in its card, except on a control or when selecting text. */
+/** Opens an item by a press anywhere in its card, except on a control or a chip, or when selecting text. */
 export function wholeCardOpener(card: HTMLElement, open: () => void): void {
   card.classList.add('opens-whole');
   card.addEventListener('click', (event) => {

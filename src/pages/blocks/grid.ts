@@ -20,12 +20,8 @@ import { renderTaskRow } from '#tasks/row/task-row.ts';
 import { quietText } from './empty-block-text.ts';
 import { gridSettingsRows } from './grid-settings.ts';
 
-function itemCard(
-  { store }: BlockContext,
-  { kind, id, title, task }: GridItem,
-  under: readonly string[],
-): HTMLElement {
-  if (task) return renderTaskRow(store, task, { showWhen: true, under });
+function itemCard({ store }: BlockContext, { kind, id, title, task }: GridItem): HTMLElement {
+  if (task) return renderTaskRow(store, task, { showWhen: true });
   return makeButton(
     'dash-line',
     kind === 'habit' ? () => openScreen('openHabitWindow', store, id) : null,
@@ -72,7 +68,7 @@ function renderGridBlock(context: BlockContext): HTMLElement {
         head,
         column.sections.map(({ label, items }) => [
           label && buildElement('h4', { class: 'dash-list-head' }, label),
-          items.map((item) => itemCard(context, item, [column.label, label])),
+          items.map((item) => itemCard(context, item)),
         ]),
       );
       if (config.objects === 'task' && !column.empty) {

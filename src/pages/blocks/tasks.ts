@@ -19,15 +19,14 @@ function renderTasksBlock(context: BlockContext): HTMLElement {
   }
   const tasks = taskBlockItems(store.data, block.config, pageLens);
   const shown = tasks.slice(0, limitOf(limit, 8));
-  const rows = (some: readonly Task[], under?: string) =>
-    some.map((task) => renderTaskRow(store, task, { showWhen: true, under: under ? [under] : undefined }));
+  const rows = (some: readonly Task[]) => some.map((task) => renderTaskRow(store, task, { showWhen: true }));
   const isGrouped = scope === 'lens' && typeof group === 'string' && group !== 'none';
   return makeDiv(
     'dash-list task-rows',
     isGrouped
       ? groupLensTasks(store.data, shown, group).map((each) => [
           buildElement('h3', { class: 'dash-list-head' }, each.label || '—'),
-          rows(each.tasks, each.label),
+          rows(each.tasks),
         ])
       : rows(shown),
     moreLine(tasks.length - shown.length),

@@ -66,8 +66,7 @@ describe('a rule in words', () => {
   });
 
   test('the short form for chips', () => {
-    expect(repeatBadge({ unit: 'day', n: 1 })).toBe('↻ daily');
+    expect(repeatBadge({ unit: 'day', n: 1 })).toBe('↻ d');
     expect(repeatBadge({ unit: 'month', n: 3 })).toBe('↻ 3mo');
-    expect(repeatBadge({ unit: 'week', n: 1, days: [1, 2, 3, 4, 5] })).toBe('↻ weekdays');
   });
 });

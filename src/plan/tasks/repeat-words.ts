@@ -178,16 +178,14 @@ export function describeRepeatRule(rule: RepeatRuleDraft, day: DayKey | null = n
   return scheduleText(normal, day) + counted + (normal.until ? `, until ${normal.until}` : times);
 }
 
-const unitBadges: Readonly<Record<RepeatRule['unit'], readonly [one: string, several: string]>> = {
-  day: ['daily', 'd'],
-  week: ['weekly', 'w'],
-  month: ['monthly', 'mo'],
-  year: ['yearly', 'y'],
+const unitBadges: Readonly<Record<RepeatRule['unit'], string>> = {
+  day: 'd',
+  week: 'w',
+  month: 'mo',
+  year: 'y',
 };
 
-/** A rule in short form, for a chip: ↻ weekly, ↻ 2w */
-export function repeatBadge({ unit, n, days }: Pick<RepeatRule, 'unit' | 'n' | 'days'>): string {
-  const [one, several] = unitBadges[unit];
-  if (n === 1 && days?.join() === workWeek.join()) return '↻ weekdays';
-  return `↻ ${n > 1 ? n + several : one}`;
+/** A rule in short form, for a chip: ↻ w, ↻ 2w */
+export function repeatBadge({ unit, n }: Pick<RepeatRule, 'unit' | 'n'>): string {
+  return `↻ ${n > 1 ? n : ''}${unitBadges[unit]}`;
 }

@@ -27,18 +27,15 @@ const chip = (className: string, title: string, text: string) =>
 function sharedTaskFacts({ data }: SharedTask, assignee: AssigneeOption | undefined): HTMLElement {
   const { scheduledStart, scheduledFor, deadline, impact, status } = data;
   const lateOn = (day: string) => (status === 'open' && day < todayKey() ? ' is-late' : '');
-  const further = [
-    deadline &&
-      chip(`m-due${lateOn(deadline)}`, `Due ${shortDayOrYear(deadline)}`, `due ${relativeDay(deadline)}`),
-    assigneeChip(assignee),
-  ].filter(Boolean);
   return makeDiv(
     'meta',
+    scheduledStart && makeSpan('chip m-time', clockText(scheduledStart)),
     scheduledFor &&
       chip(`m-when${lateOn(scheduledFor)}`, shortDayOrYear(scheduledFor), relativeDay(scheduledFor)),
-    scheduledStart && makeSpan('chip m-time', clockText(scheduledStart)),
+    deadline &&
+      chip(`m-due${lateOn(deadline)}`, `Due ${shortDayOrYear(deadline)}`, `due ${relativeDay(deadline)}`),
     impact && impact !== 'low' && impactChip(impact),
-    further.length > 0 && makeDiv('meta-more', further),
+    assigneeChip(assignee),
   );
 }
 

@@ -1,4 +1,4 @@
-import type { ClockTime, MinuteStamp } from '#foundation/basic-types.ts';
+import type { MinuteStamp } from '#foundation/basic-types.ts';
 import { clockText, daysBetween, relativeDay, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { hueColor, hueNumber } from '#foundation/hue-colours.ts';
 import { recordById } from '#foundation/records.ts';
@@ -17,11 +17,9 @@ import { describeRepeatRule, repeatBadge } from '#plan/tasks/repeat-words.ts';
 import { isGhosting, taskServes, taskStage } from '#plan/tasks/task-queries.ts';
 import { moveToListWithUndo } from '#shell/move-to-list.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { changeDeadline, changeTask, planTask } from '#tasks/change-task.ts';
+import { changeDeadline } from '#tasks/change-task.ts';
 import { applyDateChoice, currentDateChoice, dateChoices } from '#tasks/pickers/date-choices.ts';
 import { openListPicker } from '#tasks/pickers/list-picker.ts';
-import { deadlineRingLine, ringLine } from '#tasks/pickers/ring-line.ts';
-import { openTimePicker } from '#tasks/pickers/time-picker.ts';
 import { settledField } from '#tasks/settled-field.ts';
 import { taskParts } from '#tasks/task-parts.ts';
 
@@ -29,8 +27,6 @@ import { taskParts } from '#tasks/task-parts.ts';
 export interface ChipOptions {
   /** Whether the task's list is shown. It is unless this is false. */
   showWhere?: boolean | undefined;
-  /** The headings above the row, such as the name of its column. If the list is among them, it isn't repeated. */
-  under?: readonly string[] | undefined;
   showWhen?: boolean | undefined;
   /** The day of the page, which isn't repeated. */
   pageDay?: string | undefined;
@@ -71,11 +67,10 @@ function dot(color: string, name: string): HTMLSpanElement {
   });
 }
 
-function whereChip({ store, task, under }: ChipView): HTMLElement | null {
+function whereChip({ store, task }: ChipView): HTMLElement {
   const { data } = store;
   const goal = recordById(data.goals, task.goalId);
   const list = recordById(data.lists, task.listId);
-  if (under?.includes((goal ? goal.title : list?.name) ?? '')) return null;
   const hasListHue = !task.goalId && list && typeof list.hue === 'number';
   const dots = hasListHue
     ? dot(hueColor(list.hue as number), list.name)
@@ -101,9 +96,8 @@ function whereChip({ store, task, under }: ChipView): HTMLElement | null {
 const isLate = ({ status, kind, scheduledFor }: Task) =>
   status === 'open' && kind !== 'waiting' && scheduledFor !== null && scheduledFor < todayKey();
 
-function dayChip({ store, task }: ChipView): HTMLElement | null {
+function dayChip({ store, task }: ChipView): HTMLElement {
   const day = task.scheduledFor;
-  if (!day && task.status === 'done') return null;
   const openMenu = (chip: HTMLElement) => {
     const current = currentDateChoice(task);
     const choose = (choice: string, picked?: string | null) => {
@@ -115,25 +109,22 @@ function dayChip({ store, task }: ChipView): HTMLElement | null {
       items: dateChoices
         .filter(({ id }) => id !== 'date')
         .map(({ id, label }) => ({ label, on: id === current, run: () => choose(id) })),
-      foot: [
-        buildElement(
-          'label',
-          { class: 'task-menu-date' },
-          'Pick a date',
-          settledField('date', day, 'Pick a date', (picked) => {
-            closeRowMenu();
-            choose('date', picked);
-          }),
-        ),
-        !task.scheduledStart && !task.remindAt && ringLine(store, { kind: 'task', isSilent: true }),
-      ],
+      foot: buildElement(
+        'label',
+        { class: 'task-menu-date' },
+        'Pick a date',
+        settledField('date', day, 'Pick a date', (picked) => {
+          closeRowMenu();
+          choose('date', picked);
+        }),
+      ),
     });
   };
   if (!day) return pressChip('m-when is-none', 'Give it a day', openMenu, '+ day');
   const late = isLate(task);
   const chip = pressChip(
     late ? 'm-when is-late' : 'm-when',
-    `${shortDayOrYear(day)} — press to move it`,
+    `${day} — press to move it`,
     openMenu,
     relativeDay(day),
   );
@@ -141,20 +132,10 @@ function dayChip({ store, task }: ChipView): HTMLElement | null {
   return chip;
 }
 
-function timeChip({ store, task }: ChipView): HTMLElement | null {
-  const { scheduledFor: day, scheduledStart: start } = task;
-  if (!start) return null;
-  const set = (time: ClockTime | null) => {
-    planTask(store, task.id, day, time, 'Changed the time');
-  };
-  const openPicker = (chip: HTMLElement) => openTimePicker(chip, start, set);
-  return pressChip('m-time', 'Change the time', openPicker, clockText(start));
-}
-
 function deadlineTitle(deadline: string, plannedFor: string | null): string {
-  const due = `Due ${shortDayOrYear(deadline)}`;
+  const due = `Due ${deadline}`;
   if (plannedFor && plannedFor > deadline) {
-    return `${due}, but it is on ${shortDayOrYear(plannedFor)} — a day later than it is due.`;
+    return `${due}, but it is on ${plannedFor} — a day later than it is due.`;
   }
   const left = daysBetween(todayKey(), deadline);
   if (left === 0) return `${due} — today.`;
@@ -176,16 +157,10 @@ function deadlineChip({ store, task }: ChipView, deadline: string): HTMLElement 
         anchor: chip,
         head: 'Deadline',
         items: [{ label: 'No deadline', hint: 'the day it is on is unaffected', run: () => set(null) }],
-        foot: [
-          settledField('date', deadline, 'Deadline date', (day) => {
-            closeRowMenu();
-            set(day);
-          }),
-          deadlineRingLine(store, task, (remindAt) => {
-            closeRowMenu();
-            changeTask(store, task.id, 'Changed the reminder', { remindAt });
-          }),
-        ],
+        foot: settledField('date', deadline, 'Deadline date', (day) => {
+          closeRowMenu();
+          set(day);
+        }),
       }),
     `due ${relativeDay(deadline)}`,
   );
@@ -240,44 +215,34 @@ function servesChip({ store, task }: ChipView): HTMLElement {
   return makeSpan(`chip ${servesClasses[serves]}`, serves);
 }
 
-/** Chips that only some tasks have. They share one place in the line. */
-function furtherChips(view: ChipView): Child[] {
-  const { store, task, showKind, madeOn } = view;
-  return [
+/** The line below the title of a task: where it is, when it is, and its further details. */
+export function taskChips(store: PlanStore, task: Task, options: ChipOptions = {}): HTMLDivElement {
+  const view: ChipView = { ...options, store, task };
+  const { data } = store;
+  const { showWhere = true, showWhen, pageDay, showKind, madeOn } = options;
+  const { scheduledFor: day, scheduledStart: start, deadline, repeat, remindAt, followUpAt } = task;
+  const impact = impactOf(task);
+  const isDayOfPage = pageDay !== undefined && pageDay === day;
+  return makeDiv(
+    'meta',
+    showWhere && whereChip(view),
+    start && makeSpan('chip m-time', clockText(start)),
+    showWhen && !isDayOfPage && dayChip(view),
     task.eventId && eventChip(view),
-    store.data.settings.taskDeadlines === true && task.deadline && deadlineChip(view, task.deadline),
-    task.remindAt && bellChip('🔔', task.remindAt, 'Reminder'),
-    task.followUpAt && bellChip('✦', task.followUpAt, 'Assistant follows up'),
+    data.settings.taskDeadlines === true && deadline && deadlineChip(view, deadline),
+    repeat &&
+      buildElement(
+        'span',
+        { class: 'chip m-extra m-repeat', title: describeRepeatRule(repeat, day) },
+        repeatBadge(repeat),
+      ),
+    remindAt && bellChip('🔔', remindAt, 'Reminder'),
+    followUpAt && bellChip('✦', followUpAt, 'Assistant follows up'),
     waitingChip(task),
     stageChip(view),
+    impactEnabled(data) && impact !== 'low' && impactChip(impact),
     task.assignee && taskParts.assigneeChip?.(store, task),
     showKind && servesChip(view),
     madeOn && makeSpan('chip age', `added ${relativeDay(madeOn)}`),
-  ].filter(Boolean);
-}
-
-/**
- * The line below the title of a task: its day and time, its impact, further details and its list. Each has a fixed
- * place, so that rows are easy to compare.
- */
-export function taskChips(store: PlanStore, task: Task, options: ChipOptions = {}): HTMLDivElement {
-  const view: ChipView = { ...options, store, task };
-  const { showWhere = true, showWhen, pageDay } = options;
-  const impact = impactOf(task);
-  const isDayOfPage = pageDay !== undefined && pageDay === task.scheduledFor;
-  const further = furtherChips(view);
-  return makeDiv(
-    'meta',
-    showWhen && !isDayOfPage && dayChip(view),
-    timeChip(view),
-    task.repeat &&
-      buildElement(
-        'span',
-        { class: 'chip m-extra m-repeat', title: describeRepeatRule(task.repeat, task.scheduledFor) },
-        repeatBadge(task.repeat),
-      ),
-    impactEnabled(store.data) && impact !== 'low' && impactChip(impact),
-    further.length > 0 && makeDiv('meta-more', further),
-    showWhere && whereChip(view),
   );
 }

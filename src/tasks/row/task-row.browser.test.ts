@@ -3,7 +3,7 @@ import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { setClock } from '#kit/clock.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeEvent, makeGoal, makeList, makePillar, makeTask } from '#kit/plans.ts';
-import { button, buttonsNamed, press, toastText, write } from '#kit/screen.ts';
+import { button, buttonsNamed, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { registerOpeners } from '#shell/openers.ts';
@@ -49,7 +49,7 @@ describe('the line under the title', () => {
       tasks: [makeTask('Task', { listId: 'l-home', ...fields })],
     });
     showRows(store, options);
-    return [...main.querySelectorAll('.meta > :not(.meta-more), .meta-more > *')].map(
+    return [...main.querySelectorAll('.meta > *')].map(
       (chip) => `${chip.textContent}${/is-\w+/.exec(chip.className)?.[0] ?? ''}`,
     );
   };
@@ -67,7 +67,7 @@ describe('the line under the title', () => {
     ],
     ['a day, or the way to one', {}, { showWhere: false, showWhen: true }, ['+ dayis-none']],
     [
-      'day, time, repeat, event and reminder in this order',
+      'time, day, event, repeat and reminder in this order',
       {
         scheduledFor: '2026-03-05',
         scheduledStart: '15:00',
@@ -76,7 +76,7 @@ describe('the line under the title', () => {
         remindAt: '2026-03-05T14:30',
       },
       { showWhere: false, showWhen: true },
-      ['tomorrow', '3 PM', '↻ 2w', 'Review', '🔔 2:30 PM'],
+      ['3 PM', 'tomorrow', 'Review', '↻ 2w', '🔔 2:30 PM'],
     ],
     ['an event that is not there', { eventId: 'ev-gone' }, { showWhere: false }, ['event']],
     ['whom it waits for', { kind: 'waiting', waiting }, { showWhere: false }, ['waiting on Ana']],
@@ -92,22 +92,20 @@ describe('the line under the title', () => {
       { showWhere: false, showWhen: true },
       ['yesterdayis-late'],
     ],
-    ['no place that its column names', {}, { under: ['Home'] }, []],
-    ['no way to a day once it is done', { status: 'done' }, { showWhere: false, showWhen: true }, []],
     ['impact only above the lowest', { impact: 'high' }, { showWhere: false }, ['Highis-high']],
   ])('shows %s', (_name, fields, options, expected) => {
     expect(chips(fields, options)).toEqual(expected);
   });
 
   test.each([
-    ['2026-03-04', '2026-03-04', 'due todayis-tight', 'Due Wed Mar 4 — today.'],
-    ['2026-03-03', null, 'due yesterdayis-tight', 'Due Tue Mar 3 — 1 day ago.'],
-    ['2026-03-06', null, 'due in 2 days', 'Due Fri Mar 6 — in 2 days. Press to change it.'],
+    ['2026-03-04', '2026-03-04', 'due todayis-tight', 'Due 2026-03-04 — today.'],
+    ['2026-03-03', null, 'due yesterdayis-tight', 'Due 2026-03-03 — 1 day ago.'],
+    ['2026-03-06', null, 'due in 2 days', 'Due 2026-03-06 — in 2 days. Press to change it.'],
     [
       '2026-03-06',
       '2026-03-07',
       'due in 2 daysis-tight',
-      'Due Fri Mar 6, but it is on Sat Mar 7 — a day later than it is due.',
+      'Due 2026-03-06, but it is on 2026-03-07 — a day later than it is due.',
     ],
   ])('says of a deadline on %s, planned for %s: %s', (deadline, scheduledFor, text, title) => {
     expect(chips({ deadline, scheduledFor }, { showWhere: false })).toEqual([text]);
@@ -226,17 +224,13 @@ test('a press outside the controls opens the task, unless text is selected', () 
   expect(isWindowOpen()).toBe(true);
 });
 
-test('a press on the time of a task changes it, and one on a detail that only informs opens the task', () => {
+test('a press on a detail that only informs does nothing', () => {
   const store = makeStore({
     tasks: [makeTask('Milk', { scheduledFor: '2026-03-04', scheduledStart: '17:00', kind: 'waiting' })],
   });
   showRows(store);
-  press('5 PM');
-  write('Time', '18:30');
-  press('Save');
-  expect(store.data.tasks[0]).toMatchObject({ scheduledFor: '2026-03-04', scheduledStart: '18:30' });
-  main.querySelector<HTMLElement>('.kind-waiting')?.click();
-  expect(isWindowOpen()).toBe(true);
+  for (const chip of ['.m-time', '.kind-waiting']) main.querySelector<HTMLElement>(chip)?.click();
+  expect([isWindowOpen(), document.querySelector('.floating')]).toEqual([false, null]);
 });
 
 describe('deleting', () => {
