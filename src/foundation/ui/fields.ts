@@ -174,14 +174,13 @@ function renameOnReturn(label: HTMLElement, className: string, name: string): vo
 
 /**
  * A name that turns into a field when it is pressed. If there is a placeholder, the name may be left empty and then
- * shows the placeholder. Enter returns the focus to the name, or calls `afterEnter` instead.
+ * shows the placeholder. Enter returns the focus to the name.
  */
 export function renameableLabel(
   name: string,
   className: string,
   onSave: (name: string) => void,
   placeholder?: string,
-  afterEnter?: () => void,
 ): HTMLSpanElement {
   const label = makeSpan(className);
   let text = name;
@@ -235,7 +234,6 @@ export function renameableLabel(
       event.preventDefault();
       event.stopPropagation();
       finish(true, true);
-      afterEnter?.();
     });
     takeEscape(field, () => {
       finish(false, true);

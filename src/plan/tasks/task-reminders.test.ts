@@ -140,7 +140,7 @@ test('a reminder button is on for the rule it sets, and keeps a reminder to one 
       ...task,
       ...applyReminderChoice({ ...task, remindRule: { at: 'start', every: false } }, second),
     };
-    expect(reminded.remindAt).toBe('2026-03-05T19:30');
+    expect(reminded.remindAt).toBe(task.scheduledStart ? '2026-03-06T09:00' : '2026-03-05T19:30');
     expect(reminded.remindRule?.every).toBe(false);
     expect(isReminderChoice(reminded, second)).toBe(true);
     expect(isReminderChoice(reminded, first)).toBe(false);

@@ -32,11 +32,12 @@ export const reminderOffsets: readonly { offset: number; label: string }[] = [
 /** Times at which a task without a start can be reminded on its day. */
 export const quickReminderClocks: readonly ClockTime[] = ['09:00', '13:00', '18:00'];
 
-/** Reminders that follow the task's day. */
-export const reminderDayChoices: readonly { label: string; daysBefore: number }[] = [
-  { label: 'On the day', daysBefore: 0 },
-  { label: '1 day before', daysBefore: 1 },
-  { label: '1 week before', daysBefore: 7 },
+/** Reminders that follow the task's day. The first one is for tasks with a start. */
+export const reminderRuleChoices: readonly { id: string; label: string; daysBefore: number }[] = [
+  { id: 'start', label: 'At its time', daysBefore: 0 },
+  { id: 'd0', label: 'On the day', daysBefore: 0 },
+  { id: 'd1', label: '1 day before', daysBefore: 1 },
+  { id: 'd7', label: '1 week before', daysBefore: 7 },
 ];
 
 /** Times offered for a reminder later today. */
@@ -53,6 +54,7 @@ export interface ReminderOffer {
 
 /** A reminder rule on a button. */
 export interface ReminderChoice {
+  key: string;
   label: string;
   rule: ReminderRule;
 }
@@ -187,20 +189,21 @@ export function defaultReminder(
   return { remindAt: later?.remindAt ?? startOn(addDays(today, 1), null), remindRule: null };
 }
 
-/**
- * The two reminders that a task's reminder buttons offer. “Day before” stays when the task gets a time, since whoever
- * goes on to it may have aimed before that.
- */
+/** The two reminders that a task's reminder buttons offer. */
 export function reminderButtonChoices(
   task: TimedTask,
   settings: Pick<PlanSettings, 'dayTimes'>,
 ): ReminderChoice[] {
+  if (task.scheduledStart) {
+    return [
+      { key: 'start', label: 'At time', rule: { daysBefore: 0, at: 'start' } },
+      { key: 'hour', label: '1 hr before', rule: { daysBefore: 0, at: 'start', minutesBefore: 60 } },
+    ];
+  }
   const { morning, evening } = dayTimesOf(settings);
   return [
-    task.scheduledStart
-      ? { label: 'At time', rule: { daysBefore: 0, at: 'start' } }
-      : { label: 'Morning of', rule: { daysBefore: 0, at: morning } },
-    { label: 'Day before', rule: { daysBefore: 1, at: evening } },
+    { key: 'morning', label: 'Morning of', rule: { daysBefore: 0, at: morning } },
+    { key: 'evening', label: 'Day before', rule: { daysBefore: 1, at: evening } },
   ];
 }
 

@@ -19,8 +19,8 @@ import {
   laterTodayChoices,
   type RuledReminder,
   reminderAtForRule,
-  reminderDayChoices,
   reminderLabel,
+  reminderRuleChoices,
 } from '#plan/tasks/task-reminders.ts';
 import { keptField } from '#tasks/settled-field.ts';
 import { dayTimeLabel } from './date-choices.ts';
@@ -114,31 +114,36 @@ function soonSection({ current, onPick }: Panel): HTMLElement {
 
 function ruleOptions({ task, current, onPick }: Panel, day: DayKey): Child[] {
   const { remindRule: rule } = current;
+  const { scheduledStart: start } = task;
   const now = nowStamp();
   const clock = rule && rule.at !== 'start' ? rule.at : defaultReminderClock;
-  const option = (label: string, detail: string, choice: ReminderRule) => {
-    const isOn = isReminderChoice(current, { rule: choice });
-    const reminder = applyReminderChoice({ ...task, ...current }, { rule: choice });
-    const isPast = !isOn && !task.repeats && reminder.remindAt !== null && reminder.remindAt <= now;
-    return reminderOption({ label, detail, isOn, isPast, run: () => onPick(reminder) });
-  };
+  const before = (rule?.at === 'start' && rule.minutesBefore) || 0;
 
-  const { scheduledStart: start } = task;
-  // An hour before the start, or as long before it as was set elsewhere.
-  const minutesBefore = (rule?.at === 'start' && rule.minutesBefore) || 60;
-  const before: ReminderRule = { daysBefore: 0, at: 'start', minutesBefore };
-  return [
-    start && option('At its time', clockText(start), { daysBefore: 0, at: 'start' }),
-    start &&
-      option(
-        reminderLabel({ remindAt: null, remindRule: before }),
-        clockText(clockOfStamp(shiftStamp(`${day}T${start}`, -minutesBefore))),
-        before,
-      ),
-    ...reminderDayChoices.map(({ label, daysBefore }) =>
-      option(label, shortDayLabel(addDays(day, -daysBefore)), { daysBefore, at: clock }),
-    ),
-  ];
+  return reminderRuleChoices.map(({ id, label, daysBefore }) => {
+    const isAtStart = id === 'start';
+    if (isAtStart && !start) return null;
+    const choice = { rule: { daysBefore, at: isAtStart ? 'start' : clock } };
+    const isOn = isReminderChoice(current, choice);
+    const reminder = applyReminderChoice({ ...task, ...current }, choice);
+    // Of a task that comes back, it reminds the next time.
+    const isPast = !isOn && !task.repeats && reminder.remindAt !== null && reminder.remindAt <= now;
+    const option = reminderOption({
+      label,
+      detail: isAtStart ? clockText(start) : shortDayLabel(addDays(day, -daysBefore)),
+      isOn,
+      isPast,
+      run: () => onPick(reminder),
+    });
+    if (!isAtStart || !before) return option;
+    // A reminder some time before the start is not among the choices.
+    const own = reminderOption({
+      label: reminderLabel({ remindAt: null, remindRule: rule }),
+      detail: clockText(clockOfStamp(shiftStamp(`${day}T${start}`, -before))),
+      isOn: true,
+      run: () => {},
+    });
+    return [option, own];
+  });
 }
 
 function relativeSection(panel: Panel, day: DayKey): HTMLElement {

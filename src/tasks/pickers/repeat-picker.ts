@@ -2,7 +2,6 @@ import './repeat-picker.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey, weekdayOf } from '#foundation/dates.ts';
 import { Signal } from '#foundation/signals.ts';
-import { plural } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { fieldPopoverFoot, openFieldPopover } from '#foundation/ui/field-popover.ts';
 import { textInput } from '#foundation/ui/fields.ts';
@@ -89,10 +88,6 @@ function dayWarning(
   );
 }
 
-/** Says how a task that comes back some times ends, because people may expect it to end after so many days. */
-const endsWhenDone = (count: number) =>
-  makeDiv('repeat-preview', `Ends when it was done ${plural(count, 'time')}. Missed days don’t count.`);
-
 /**
  * Opens the editor for a repeat rule beside a control. A press outside closes it without saving, unless it is on the
  * button that saves the window around.
@@ -127,7 +122,6 @@ export function openRepeatPicker(anchor: HTMLElement, binding: RepeatBinding, ta
     const drawOutcome = () =>
       [
         repeatPreview({ rule: rule.value, day }),
-        !binding.isEvent && rule.value.count && endsWhenDone(rule.value.count),
         taskDay && dayWarning(rule.value, taskDay, binding, close),
       ].filter((child) => child instanceof HTMLElement);
     const finish = (result: () => RepeatRule | null) => () => {

@@ -41,27 +41,28 @@ function showRows(fields: Partial<Task>) {
   return { store, task, bars };
 }
 
-test('every button stays in its place while a task gets a day, a time and a reminder, and loses them again', () => {
+test('the choices for a time, a reminder and a repeat rule come with the day of a task', () => {
   const { task, bars } = showRows({});
-  const undated = ['Today Tomorrow Pick', '9am 1pm Pick', 'Morning of Day before Pick', 'Does not repeat'];
-  expect(bars()).toEqual(undated);
-  expect(button('Day before')).toMatchObject({ disabled: true, title: 'Choose a day first' });
+  expect(bars()).toEqual(['Today Tomorrow Pick']);
   button('Tomorrow')?.click();
-  button('1pm')?.click();
-  button('Day before')?.click();
-  expect(task()).toMatchObject({ scheduledStart: '13:00', remindAt: '2026-01-06T18:00' });
   expect(bars()).toEqual([
     'Today Tomorrow* Pick',
-    '9am 1pm* Pick',
-    'At time Day before* Pick',
+    '9am 1pm Pick',
+    'Morning of Day before Pick',
     'Does not repeat',
   ]);
-  button('Day before')?.click();
-  button('Tomorrow')?.click();
-  expect([task().scheduledFor, bars()]).toEqual([null, undated]);
-  // A time alone is meant for today.
   button('1pm')?.click();
-  expect(task()).toMatchObject({ scheduledFor: today, scheduledStart: '13:00' });
+  button('1 hr before')?.click();
+  expect(task()).toMatchObject({ scheduledStart: '13:00', remindAt: '2026-01-07T12:00' });
+  button('1pm')?.click();
+  expect([task().scheduledStart, bars()[1]]).toEqual([null, '9am 1pm Pick']);
+  button('Tomorrow')?.click();
+  expect(task().scheduledFor).toBeNull();
+  // A reminder without a day has no quick choices, and its button keeps the third place.
+  expect(showRows({ remindAt: '2026-01-08T11:45' }).bars()).toEqual([
+    'Today Tomorrow Pick',
+    '  Thu 11:45am*',
+  ]);
 });
 
 test('“Tomorrow” is the day after the press, even if the buttons were drawn before midnight', () => {
@@ -76,7 +77,7 @@ test('a time that is no quick choice shows on the third button, and a reminder i
   expect(bars()).toEqual([
     'Today* Tomorrow Pick',
     '9am 1pm 9:30am*',
-    'At time Day before 11:45am*',
+    'At time 1 hr before 11:45am*',
     'Does not repeat',
   ]);
   expect(button('At time')).toMatchObject({ disabled: true, title: 'Already past' });
@@ -182,13 +183,16 @@ test('the reminder panel offers what suits the task’s day, and keeps the time 
     remindRule: { daysBefore: 7, at: '18:00' },
   });
 
+  const early = { remindAt: '2026-01-20T11:30', remindRule: { at: 'start' as const, minutesBefore: 90 } };
+  document.body.replaceChildren(reminderPanel({ ...later, scheduledStart: '13:00' }, early, onPick));
+  expect([...document.querySelectorAll('.remind-rule')].map((each) => each.textContent)).toEqual([
+    'At its time1 PM',
+    '90 min before11:30 AM',
+    'On the dayTue Jan 20',
+    '1 day beforeMon Jan 19',
+    '1 week beforeTue Jan 13',
+  ]);
   const none = { remindAt: null, remindRule: null };
-  document.body.replaceChildren(reminderPanel({ ...later, scheduledStart: '13:00' }, none, onPick));
-  button('1 hr before12 PM')?.click();
-  expect(onPick).toHaveBeenLastCalledWith({
-    remindAt: '2026-01-20T12:00',
-    remindRule: { daysBefore: 0, at: 'start', minutesBefore: 60 },
-  });
   document.body.replaceChildren(reminderPanel({ scheduledFor: null, scheduledStart: null }, none, onPick));
   expect(heads()).toEqual(['Later today']);
   button('In 1 hour')?.click();

@@ -93,7 +93,7 @@ export function reminderTriButtons(
   task: RemindedTask,
   onPick: (reminder: RuledReminder) => void,
 ): HTMLElement {
-  const choices = reminderButtonChoices(task, store.data.settings);
+  const choices = task.scheduledFor ? reminderButtonChoices(task, store.data.settings) : [];
   const now = nowStamp();
   const buttons = choices.map((choice): TriButton => {
     if (isReminderChoice(task, choice)) {
@@ -102,11 +102,10 @@ export function reminderTriButtons(
     const reminder = applyReminderChoice(task, choice);
     // Of a task that comes back, it reminds the next time.
     const isPast = !task.repeats && reminder.remindAt !== null && reminder.remindAt <= now;
-    const obstacle = task.scheduledFor ? isPast && 'Already past' : 'Choose a day first';
     return {
       label: choice.label,
-      disabled: Boolean(obstacle),
-      title: obstacle || undefined,
+      disabled: isPast,
+      title: isPast ? 'Already past' : undefined,
       run: () => onPick(reminder),
     };
   });
@@ -131,7 +130,8 @@ export function reminderTriButtons(
       'Remind me',
     );
   return triButtons('Reminder', [
-    ...buttons,
+    buttons[0],
+    buttons[1],
     {
       label: isOther ? reminderLabel(task) : pickLabel,
       on: isOther,

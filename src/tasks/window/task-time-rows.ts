@@ -36,22 +36,15 @@ export function taskRepeatBinding(store: PlanStore, task: Task): RepeatBinding {
   };
 }
 
-/**
- * The settings for the day, time, reminder and repeat rule of a task. They are all there before it has a day, so that
- * nothing below moves when it gets one. A time or a rule then also plans it for today.
- */
+/** The settings for the day of a task. Once it has a day, also those for its time, reminder and repeat rule. */
 export function taskTimeRows(
   store: PlanStore,
   task: Task,
   find?: () => void,
 ): [name: string, control: HTMLElement][] {
-  const { id, scheduledFor: day, scheduledStart: start, repeat } = task;
+  const { id, scheduledFor: day, scheduledStart: start, remindAt, repeat } = task;
   const { settings } = store.data;
-  const pickTime = (time: string | null) => planTask(store, id, day ?? todayKey(), time, 'Changed the time');
-  const reminder = reminderTriButtons(store, { ...task, repeats: Boolean(repeat) }, (picked) =>
-    changeTask(store, id, 'Changed the reminder', { ...picked, remindOffset: null }),
-  );
-  return [
+  const rows: [string, HTMLElement][] = [
     [
       'Day',
       dayTriButtons(day, start, (picked, time) => planTask(store, id, picked, picked && time), {
@@ -59,10 +52,19 @@ export function taskTimeRows(
         find,
       }),
     ],
-    ['Time', timeChoiceBar(settings, start, pickTime)],
-    ['Reminder', reminder],
-    ['Repeat', repeatTriButton(taskRepeatBinding(store, task), day)],
   ];
+  if (day) {
+    const pick = (time: string | null) => planTask(store, id, day, time, 'Changed the time');
+    rows.push(['Time', timeChoiceBar(settings, start, pick)]);
+  }
+  if (day || remindAt) {
+    const control = reminderTriButtons(store, { ...task, repeats: Boolean(repeat) }, (reminder) =>
+      changeTask(store, id, 'Changed the reminder', { ...reminder, remindOffset: null }),
+    );
+    rows.push(['Reminder', control]);
+  }
+  if (day || repeat) rows.push(['Repeat', repeatTriButton(taskRepeatBinding(store, task), day)]);
+  return rows;
 }
 
 /** The line that says why a task won't ring. It comes and goes, so it belongs below everything that is chosen. */

@@ -76,35 +76,21 @@ test('on a phone, a task opens on its details, whatever was looked at last', asy
   expect(field<HTMLTextAreaElement>('Description').value).toBe('Paint them');
 });
 
-test('steps can be typed one after the other', async () => {
+test('a new step gets its name like any other, and a press on the next one keeps what was typed', async () => {
   const store = open();
   press('+ Step');
-  await userEvent.keyboard('Take a bottle{Enter}Go to the shop{Enter}Come back{Enter}{Enter}');
-  expect(milk(store)?.steps?.map(({ text }) => text)).toEqual([
-    'Take a bottle',
-    'Go to the shop',
-    'Come back',
-  ]);
-  expect(document.activeElement?.textContent).toBe('+ Step');
-});
-
-test('the words of a step are kept by Escape, and by a press that opens the next step', async () => {
-  const store = open();
   press('+ Step');
-  await userEvent.keyboard('Bottle{Escape}');
-  press('+ Step');
-  await userEvent.keyboard('Shop{Enter}Home{Escape}');
   const texts = () => milk(store)?.steps?.map(({ text }) => text);
-  expect(texts()).toEqual(['Bottle', 'Shop', 'Home']);
+  expect([texts(), document.querySelector('.tw input')]).toEqual([['A step', 'A step'], null]);
 
   const label = (text: string) => page.getByText(text, { exact: true });
+  await userEvent.click(label('A step').first());
+  await userEvent.keyboard('Bottle');
+  await userEvent.click(label('A step'));
+  await userEvent.keyboard('Shop');
   await userEvent.click(label('Bottle'));
-  await userEvent.keyboard('{End} of milk');
-  await userEvent.click(label('Shop'));
-  await userEvent.keyboard('{End} nearby');
-  await userEvent.click(label('Bottle of milk'));
   await userEvent.keyboard('{End} and a bag{Enter}');
-  expect(texts()).toEqual(['Bottle of milk and a bag', 'Shop nearby', 'Home']);
+  expect(texts()).toEqual(['Bottle and a bag', 'Shop']);
 });
 
 describe('a task that was created for the window', () => {
@@ -287,22 +273,15 @@ describe('text that is being typed', () => {
   });
 });
 
-test('a task has the same fields before and after it gets a day', () => {
+test('the time, the reminder and the repeat rule of a task are offered once it has a day', () => {
   open({}, { settings: { impactOn: false } });
-  const names = rowNames();
-  expect(names).toEqual([
-    'List',
-    'Day',
-    'Time',
-    'Reminder',
-    'Repeat',
-    'Deadline',
-    'Duration',
-    'Dedicated zone',
-    'Linked to',
-  ]);
+  const rest = ['Deadline', 'Duration', 'Dedicated zone', 'Linked to'];
+  expect(rowNames()).toEqual(['List', 'Day', ...rest]);
   press('Tomorrow');
-  expect(rowNames()).toEqual(names);
+  expect(rowNames()).toEqual(['List', 'Day', 'Time', 'Reminder', 'Repeat', ...rest]);
+  closeTaskWindow();
+  open({ remindAt: '2030-01-01T09:00' });
+  expect(rowNames().slice(0, 5)).toEqual(['List', 'Impact', 'Day', 'Reminder', 'Deadline']);
 });
 
 test('marking a task done closes the window, reopening it does not', () => {
