@@ -1,5 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { monthStart, todayKey, weekStart } from '#foundation/dates.ts';
+import { todayKey } from '#foundation/dates.ts';
 import { Trigger, track } from '#foundation/signals.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 
@@ -43,19 +43,6 @@ export function showOnCalendar(change: Partial<CalendarPageState>): void {
 /** The selected day of the calendar, which is today by default. */
 export function calendarCursorDay(): DayKey {
   return calendarState().cursor ?? todayKey();
-}
-
-/** The first day that is shown around the selected one. If that is over, the first one from today on. */
-export function firstCalendarDay(): DayKey | undefined {
-  const { view, cursor } = state;
-  if (!cursor) return undefined;
-  const starts: Partial<Record<CalendarView, (day: DayKey) => DayKey>> = {
-    week: weekStart,
-    month: monthStart,
-  };
-  const first = starts[view]?.(cursor) ?? cursor;
-  const today = todayKey();
-  return first < today && cursor > today ? today : first;
 }
 
 /** Selects a day in the calendar. */

@@ -8,12 +8,7 @@ import type { Openers } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 import { registerCaptureParts } from '#tasks/capture/capture-parts.ts';
-import {
-  firstCalendarDay,
-  peekCalendarState,
-  resetCalendarCursor,
-  setCalendarCursor,
-} from './calendar-state.ts';
+import { resetCalendarCursor, setCalendarCursor } from './calendar-state.ts';
 import { unsavedEvent } from './events/unsaved-event.ts';
 
 // How the rest of the application reaches the calendar. Its screens are loaded later, in the background.
@@ -28,8 +23,6 @@ export const calendarFramePieces = {
     async () => (await import('./page/calendar-sidebar.ts')).renderCalendarSidebar,
   ),
   syncCalendars: async (store) => (await syncing()).syncCalendars(store),
-  chosenCalendarDay: () => peekCalendarState().cursor,
-  firstCalendarDay,
 } satisfies Partial<FramePieces>;
 
 const zoneEditor = aheadOfUse(() => import('./zones/zone-editor.ts'));

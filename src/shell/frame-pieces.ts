@@ -1,5 +1,4 @@
 import type { AccountSync, GoogleSync } from '#cloud/engines.ts';
-import type { DayKey } from '#foundation/basic-types.ts';
 import { reactive } from '#foundation/signals.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { SearchResult } from '#plan/search/search.ts';
@@ -83,10 +82,6 @@ export interface FramePieces {
     month: boolean;
   }): HTMLElement;
   syncCalendars(store: PlanStore): Promise<unknown>;
-  /** The selected day of the calendar while its page is open. Undefined stands for today. */
-  chosenCalendarDay(): DayKey | undefined;
-  /** The first day that the calendar shows around its selected day, but none that is over. */
-  firstCalendarDay(): DayKey | undefined;
   /** Whether a section of Global Settings has any settings. */
   hasSettings?(plan: PlanDocument, section: string): boolean;
   /** Loads the settings, so that they can be searched. */

@@ -1,9 +1,7 @@
-import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
-import { todayKey } from '#foundation/dates.ts';
+import type { BoardRef } from '#foundation/basic-types.ts';
 import { boardRecord } from '#plan/lists/board-reads.ts';
 import { framePieces } from './frame-pieces.ts';
 import { type CreateKind, openScreen } from './openers.ts';
-import { plannerDay } from './planner-tab.ts';
 import type { ShellCore } from './shell-core.ts';
 import { startNewLink } from './sidebar/add-link-panel.ts';
 import { isNotebookOpen } from './sidebar/notebooks.ts';
@@ -43,12 +41,6 @@ export function newOrder(shell: ShellCore): CreateKind[] {
   return [...new Set([...newOrderLead(shell), ...everywhere])];
 }
 
-/** The day that the page shows, on which people then expect what they add. */
-function dayOnPage(page: string): DayKey | undefined {
-  if (page === 'today') return todayKey();
-  return page === 'planner' ? plannerDay() : framePieces.chosenCalendarDay();
-}
-
 /**
  * Opens the Create sheet. Without a kind, it starts with the one that fits the page best. On a list or notebook
  * that others share, this is an item there, for which the page has its own form: the Create sheet only adds to the
@@ -64,15 +56,12 @@ export function openNewItem(shell: ShellCore, kind?: CreateKind, byKey = false):
     return;
   }
   const order = newOrder(shell);
-  const day = dayOnPage(current);
-  const repeatsFrom = current === 'planner' ? undefined : framePieces.firstCalendarDay();
   openScreen('openNew', store, {
     kind: kind ?? order[0] ?? 'task',
     anyKind: kind === undefined,
     order,
     board: boardOfPage(shell),
     notebookId: store.data.notepads.find(({ id }) => isNotebookOpen(shell, id))?.id,
-    ...(day && { day, repeatsFrom }),
     toast,
     go,
     openLinks: () => startNewLink(shell),

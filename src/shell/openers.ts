@@ -25,8 +25,6 @@ export interface NewItemOptions {
   kind: CreateKind;
   /** Whether the kind is only a guess. A draft from last time may then have its own kind. */
   anyKind?: boolean;
-  /** Whether the person has asked to go on with what was left last time. It then doesn't give way to the next letter. */
-  goesOn?: boolean;
   /** The kinds that are offered first. */
   order?: readonly CreateKind[];
   title?: string;
@@ -41,8 +39,6 @@ export interface NewItemOptions {
   tag?: string;
   /** The day of a new task or event. Null creates a task without a date. Without this, the list decides. */
   day?: DayKey | null;
-  /** From which day something repeats whose line names no day. By default, this is `day`. */
-  repeatsFrom?: DayKey | undefined;
   /** The id of the note from which a task is created. */
   fromNote?: string;
   /** Replaces the usual creation. It gets the title. */

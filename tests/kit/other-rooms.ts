@@ -40,8 +40,6 @@ registerFramePieces({
   confirmDeleteList: nothing,
   renderCalendarSidebar: element,
   syncCalendars: async () => {},
-  chosenCalendarDay: nothing,
-  firstCalendarDay: nothing,
   loadSettings: async () => {},
   coachPanel: { isOpen: () => false, open: nothing, hasSuggestions: () => false },
   assistantHasUnread: () => false,

@@ -25,7 +25,7 @@ import { importGoogleEvent } from '#plan/calendar/google-import.ts';
 import { type EventTime, isShownInPart, timeOfEvent } from '#plan/calendar/moved-event-times.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { dropCaptureDrafts } from '#tasks/capture/drafts.ts';
+import { clearCaptureDraft, readCaptureDraft } from '#tasks/capture/drafts.ts';
 import { afterWrite } from './calendar-sync.ts';
 import { sendDeletion } from './delete-event.ts';
 import { sendNewEvent } from './make-event.ts';
@@ -103,7 +103,7 @@ async function standingOf(unsent: UnsentEvent): Promise<Standing> {
 
 /** Shows an event that has been created, and deletes the draft that it was created from. */
 async function endNew(store: PlanStore, { id, sourceId }: CalendarEvent): Promise<void> {
-  dropCaptureDrafts(({ newId }) => newId === id);
+  if (readCaptureDraft()?.newId === id) clearCaptureDraft();
   await afterWrite(store, sourceId);
 }
 

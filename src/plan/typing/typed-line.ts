@@ -26,8 +26,6 @@ export interface SmartAddResult {
   unknownTag: string | null;
   impact: Impact | null;
   repeat: TypedRepeat | null;
-  /** Whether the line itself names a day. */
-  saysDay: boolean;
   remind: boolean;
 }
 
@@ -212,7 +210,6 @@ export function parseTypedLine(
     unknownTag: null,
     impact: null,
     repeat: null,
-    saysDay: false,
     remind: false,
   };
 
@@ -244,7 +241,6 @@ export function parseTypedLine(
     result.understood.push({ label: filed.dest.name, from: filed.word });
   }
 
-  const saysDay = reading.day !== null;
   settleDayAndTime(reading, options.repeatsFrom ?? today);
   if (reading.start && !reading.day) {
     reading.day = today;
@@ -256,6 +252,5 @@ export function parseTypedLine(
     scheduledStart: reading.start,
     estimateMin: reading.estimateMin,
     repeat: reading.repeat,
-    saysDay,
   };
 }

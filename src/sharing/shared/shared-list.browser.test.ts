@@ -18,7 +18,7 @@ import { registerPages } from '#shell/page-builders.ts';
 import { ShellCore } from '#shell/shell-core.ts';
 import { undoNewest } from '#shell/undo.ts';
 import { openNew } from '#tasks/capture/create-sheet.ts';
-import { readCaptureDrafts } from '#tasks/capture/drafts.ts';
+import { readCaptureDraft } from '#tasks/capture/drafts.ts';
 import { incomingSharing } from './incoming-shares.ts';
 import { openSharedTask, renderSharedPage } from './shared-page.ts';
 import './shared-pieces.ts';
@@ -171,7 +171,7 @@ test.each([
   await vi.waitFor(() =>
     expect(find(title)).toMatchObject({ scheduledFor, laneId: 'buy', note: 'for Emma' }),
   );
-  expect([store.data.tasks, readCaptureDrafts()]).toEqual([[], []]);
+  expect([store.data.tasks, readCaptureDraft()]).toEqual([[], undefined]);
   await expect.poll(toastText).toMatch(/^Task added to Trip/);
 });
 

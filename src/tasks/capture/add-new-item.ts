@@ -137,7 +137,6 @@ export function addNewHabit(item: NewItem): Habit {
     for (const link of entry.links) store.setLink('habit', id, link, true);
     if (options.tag) store.addTagTo('habit', id, options.tag);
     if (item.isPinned) store.setHabitPinned(id, true);
-    if (item.typed.description.trim()) store.updateHabit(id, { description: item.typed.description });
     return habit;
   });
 }

@@ -13,7 +13,7 @@ import { leaveFieldWithPage } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type ComposeLineOptions, renderTaskComposeLine } from './compose-line.ts';
 import { closeCreateSheet } from './create-frame.ts';
-import { readCaptureDraft, readCaptureDrafts, saveCaptureDraft } from './drafts.ts';
+import { readCaptureDraft, saveCaptureDraft } from './drafts.ts';
 
 const main = buildElement('main');
 beforeEach(() => {
@@ -50,36 +50,13 @@ test('Tasks are added one after the other to the list of the page, each as one s
   const after = vi.fn((id: string) => store.setStarred('task', id, true));
   showLine(store, { board: { kind: 'list', id: 'l-home' }, after });
   await userEvent.keyboard('Sweep tomorrow{Enter}');
-  await vi.waitFor(() => expect(toastText()).toBe('Task added: Wed Mar 4, without a reminder'));
+  await vi.waitFor(() => expect(toastText()).toBe('Task added'));
   expect(document.activeElement).toBe(line());
   await userEvent.keyboard('t Iron{Enter}');
   await vi.waitFor(() => expect(titles(store)).toEqual(['Iron', 'Sweep']));
   expect(store.data.tasks[1]).toMatchObject({ listId: 'l-home', scheduledFor: '2026-03-04', starred: true });
   store.undo();
   expect(titles(store)).toEqual(['Sweep']);
-});
-
-test('A message says which days were understood, stays until it was read, and can undo each task', async () => {
-  setClock('2026-03-03T10:00:00Z');
-  const store = makeStore();
-  showLine(store);
-  await userEvent.keyboard('Sweep{Enter}');
-  await vi.waitFor(() => expect(toastText()).toBe('Task added'));
-  await userEvent.keyboard('Pay rent every month on the 31st{Enter}Buy milk{Enter}');
-  const rent = 'Tue Mar 31, every month on the 31st, without a reminder';
-  await vi.waitFor(() => expect(toastText()).toBe(`Tasks added\nPay rent: ${rent}\nBuy milk`));
-  press('Undo');
-  expect([titles(store), toastText()]).toEqual([['Pay rent', 'Sweep'], `Task added: ${rent}`]);
-  press('Undo');
-  expect([titles(store), toastText()]).toEqual([['Sweep'], undefined]);
-});
-
-test('A message says when a task rings', async () => {
-  setClock('2026-03-03T10:00:00Z');
-  const store = makeStore();
-  showLine(store);
-  await userEvent.keyboard('Remind me to buy milk{Enter}');
-  await vi.waitFor(() => expect(toastText()).toBe('Task added: reminder Tue Mar 3 at 1 PM'));
 });
 
 test('In a space without lists, the person is told where the task went', async () => {
@@ -168,7 +145,7 @@ test('Switching to another tab adds no half line either while there is an older 
   const look = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
   leaveFieldWithPage();
   // The browser may end the page without another event.
-  expect([titles(store), readCaptureDrafts().map(({ title }) => title)]).toEqual([[], ['Call', 'Older']]);
+  expect([titles(store), readCaptureDraft()?.title]).toEqual([[], 'Call']);
   look.mockRestore();
   document.dispatchEvent(new Event('visibilitychange'));
   expect([titles(store), line().value, readCaptureDraft()?.title]).toEqual([[], 'Call', 'Older']);
@@ -193,7 +170,7 @@ test('The Create sheet takes over the line for more details or for another kind'
   expect(titles(store)).toEqual(['Sweep']);
 });
 
-test('A line that was handed to the sheet but not added is a draft, beside an older one', async () => {
+test('A line that was handed to the sheet but not added is the draft, also after an older one', async () => {
   const store = makeStore();
   localStorage.setItem('orvane.capture.draft', JSON.stringify({ kind: 'task', title: 'Call Ann' }));
   showLine(store);
@@ -201,5 +178,5 @@ test('A line that was handed to the sheet but not added is a draft, beside an ol
   press('Add with more details', line().parentElement ?? main);
   pressKey('Escape');
   expect([titles(store), line().value]).toEqual([[], '']);
-  expect(readCaptureDrafts().map(({ title }) => title)).toEqual(['Sweep', 'Call Ann']);
+  expect(readCaptureDraft()?.title).toBe('Sweep');
 });

@@ -11,17 +11,10 @@ import type { NewItemOptions } from '#shell/openers.ts';
 import { openScreen } from '#shell/openers.ts';
 import { afterFocusMoved } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { tellUnderstood } from './added-message.ts';
 import { openNew } from './create-sheet.ts';
-import {
-  type CaptureDraft,
-  dropCaptureDrafts,
-  isPageClosing,
-  readCaptureDrafts,
-  saveCaptureDraft,
-} from './drafts.ts';
+import { clearCaptureDraft, isPageClosing, readCaptureDraft, saveCaptureDraft } from './drafts.ts';
 import { bindEnterAction } from './enter-key.ts';
-import { addPlainTask, addTypedTask, readLineOf, taskAddedText } from './typed-task.ts';
+import { addPlainTask, addTypedTask, taskAddedText } from './typed-task.ts';
 
 /** Where a compose line is, and what happens after it has added a task. */
 export interface ComposeLineOptions extends Pick<NewItemOptions, 'board' | 'toast'> {
@@ -92,7 +85,7 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
       after?.(added);
       return added;
     });
-    if (quiet || tellUnderstood(store, id, readLineOf(store, text, lastTyped.at))) return;
+    if (quiet) return;
     const says = taskAddedText(store, recordById(store.data.tasks, id));
     toast(says, 'Open it', () => openScreen('openTaskWindow', store, id));
   };
@@ -125,18 +118,31 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
       add();
       return;
     }
-    const draft = { title, titleAt: lastTyped.at, noteHtml: '', noteText: '', description: '' };
-    saveCaptureDraft({ kind: 'task', ...draft }, true);
-    const isThis = ({ titleAt }: CaptureDraft) => titleAt === draft.titleAt;
+    const titleAt = lastTyped.at;
+    const earlier = readCaptureDraft();
+    const isKept = () => readCaptureDraft()?.titleAt === titleAt;
+    const drop = () => {
+      if (earlier) saveCaptureDraft(earlier);
+      else clearCaptureDraft();
+    };
+    saveCaptureDraft({
+      kind: 'task',
+      title,
+      titleAt,
+      noteHtml: '',
+      noteText: '',
+      description: '',
+      isOpen: true,
+    });
     const back = onReturn((line) => {
       // Another tab may have added it since.
-      if (!['', title].includes(line.value) || !readCaptureDrafts().some(isThis)) return;
+      if (!['', title].includes(line.value) || !isKept()) return;
       line.value = title;
-      dropCaptureDrafts(isThis);
+      drop();
     });
     const addAfterAll = () => {
       back.abort();
-      dropCaptureDrafts(isThis);
+      if (isKept()) drop();
       add();
     };
     // This comes before the listener that saves the plan.

@@ -62,11 +62,10 @@ export function goalRows(store: FieldsView['item']['store'], goal: FieldsView['i
 
 function goalFields({ item, addPillarFirst }: FieldsView): Child[] {
   const { store, goal } = item;
-  const addPillar = () => makeButton('mini-btn', addPillarFirst, 'Add a pillar first');
-  return [
-    newGoalPillarId(store, goal) ? goalRows(store, goal) : fieldRow('Linked to', addPillar()),
-    goal.saved && fieldRow('Also', makeDiv('newitem-hint', goal.saved.join(', '))),
-  ];
+  if (!newGoalPillarId(store, goal)) {
+    return [fieldRow('Linked to', makeButton('mini-btn', addPillarFirst, 'Add a pillar first'))];
+  }
+  return goalRows(store, goal);
 }
 
 const hint = (text: string) => () => [makeDiv('newitem-hint', text)];

@@ -1,18 +1,17 @@
 import { minutesOf, padClock, todayKey } from '#foundation/dates.ts';
 import { addMinutesToClock } from '#plan/calendar/event-form.ts';
-import type { Goal } from '#plan/document/goal-types.ts';
 import { type NamedKind, nameTaken, nameTakenMessage } from '#plan/document/names.ts';
-import { taskInSpace, thingInSpace } from '#plan/lists/spaces.ts';
+import { thingInSpace } from '#plan/lists/spaces.ts';
 import { notebookRoute } from '#plan/notes/notebook-route.ts';
 import { type CreateKind, openScreen } from '#shell/openers.ts';
 import { cells } from '#shell/shell-state.ts';
 import type { AttachmentTarget } from '#tasks/task-parts.ts';
 import { addNewGoal, addNewHabit, addNewNote, addNewPillar, addNewTask } from './add-new-item.ts';
-import { addedText } from './added-message.ts';
 import { captureParts } from './capture-parts.ts';
-import { isWherePressed, type NewItem, newGoalPillarId, readTitle } from './new-item.ts';
+import { type NewItem, newGoalPillarId } from './new-item.ts';
 import { saveEvent } from './save-event.ts';
 import { goTo, type SavingSheet } from './saving-sheet.ts';
+import { taskAddedText } from './typed-task.ts';
 
 type Save = (sheet: SavingSheet, thenOpen: boolean) => void | Promise<void>;
 
@@ -39,14 +38,12 @@ function storeFiles({ store }: NewItem, target: AttachmentTarget, files: readonl
 const saveTask: Save = (sheet, thenOpen) => {
   const { item } = sheet;
   const { store, task, typed } = item;
-  const line = readTitle(item);
   const added = addNewTask(item);
-  const { id, scheduledFor, scheduledStart } = added;
+  const { id } = added;
   void storeFiles(item, { kind: 'task', id }, task.files);
   sheet.finish();
   const open = () => openScreen('openTaskWindow', store, id, { isNew: thenOpen });
-  const isInSight = isWherePressed(item, scheduledFor, scheduledStart) && taskInSpace(store.data, added);
-  if (thenOpen || !isInSight) openOrTell(item, addedText(store, added, line), open, thenOpen);
+  openOrTell(item, taskAddedText(store, added), open, thenOpen);
   // An untitled task is named "New task", so the title is opened for editing.
   if (thenOpen && !typed.title.trim()) document.querySelector<HTMLElement>('.tw .tw-title')?.click();
 };
@@ -60,24 +57,17 @@ const saveHabit: Save = (sheet, thenOpen) => {
   openOrTell(item, 'Habit added', open, thenOpen);
 };
 
-/** Adds the goals that were saved before there was a pillar, and then others, if they have a name. */
-function addGoals({ store, goal }: NewItem, names: readonly string[] = []): Goal[] {
-  const all = [...(goal.saved ?? []), ...names].filter(Boolean);
-  goal.saved = undefined;
-  return all.map((name) => addNewGoal(store, name, goal));
-}
-
 const saveGoal: Save = (sheet, thenOpen) => {
   const { item } = sheet;
   const { store, typed, goal } = item;
   if (!newGoalPillarId(store, goal)) {
-    sheet.waitForPillar();
+    sheet.say('Pick a pillar first.');
     return;
   }
-  const added = addGoals(item, [typed.title.trim()]);
+  const { id } = addNewGoal(store, typed.title.trim(), goal);
   sheet.finish();
-  const open = () => openScreen('openGoalPopover', store, added.at(-1)?.id ?? '');
-  openOrTell(item, added.length > 1 ? `${added.length} goals added` : 'Goal added', open, thenOpen);
+  const open = () => openScreen('openGoalPopover', store, id);
+  openOrTell(item, 'Goal added', open, thenOpen);
 };
 
 const saveNote: Save = async (sheet, thenOpen) => {
@@ -103,11 +93,8 @@ const savePillar: Save = (sheet) => {
   const { store, options } = item;
   const title = item.typed.title.trim();
   addNewPillar(store, title);
-  const [first, ...more] = addGoals(item);
   if (!sheet.resumeGoal()) sheet.finish();
-  if (!first) options.toast(`${title} added`);
-  else if (more.length) options.toast(`${title} and ${more.length + 1} goals added`);
-  else options.toast('Goal added', 'Open it', () => openScreen('openGoalPopover', store, first.id));
+  options.toast(`${title} added`);
 };
 
 /** Shows a message if the name is taken, and returns whether it is. */
@@ -193,9 +180,8 @@ const openWithoutTitle: ReadonlySet<CreateKind> = new Set(['task', 'event', 'not
 const nameless: ReadonlySet<CreateKind> = new Set(['zone', 'link']);
 
 /** Whether the sheet contains enough to add an item. */
-export function canSave({ kind, typed, note, goal }: NewItem, thenOpen: boolean): boolean {
+export function canSave({ kind, typed, note }: NewItem, thenOpen: boolean): boolean {
   if (typed.title.trim() || nameless.has(kind)) return true;
-  if (kind === 'goal' && goal.saved) return true;
   if (kind === 'note' && (typed.text.trim() || note.sketch)) return true;
   return thenOpen && openWithoutTitle.has(kind);
 }

@@ -16,7 +16,7 @@ import { closeTaskWindow, openTaskWindow } from '#tasks/window/task-window.ts';
 import { captureParts, registerCaptureParts } from './capture-parts.ts';
 import { closeCreateSheet } from './create-frame.ts';
 import { openNew } from './create-sheet.ts';
-import { readCaptureDraft, readCaptureDrafts } from './drafts.ts';
+import { readCaptureDraft } from './drafts.ts';
 
 registerOpeners({ openTaskWindow });
 registerCaptureParts({ createRichEditor, flushRichSave });
@@ -55,24 +55,9 @@ describe('a line for a task', () => {
     await vi.waitFor(() => expect(isOpen()).toBe(false));
     const added = { title: 'Call Ann', scheduledFor: '2026-03-04', scheduledStart: '15:00' };
     expect(store.data.tasks).toEqual([expect.objectContaining(added)]);
-    expect(toastText()).toBe('Task added: Wed Mar 4 at 3 PM');
+    expect(toastText()).toBe('Task added');
     store.undo();
     expect(store.data.tasks).toEqual([]);
-  });
-
-  test('is kept if the sheet is closed before, which a message says in place of the last one', async () => {
-    const store = makeStore();
-    open(store);
-    await type('Call Ann{Enter}');
-    await vi.waitFor(() => expect(toastText()).toBe('Task added'));
-    open(store);
-    await type('Tea towels{Escape}');
-    await vi.waitFor(() => expect(toastText()).toBe('Not added yet: Tea towels'));
-    press('Go on');
-    await type(' and soap{Enter}');
-    await vi.waitFor(() =>
-      expect(store.data.tasks.map((task) => task.title)).toContain('Tea towels and soap'),
-    );
   });
 
   test('says where a task or note is if the current space has no place for it', async () => {
@@ -84,12 +69,12 @@ describe('a line for a task', () => {
     await type('Call Ann{Enter}');
     await vi.waitFor(() => expect(toastText()).toBe('Task added to Inbox, outside this space'));
     open(store, { kind: 'note' });
-    await type('Room B12{Control>}{Enter}{/Control}');
+    await type('Room B12{Enter}');
     await vi.waitFor(() => expect(toastText()).toBe('Note added outside this space'));
 
     const { id } = store.addNotepad('Lectures');
     open(store, { kind: 'note' });
-    await type('Bring ID{Control>}{Enter}{/Control}');
+    await type('Bring ID{Enter}');
     await vi.waitFor(() => expect(store.data.notes[0]).toMatchObject({ title: 'Bring ID', notebookId: id }));
   });
 
@@ -140,6 +125,20 @@ describe('a line for a task', () => {
     });
   });
 
+  test('still sets the time of a day that was chosen before, but no other day', async () => {
+    const store = makeStore();
+    for (const line of ['Ring Bea 7pm', 'Ring Bea monday 7pm']) {
+      open(store);
+      press('Tomorrow');
+      await type(`${line}{Enter}`);
+      await vi.waitFor(() => expect(isOpen()).toBe(false));
+    }
+    expect(store.data.tasks).toMatchObject([
+      { title: 'Ring Bea monday 7pm', scheduledFor: '2026-03-04', scheduledStart: null },
+      { title: 'Ring Bea', scheduledFor: '2026-03-04', scheduledStart: '19:00' },
+    ]);
+  });
+
   test('goes on where it was when somebody types after choosing something', async () => {
     open(makeStore());
     await type('Water plants{ArrowLeft}');
@@ -172,59 +171,16 @@ describe('a line for a task', () => {
     expect(store.data.tasks).toEqual([]);
     expect(toastText()).toBe('Discarded');
   });
-
-  test('is offered again with what was added to it if its window is left without saving', async () => {
-    const store = makeStore();
-    const describeAndLeave = async () => {
-      press('More options');
-      await userEvent.type(field('Description'), 'Leo is ill');
-      pressKey('Escape');
-      pressKey('Escape');
-    };
-    open(store);
-    await type('Letter to school tomorrow at 5pm');
-    await describeAndLeave();
-    expect(store.data.tasks).toEqual([]);
-    open(store);
-    expect(title()).toBe('Letter to school');
-    press('Save');
-    const letter = { title: 'Letter to school', note: 'Leo is ill' };
-    expect(store.data.tasks).toMatchObject([
-      { ...letter, scheduledFor: '2026-03-04', scheduledStart: '17:00' },
-    ]);
-
-    open(store);
-    await type('Call Ann');
-    await describeAndLeave();
-    press('Undo');
-    expect(store.data.tasks).toHaveLength(2);
-    open(store);
-    expect(title()).toBe('');
-  });
 });
 
-test('By key alone, one goes on in the row that was added, and Enter in a date or time saves the item with it', async () => {
-  const store = makeStore();
-  open(store);
-  await type('Bake a cake');
+test('By key alone, one goes on in the row that was added', async () => {
+  open(makeStore());
   for (const name of ['Time', 'Reminder', 'Deadline']) {
     button(`+ ${name}`).focus();
     await type('{Enter}');
     const row = document.querySelector(`[data-record="field:${name}"]`);
     expect(document.activeElement).toBe(row?.querySelector('button:enabled, input'));
   }
-  field('Deadline time (optional)').focus();
-  await type('07{Enter}');
-  expect(isOpen()).toBe(true);
-  await type('30p{Enter}');
-  await vi.waitFor(() => expect(store.data.tasks).toMatchObject([{ deadlineTime: '19:30' }]));
-
-  open(store, { kind: 'event' });
-  await type('Parents evening');
-  field('Start').focus();
-  await type('0730p{Enter}');
-  await vi.waitFor(() => expect(store.data.events).toMatchObject([{ start: '19:30', end: '20:30' }]));
-  expect(isOpen()).toBe(false);
 });
 
 test('A letter at the start of the line changes the kind of item', async () => {
@@ -234,7 +190,7 @@ test('A letter at the start of the line changes the kind of item', async () => {
   expect([kindName(), title()]).toEqual(['Event', 'Lunch at 1pm']);
   expect(field('Start').value).toBe('13:00');
   press('Save');
-  await vi.waitFor(() => expect(toastText()).toBe('Event added on Tue Mar 3 at 1 PM'));
+  await vi.waitFor(() => expect(toastText()).toBe('Event added'));
   expect(store.data.events).toEqual([
     expect.objectContaining({ title: 'Lunch', date: '2026-03-03', start: '13:00', end: '14:00' }),
   ]);
@@ -242,59 +198,16 @@ test('A letter at the start of the line changes the kind of item', async () => {
   expect(store.data.events).toEqual([]);
 });
 
-test('A letter at the start of the line stays in what is added to a column', async () => {
+test('A letter also changes the kind of what is added to a column, which then only makes the other kind', async () => {
   const store = makeStore();
-  open(store, { make: (name) => store.addTask(name) });
-  await type('T shirts for Leo{Enter}');
-  open(store, { make: (name) => store.addTask(name) });
-  await type('N batteries{Enter}');
-  expect(store.data.tasks.map((task) => task.title)).toEqual(['N batteries', 'T shirts for Leo']);
-});
-
-function useTouchScreen(): void {
-  const { matchMedia } = window;
-  const asked = vi
-    .spyOn(window, 'matchMedia')
-    .mockImplementation((query) =>
-      query.includes('coarse') ? ({ matches: true } as MediaQueryList) : matchMedia.call(window, query),
-    );
-  onTestFinished(() => asked.mockRestore());
-}
-
-test('On a phone, Enter leads to the next item of a column, because the keyboard would close with the sheet', async () => {
-  useTouchScreen();
-  const store = makeStore();
-  open(store, { make: (name) => store.addTask(name) });
-  for (const name of ['Soap', 'Eggs']) {
-    await type(`${name}{Enter}`);
-    await vi.waitFor(() => expect(document.activeElement).toBe(field('Title')));
-    expect(title()).toBe('');
-  }
-  await type('Milk');
-  press('Save');
-  expect(isOpen()).toBe(false);
-  expect(store.data.tasks.map((task) => task.title)).toEqual(['Milk', 'Eggs', 'Soap']);
-});
-
-test('A note that was chosen in place of a task for a column is only a note, also in the next sheet', async () => {
-  const store = makeStore();
-  open(store, { order: ['task', 'note'], make: (name) => store.addTask(name) });
-  press('Type: Task. Change the type');
-  await type('{ArrowDown}{Enter}Honey{Escape}');
-  await vi.waitFor(() => expect(toastText()).toBe('Not added yet: Honey'));
-  press('Go on');
-  press('Save');
+  const make = vi.fn((name: string) => store.addTask(name));
+  open(store, { make });
+  await type('n Honey{Enter}');
   await vi.waitFor(() => expect(store.data.notes).toMatchObject([{ title: 'Honey' }]));
-  expect(store.data.tasks).toEqual([]);
-});
-
-test('Enter goes from the title of a note to its text, and only with Ctrl saves it', async () => {
-  const store = makeStore();
-  open(store, { kind: 'note' });
-  await type('Doctor 29 Dec{Enter}Blood test{Enter}Bring the card{Control>}{Enter}{/Control}');
-  const note = { title: 'Doctor 29 Dec', body: 'Blood test\nBring the card' };
-  await vi.waitFor(() => expect(store.data.notes).toMatchObject([note]));
-  expect(isOpen()).toBe(false);
+  expect([make.mock.calls, store.data.tasks]).toEqual([[], []]);
+  open(store, { make });
+  await type('Soap{Enter}');
+  await vi.waitFor(() => expect(make).toHaveBeenCalledExactlyOnceWith('Soap'));
 });
 
 test('What is left of a first word while it is being deleted does not change the kind', async () => {
@@ -317,97 +230,52 @@ describe('a draft', () => {
     expect(readCaptureDraft()).toBeUndefined();
   });
 
-  test('that is older than the one with which the person started over waits to be brought back', async () => {
-    const store = makeStore();
-    for (const line of ['Oldest', 'Older', 'Newest']) {
-      open(store);
-      await type(line);
-      pressKey('Escape');
-    }
-    open(store);
-    press('Start over');
-    pressKey('Escape');
-    open(store);
-    expect(title()).toBe('');
-    press('Bring back');
-    expect(title()).toBe('Older');
-    // Whoever goes on with it finds it in the sheet again.
-    pressKey('Escape');
-    open(store);
-    expect(title()).toBe('Older');
-    press('Start over');
-    pressKey('Escape');
-    open(store);
-    press('Delete');
-    expect(document.querySelector('.newitem-draft:not([hidden])')).toBeNull();
-    expect(readCaptureDrafts()).toEqual([]);
-  });
-
-  test('can be brought back after others of any kind were left, and none of them is lost by that', async () => {
-    const store = makeStore();
-    const leave = async (line: string, kind: 'task' | 'habit' = 'task') => {
-      open(store, { kind });
-      await type(line);
-      pressKey('Escape');
-    };
-    await leave('Oldest');
-    await leave('Older');
-    await leave('Run', 'habit');
-    open(store);
-    expect(title()).toBe('Older');
-    await type('New');
-    const shown = [1, 2, 3].map(() => {
-      press('Bring back');
-      return title();
-    });
-    expect(shown).toEqual(['Older', 'Oldest', 'New']);
-    pressKey('Escape');
-    expect(readCaptureDrafts().map((draft) => draft.title)).toEqual(['New', 'Run', 'Older', 'Oldest']);
-  });
-
-  test('gives way whole to the first letter, and can be brought back', async () => {
+  test('gives way to the first letter, and comes again until something else is left', async () => {
     const store = makeStore();
     open(store);
     await type('Weekly thing');
     await userEvent.type(field('Task description or details'), 'About the roof');
     pressKey('Escape');
     open(store);
+    press('Tomorrow');
     await type('Buy milk{Enter}');
     await vi.waitFor(() => expect(store.data.tasks).toMatchObject([{ title: 'Buy milk' }]));
-    expect(store.data.tasks[0]?.note ?? '').toBe('');
+    expect([store.data.tasks[0]?.note ?? '', store.data.tasks[0]?.scheduledFor]).toEqual(['', '2026-03-04']);
 
+    // It also comes again after a sheet in which nothing was left.
     open(store);
+    await type('B{Backspace}');
+    pressKey('Escape');
+    open(store);
+    expect([title(), field('Task description or details').value]).toEqual(['Weekly thing', 'About the roof']);
     await type('Bread');
-    press('Bring back');
-    expect(title()).toBe('Weekly thing');
-    await type('s{Enter}');
-    await vi.waitFor(() => expect(store.data.tasks).toHaveLength(2));
-    expect(store.data.tasks).toContainEqual(
-      expect.objectContaining({ title: 'Weekly things', note: 'About the roof' }),
-    );
-    // What it has replaced is a draft now.
+    pressKey('Escape');
     open(store);
-    expect(title()).toBe('Bread');
+    expect([title(), field('Task description or details').value]).toEqual(['Bread', '']);
     await type('{Backspace}');
     pressKey('Escape');
-    expect(readCaptureDrafts()).toEqual([]);
+    expect(readCaptureDraft()).toBeUndefined();
   });
 
-  test('can be continued with a space, after one, with the arrow keys, or by a press', async () => {
+  test('can be continued with the arrow keys or by a press, and keeps its text when its title is deleted', async () => {
     const store = makeStore();
     open(store);
     await type('Call');
+    await userEvent.type(field('Task description or details'), 'About the roof');
     pressKey('Escape');
     open(store);
-    await type(' Ann ');
-    pressKey('Escape');
-    open(store);
-    await type('o');
+    await type('{End} Ann');
     pressKey('Escape');
     open(store);
     await userEvent.click(field('Title'));
-    await type('{End}a{Enter}');
-    await vi.waitFor(() => expect(store.data.tasks).toMatchObject([{ title: 'Call Ann oa' }]));
+    await type('{End}a');
+    expect(title()).toBe('Call Anna');
+    pressKey('Escape');
+    open(store);
+    await type('{Backspace}Ring Anna{Enter}');
+    await vi.waitFor(() =>
+      expect(store.data.tasks).toMatchObject([{ title: 'Ring Anna', note: 'About the roof' }]),
+    );
   });
 
   test('is deleted with the chosen reminder when the person starts over', async () => {
@@ -664,19 +532,6 @@ test('An event whose end is before its start ends on the next day, and says so',
   );
 });
 
-test('A toast says when something was not created on the pressed day', async () => {
-  const store = makeStore();
-  for (const [line, said] of [
-    ['Dentist', undefined],
-    ['Dentist tomorrow', 'Event added on Wed Mar 4 at 3 PM'],
-  ]) {
-    open(store, { kind: 'event', slot: { date: '2026-03-05', start: '15:00' } });
-    await type(`${line}{Enter}`);
-    await vi.waitFor(() => expect(isOpen()).toBe(false));
-    expect(toastText()).toBe(said);
-  }
-});
-
 test('An event whose line names no time begins at the next half hour', async () => {
   const store = makeStore();
   for (const line of ['Coffee with Jo', 'Workshop 20 may 2 hours']) {
@@ -761,10 +616,10 @@ test('The menu of kinds offers what can be created now, and works by keyboard', 
 test('A goal needs a pillar, which can be created first', async () => {
   const store = makeStore();
   open(store, { kind: 'goal' });
-  await type('Run far');
+  await type('Run far{Enter}');
+  expect(document.querySelector('.newitem-message')?.textContent).toBe('Pick a pillar first.');
   press('Add a pillar first');
-  expect(kindName()).toBe('Pillar');
-  expect(document.querySelector('.newitem-message')?.textContent).toMatch(/^A goal needs a pillar\./);
+  expect([kindName(), document.querySelector('.newitem-message')?.textContent]).toEqual(['Pillar', '']);
   await type('Body');
   press('Add pillar');
   expect(toastText()).toBe('Body added');
@@ -775,24 +630,6 @@ test('A goal needs a pillar, which can be created first', async () => {
     title: 'Run far and wide',
     pillarId: store.data.pillars[0]?.id,
   });
-});
-
-test('Goals that are added before there is a pillar wait for the first one, and name none', async () => {
-  const store = makeStore();
-  open(store, { kind: 'goal', title: 'Fly' });
-  await type('Sail{Enter}Dive');
-  closeCreateSheet();
-  expect(readCaptureDrafts()).toMatchObject([{ kind: 'goal', title: 'Dive', savedGoals: ['Fly', 'Sail'] }]);
-
-  // They come back one by one, also when the next one is typed.
-  open(store, { kind: 'goal' });
-  await type('{Enter}Run far{Enter}');
-  expect(store.data.pillars).toEqual([]);
-  press('Add a pillar first');
-  await type('Health{Enter}');
-  expect(store.data.pillars.map(({ name }) => name)).toEqual(['Health']);
-  expect(store.data.goals.map((goal) => goal.title)).toEqual(['Fly', 'Sail', 'Dive', 'Run far']);
-  expect([isOpen(), toastText()]).toEqual([false, 'Health and 4 goals added']);
 });
 
 test('A task made from a note takes over its text and its pillars, and links to it', () => {
@@ -820,29 +657,10 @@ test('An event that repeats on its weekday repeats on the new one when another d
   expect(JSON.stringify(openEventEditor.mock.lastCall?.[1])).toContain('BYDAY=WE');
 });
 
-test('A repeating event notifies ahead on all of its days, also if it is typed after it began today', async () => {
+test('A repeating event begins on the first of its days from the pressed one on', async () => {
   const openEventEditor = vi.fn();
   registerOpeners({ openEventEditor });
-  const store = makeStore();
-  for (const line of ['Swimming 9am', 'Swimming every tue 9am']) {
-    open(store, { kind: 'event' });
-    await type(`${line}{Enter}`);
-    await vi.waitFor(() => expect(isOpen()).toBe(false));
-  }
-  expect(store.data.events).toMatchObject([{ date: '2026-03-03', reminders: [0] }]);
-  expect(openEventEditor.mock.lastCall?.[1].seed).toMatchObject({ date: '2026-03-03', reminders: [10] });
-});
-
-test('A repeating event begins on the first of its days that the page shows, or from the pressed day on', async () => {
-  const openEventEditor = vi.fn();
-  registerOpeners({ openEventEditor });
-  const shownWeek = { day: '2026-03-11', repeatsFrom: '2026-03-09' };
-  for (const [options, first] of [
-    [shownWeek, '2026-03-09'],
-    [{ slot: { date: '2026-03-12' } }, '2026-03-13'],
-  ] as const) {
-    open(makeStore(), { kind: 'event', ...options });
-    await type('Standup every mon, wed and fri 3pm{Enter}');
-    await vi.waitFor(() => expect(openEventEditor.mock.lastCall?.[1].seed.date).toBe(first));
-  }
+  open(makeStore(), { kind: 'event', slot: { date: '2026-03-12' } });
+  await type('Standup every mon, wed and fri 3pm{Enter}');
+  await vi.waitFor(() => expect(openEventEditor.mock.lastCall?.[1].seed.date).toBe('2026-03-13'));
 });

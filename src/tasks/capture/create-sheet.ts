@@ -2,13 +2,9 @@ import { Signal } from '#foundation/signals.ts';
 import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { effect } from '#foundation/ui/parts.ts';
-import { isTouchScreen } from '#foundation/ui/screen-mode.ts';
-import { notAddedToast } from '#foundation/ui/toasts.ts';
-import { overlayOpen } from '#foundation/ui/windows.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { readTypePrefix } from '#plan/typing/type-letters.ts';
 import type { CreateKind, NewItemOptions } from '#shell/openers.ts';
-import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
 import { captureParts } from './capture-parts.ts';
@@ -16,14 +12,12 @@ import { createFields } from './create-fields.ts';
 import { anchorSheetNear, type CreateFrame, closeCreateSheet, openCreateFrame } from './create-frame.ts';
 import { createKindLabels, createTitlePlaceholders, NEW_LABEL } from './create-kinds.ts';
 import { canSave, saveNewItem } from './create-save.ts';
-import { DraftBar } from './draft-bar.ts';
 import { DraftKeeper } from './draft-keeper.ts';
-import { draftTitles } from './drafts.ts';
-import { bindEnterAction, isInDateField } from './enter-key.ts';
+import { bindEnterAction } from './enter-key.ts';
 import { usualCalendarId } from './event-calendars.ts';
 import { openKindMenu } from './kind-menu.ts';
 import { newEventTime } from './new-event-time.ts';
-import { type NewItem, newGoalPillarId, newItem, newRepeat, readTitle } from './new-item.ts';
+import { type NewItem, newItem, newRepeat, readTitle } from './new-item.ts';
 import type { SavingSheet } from './saving-sheet.ts';
 import { readKinds, ShownLine } from './shown-line.ts';
 import { showUnderstood } from './understood-chips.ts';
@@ -36,8 +30,6 @@ const withWindow: ReadonlySet<CreateKind> = new Set(['task', 'event', 'note', 'h
 
 /** Drafts are stored after a pause of this length. */
 const keepAfterMs = 1_000;
-
-const isPlainEnter = ({ ctrlKey, metaKey }: KeyboardEvent): boolean => !ctrlKey && !metaKey;
 
 const addWords: Readonly<Partial<Record<CreateKind, string>>> = {
   task: 'Save',
@@ -75,9 +67,15 @@ class CreateSheet implements SavingSheet {
     class: 'newitem-title',
     rows: 1,
     autocomplete: 'off',
+    enterKeyHint: 'done',
     'aria-label': 'Title',
   });
   readonly #chips = makeDiv('newitem-chips');
+  readonly #lastTime = makeDiv(
+    'newitem-draft',
+    makeSpan('', 'From last time'),
+    makeButton('newitem-adder', () => this.#startOver(), 'Start over'),
+  );
   readonly #fields = makeDiv('newitem-fields');
   readonly #message = makeDiv('newitem-message');
   readonly #more = makeButton('newitem-more', () => this.#save(true), 'More options');
@@ -87,7 +85,6 @@ class CreateSheet implements SavingSheet {
     this.#options = options;
     this.item = newItem(store, options, usualCalendarId(store.data));
     this.#draft = new DraftKeeper(this.item);
-    const draftBar = new DraftBar(this.item, this.#title, this.#draft);
     this.#line = new ShownLine(this.item);
 
     this.#kind.title = 'Change the type';
@@ -95,36 +92,31 @@ class CreateSheet implements SavingSheet {
     this.#message.role = 'alert';
     this.#title.value = this.item.typed.title;
     this.#title.addEventListener('input', (event) => this.#onInput(event));
-    bindEnterAction(this.#title, () => this.#onEnter(), isPlainEnter);
+    this.#title.addEventListener('beforeinput', (event) => this.#giveWay(event));
+    bindEnterAction(this.#title, () => this.#save(false));
     document.addEventListener('visibilitychange', this.#keepWhenHidden);
     this.#frame = openCreateFrame({
       head: [this.#kind, this.#pin],
       body: [
         this.#title,
         this.#chips,
+        this.#lastTime,
         this.#fields,
         makeDiv('newitem-foot', this.#message, this.#more, this.#add),
-        draftBar.element,
       ],
       title: this.#title,
       onClose: () => this.#onClose(),
     });
     this.#frame.sheet.addEventListener('input', this.#keepSoon);
-    bindEnterAction(
-      this.#frame.sheet,
-      () => this.#save(false),
-      (event) => !isPlainEnter(event) || isInDateField(event),
-    );
-    draftBar.offer();
+    if (this.#draft.isOffered) this.#title.select();
     effect(this.#kind, () => this.#drawKind());
     effect(this.#pin, () => this.#drawPin());
     effect(this.#chips, () => this.#drawChips());
-    effect(draftBar.element, () => draftBar.draw());
+    effect(this.#lastTime, () => {
+      this.#lastTime.hidden = !this.#draft.isOffered;
+    });
     effect(this.#fields, () => this.#drawFields());
     effect(this.#add, () => this.#drawAdd());
-    // A goal that was already entered elsewhere. The next words would become part of it.
-    if (options.title && this.item.kind === 'goal' && !newGoalPillarId(store, this.item.goal))
-      this.waitForPillar();
     // The title of a note was not typed in this line, so it can't have a prefix.
     if (!options.fromNote) this.#readPrefix();
     if (options.anchor) anchorSheetNear(this.#frame.sheet, options.anchor);
@@ -148,29 +140,8 @@ class CreateSheet implements SavingSheet {
     clearTimeout(this.#pause);
     document.removeEventListener('visibilitychange', this.#keepWhenHidden);
     this.#flushNote();
-    if (!this.#hasAdded) {
-      this.#draft.keep();
-      setTimeout(() => this.#tellNotAdded());
-    }
+    if (!this.#hasAdded) this.#draft.keep();
     this.#options.onClose?.(this.#hasAdded);
-  }
-
-  /** A message that something was added may still be there, and would seem to be about this item. */
-  #tellNotAdded(): void {
-    // The draft has the time that was pressed on the calendar.
-    const { store, kind, typed, goal } = this.item;
-    const words = foldSpaces(draftTitles({ title: typed.title, savedGoals: goal.saved }));
-    // Another window may have opened in place of the sheet, with its words.
-    if (!words || !this.#draft.isKept || overlayOpen()) return;
-    const goOn = () => openNew(store, { ...this.#optionsFor(kind), goesOn: true, toast: shellToast(store) });
-    notAddedToast(words, goOn);
-  }
-
-  /** The options for another sheet that is opened in the same place as this one. */
-  #optionsFor(kind: CreateKind): NewItemOptions {
-    const { title, slot, goesOn, fromNote, onTyped, onClose, make, ...options } = this.#options;
-    // Another screen only creates items of the kind that it has asked for.
-    return { ...options, kind, ...(make && kind === this.#options.kind && { make }) };
   }
 
   #flushNote(): void {
@@ -185,7 +156,6 @@ class CreateSheet implements SavingSheet {
     setChildren(this.#kind, label, makeSpan('newitem-kind-arrow', '▾'));
     this.#kind.ariaLabel = `Type: ${label}. Change the type`;
     this.#title.placeholder = createTitlePlaceholders[kind];
-    this.#title.enterKeyHint = this.#hasText() || this.#staysForNext() ? 'next' : 'done';
     this.#more.hidden = !withWindow.has(kind);
   }
 
@@ -251,8 +221,6 @@ class CreateSheet implements SavingSheet {
 
   /** Removes a letter that names the kind from the title, and switches to that kind. */
   #readPrefix(): void {
-    // Who adds something to a column has already said what it is.
-    if (this.#options.make) return;
     const title = this.#title;
     const prefix = readTypePrefix(this.item.store.data, title.value);
     if (!prefix) return;
@@ -289,21 +257,23 @@ class CreateSheet implements SavingSheet {
     this.#line.write(title);
   }
 
-  waitForPillar(): void {
-    const { goal, typed } = this.item;
-    goal.saved = [...(goal.saved ?? []), typed.title.trim()].filter(Boolean);
-    this.#setTitle('');
-    this.say('A goal needs a pillar first.');
-    // People who type on mean the next goal, and not the name of a pillar.
+  /** What was left last time gives way to the first letter that is typed over its title. */
+  #giveWay({ inputType }: InputEvent): void {
+    const { selectionStart, selectionEnd, value } = this.#title;
+    const isWhole = value !== '' && selectionEnd - selectionStart === value.length;
+    if (isWhole && !inputType.startsWith('delete') && this.#draft.isUntouched) this.#draft.giveWay();
+  }
+
+  #startOver(): void {
+    this.#draft.startOver();
+    this.#title.value = '';
     this.#title.focus();
   }
 
   #addPillarFirst(): void {
-    const { goal, typed } = this.item;
-    // Those that were saved don't need the sheet again.
-    goal.waitingTitle = typed.title || (goal.saved ? undefined : '');
+    this.item.goal.waitingTitle = this.item.typed.title;
     this.#setTitle('');
-    this.say('A goal needs a pillar. Name your first one, and the goal comes next.');
+    this.say('');
     this.#switchKind('pillar');
   }
 
@@ -331,34 +301,6 @@ class CreateSheet implements SavingSheet {
     } finally {
       this.#isSaving = false;
     }
-  }
-
-  /** Whether the item has a text below its title, which is written next. */
-  #hasText(): boolean {
-    return this.item.kind === 'note' && !this.item.note.showsSketch;
-  }
-
-  /** Enter ends a title. Where a text follows, it must not tear the two apart. */
-  #onEnter(): unknown {
-    const text = this.#hasText() && this.#fields.querySelector<HTMLElement>('[contenteditable]');
-    if (!text) return this.#staysForNext() ? this.#saveAndGoOn() : this.#save(false);
-    text.focus();
-    getSelection()?.selectAllChildren(text);
-    getSelection()?.collapseToEnd();
-    return undefined;
-  }
-
-  /**
-   * Whether Enter leads to the next item of the same column. A phone's keyboard closes with the sheet, so nobody could go
-   * on typing there.
-   */
-  #staysForNext(): boolean {
-    return isTouchScreen() && this.#options.make !== undefined;
-  }
-
-  async #saveAndGoOn(): Promise<void> {
-    await this.#save(false);
-    if (this.#hasAdded) openNew(this.item.store, this.#optionsFor(this.#options.kind));
   }
 
   say(message: string): void {

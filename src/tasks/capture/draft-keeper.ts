@@ -1,122 +1,116 @@
-import { recordById } from '#foundation/records.ts';
 import { Signal } from '#foundation/signals.ts';
+import { captureParts } from './capture-parts.ts';
 import {
   type CaptureDraft,
-  type DraftTime,
+  clearCaptureDraft,
   draftOwner,
-  draftTitles,
-  readCaptureDrafts,
-  saveCaptureDrafts,
+  readCaptureDraft,
+  saveCaptureDraft,
 } from './drafts.ts';
-import type { NewItem } from './new-item.ts';
-
-/** The time of a new task or event without what its title says, because the title can still change. */
-function chosenTime({ kind, event, task }: NewItem): DraftTime | undefined {
-  const { place, day, start, minutes, allDay } = event;
-  const time: DraftTime = {
-    ...(kind === 'task' && { day: task.day ?? undefined, start: task.time }),
-    ...(kind === 'event' && { place, day, start, minutes, allDay }),
-  };
-  return Object.values(time).some((each) => each !== undefined) ? time : undefined;
-}
+import { type NewItem, newItem } from './new-item.ts';
 
 /** What was typed and drawn in a Create sheet, if there is anything. */
-function draftOf(item: NewItem): CaptureDraft | undefined {
-  const { typed, note, goal, event } = item;
-  const { title, titleAt, description, html: noteHtml, text: noteText } = typed;
+function draftOf({ kind, typed, note, goal, event }: NewItem): CaptureDraft | undefined {
+  const { titleAt, description, html: noteHtml, text: noteText } = typed;
   const { sketch, showsSketch } = note;
-  const { saved: savedGoals, waitingTitle } = goal;
   // A pillar that is created for a goal comes again by itself.
-  const isForGoal = item.kind === 'pillar' && Boolean(savedGoals || waitingTitle);
-  const kind = isForGoal ? 'goal' : item.kind;
-  const draft = { title: isForGoal ? (waitingTitle ?? '') : title, savedGoals };
-  if (!sketch && ![draftTitles(draft), description, noteText].some((each) => each.trim())) return undefined;
+  const { waitingTitle } = goal;
+  const title = waitingTitle || typed.title;
+  if (!sketch && ![title, description, noteText].some((each) => each.trim())) return undefined;
+  const { place, day, start, minutes, allDay, newId } = event;
   return {
-    ...draft,
-    kind,
+    kind: waitingTitle ? 'goal' : kind,
+    title,
     titleAt,
     noteHtml,
     noteText,
     description,
-    time: chosenTime(item),
-    ...(kind === 'event' && { newId: event.newId }),
+    ...(kind === 'event' && { time: { place, day, start, minutes, allDay }, newId }),
     ...(sketch && { sketch, showsSketch }),
   };
 }
 
-/** Stores the unfinished content of a Create sheet as a draft, in front of the older ones. */
+/**
+ * Stores the unfinished content of a Create sheet as the draft for the next one. The draft of an earlier sheet is only
+ * replaced when something else is left here that was not added.
+ */
 export class DraftKeeper {
   readonly #owner = draftOwner();
   readonly #item: NewItem;
-  /** The drafts that are not in the sheet, in the order in which they are offered. */
-  readonly #others: Signal<readonly CaptureDraft[]>;
-  /** Whether the content of the sheet is stored among the drafts. */
+  /** The draft of an earlier sheet, while this one doesn't show it. */
+  #earlier: CaptureDraft | undefined;
+  /** Whether the content of this sheet is stored in place of the earlier draft. */
   #isStored = false;
+  /** The draft that the sheet has offered, until the person types something else or starts over. */
+  readonly #offered = new Signal<CaptureDraft | undefined>(undefined);
 
   constructor(item: NewItem) {
     this.#item = item;
-    const { tasks, habits } = item.store.data;
-    const isBack = ({ discardedId: id }: CaptureDraft) => recordById(tasks, id) ?? recordById(habits, id);
-    const drafts = item.options.fromNote ? [] : readCaptureDrafts();
-    this.#others = new Signal(drafts.filter((draft) => !isBack(draft)));
+    const { fromNote, title, slot, anyKind, kind } = item.options;
+    const draft = fromNote ? undefined : readCaptureDraft();
+    if (draft && !title && !slot && (anyKind || draft.kind === kind)) this.#offer(draft);
+    else this.#earlier = draft;
   }
 
-  /** The drafts that can be brought back into the sheet, the next one first. */
-  get waiting(): readonly CaptureDraft[] {
-    const { title, anyKind, kind } = this.#item.options;
-    return title ? [] : this.#others.value.filter((draft) => anyKind || draft.kind === kind);
+  /** Whether the sheet shows what was left last time. */
+  get isOffered(): boolean {
+    return this.#offered.value !== undefined;
   }
 
-  /** Whether the content of the sheet is stored, and the person who uses the device now may see it. */
-  get isKept(): boolean {
-    return this.#isStored && draftOwner() === this.#owner;
+  /** Whether the title is still the one that was offered. */
+  get isUntouched(): boolean {
+    return this.#offered.value?.title === this.#item.typed.title;
   }
 
-  #without(draft: CaptureDraft): CaptureDraft[] {
-    return this.#others.value.filter((each) => each !== draft);
-  }
-
-  /**
-   * Called when the sheet is about to show a draft. What it has shown until then becomes the last draft, so that whoever
-   * goes on bringing back sees each of them.
-   */
-  take(draft: CaptureDraft): void {
-    const before = draftOf(this.#item);
-    this.#others.value = [...this.#without(draft), ...(before ? [before] : [])];
+  #offer(draft: CaptureDraft): void {
+    const { kind, title, titleAt = Date.now(), description, noteHtml: html, noteText: text } = draft;
+    const { time, newId, sketch, showsSketch = false } = draft;
+    this.#item.kind = kind;
+    this.#item.typed = { title, titleAt, description, html, text };
+    Object.assign(this.#item.note, { sketch, showsSketch });
+    Object.assign(this.#item.event, time, newId && { newId });
+    this.#offered.value = draft;
     this.#isStored = true;
   }
 
-  /** Called when something else is about to be typed in the sheet. Its content becomes the next draft. */
-  setAside(): void {
-    const draft = draftOf(this.#item);
-    if (draft) this.#others.value = [draft, ...this.#others.value];
+  #empty(): NewItem {
+    const { store, options, event, noteKey } = this.#item;
+    captureParts.flushRichSave(noteKey);
+    this.#offered.value = undefined;
+    return newItem(store, options, event.calendarId);
   }
 
-  /** Deletes a draft that is not in the sheet. */
-  forget(draft: CaptureDraft): void {
-    this.#others.value = this.#without(draft);
-    this.#isStored = true;
-    this.keep(true);
+  /** Called when something new is typed over the title of the offered draft, which stays for the next sheet. */
+  giveWay(): void {
+    const offered = this.#offered.value;
+    const { typed, note, event, goal } = this.#empty();
+    this.#earlier = draftOf(this.#item);
+    // What the person has already chosen for the new item stays.
+    Object.assign(this.#item, { typed, note, goal }, offered?.kind === 'event' && { event });
+    if (this.#item.kind === offered?.kind) this.#item.kind = this.#item.options.kind;
   }
 
-  /** Called when the person starts over. The sheet is empty then. */
+  /** Empties the sheet and deletes its draft. */
   startOver(): void {
-    this.#others.value = this.#others.value.map((draft) => ({ ...draft, isPast: true }));
+    const { typed, keptWords, task, event, note, goal } = this.#empty();
+    Object.assign(this.#item, { typed, keptWords, task, event, note, goal });
     this.keep();
   }
 
-  #store(draft: CaptureDraft | undefined, isOpen = false): void {
+  #store(draft: CaptureDraft | undefined): void {
     // After another person has signed in, the drafts are theirs.
     if (this.#item.options.fromNote || draftOwner() !== this.#owner) return;
     if (!draft && !this.#isStored) return;
+    const stored = draft ?? this.#earlier;
+    if (stored) saveCaptureDraft(stored);
+    else clearCaptureDraft();
     this.#isStored = draft !== undefined;
-    const others = this.#others.value;
-    saveCaptureDrafts(draft ? [draft, ...others] : others, isOpen && this.#isStored);
   }
 
   /** Stores what was typed and drawn but not added. `isOpen` says that the person still goes on with it. */
   keep(isOpen = false): void {
-    this.#store(draftOf(this.#item), isOpen);
+    const draft = draftOf(this.#item);
+    this.#store(draft && { ...draft, isOpen });
   }
 
   /** Removes what was added to the plan. If that was something else than a note, an unfinished note stays. */

@@ -1,8 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
 import { buildElement } from '#foundation/ui/element.ts';
 import { pressKey } from '#kit/screen.ts';
-import { bindEnterAction, isInDateField } from './enter-key.ts';
+import { bindEnterAction } from './enter-key.ts';
 
 afterEach(() => {
   vi.restoreAllMocks();
@@ -50,18 +49,5 @@ test('Enter is left to an input method, except on touch screens', async () => {
   await turn();
   expect(action).not.toHaveBeenCalled();
   field.dispatchEvent(new CompositionEvent('compositionend'));
-  expect(action).toHaveBeenCalledOnce();
-});
-
-test('Enter in a date field starts the action, unless the date is only partly typed', async () => {
-  const action = vi.fn();
-  const date = buildElement('input', { type: 'date' });
-  document.body.append(date);
-  bindEnterAction(date, action, isInDateField);
-  date.focus();
-  await userEvent.keyboard('12{Enter}');
-  expect(action).not.toHaveBeenCalled();
-  date.value = '2026-12-25';
-  await userEvent.keyboard('{Enter}');
   expect(action).toHaveBeenCalledOnce();
 });

@@ -13,10 +13,6 @@ function afterComposing(field: HTMLElement, run: () => void): void {
   field.addEventListener('compositionend', finish);
 }
 
-/** Whether a key was pressed in a date or time field. */
-export const isInDateField = ({ target }: KeyboardEvent): boolean =>
-  target instanceof HTMLInputElement && /date|time/.test(target.type);
-
 /**
  * Runs an action when Enter is pressed in a text field. Further presses are ignored until the action has ended. While
  * an input method is composing text, it gets the key itself, except on touch screens, where keyboards compose all the
@@ -40,11 +36,6 @@ export function bindEnterAction(
     if (event.isComposing && !isTouchScreen()) return;
     event.preventDefault();
     if (isRunning) return;
-    // A date that is only partly typed would not be saved.
-    if (event.target instanceof HTMLInputElement && event.target.validity.badInput) {
-      event.target.reportValidity();
-      return;
-    }
     isRunning = true;
     // This runs at once, so that text typed right after Enter doesn't become part of this item.
     if (event.isComposing) afterComposing(field, run);

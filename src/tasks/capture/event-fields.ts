@@ -17,7 +17,7 @@ import { offeredCalendars } from './event-calendars.ts';
 import { type FieldsView, fieldRow, whereRow } from './field-row.ts';
 import { linkedToRow } from './linked-to.ts';
 import { newEventTime } from './new-event-time.ts';
-import { type NewEvent, newNotice, newRepeat } from './new-item.ts';
+import { type NewEvent, newRepeat } from './new-item.ts';
 import { type NewRepeatField, newRepeatRow, repeatAdder } from './repeat-field.ts';
 
 const notices: readonly [minutes: number, label: string][] = [
@@ -38,7 +38,7 @@ export function newEventFields(view: FieldsView): Child[] {
   const { data } = store;
   const { day, allDay, start, end, minutes } = newEventTime(item, line);
   const repeat = newRepeat(event, line);
-  const notice = newNotice(event, line, { day, start, allDay });
+  const { notice } = event;
   const calendars = offeredCalendars(data).map((source) => [source.id, calendarName(source)] as const);
 
   // Changing the start also moves the end, so that the length stays the same.

@@ -1,5 +1,4 @@
 import type { ClockTime, DayKey, Impact, ItemLink, MinuteStamp } from '#foundation/basic-types.ts';
-import { nowStamp, shiftStamp } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { reactive } from '#foundation/signals.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
@@ -57,8 +56,6 @@ export interface EventPlace {
   start?: ClockTime | undefined;
   minutes?: number | undefined;
   allDay?: boolean | undefined;
-  /** The day from which it repeats if no day was typed. By default, this is `day`. */
-  repeatsFrom?: DayKey | undefined;
 }
 
 export interface NewEvent {
@@ -69,7 +66,7 @@ export interface NewEvent {
   allDay?: boolean | undefined;
   repeat?: RepeatRule | null;
   /** Minutes before the start, or -1 for no notification. */
-  notice?: number | undefined;
+  notice: number;
   calendarId: string;
   /** If absent, the event has the pillars of its calendar. */
   pillarIds?: readonly string[];
@@ -98,8 +95,6 @@ export interface NewGoal {
   stage: GoalCategory;
   /** The title of the goal while the person creates its first pillar. */
   waitingTitle?: string | undefined;
-  /** The titles of the goals that were saved before there was a pillar. They are added with the first one. */
-  saved?: readonly string[] | undefined;
 }
 
 /**
@@ -138,11 +133,10 @@ export interface NewItem {
 
 /** The default reminder of a new event, in minutes before its start. */
 const usualNotice = 10;
-const soonMinutes = 15;
 
 /** The place of a new event that the sheet was opened for. */
-export function placeOf({ slot, day, repeatsFrom }: NewItemOptions): EventPlace | undefined {
-  if (!slot) return day ? { day, repeatsFrom } : undefined;
+function placeOf({ slot, day }: NewItemOptions): EventPlace | undefined {
+  if (!slot) return day ? { day } : undefined;
   const { date, start, lengthMin: minutes, allDay } = slot;
   return { day: date, start, minutes, allDay: allDay === true || !start };
 }
@@ -189,6 +183,7 @@ export function newItem(store: PlanStore, options: NewItemOptions, calendarId: s
     task: reactive(newTask(store, options)),
     event: reactive<NewEvent>({
       calendarId,
+      notice: usualNotice,
       place: placeOf(options),
       ...(pillarId && { pillarIds }),
     }),
@@ -223,16 +218,19 @@ export function ownMaker({ kind, options }: NewItem): NewItemOptions['make'] {
 
 /** Interprets the title of a new task or event. */
 export function readTitle({ store, kind, typed, keptWords, task, event }: NewItem): SmartAddResult {
-  const { title, titleAt } = typed;
-  const { place } = event;
-  return readLineOf(store, title, titleAt, {
-    keep: keptWords,
-    // Events have no list or impact.
-    plainSigns: kind === 'event',
-    // If the person has chosen a day, a date in the title must mean something else.
-    noDates: kind === 'task' && task.day !== undefined,
-    repeatsFrom: place?.repeatsFrom ?? place?.day,
-  });
+  const read = (noDates = false) =>
+    readLineOf(store, typed.title, typed.titleAt, {
+      keep: keptWords,
+      // Events have no list or impact.
+      plainSigns: kind === 'event',
+      noDates,
+      repeatsFrom: event.place?.day,
+    });
+  const line = read();
+  if (kind !== 'task' || task.day === undefined) return line;
+  // If the person has chosen a day, a date in the title must mean something else. But a time is one of that day.
+  const isOnlyTime = task.day !== null && line.scheduledStart !== null && !namesDay(line);
+  return isOnlyTime ? line : read(true);
 }
 
 /** The list for a new task, if one is chosen, typed or given. */
@@ -267,19 +265,6 @@ export function newReminder({ reminder }: NewTask, line: SmartAddResult): NewRem
   if (!line.remind) return null;
   const rule = typedReminderRule(line);
   return rule ? { kind: 'rule', rule } : { kind: 'first' };
-}
-
-/**
- * When a new event notifies, in minutes before its start, or -1 for never. If it begins so soon that the usual warning
- * would come almost at once, it notifies at its start, unless it repeats: the warning then holds for all of its days.
- */
-export function newNotice(
-  event: NewEvent,
-  line: SmartAddResult,
-  { day, start, allDay }: { day: DayKey; start: ClockTime; allDay: boolean },
-): number {
-  const isSoon = !allDay && `${day}T${start}` <= shiftStamp(nowStamp(), soonMinutes);
-  return event.notice ?? (isSoon && !newRepeat(event, line) ? 0 : usualNotice);
 }
 
 /** The pillar or goal that the title suggests, unless the person has removed this link. */
@@ -336,16 +321,4 @@ export function setTaskLink(
 ): void {
   if (link.kind === destination?.kind && link.id === destination.id) wantNamed(task, link, on);
   task.links = withLink(task.links, link, on);
-}
-
-/**
- * Whether a new item is at the place that was pressed on the calendar. The person then sees it there, so no toast is
- * needed.
- */
-export function isWherePressed(
-  { options: { slot } }: NewItem,
-  day: DayKey | null | undefined,
-  start: ClockTime | null | undefined,
-): boolean {
-  return slot !== undefined && slot.date === day && (slot.start === undefined || slot.start === start);
 }

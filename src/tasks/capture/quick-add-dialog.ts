@@ -16,7 +16,7 @@ import { settledField } from '#tasks/settled-field.ts';
 import { addNewHabit, addNewTask } from './add-new-item.ts';
 import { NEW_LABEL } from './create-kinds.ts';
 import { clearQuickAddDraft, draftOwner, readQuickAddDraft, saveQuickAddDraft } from './drafts.ts';
-import { bindEnterAction, isInDateField } from './enter-key.ts';
+import { bindEnterAction } from './enter-key.ts';
 import { fieldRow } from './field-row.ts';
 import { type NewItem, newItem, newTaskListId } from './new-item.ts';
 import { plannedTask, ringOfNewTask } from './planned-task.ts';
@@ -177,7 +177,7 @@ class QuickAddDialog {
     bindEnterAction(
       content,
       () => this.#add(),
-      (event) => event.ctrlKey || event.metaKey || isInDateField(event),
+      (event) => event.ctrlKey || event.metaKey,
     );
     return content;
   }

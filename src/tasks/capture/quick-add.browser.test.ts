@@ -61,19 +61,14 @@ test('The small dialog adds a task with the typed and chosen values', async () =
   expect(store.data.tasks).toEqual([]);
 });
 
-test.each(['{Enter}', '{Control>}{Enter}'])(
-  '%s in a field of the small dialog adds the task',
-  async (keys) => {
-    const store = makeStore();
-    await openDialog(request(store, 'task'));
-    await userEvent.keyboard('Sweep');
-    await userEvent.fill(field('Date'), '2026-03-09');
-    await userEvent.keyboard(keys);
-    expect(store.data.tasks).toEqual([
-      expect.objectContaining({ title: 'Sweep', scheduledFor: '2026-03-09' }),
-    ]);
-  },
-);
+test('Ctrl+Enter in a field of the small dialog adds the task', async () => {
+  const store = makeStore();
+  await openDialog(request(store, 'task'));
+  await userEvent.keyboard('Sweep');
+  await userEvent.fill(field('Date'), '2026-03-09');
+  await userEvent.keyboard('{Control>}{Enter}');
+  expect(store.data.tasks).toEqual([expect.objectContaining({ title: 'Sweep', scheduledFor: '2026-03-09' })]);
+});
 
 test('A note without a title is named after its first line', async () => {
   const store = makeStore();

@@ -1,4 +1,3 @@
-import { clockText, shortDayOrYear } from '#foundation/dates.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { googleErrorText } from '#plan/calendar/google-access.ts';
 import { newGoogleEventId } from '#plan/calendar/google-event.ts';
@@ -10,8 +9,8 @@ import { captureParts } from './capture-parts.ts';
 import { offeredCalendars } from './event-calendars.ts';
 import { rememberCalendar } from './last-calendar.ts';
 import { newEventTime } from './new-event-time.ts';
-import { isWherePressed, type NewItem, newNotice, newRepeat, readTitle } from './new-item.ts';
-import { goTo, type SavingSheet } from './saving-sheet.ts';
+import { type NewItem, newRepeat, readTitle } from './new-item.ts';
+import type { SavingSheet } from './saving-sheet.ts';
 import { showCalendar } from './show-calendar.ts';
 
 /** The fields of a new event, wherever it is created. */
@@ -19,16 +18,13 @@ function eventFieldsOf(item: NewItem) {
   const { event } = item;
   const line = readTitle(item);
   const { day, allDay, start, end } = newEventTime(item, line);
-  const notice = newNotice(event, line, { day, start, allDay });
-  const { pillarIds } = event;
-  const { description } = item.typed;
+  const { notice, pillarIds } = event;
   return {
     title: line.title || item.typed.title.trim(),
     date: day,
     start: allDay ? null : start,
     end: allDay ? null : end,
     reminders: notice < 0 ? [] : [notice],
-    ...(description.trim() && { description }),
     ...(pillarIds && { pillarId: pillarIds[0] ?? null, pillarIds: [...pillarIds] }),
   };
 }
@@ -59,8 +55,7 @@ async function makeEvent(item: NewItem, fields: ReturnType<typeof eventFieldsOf>
  */
 export async function saveEvent(sheet: SavingSheet, thenOpen: boolean): Promise<void> {
   const { item } = sheet;
-  const { store, options, event } = item;
-  const { toast } = options;
+  const { store, event } = item;
   const repeat = newRepeat(event, readTitle(item));
   const { calendarId } = event;
   const fields = eventFieldsOf(item);
@@ -88,12 +83,6 @@ export async function saveEvent(sheet: SavingSheet, thenOpen: boolean): Promise<
     sheet.setBusy(null);
   }
   sheet.finish();
-  const { date, start } = fields;
-  const show = () => {
-    openScreen('setCalendarCursor', date);
-    goTo(item, ['calendar']);
-  };
-  const when = shortDayOrYear(date) + (start ? ` at ${clockText(start)}` : '');
-  if (!isWherePressed(item, date, start)) toast(`Event added on ${when}`, 'Show it', show);
+  item.options.toast('Event added');
   if (!isLocalCalendarId(calendarId)) await captureParts.afterWrite?.(store, calendarId);
 }

@@ -11,8 +11,6 @@ export interface SavingSheet {
   setBusy(label: string | null): void;
   /** Called when the content was added to the plan. Closing then stores no draft of it. */
   settle(): void;
-  /** Keeps the goal until the person has created a pillar for it. */
-  waitForPillar(): void;
   /** Returns to the goal that was set aside while its first pillar was created. Returns whether there is one. */
   resumeGoal(): boolean;
   /** Calls `settle` and closes the sheet. */

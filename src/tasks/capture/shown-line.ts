@@ -36,7 +36,8 @@ export class ShownLine {
   /** What was understood of the title, for a part that shows it beside the fields. */
   readPieces(): readonly UnderstoodPiece[] {
     const { destination, understood } = this.read();
-    const hasDay = this.#item.event.place !== undefined;
+    const { kind, task, event } = this.#item;
+    const hasDay = event.place !== undefined || (kind === 'task' && task.day !== undefined);
     // The list already shows in the fields. A typed time only stands for today if no other day is given.
     return understood.filter(({ label, from }) => label !== destination?.name && (from !== '' || !hasDay));
   }

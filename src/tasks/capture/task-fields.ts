@@ -5,7 +5,7 @@ import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#founda
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { defaultImpactLevel, impactEnabled } from '#plan/tasks/impact.ts';
 import { normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
-import { deadlineRingLine, ringLine } from '#tasks/pickers/ring-line.ts';
+import { ringLine } from '#tasks/pickers/ring-line.ts';
 import { dayTriButtons, reminderTriButtons, timeChoiceBar } from '#tasks/pickers/schedule-buttons.ts';
 import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
 import { settledField } from '#tasks/settled-field.ts';
@@ -58,7 +58,7 @@ function reminderButtons({ item: { store, task } }: FieldsView, planned: Planned
   );
 }
 
-function deadlineRow({ item: { store, task } }: FieldsView, planned: PlannedTask): HTMLElement | null {
+function deadlineRow({ item: { task } }: FieldsView): HTMLElement | null {
   if (!task.deadline) return null;
   const day = settledField('date', task.deadline, 'Deadline date', (picked) => {
     task.deadline = picked;
@@ -75,14 +75,7 @@ function deadlineRow({ item: { store, task } }: FieldsView, planned: PlannedTask
     '×',
   );
   clear.title = clear.ariaLabel = 'No deadline';
-  const { deadline, deadlineTime } = task;
-  return fieldRow(
-    'Deadline',
-    makeDiv('deadline-field', day, time, clear),
-    deadlineRingLine(store, { ...planned, deadline, deadlineTime }, (at) => {
-      task.reminder = { kind: 'at', at };
-    }),
-  );
+  return fieldRow('Deadline', makeDiv('deadline-field', day, time, clear));
 }
 
 function description({ item }: FieldsView): HTMLElement {
@@ -170,7 +163,7 @@ export function taskFields(view: FieldsView): Child[] {
     ),
     showsTime && fieldRow('Time', timeChoiceBar(data.settings, time, setTime), !reminder && ring),
     reminder && fieldRow('Reminder', reminderButtons(view, planned), ring),
-    deadlineRow(view, planned),
+    deadlineRow(view),
     newRepeatRow(repeatField),
     adders.length > 0 && makeDiv('newitem-adders', adders),
     impactEnabled(data) &&

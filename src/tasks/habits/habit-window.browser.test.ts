@@ -9,7 +9,6 @@ import type { Habit, HabitRecurrence } from '#plan/document/habit-types.ts';
 import { isBeforeStart } from '#plan/habits/habit-rules.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { readCaptureDrafts } from '#tasks/capture/drafts.ts';
 import { habitWeekTally } from './habit-calendar.ts';
 import { quotaPer } from './habit-rule-rows.ts';
 import { closeHabitWindow, openHabitWindow } from './habit-window.ts';
@@ -65,8 +64,6 @@ describe('a habit that was created for the window', () => {
     pressKey('Escape');
     expect([dialog(), run(store), store.data.habitEntries, store.trash]).toEqual([null, undefined, [], []]);
     expect(toastText()).toBe('Discarded');
-    // The next Create sheet offers its words.
-    expect(readCaptureDrafts()).toMatchObject([{ kind: 'habit', title: 'Run', description: 'Slowly' }]);
     press('Undo');
     expect([run(store)?.description, store.habitState('hb-run')]).toEqual(['Slowly', 'done']);
   });

@@ -1,7 +1,6 @@
 import { recordById } from '#foundation/records.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { keepDiscarded } from '#tasks/capture/drafts.ts';
 import { offerBegunComment } from '#tasks/window/comment-box.ts';
 import { threadAccess } from '#tasks/window/item-thread.ts';
 import { type ItemWindow, openItemWindow } from '#tasks/window/item-window.ts';
@@ -29,10 +28,7 @@ export function openHabitWindow(
 
   const cancel = () => {
     closeHabitWindow();
-    const habit = current();
-    if (!isNew || !habit) return;
-    const { label: title, description = '' } = habit;
-    keepDiscarded({ kind: 'habit', discardedId: habitId, title, description });
+    if (!isNew || !current()) return;
     store.discard(() => store.deleteHabit(habitId));
     undoToast(store, 'Discarded');
   };

@@ -1,8 +1,6 @@
 import { recordById } from '#foundation/records.ts';
 import { actionToast, undoToast } from '#foundation/ui/toasts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { NEW_LABEL } from '#tasks/capture/create-kinds.ts';
-import { keepDiscarded } from '#tasks/capture/drafts.ts';
 import { taskParts } from '#tasks/task-parts.ts';
 import { offerBegunComment } from './comment-box.ts';
 import { threadAccess } from './item-thread.ts';
@@ -40,16 +38,7 @@ export function openTaskWindow(store: PlanStore, taskId: string, options: { isNe
   const cancel = () => {
     const isDiscarded = isNew && opened?.taskId === taskId;
     closeTaskWindow();
-    const task = current();
-    if (!isDiscarded || !task) return;
-    const { title, note = '', steps = [], scheduledFor, scheduledStart } = task;
-    keepDiscarded({
-      kind: 'task',
-      discardedId: taskId,
-      title: title === NEW_LABEL.task ? '' : title,
-      description: [note, ...steps.map(({ text }) => text)].filter(Boolean).join('\n'),
-      ...(scheduledFor && { time: { day: scheduledFor, start: scheduledStart ?? undefined } }),
-    });
+    if (!isDiscarded || !current()) return;
     store.discard(() => store.deleteTask(taskId));
     undoToast(store, 'Discarded');
   };
