@@ -70,15 +70,6 @@ test('Ctrl selects one row, Shift all rows from there on, also upwards, and earl
   expect([picked(), opened.mock.calls.length]).toEqual(['BCDE', 1]);
 });
 
-test('a selected task that has left the page is forgotten when the next one is selected', () => {
-  click('A', { ctrlKey: true });
-  click('B', { ctrlKey: true });
-  row('A').remove();
-  expect(picked()).toBe('AB');
-  click('C', { ctrlKey: true });
-  expect(picked()).toBe('BC');
-});
-
 test('a deleted task is no longer selected', () => {
   click('A', { metaKey: true });
   click('E', { metaKey: true });
@@ -108,6 +99,11 @@ test('a long press selects a task, and the click at its end opens nothing', () =
   touch('touchend', row('B'));
   click('B');
   expect([picked(), opened.mock.calls.length]).toEqual(['B', 0]);
+
+  touch('touchstart', row('B'));
+  vi.advanceTimersByTime(500);
+  expect(picked()).toBe('');
+  touch('touchend', row('B'));
 });
 
 test('a task that a finger has dragged is not selected afterwards, even if nothing took it', async () => {
@@ -123,7 +119,7 @@ test('a task that a finger has dragged is not selected afterwards, even if nothi
   target.dispatchEvent(new PointerEvent('pointerdown'));
 });
 
-test('while rows are selected, a tap on a phone selects more, the tick still works, and Back ends it', async () => {
+test('while rows are selected, a tap on a phone selects more, and the tick still works', () => {
   vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList);
   click('A');
   expect([picked(), opened.mock.calls.length]).toEqual(['', 1]);
@@ -132,6 +128,4 @@ test('while rows are selected, a tap on a phone selects more, the tick still wor
   expect(picked()).toBe('AC');
   row('D').querySelector('button')?.click();
   expect([picked(), opened.mock.calls.length]).toEqual(['AC', 3]);
-  history.back();
-  await expect.poll(picked).toBe('');
 });

@@ -1,6 +1,5 @@
 import { computed, Trigger, track } from '#foundation/signals.ts';
 import { currentDragItem } from '#foundation/ui/drag.ts';
-import { pushOverlayHistory } from '#foundation/ui/overlay-history.ts';
 import { drawWaiting } from '#foundation/ui/parts.ts';
 import { swipeLockPx } from '#foundation/ui/swipe.ts';
 import { onTouchDrop } from '#foundation/ui/touch-drag.ts';
@@ -39,33 +38,16 @@ export function pickedTaskCount(): number {
   return picked.size;
 }
 
-/** Tells the entry in the browser's history that the selection has ended. */
-let releaseBack: (() => void) | undefined;
-
-/** Redraws what depends on the selection. On a phone, Back ends it first, before it leaves the page. */
-function noteChange(): void {
-  changes.note();
-  if (picked.size === 0) {
-    releaseBack?.();
-    releaseBack = undefined;
-  } else if (isFingerScreen()) {
-    releaseBack ??= pushOverlayHistory(() => {
-      releaseBack = undefined;
-      clearTaskSelection();
-    });
-  }
-}
-
 export function toggleTaskPicked(id: string): void {
   if (!picked.delete(id)) picked.add(id);
-  noteChange();
+  changes.note();
 }
 
 /** Clears the selection. The anchor for ranges stays. */
 export function clearTaskSelection(): void {
   if (picked.size === 0) return;
   picked.clear();
-  noteChange();
+  changes.note();
 }
 
 /** The id of the task at which the next range starts. */
@@ -77,25 +59,13 @@ export function setSelectionAnchor(id: string | null): void {
   anchor = id;
 }
 
-/** Tasks that an action has taken off the page would otherwise be part of what is selected next, unseen. */
-function forgetUnseen(): void {
-  const isUnseen = (id: string) =>
-    !document.querySelector(`main [data-task="${CSS.escape(id)}"]:not(.is-leaving)`);
-  if (![...picked].some(isUnseen)) return;
-  // A long list has only drawn the rows near the visible part.
-  drawWaiting(() => true);
-  for (const id of [...picked].filter(isUnseen)) picked.delete(id);
-}
-
 function pickAsAnchor(id: string): void {
-  forgetUnseen();
   toggleTaskPicked(id);
   anchor = id;
 }
 
 /** Selects all rows from the anchor to a task. Earlier selections stay. */
 export function extendTaskSelection(id: string): void {
-  forgetUnseen();
   const rows = () => [...document.querySelectorAll<HTMLElement>(taskRowSelector)];
   const [first, last] = rows().filter(({ dataset }) => dataset.task === anchor || dataset.task === id);
   // A long list has only drawn the rows near the visible part, but all rows in between must be selected.
@@ -108,7 +78,7 @@ export function extendTaskSelection(id: string): void {
     return;
   }
   for (const each of ids.slice(Math.min(from, to), Math.max(from, to) + 1)) if (each) picked.add(each);
-  noteChange();
+  changes.note();
   anchor = id;
 }
 
@@ -217,8 +187,7 @@ export function bindTaskSelection(row: HTMLElement, taskId: string): void {
   );
   bindLongPress(row, () => {
     isAfterLongPress = true;
-    // A selected one stays so, because it may now be dragged with the others. A tap takes it out.
-    if (!isTaskPicked(taskId)) pickAsAnchor(taskId);
+    pickAsAnchor(taskId);
     // Sets the class directly, because redraws wait until the finger has left.
     row.classList.toggle('picked', isTaskPicked(taskId));
     try {
