@@ -53,8 +53,8 @@ test('a press marks the day done and cheers, the next marks it missed, and the t
     tick().ariaLabel,
   ]);
   expect(states).toEqual([
-    ['', 'Nice — Run done', 'done', 'true', 'Run'],
-    ['', 'Run missed', 'missed', 'false', 'Run, missed'],
+    ['✓', 'Nice — Run done', 'done', 'true', 'Run'],
+    ['×', undefined, 'missed', 'false', 'Run, missed'],
     ['', undefined, 'unknown', 'false', 'Run'],
   ]);
 });
@@ -72,7 +72,7 @@ test('the cheer counts the days in a row', () => {
     ['2026-04-14', 'done'],
     ['2026-04-15', 'done'],
   ]);
-  expect(pressTick(1)).toEqual([['', 'Nice — 4-day streak']]);
+  expect(pressTick(1)).toEqual([['✓', 'Nice — 4-day streak']]);
 });
 
 test('a habit for several times a day counts them, and cheers when they are complete', () => {

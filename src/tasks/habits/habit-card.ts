@@ -12,7 +12,6 @@ import { habitStatusText } from '#plan/habits/habit-status.ts';
 import { impactEnabled, impactOf } from '#plan/tasks/impact.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { makeMissMark, makeTickMark } from '#tasks/row/tick-marks.ts';
 import {
   habitMarkName,
   habitWeekDots,
@@ -28,16 +27,11 @@ interface HabitDay {
   /** How often the habit was done, or what it limits has happened. */
   count: number;
   times: number;
-  /** Whether the next press takes all of these back. */
-  isFull: boolean;
 }
 
 function tickTitle(store: PlanStore, { id, label }: Habit, day: DayKey, facts: HabitDay): string {
-  const { result, isLimit, count, times, isFull } = facts;
-  if (isLimit && count) {
-    const next = isFull ? 'Press again to take it back' : 'Press if it happened again';
-    return `${label} — ${count} today. ${next}.`;
-  }
+  const { result, isLimit, count, times } = facts;
+  if (isLimit && count) return `${label} — ${count} today. Press again to take it back.`;
   if (isLimit) return `${label} — held so far today. Press only if it happened.`;
   if (times > 1) return `${label} — ${count} of ${times} today. Press for one more.`;
   if (result === 'missed') {
@@ -50,21 +44,19 @@ function tickTitle(store: PlanStore, { id, label }: Habit, day: DayKey, facts: H
 
 function tickFace({ result, isLimit, count, times }: HabitDay): Child {
   if (isLimit || times > 1) return count > 0 && count;
-  if (result === 'missed') return makeMissMark();
-  return result === 'done' && makeTickMark();
+  if (result === 'missed') return '×';
+  return result === 'done' && '✓';
 }
 
 function drawHabitCard(store: PlanStore, habit: Habit, day: DayKey): HTMLDivElement {
   const { data } = store;
   const { id, label } = habit;
   const rule = habitRule(habit);
-  const marks = habitEntryCount(data, id, day);
   const facts: HabitDay = {
     result: habitDayResult(data, habit, day),
     isLimit: rule.kind === 'limit',
-    count: marks,
+    count: habitEntryCount(data, id, day),
     times: timesPerDay(rule),
-    isFull: rule.kind === 'limit' && marks > rule.atMost,
   };
   const { result, isLimit, count, times } = facts;
   const isDone = result === 'done';
@@ -75,7 +67,7 @@ function drawHabitCard(store: PlanStore, habit: Habit, day: DayKey): HTMLDivElem
     on: isDone,
     'is-missed': isMissed,
     'is-limit': isLimit,
-    'is-slipped': isLimit && count > 0 && !isDone,
+    'is-slipped': isLimit && count > 0,
     'is-several': times > 1,
     'just-ticked': takeJustTickedHabit(id),
   };
@@ -110,8 +102,8 @@ function drawHabitCard(store: PlanStore, habit: Habit, day: DayKey): HTMLDivElem
       'habit-card-meta',
       makeSpan('habit-card-status', habitStatusText(data, habit, day)),
       times > 1 && makeSpan('habit-card-count', `${count} of ${times} today`),
-      impactEnabled(data) && impact !== 'low' && impactChip(impact),
       habitWeekDots(data, habit, day),
+      impactEnabled(data) && impact !== 'low' && impactChip(impact),
     ),
   );
   body.title = `${label} — open it to change the rule, or fill in a day you forgot.`;

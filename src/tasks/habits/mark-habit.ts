@@ -41,7 +41,6 @@ export function pressHabit(store: PlanStore, habit: Habit, day: DayKey): void {
   const wasDone = isDoneState(habitDayState(store.data, habit, day));
   store.batch('Marked the habit', () => store.toggleHabit(habit.id, day));
   habitTickToast(store, habit, day, wasDone);
-  if (habitDayState(store.data, habit, day) === 'missed') showLightToast(`${habit.label} missed`);
 }
 
 /**

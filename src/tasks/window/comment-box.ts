@@ -39,7 +39,7 @@ function mentionPicker(field: HTMLTextAreaElement, names: readonly string[]) {
     setChildren(
       list,
       isEmpty
-        ? makeDiv('th-none', 'No one to mention')
+        ? makeDiv('th-none', 'No one to mention · add custom assignees in Global Settings')
         : offered.map((name) => makeButton('th-mention', () => pick(name), name)),
     );
     list.hidden = !isEmpty && offered.length === 0;

@@ -126,7 +126,9 @@ test('@ offers the people who can be mentioned, and the comment notifies them by
 test('if nobody can be mentioned, the menu says how to add people', () => {
   document.body.replaceChildren(threadPane('comments', threadOf([]).source()));
   write('Comment', '@');
-  expect(document.querySelector('.th-mentions')?.textContent).toMatch(/^No one to mention/);
+  expect(document.querySelector('.th-mentions')?.textContent).toBe(
+    'No one to mention · add custom assignees in Global Settings',
+  );
 });
 
 test('the history is grouped by day, newest first', () => {

@@ -27,11 +27,6 @@ type ThreadSource = () => ItemThread;
 // The tab that was chosen last, on which the next window opens.
 const lastThreadTab = new Signal<ThreadTab>('details');
 
-/** Makes the next window open on its details, whatever was looked at last. */
-export function openOnDetails(): void {
-  lastThreadTab.value = 'details';
-}
-
 function editBox({ edit }: ItemThread, id: string, typed: string): HTMLDivElement {
   const keep = storingShown(keepBegun);
   const field = buildElement('textarea', {

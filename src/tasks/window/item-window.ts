@@ -3,14 +3,12 @@ import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#found
 import { storeAsWritten } from '#foundation/ui/fields.ts';
 import { giveFocusBack } from '#foundation/ui/focus.ts';
 import { effect } from '#foundation/ui/parts.ts';
-import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
 import { removalsIn } from '#plan/changes/trash.ts';
 import { mergePlainTexts } from '#plan/sync/merge-texts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { showOthersWords } from '#tasks/shared-words.ts';
-import { openOnDetails } from './item-tabs.ts';
 
 /** The content of a window for an item, and what happens when it is closed. */
 export interface ItemWindowOptions {
@@ -64,8 +62,6 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     tabIndex: -1,
   });
   const scrim = makeDiv('tw-scrim', dialog);
-  // On a phone, the tabs take the whole window, so another one would hide what the item says.
-  if (isPhoneWidth()) openOnDetails();
   const stopWatching = new AbortController();
   const opened = openWindow({
     box: dialog,

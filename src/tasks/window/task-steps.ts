@@ -4,7 +4,6 @@ import { renameableLabel } from '#foundation/ui/fields.ts';
 import { removeButton } from '#foundation/ui/remove-button.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { makeTickMark } from '#tasks/row/tick-marks.ts';
 
 /** The steps of a task, which can be ticked, edited and removed. */
 export function taskSteps(store: PlanStore, task: Task): HTMLElement {
@@ -17,7 +16,7 @@ export function taskSteps(store: PlanStore, task: Task): HTMLElement {
       change(step.done ? 'Marked a step not done' : 'Marked a step done', () =>
         store.toggleStep(task.id, step.id),
       ),
-      step.done && makeTickMark(),
+      step.done ? '☑' : '☐',
     );
     tick.role = 'checkbox';
     tick.ariaChecked = String(step.done);

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { buildElement } from '#foundation/ui/element.ts';
 import { setClock } from '#kit/clock.ts';
@@ -9,7 +9,6 @@ import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { Pillar } from '#plan/document/goal-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { openOnDetails } from './item-tabs.ts';
 import { closeTaskWindow, openTaskWindow } from './task-window.ts';
 
 beforeEach(() => document.body.replaceChildren());
@@ -65,15 +64,6 @@ test('after a search, closing the window leads to the task on the page', async (
   open();
   closeTaskWindow();
   await vi.waitFor(() => expect(document.activeElement).toBe(main.querySelectorAll('.title')[1]));
-});
-
-test('on a phone, a task opens on its details, whatever was looked at last', async () => {
-  await page.viewport(414, 896);
-  const store = makeStore({ tasks: [makeTask('Roof'), makeTask('Walls', { note: 'Paint them' })] });
-  openTaskWindow(store, 't-roof');
-  press('History');
-  openTaskWindow(store, 't-walls');
-  expect(field<HTMLTextAreaElement>('Description').value).toBe('Paint them');
 });
 
 test('a new step gets its name like any other, and a press on the next one keeps what was typed', async () => {
@@ -323,8 +313,6 @@ test('whoever writes in a task that somebody deletes on the shared list is told 
 });
 
 test('whoever closes a task with a comment that was only written or changed can send it', async () => {
-  // The chosen tab is remembered for the next window.
-  onTestFinished(openOnDetails);
   const store = open();
   press('Comments');
   write('Comment', 'The one with 3 %');
@@ -340,6 +328,8 @@ test('whoever closes a task with a comment that was only written or changed can 
   press('Send');
   expect(milk(store)?.comments?.map(({ text }) => text)).toEqual(['The one with 2 %']);
   openTaskWindow(store, 't-milk');
+  // The chosen tab is remembered for the next window.
+  press('Details');
   press('Save');
   expect(toastText()).toBeFalsy();
 });
