@@ -9,7 +9,7 @@ import { habitPlanDays, habitTime } from '#plan/habits/habit-day-plan.ts';
 import { habitNudge } from '#plan/habits/habit-nudge.ts';
 import { endOfPause, pauseText } from '#plan/habits/habit-pause.ts';
 import { easierHabitRule, habitGraduation } from '#plan/habits/habit-progress.ts';
-import { habitRule, isHabitPaused, isHabitTracking } from '#plan/habits/habit-rules.ts';
+import { isHabitPaused } from '#plan/habits/habit-rules.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeHabit } from './change-habit.ts';
@@ -26,12 +26,11 @@ function remedy(name: string, hint: string, ...controls: Child[]): HTMLDivElemen
   return makeDiv('hab-remedy', text, makeDiv('hab-remedy-acts', controls));
 }
 
-function panel(heading: string, says: string | undefined, ...children: Child[]): HTMLElement {
+function panel(heading: string, hint: string | undefined, ...children: Child[]): HTMLElement {
   return buildElement(
     'section',
     { class: 'hab-help', 'aria-label': heading },
-    buildElement('h3', { class: 'hab-help-title' }, heading),
-    says && makeDiv('hab-help-says', says),
+    buildElement('h3', { class: 'hab-help-title', title: hint }, heading),
     children,
   );
 }
@@ -52,23 +51,7 @@ function zoneFor(habit: Habit): Omit<TimeBlock, 'id' | 'hue'> {
   };
 }
 
-/** Buttons that take a habit off for a while. */
-function pauseRemedy(store: PlanStore, { id }: Habit): HTMLElement {
-  const pause = (choice: string, label: string) =>
-    makeButton('mini-btn', () => store.pauseHabit(id, choice), label);
-  return remedy(
-    'Pause it',
-    'Take it off for a while. Nothing counts as missed while it is paused.',
-    pause('week', '1 week'),
-    pause('twoweeks', '2 weeks'),
-    pause('resume', 'Until I resume'),
-  );
-}
-
-/**
- * Suggestions for a habit that is hard to keep, or how long it is paused. One that goes well can be paused, too, because
- * people fall ill or travel. Undefined for a new one, and for limits.
- */
+/** Suggestions for a habit that is hard to keep, or how long it is paused. Undefined if it goes well. */
 export function habitHelpPanel(store: PlanStore, habit: Habit): HTMLElement | undefined {
   const { id } = habit;
   const update = (says: string, changes: Changes<Habit>) => () => changeHabit(store, id, says, changes);
@@ -77,10 +60,7 @@ export function habitHelpPanel(store: PlanStore, habit: Habit): HTMLElement | un
     return panel(pauseText(habit), undefined, makeButton('mini-btn', resume, 'Resume now'));
   }
   const nudge = habitNudge(store.data, habit);
-  if (!nudge) {
-    const canRest = isHabitTracking(habit) && habitRule(habit).kind !== 'limit';
-    return canRest && habit.createdAt < todayKey() ? pauseRemedy(store, habit) : undefined;
-  }
+  if (!nudge) return undefined;
 
   const easier = easierHabitRule(habit);
   const clock = clockText(habitTime(habit));
@@ -100,6 +80,8 @@ export function habitHelpPanel(store: PlanStore, habit: Habit): HTMLElement | un
     const block = store.addTimeBlock(zoneFor(habit));
     openScreen('openZoneEditor', store, { block });
   };
+  const pause = (choice: string, label: string) =>
+    makeButton('mini-btn', () => store.pauseHabit(id, choice), label);
   return panel(
     'Assistant suggests',
     `${nudge}.`,
@@ -133,7 +115,13 @@ export function habitHelpPanel(store: PlanStore, habit: Habit): HTMLElement | un
         'A dedicated zone held for this habit, so the day keeps room for it.',
         makeButton('mini-btn', addZone, 'Add dedicated time'),
       ),
-    pauseRemedy(store, habit),
+    remedy(
+      'Pause it',
+      'Take it off for a while. Nothing counts as missed while it is paused.',
+      pause('week', '1 week'),
+      pause('twoweeks', '2 weeks'),
+      pause('resume', 'Until I resume'),
+    ),
   );
 }
 

@@ -162,13 +162,12 @@ export function habitRuleRows(store: PlanStore, habit: Habit): HTMLElement[] {
   const time = habitTime(habit);
   const ring = habit.remind && ringLine(store, { kind: 'habit' });
   return [
+    habitFieldRow('Repeat', [kindBar(rule, set), parts, words], { wide: true }),
+    ...(rule.kind === 'after' ? [] : [habitFieldRow('Times a day', dailyTimes(rule, set))]),
     habitFieldRow('Time', habitTimeTriButtons(store, habit, time), {
       blurb: 'None lit means any time that day.',
     }),
     habitFieldRow('Reminder', habitReminderTriButtons(store, habit, time)),
-    // What comes and goes stands below everything else, which then stays in its place.
-    habitFieldRow('Repeat', [kindBar(rule, set), parts, words], { wide: true }),
-    ...(rule.kind === 'after' ? [] : [habitFieldRow('Times a day', dailyTimes(rule, set))]),
     ...(rule.kind === 'fixed'
       ? []
       : [

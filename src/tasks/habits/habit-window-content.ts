@@ -106,15 +106,14 @@ function habitStory(store: PlanStore, habit: Habit): HTMLElement {
   return makeDiv(
     'hab-story',
     about(store, habit),
+    habitHelpPanel(store, habit),
+    graduationOffer(store, habit),
     buildElement(
       'section',
       { class: 'hab-part' },
       sectionHead('The last four weeks'),
       habitCalendar(store, habit),
     ),
-    // Below the calendar, because a marked day can bring a suggestion while the person goes on to the next day.
-    habitHelpPanel(store, habit),
-    graduationOffer(store, habit),
     stats.length > 0 &&
       buildElement(
         'section',

@@ -104,19 +104,6 @@ test.each([
   expect([run(store)?.label, run(store)?.letter]).toEqual([name, then]);
 });
 
-test('the days stay where they are when marking one of them brings a suggestion', async () => {
-  await page.viewport(1280, 800);
-  open({ createdAt: today });
-  const seen = () => [
-    buttonsNamed('Add dedicated time').length,
-    Math.round(cell(14).getBoundingClientRect().top),
-  ];
-  const [, top] = seen();
-  expect(seen()).toEqual([0, top]);
-  press(cell(13).ariaLabel ?? '');
-  expect(seen()).toEqual([1, top]);
-});
-
 test('text that is being typed survives marking a day', () => {
   const store = open();
   const text = write('Description', 'Slowly');
@@ -184,10 +171,7 @@ describe('the rule', () => {
     times.value = '3';
     times.dispatchEvent(new Event('change'));
     expect(run(store)?.recurrence).toEqual({ kind: 'fixed', days: [0, 2], timesPerDay: 3 });
-    const placeOfTime = () => button('1pm').getBoundingClientRect().top;
-    const before = placeOfTime();
     press('A number per week or month');
-    expect(placeOfTime()).toBe(before);
     press('5');
     expect(run(store)?.recurrence).toEqual({ kind: 'quota', times: 5, per: 'week' });
   });
@@ -250,10 +234,9 @@ describe('a habit that is hard to keep', () => {
     expect(run(store)?.recurrence).toEqual({ kind: 'quota', times: 3, per: 'week' });
   });
 
-  test('can be paused until it is resumed, as can one that goes well', () => {
-    const done = { habitId: 'hb-run', date: '2026-04-15', state: 'done' as const };
-    open(hard, { habitEntries: [done] });
-    expect(buttonsNamed('1 week')).toHaveLength(1);
+  test('can be paused until it is resumed, unlike one that goes well', () => {
+    open({ createdAt: today });
+    expect(buttonsNamed('1 week')).toEqual([]);
     const store = open(hard);
     press('Until I resume');
     expect(document.querySelector('.hab-help')?.textContent).toBe('PausedResume now');
