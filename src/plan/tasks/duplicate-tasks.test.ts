@@ -24,6 +24,7 @@ test('what a person could tell apart stays apart', () => {
     { note: 'two litres' },
     { impact: 'high' },
     { starred: true },
+    { remindAt: '2024-01-03T08:00' },
     { twinKept: true },
   ];
   for (const difference of differences) {

@@ -14,12 +14,6 @@ export interface TwinGroup {
 
 const plainTitle = ({ title }: Task): string => withoutTail(foldSpaces(title), '. ').toLowerCase();
 
-/** Whether there is already a task of the same name. Who adds another one means a second task. */
-export function hasNamesake(tasks: readonly Task[], task: Task): boolean {
-  const title = plainTitle(task);
-  return tasks.some((other) => plainTitle(other) === title);
-}
-
 /** Tasks with the same key are equal in everything by which a person would tell them apart. */
 function twinTaskKey(task: Task): string {
   return JSON.stringify([
@@ -36,6 +30,8 @@ function twinTaskKey(task: Task): string {
     (task.note ?? '').trim(),
     impactOf(task),
     Boolean(task.starred),
+    // Merging two reminders into one would lose the other.
+    task.remindAt ?? null,
   ]);
 }
 

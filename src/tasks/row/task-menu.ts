@@ -21,6 +21,8 @@ function duplicateTask(store: PlanStore, task: Task): void {
     scheduledStart,
     deadline,
     steps: steps?.map((step) => ({ ...step, id: `${step.id}c${stamp}`, done: false })),
+    // Otherwise the copy would be taken for a duplicate that was synced twice.
+    twinKept: true,
   });
 }
 

@@ -97,14 +97,11 @@ test.each([
   expect(store.canUndo).toBe(false);
 });
 
-test('a task that is added although there is one of the same name stays, unless it comes from Google', () => {
+test('a task that is written down a second time is merged', () => {
   const store = makeStore();
-  for (const title of ['Milk run', 'milk run.', 'Milk run']) store.addTask(title);
-  expect(store.mergeTwinTasks()).toBe(0);
-  store.addTask('Bread');
-  store.addTask('Bread', { gtaskId: 'google-1' });
+  for (const title of ['Milk run', 'milk run.', 'Bread']) store.addTask(title);
   expect(store.mergeTwinTasks()).toBe(1);
-  expect(store.data.tasks.map(({ title }) => title)).toEqual(['Bread', 'Milk run', 'milk run.', 'Milk run']);
+  expect(store.data.tasks.map(({ title }) => title)).toEqual(['Bread', 'Milk run']);
 });
 
 test('the Google task of a merged duplicate is removed, unless the kept task is linked to it', () => {

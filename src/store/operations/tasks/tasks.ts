@@ -7,7 +7,6 @@ import { assignChanges, type Changes, syncImpactAlias, withoutAbsent } from '#pl
 import type { Task, TaskKind } from '#plan/document/task-types.ts';
 import { logEvent, trackEvent, type UsageSubject } from '#plan/document/usage-hooks.ts';
 import { hasFired, nextLaterReminder, remindedTask, remindersUntil } from '#plan/reminders/reminded-tasks.ts';
-import { hasNamesake } from '#plan/tasks/duplicate-tasks.ts';
 import { defaultImpactLevel, storedImpact } from '#plan/tasks/impact.ts';
 import { noteReschedule } from '#plan/tasks/reschedules.ts';
 import { movedReminder } from '#plan/tasks/start-notifications.ts';
@@ -51,8 +50,6 @@ export const taskOperations = {
       task.impact = task.priority = defaultImpactLevel(this.data);
       this.impactDefaulted.add(task.id);
     }
-    // What comes from Google can be the copy of a task that is already here.
-    if (!task.gtaskId && hasNamesake(this.data.tasks, task)) task.twinKept = true;
     this.data.tasks.unshift(task);
     trackEvent('task_created', undefined, subjectOf(task));
     this.milestone('first_task');
