@@ -12,6 +12,7 @@ import { columnDropPatch } from '#plan/boards/column-rules.ts';
 import { storedGroupings } from '#plan/boards/stored-names.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { Note } from '#plan/document/note-types.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import type { FeedKind } from '#plan/feeds/feed-item.ts';
 import { defaultFeedColumns, type FeedOwnColumn } from '#plan/feeds/feed-spec.ts';
 import { categoryStatus, goalCategoryOrder } from '#plan/goals/goal-categories.ts';
@@ -41,10 +42,9 @@ const fitIntoColumn: Drop = (store, id, key, own) => {
 
 /** Replaces the main pillar of an item and keeps its other pillars. */
 const setMainPillar =
-  (kind: 'note' | 'habit'): Drop =>
+  (kind: 'task' | 'note' | 'habit'): Drop =>
   (store, id, key) => {
-    const { notes, habits } = store.data;
-    const record = recordById<Note | Habit>(kind === 'note' ? notes : habits, id);
+    const record = recordById<Task | Note | Habit>(store.data[`${kind}s`], id);
     store.setPillars(kind, id, [key, ...pillarIdsOf(record).slice(1)]);
   };
 
@@ -70,6 +70,7 @@ const dropsOfGroup: Readonly<Record<string, Drops>> = {
   columns: { task: fitIntoColumn },
   board: toBoard,
   pillar: {
+    task: setMainPillar('task'),
     note: setMainPillar('note'),
     habit: setMainPillar('habit'),
     vision: (store, id, key) => store.updateGoal(id, { pillarId: key }),

@@ -174,7 +174,7 @@ test('a pillar is renamed, moved and deleted in its settings, and can be restore
 
   press('Delete', document.querySelector('.sw-side') ?? document);
   press('Delete pillar');
-  expect(document.body.textContent).toContain('It still holds 1 goal.');
+  expect(document.body.textContent).toContain('It still holds 1 vision.');
   pressKey('Escape');
   store.deleteGoal('g-run');
   page.go('pillar', 'p-health');

@@ -146,7 +146,7 @@ export const standingPages: readonly { id: string; title: string; body: string }
   {
     id: defaultNotepadIds.todayPage,
     title: 'Today',
-    body: 'You can arrange this page any way you like. Press Arrange this page at the top right, beside the gear or under ⋯.',
+    body: 'You can arrange this page any way you like. Press Arrange this page, the button at the top right beside the gear.',
   },
   { id: defaultNotepadIds.weekPage, title: 'Week’s Notes', body: '' },
 ];

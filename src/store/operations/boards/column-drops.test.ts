@@ -58,10 +58,10 @@ test.each<[string, Partial<Task>, Omit<TaskMove, 'label'>, Partial<Task>]>([
     { deadline: null, deadlineTime: null },
   ],
   [
-    'replaces the main pillar',
+    'makes its pillar the main one',
     { pillarIds: ['p-home', 'p-body'] },
     { pillarId: 'p-work' },
-    { pillarId: 'p-work', pillarIds: ['p-work', 'p-body'] },
+    { pillarId: 'p-work', pillarIds: ['p-work', 'p-home', 'p-body'] },
   ],
   [
     'releases a task',

@@ -2,8 +2,6 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { Task, TaskStatus } from '#plan/document/task-types.ts';
-import { pillarById } from '#plan/goals/pillars.ts';
-import { pillarIdsOf } from '#plan/links/record-links.ts';
 import type { TaskMove } from '#plan/tasks/task-move.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -50,10 +48,7 @@ export const columnDropOperations = {
     if (!task) return;
     this.batch(move.label, () => {
       if (move.listId) this.moveTaskToList(taskId, move.listId);
-      if (pillarById(this.data, move.pillarId)) {
-        // The task leaves the column of its old main pillar.
-        this.setPillars('task', taskId, [move.pillarId, ...pillarIdsOf(task).slice(1)]);
-      }
+      if (move.pillarId) this.fileTaskUnder(taskId, 'pillar', move.pillarId);
       if (move.goalId) this.fileTaskUnder(taskId, 'goal', move.goalId);
       changeFields(this, task, move);
       if (move.status) moveToStatus(this, task, move.status);

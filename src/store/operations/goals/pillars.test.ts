@@ -59,7 +59,7 @@ test('a pillar that holds goals stays', () => {
     goals: [makeGoal('Move', { pillarId }), makeGoal('Old', { pillarId, status: 'released' })],
   });
   expect(store.deletePillar(pillarId)).toBe(
-    'It still holds 1 goal. Move or delete it on the Goals page first.',
+    'It still holds 1 vision. Move or delete it on the Vision board first.',
   );
   expect(store.data.pillars).toHaveLength(1);
   expect(store.canUndo).toBe(false);

@@ -86,8 +86,8 @@ export const pillarOperations = {
     ).length;
     if (!held) return null;
     return held === 1
-      ? 'It still holds 1 goal. Move or delete it on the Goals page first.'
-      : `It still holds ${held} goals. Move or delete them on the Goals page first.`;
+      ? 'It still holds 1 vision. Move or delete it on the Vision board first.'
+      : `It still holds ${held} visions. Move or delete them on the Vision board first.`;
   },
 
   /**
