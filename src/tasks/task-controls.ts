@@ -1,6 +1,6 @@
 import './task-controls.css';
 import './tri-buttons.css';
-import type { Impact, MinuteStamp } from '#foundation/basic-types.ts';
+import type { Impact } from '#foundation/basic-types.ts';
 import { durationLabel, todayKey } from '#foundation/dates.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { bindRadioKeys } from '#foundation/ui/focus.ts';
@@ -10,7 +10,6 @@ import type { Task } from '#plan/document/task-types.ts';
 import { impactLevels } from '#plan/tasks/impact.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeDeadline, changeTask } from './change-task.ts';
-import { deadlineRingLine } from './pickers/ring-line.ts';
 import { settledField } from './settled-field.ts';
 
 /** The choices for the duration of a task, in minutes. */
@@ -106,10 +105,5 @@ export function deadlineField(store: PlanStore, task: Task): HTMLElement {
   time.title = 'Optional — leave empty for the end of the day';
   const remove = makeButton('icon-btn', () => set(null), '×');
   remove.title = remove.ariaLabel = 'Remove the deadline';
-  const remind = (remindAt: MinuteStamp) => changeTask(store, id, 'Changed the reminder', { remindAt });
-  return makeDiv(
-    '',
-    makeDiv('deadline-field', settledField('date', deadline, 'Deadline date', set), time, remove),
-    task.status === 'open' && deadlineRingLine(store, task, remind),
-  );
+  return makeDiv('deadline-field', settledField('date', deadline, 'Deadline date', set), time, remove);
 }

@@ -13,7 +13,7 @@ const offerMs = 20_000;
 
 const ringingTasks = derivedGroups('tasks', (plan) => (task) => {
   const ring = task.status === 'open' ? ringOfTask(plan, task) : undefined;
-  return ring && !ring.isSilent ? ['rings'] : [];
+  return ring ? ['rings'] : [];
 });
 const ringingEvents = derivedGroups('events', () => ({ sourceId, reminders }) => {
   return reminders?.length && isLocalCalendarId(sourceId) ? ['rings'] : [];
