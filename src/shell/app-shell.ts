@@ -384,8 +384,7 @@ export class AppShell extends ShellCore {
     const route = routeText(current, this.query);
     const isFirst = this.drawnRoute === undefined;
     const isArriving = route !== this.drawnRoute;
-    const placeParts = isArriving ? (this.returningTo?.scroll ?? placeFirstTime) : keepScrollPlaces(main);
-    this.returningTo = undefined;
+    const placeParts = isArriving ? placeFirstTime : keepScrollPlaces(main);
 
     // The remembered state belongs to the parts of the previous page.
     if (isArriving) this.#beginPage();

@@ -27,7 +27,6 @@ import {
   resolveAlias,
 } from './tables/pages.ts';
 import { shellToast } from './toast.ts';
-import { noteView, type PageView } from './way-back.ts';
 
 /** How the application was started. */
 export interface ShellOptions {
@@ -90,10 +89,6 @@ export class ShellCore implements ShellHooks {
   lastMode: ModeId = 'do';
   /** The route for which the current screen was drawn. */
   protected drawnRoute: string | undefined;
-  /** What the pages looked like when they were left, by route. */
-  readonly #left = new Map<string, PageView>();
-  /** What the current page looked like before, if Back has led to it and it hasn't been drawn yet. */
-  protected returningTo: PageView | undefined;
 
   readonly toast: ToastHook;
 
@@ -208,9 +203,6 @@ export class ShellCore implements ShellHooks {
   }
 
   #moveTo(route: Route): void {
-    const here = routeText(this.current, this.query);
-    if (here === this.drawnRoute) this.#left.set(here, noteView(this.current, this.main));
-    this.returningTo = undefined;
     leavePage({ page: this.current, query: this.query }, route);
     this.#show(route);
   }
@@ -264,8 +256,6 @@ export class ShellCore implements ShellHooks {
     }
     if (address.page === this.current && address.query === this.query) return;
     this.#moveTo(address);
-    this.returningTo = this.#left.get(routeText(this.current, this.query));
-    this.returningTo?.show();
   }
 
   /** Whether a page is available. */

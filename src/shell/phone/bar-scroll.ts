@@ -15,15 +15,3 @@ export function watchScrollForPhoneBar(): void {
   // However often this is called, the browser adds it only once.
   window.addEventListener('scroll', followScroll, { passive: true });
 }
-
-/** Scrolls the page without changing whether the bar is shown, because the person hasn't scrolled. */
-function movePageTo(top: number): void {
-  document.documentElement.scrollTop = top;
-  last = window.scrollY;
-}
-
-/** Scrolls to a place of the page at which it opens, with the bar. */
-export function openPageAt(top: number): void {
-  movePageTo(top);
-  document.documentElement.classList.remove('pbar-away');
-}
