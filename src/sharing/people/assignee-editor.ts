@@ -101,7 +101,6 @@ export function openAssigneeEditor(
       makeDiv('key-sheet-foot', makeButton('mini-btn is-main', save, 'Save')),
     ),
     focus: nameField,
-    staysOpen: true,
   });
   nameField.select();
 }
