@@ -140,12 +140,7 @@ export const controls =
  * something, such as closing a menu.
  */
 export function endPressHere({ target }: Event): void {
-  if (!(target instanceof Element && target.closest(controls))) endPress();
-}
-
-/** Ends the current press without a click. */
-export function endPress(): void {
-  if (!isPointerDown) return;
+  if (!isPointerDown || (target instanceof Element && target.closest(controls))) return;
   const isOver = new AbortController();
   const keep = (event: MouseEvent) => {
     // A click with detail 0 comes from a key or from code, not from this press.
