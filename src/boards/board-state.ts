@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
+import { readStoredText, writeStoredText } from '#foundation/device-storage.ts';
 import { reactive, SignalMap, SignalSet, Trigger, track } from '#foundation/signals.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 
@@ -117,11 +117,11 @@ const phoneColumnsKey = 'orvane.phoneColumns';
 export type PhoneColumnsMode = 'rows' | 'columns';
 
 export function phoneColumnsMode(): PhoneColumnsMode {
-  return readStoredJson(phoneColumnsKey) === 'columns' ? 'columns' : 'rows';
+  return readStoredText(phoneColumnsKey) === 'columns' ? 'columns' : 'rows';
 }
 
 export function setPhoneColumnsMode(mode: PhoneColumnsMode): void {
-  writeStoredJson(phoneColumnsKey, mode);
+  writeStoredText(phoneColumnsKey, mode);
 }
 
 onLeavePage(() => {

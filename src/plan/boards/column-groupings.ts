@@ -58,6 +58,8 @@ export interface FeedOffer {
   showsAll?: true;
   /** The order of its values, where only those that items have get a column. */
   inOrder?: (plan: PlanDocument) => readonly { id: string }[];
+  /** The column for items without a value comes first instead of last. */
+  noneFirst?: true;
   /** Items whose value was deleted are in one column together. */
   gathersGone?: true;
 }
@@ -381,6 +383,7 @@ export const groupings = {
     label: 'Stage',
     feed: {
       hint: 'Active goals, then someday goals, then achieved goals.',
+      noneFirst: true,
       kinds: ['vision'],
     },
     columns: () => goalCategoryOrder.map((id) => ({ id, label: goalCategoryPlurals[id] })),

@@ -81,7 +81,9 @@ export function groupFinder(
     let values = by.valuesOf(item, at);
     if (leavesOutGone) values = values.filter((id) => !isGone(id));
     if (gathersGone) values = uniqueIds(values.map((id) => (isGone(id) ? goneKey : id)));
-    return values.length > 0 ? values : [noValue];
+    if (values.length > 0) return values;
+    // Where all columns are known beforehand, there is none for what fits none of them.
+    return page === 'feed' && by.feed?.showsAll ? [] : [noValue];
   };
 }
 
@@ -101,6 +103,7 @@ export function groupsOf<Item>(
   const valued = (orderOf(by)?.(plan) ?? []).flatMap(({ id }) => (empty.includes(id) ? [] : id));
   // Groups that are not in the order stand where the null is.
   const order = [...valued, null, ...empty];
+  if (page === 'feed' && by.feed?.noneFirst) order.unshift(noValue);
   const placeOf = (id: string) => order.indexOf(order.includes(id) ? id : null);
   return [...new Set([...known.map(({ id }) => id), ...held.keys()])]
     .map((id) => ({

@@ -14,7 +14,7 @@ import {
 } from '#plan/feeds/feed-item.ts';
 import { goalOfTask, pillarsInOrder, resolveTaskPillar } from '#plan/goals/pillars.ts';
 import { impactLevels, impactRank } from '#plan/tasks/impact.ts';
-import { quadrantIds, quadrantOf } from '#plan/tasks/quadrants.ts';
+import { quadrantOf, quadrantRank } from '#plan/tasks/quadrants.ts';
 import { taskKind } from '#plan/tasks/task-queries.ts';
 import type { PlanToday } from './column-groupings.ts';
 import { type GroupingPage, storedSortings } from './stored-names.ts';
@@ -36,13 +36,13 @@ interface Sorting {
 // Sorts after every day and every id.
 const last = '\uffff';
 
-const ownOrder = (item: FeedItem): number => {
+const feedOrderOf = (item: FeedItem): number => {
   const record = feedItemRecord(item);
   return ('order' in record && record.order) || 0;
 };
 
 /** When an item is planned, as a text that sorts by time. */
-export function timeKeyOf(item: FeedItem, today: DayKey): string {
+export function feedTimeKey(item: FeedItem, today: DayKey): string {
   return `${dayOfItem(item, today) ?? last} ${startOfItem(item) ?? last}`;
 }
 
@@ -56,13 +56,13 @@ const taskPillar = ofTasks((task, { plan }) => resolveTaskPillar(plan, task));
 
 const sortings = {
   none: { by: () => 0 },
-  manual: { by: ownOrder },
+  manual: { by: feedOrderOf },
   starred: { by: (item) => (isPinnedItem(item) ? 0 : 1), ownOrderNext: true },
   impact: {
     by: (item) => (item.kind === 'task' ? impactRank(item.task) : impactLevels.length),
     ownOrderNext: true,
   },
-  due: { by: (item, { today }) => timeKeyOf(item, today), ownOrderNext: true },
+  due: { by: (item, { today }) => feedTimeKey(item, today), ownOrderNext: true },
   day: { by: ofTasks(({ scheduledFor }) => scheduledFor), lastStays: true },
   time: { by: (item) => startOfItem(item) ?? last, ownOrderNext: true },
   deadline: { by: ofTasks(({ deadline }) => deadline) },
@@ -90,7 +90,7 @@ const sortings = {
   goal: { by: ofTasks((task, { plan }) => goalOfTask(plan, task)) },
   quadrant: {
     by: (item, { plan, today }) =>
-      item.kind === 'task' ? quadrantIds.indexOf(quadrantOf(plan, item.task, today)) : last,
+      item.kind === 'task' ? quadrantRank(quadrantOf(plan, item.task, today)) : last,
   },
   status: { by: ofTasks(taskKind) },
   tag: { by: ofTasks(({ tags = [] }) => [...tags].sort()[0]) },
@@ -122,10 +122,10 @@ export function itemSorting(
     return sign * (compare ? compare(String(a), String(b)) : compareKeys(a, b));
   };
   return {
-    keyOf: (item) => [by(item, at), isOrderNext ? ownOrder(item) : 0],
+    keyOf: (item) => [by(item, at), isOrderNext ? feedOrderOf(item) : 0],
     compare: compareSorted,
     isFree: (a, b) =>
-      by === ownOrder ||
+      by === feedOrderOf ||
       ((page !== 'feed' || isOrderNext === true) && compareSorted([a[0], 0], [b[0], 0]) === 0),
   };
 }

@@ -9,11 +9,16 @@ import {
   type HeldItems,
   orderGroups,
 } from '#plan/boards/item-groups.ts';
-import { timeKeyOf } from '#plan/boards/item-sorting.ts';
+import { feedTimeKey } from '#plan/boards/item-sorting.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { RecordGroups } from '#plan/document/record-groups.ts';
 import { type FeedItem, isPinnedItem } from './feed-item.ts';
-import { defaultFeedColumns, type FeedGroupOrder, type FeedOwnColumn } from './feed-spec.ts';
+import {
+  defaultFeedColumns,
+  type FeedGroupOrder,
+  type FeedOwnColumn,
+  feedOrderedGroups,
+} from './feed-spec.ts';
 
 /** A column of a Feed Box. */
 export interface FeedColumn {
@@ -47,7 +52,7 @@ export function feedColumnFinder(
         : [];
   }
   const by = groupingOn('feed', group);
-  return by ? groupFinder('feed', by, { plan, today }) : () => [wholeKey];
+  return by?.feed ? groupFinder('feed', by, { plan, today }) : () => [wholeKey];
 }
 
 function ownColumns(
@@ -77,7 +82,7 @@ function orderOfFound(
   if (order === 'stars') return { keyOf: ({ items }) => -items.filter(isPinnedItem).length };
   if (order !== 'time') return undefined;
   return {
-    keyOf: ({ items }) => items.map((item) => timeKeyOf(item, today)).sort()[0] ?? '',
+    keyOf: ({ items }) => items.map((item) => feedTimeKey(item, today)).sort()[0] ?? '',
   };
 }
 
@@ -92,15 +97,16 @@ export function feedColumns(
   const order = groupOrder && groupOrderOf(groupOrder);
   if (group === 'columns') return ownColumns(held, order, own.length > 0 ? own : defaultFeedColumns);
   const by = groupingOn('feed', group);
-  if (!by) return [{ key: wholeKey, label: '', items: held.get(wholeKey) ?? [], droppable: false }];
+  if (!by?.feed) return [{ key: wholeKey, label: '', items: held.get(wholeKey) ?? [], droppable: false }];
+  const { isFixed, showsAll } = by.feed;
   const at = { plan, today: todayKey() };
   const columns = groupsOf('feed', by, held, plan).map(({ id: key, ...column }) => ({
     key,
     ...column,
-    droppable: !by.feed?.isFixed && isValueKey(key) && (!by.drop || by.drop(key, at) !== undefined),
+    droppable: !isFixed && isValueKey(key) && (!by.drop || by.drop(key, at) !== undefined),
   }));
-  if (!by.columns) return orderGroups(columns, order ?? orderOfFound(groupOrder, at));
-  return by.feed?.showsAll ? orderGroups(columns, order) : columns;
+  if (feedOrderedGroups.includes(group)) return orderGroups(columns, order ?? orderOfFound(groupOrder, at));
+  return showsAll ? orderGroups(columns, order) : columns;
 }
 
 /** Groups items into the columns of a grouping, or into the box's own. */

@@ -87,6 +87,9 @@ export const feedGroupOptions: readonly FeedGroupOption[] = [
   { id: 'none', label: 'None', hint: 'One flat list.' },
 ];
 
+/** The groupings whose columns can be sorted automatically. */
+export const feedOrderedGroups: readonly string[] = ['board', 'boardOnly', 'pillar', 'tag'];
+
 /** One way of sorting a Feed Box. */
 export interface FeedSortOption {
   id: string;

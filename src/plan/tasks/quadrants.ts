@@ -13,6 +13,11 @@ export const quadrantIds = ['do', 'plan', 'delegate', 'drop'] as const;
 /** One quarter of the matrix of urgent against important. */
 export type Quadrant = (typeof quadrantIds)[number];
 
+/** The place of a quadrant in the order of attention. */
+export function quadrantRank(quadrant: Quadrant): number {
+  return quadrantIds.indexOf(quadrant);
+}
+
 /** What each quadrant is called. */
 export const quadrantLabels: Readonly<Record<Quadrant, string>> = {
   do: 'Do now',
