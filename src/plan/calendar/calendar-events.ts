@@ -15,7 +15,7 @@ import { eventsAhead } from './series-ahead.ts';
 
 /** The plan's events. */
 export function planEvents(plan: PlanDocument): CalendarEvent[] {
-  return plan.events;
+  return plan.events ?? [];
 }
 
 function byTimeOfDay(a: CalendarEvent, b: CalendarEvent): number {

@@ -22,15 +22,17 @@ export function isLocalCalendarId(id: string | null | undefined): boolean {
   return id === localCalendarId;
 }
 
+const storedSources = ({ calendar }: PlanDocument): CalendarSource[] => calendar?.sources ?? [];
+
 /** Every calendar of the plan; its own is always there. */
 export function calendarSources(plan: PlanDocument): CalendarSource[] {
-  const stored = plan.calendar.sources;
+  const stored = storedSources(plan);
   return recordById(stored, localCalendarId) ? stored : [...stored, { ...ownCalendarSource }];
 }
 
 /** The calendars that come from Google. */
 export function googleSources(plan: PlanDocument): CalendarSource[] {
-  return plan.calendar.sources.filter((source) => !source.local && !source.ics);
+  return storedSources(plan).filter((source) => !source.local && !source.ics);
 }
 
 /**
@@ -58,12 +60,12 @@ export function withoutGoogle(plan: PlanDocument): Pick<PlanDocument, 'calendar'
 
 /** The subscribed calendars. */
 export function icsSources(plan: PlanDocument): CalendarSource[] {
-  return plan.calendar.sources.filter((source) => source.ics);
+  return storedSources(plan).filter((source) => source.ics);
 }
 
 /** The calendar with an id, the application's own included. */
 export function sourceById(plan: PlanDocument, id: string | null | undefined): CalendarSource | undefined {
-  return recordById(plan.calendar.sources, id) ?? (isLocalCalendarId(id) ? ownCalendarSource : undefined);
+  return recordById(storedSources(plan), id) ?? (isLocalCalendarId(id) ? ownCalendarSource : undefined);
 }
 
 /** What the person calls a calendar. */

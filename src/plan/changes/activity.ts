@@ -223,5 +223,5 @@ export function listActivity(
 /** The pillar of an event: the one chosen for it, which may be none, or else that of its calendar. */
 export function pillarOfEvent(plan: PlanDocument, event: CalendarEvent): string | null {
   if ('pillarId' in event) return event.pillarId ?? null;
-  return recordById(plan.calendar.sources, event.sourceId)?.pillarId ?? null;
+  return recordById(plan.calendar?.sources, event.sourceId)?.pillarId ?? null;
 }

@@ -1,3 +1,4 @@
+import { calendarSources } from '#plan/calendar/calendar-sources.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { LinkedTests } from '#plan/links/linked-items.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
@@ -12,7 +13,7 @@ import { pillarOfList, pillarsOfTask } from './pillars.ts';
  */
 export function pillarItemTests(plan: PlanDocument, pillarId: string): LinkedTests {
   const goals = new Set(goalsOfPillar(plan, pillarId).map(({ id }) => id));
-  const sourcePillars = new Map(plan.calendar.sources.map((source) => [source.id, source.pillarId]));
+  const sourcePillars = new Map(calendarSources(plan).map((source) => [source.id, source.pillarId]));
   return {
     lists: (list) => {
       const own = pillarIdsOf(list);

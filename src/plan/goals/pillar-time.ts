@@ -1,6 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, dateKeyOf, daysBetween, minutesNow, minutesOf, todayKey } from '#foundation/dates.ts';
 import { isBusyTimed, planEvents } from '#plan/calendar/calendar-events.ts';
+import { calendarSources } from '#plan/calendar/calendar-sources.ts';
 import { countedEnd } from '#plan/calendar/event-hours.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -61,7 +62,7 @@ interface TimedEvent {
 
 /** The busy events between two days, including those that count for no pillar. */
 function timedEvents(plan: PlanDocument, from: DayKey, to: DayKey, now: DayMinute): TimedEvent[] {
-  const sourcePillars = new Map(plan.calendar.sources.map((source) => [source.id, source.pillarId]));
+  const sourcePillars = new Map(calendarSources(plan).map((source) => [source.id, source.pillarId]));
   return planEvents(plan).flatMap((event): TimedEvent[] => {
     if (event.date < from || event.date > to || !event.start || !event.end) return [];
     const end = minutesOf(countedEnd(event) ?? '');

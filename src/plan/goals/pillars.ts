@@ -125,7 +125,7 @@ export function isOffBalanceTask(plan: PlanDocument, task: Pick<Task, 'listId'>)
 
 /** Whether a calendar's events count for no pillar. */
 export function isSourceOffBalance(plan: PlanDocument, sourceId: string): boolean {
-  return recordById(plan.calendar.sources, sourceId)?.offBalance === true;
+  return recordById(plan.calendar?.sources, sourceId)?.offBalance === true;
 }
 
 /** Makes a function that returns the id of a pillar if the plan has it, else null. */

@@ -48,7 +48,7 @@ export function boardGoals(plan: PlanDocument): Goal[] {
 }
 
 /** The visions on the board, in order. */
-export function boardVisions({ pillarVisions }: PlanDocument): PillarVision[] {
+export function boardVisions({ pillarVisions = [] }: PlanDocument): PillarVision[] {
   return pillarVisions
     .filter(({ showOnBoard }) => showOnBoard !== false)
     .sort((one, other) => one.order - other.order);

@@ -42,7 +42,7 @@ const linkedTo: Readonly<Record<LinkTarget['kind'], (plan: PlanDocument, id: str
     return { ...none, pillar: pillars, goal: goals, notebook: notebooks, calendar: calendars };
   },
   calendar(plan, id) {
-    const source = recordById(plan.calendar.sources, id);
+    const source = recordById(plan.calendar?.sources, id);
     if (!source) return none;
     const lists = listsOfCalendar(source).filter((listId) => {
       const list = recordById(plan.lists, listId);
@@ -107,7 +107,7 @@ export function linkTargetName(plan: PlanDocument, { kind, id }: LinkTarget): st
     case 'notebook':
       return recordById(plan.notepads, id)?.name;
     case 'calendar': {
-      const source = recordById(plan.calendar.sources, id);
+      const source = recordById(plan.calendar?.sources, id);
       return source && calendarName(source);
     }
   }

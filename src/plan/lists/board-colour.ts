@@ -10,6 +10,6 @@ export function boardColor(
   plan: PlanDocument,
   board: Pick<BoardEntry, 'hue' | 'calendarId' | 'pillarId'>,
 ): string {
-  const hue = board.hue ?? recordById(plan.calendar.sources, board.calendarId)?.hue;
+  const hue = board.hue ?? recordById(plan.calendar?.sources, board.calendarId)?.hue;
   return hue == null ? pillarColor(plan, pillarById(plan, board.pillarId)) : hueColor(hue);
 }

@@ -47,7 +47,7 @@ export function linkedCalendarId(record: Pick<BoardFields, 'calendarId' | 'featu
 /** The calendar of a board, when the plan has that calendar. */
 export function calendarOfRoot(plan: PlanDocument, kind: BoardKind, id: string): string | undefined {
   const record = boardRecord(plan, { kind, id });
-  return record && recordById(plan.calendar.sources, linkedCalendarId(record))?.id;
+  return record && recordById(plan.calendar?.sources, linkedCalendarId(record))?.id;
 }
 
 /** Positions of boards and folders in the order that the person gave the sidebar. */
@@ -85,7 +85,10 @@ function entryOfList(list: PlanList): BoardEntry {
 const allBoards = derived((plan): readonly BoardEntry[] => {
   const positions = sidebarPositions(plan);
   const goals = plan.goals.filter((goal) => goal.status === 'active');
-  const boards = [...goals.map((goal) => entryOf('goal', goal.title, goal)), ...plan.lists.map(entryOfList)];
+  const boards = [
+    ...goals.map((goal) => entryOf('goal', goal.title, goal)),
+    ...(plan.lists ?? []).map(entryOfList),
+  ];
   return boards.sort((a, b) => {
     const placeA = positions.get(a.id) ?? Number.POSITIVE_INFINITY;
     const placeB = positions.get(b.id) ?? Number.POSITIVE_INFINITY;

@@ -19,6 +19,7 @@ function newDefaultList(name: string, order: number): PlanList {
 
 /** The Inbox of a plan. If it is missing, it is created as the first list. */
 export function ensureInbox(plan: PlanDocument): PlanList {
+  plan.lists ??= [];
   const found = plan.lists.find((list) => list.isInbox);
   if (found) {
     // Earlier versions called it that.
@@ -51,7 +52,7 @@ export function defaultListFor(
  * Archived and Someday lists are skipped, because a new task would be seen nowhere there.
  */
 export function captureList(plan: PlanDocument): PlanList | undefined {
-  const lists = plan.lists;
+  const lists = plan.lists ?? [];
   const open = lists.filter((list) => !list.archivedAt && !list.someday);
   return (
     open.find((list) => list.isCapture) ??

@@ -39,12 +39,14 @@ export function isListSecluded(plan: PlanDocument, listId: string | null | undef
 
 /** The lists that are shown on their own page only. */
 export function secludedListIds(plan: PlanDocument): Set<string> {
-  return new Set(plan.lists.filter((list) => list.secluded).map((list) => list.id));
+  return new Set((plan.lists ?? []).filter((list) => list.secluded).map((list) => list.id));
 }
 
 /** The notebooks that are shown on their own page only. */
 export function secludedNotebookIds(plan: PlanDocument): Set<string> {
-  return new Set(plan.notepads.filter((notebook) => notebook.secluded).map((notebook) => notebook.id));
+  return new Set(
+    (plan.notepads ?? []).filter((notebook) => notebook.secluded).map((notebook) => notebook.id),
+  );
 }
 
 /**

@@ -20,7 +20,7 @@ export function calendarList(
   pillarId: string | null,
   sourceId: string | null,
 ): PlanList | null {
-  const source = recordById(plan.calendar.sources, sourceId);
+  const source = recordById(plan.calendar?.sources, sourceId);
   const list = recordById(plan.lists, source?.taskListId);
   if (list && !list.archivedAt) return list;
   const [only, ...others] = pillarId ? pillarLists(plan, pillarId) : [];

@@ -6,7 +6,7 @@ const isTagged = ({ tags }: { tags?: readonly string[] }): boolean => Boolean(ta
 const earnedViews: ReadonlyMap<string, (plan: PlanDocument) => boolean> = new Map([
   [
     'tags',
-    ({ tasks, goals, projects, notes, habits, pillars }: PlanDocument) =>
+    ({ tasks, goals, projects = [], notes, habits, pillars }: PlanDocument) =>
       [tasks, goals, projects, notes, habits, pillars].some((records) => records.some(isTagged)),
   ],
   ['released', ({ tasks }: PlanDocument) => tasks.some((task) => task.status === 'released')],

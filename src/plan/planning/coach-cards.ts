@@ -156,7 +156,7 @@ function cleanupCard(plan: PlanDocument, day: DayKey): CoachCard | undefined {
 function firstStepCards(plan: PlanDocument, day: DayKey, google: boolean): CoachCard[] {
   const hasPillars = userPillars(plan).length > 0;
   const hasZones = plan.timeBlocks?.some(({ dns }) => !dns);
-  const hasVision = plan.pillarVisions.length || plan.goals.some(({ photo }) => hasPhoto(photo));
+  const hasVision = plan.pillarVisions?.length || plan.goals.some(({ photo }) => hasPhoto(photo));
   const linkable = [plan.lists, plan.projects, plan.goals, plan.pillars];
   const isLinked = linkable.some((records) => records?.some(({ gtaskListId }) => gtaskListId));
   const steps: (CoachCard | false)[] = [

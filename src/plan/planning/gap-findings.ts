@@ -191,7 +191,7 @@ function drifting(_week: Week, pillar: Pillar): Found | false {
 
 const goalsWithWork = derived((plan) => {
   const tasks = plan.tasks.filter(({ status }) => status === 'open');
-  const projects = plan.projects.filter(({ status }) => status === 'active');
+  const projects = (plan.projects ?? []).filter(({ status }) => status === 'active');
   return new Set([...tasks, ...projects].map(({ goalId }) => goalId));
 });
 

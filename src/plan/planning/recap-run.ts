@@ -49,7 +49,7 @@ const sections: Readonly<Record<string, (plan: PlanDocument, today: DayKey) => r
 
 /** The day on which somebody last looked at a record, or changed it. */
 function lastLookedAt(plan: PlanDocument, { id, createdAt, updatedAt }: Reviewed): DayKey | undefined {
-  const days = [plan.reviewedAt[id], updatedAt, createdAt].flatMap((at) => (at ? dateKeyOf(at) : []));
+  const days = [plan.reviewedAt?.[id], updatedAt, createdAt].flatMap((at) => (at ? dateKeyOf(at) : []));
   return days.sort().at(-1);
 }
 

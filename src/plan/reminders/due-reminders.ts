@@ -77,12 +77,12 @@ export function closedMark(reminder: ShownReminder): string {
 }
 
 /** Whether a reminder was closed on any device. */
-export function wasClosed({ notified }: PlanDocument, reminder: ShownReminder): boolean {
+export function wasClosed({ notified = {} }: PlanDocument, reminder: ShownReminder): boolean {
   return closedMark(reminder) in notified;
 }
 
 /** Whether a reminder was shown on any device. */
-function wasTold({ notified }: PlanDocument, reminder: ShownReminder): boolean {
+function wasTold({ notified = {} }: PlanDocument, reminder: ShownReminder): boolean {
   if (notified[toldMark(reminder)]) return true;
   // Earlier builds did not store the minute, so their mark says nothing about reminders that came due later that day.
   const at = notified[reminder.key];

@@ -3,7 +3,7 @@ import { compareKeys } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import { cutText } from '#foundation/text.ts';
 import { loweredScore, searchForm } from '#foundation/text-match.ts';
-import { isEventVisible, wholeEventId } from '#plan/calendar/calendar-events.ts';
+import { isEventVisible, planEvents, wholeEventId } from '#plan/calendar/calendar-events.ts';
 import { sourceById } from '#plan/calendar/calendar-sources.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { derived, derivedOfEach } from '#plan/document/derived.ts';
@@ -141,7 +141,7 @@ function noteCandidate(plan: PlanDocument, note: Note): Candidate {
 }
 
 const usedTags = derived((plan: PlanDocument): string[] => {
-  const tagged = [plan.tasks, plan.notes, plan.habits, plan.goals, plan.lists, plan.notepads];
+  const tagged = [plan.tasks, plan.notes, plan.habits, plan.goals, plan.lists ?? [], plan.notepads ?? []];
   return [...new Set(tagged.flatMap((records) => records.flatMap(({ tags = [] }) => tags)))];
 });
 
@@ -153,7 +153,7 @@ const kindAndStatus = (kind: string, status: string, isActive: boolean) =>
 function nearestEvents(plan: PlanDocument): CalendarEvent[] {
   const today = todayKey();
   const startOf = ({ date, start }: CalendarEvent) => `${date} ${start ?? ''}`;
-  const sorted = plan.events
+  const sorted = planEvents(plan)
     .filter((event) => {
       const source = sourceById(plan, event.sourceId);
       return source?.enabled && !source.hidden && isEventVisible(plan, event);
@@ -191,7 +191,7 @@ function* candidatesBesideTasks(plan: PlanDocument): Generator<Candidate> {
     const detail = kindAndStatus('goal', goalStatusWord(goal), status === 'active');
     yield { kind: 'goal', id, title, detail, body: why, muted: status !== 'active' };
   }
-  for (const project of plan.projects) {
+  for (const project of plan.projects ?? []) {
     const { id, title, definitionOfDone, status } = project;
     const detail = kindAndStatus('project', status, status === 'active');
     yield {
@@ -214,7 +214,7 @@ function* candidatesBesideTasks(plan: PlanDocument): Generator<Candidate> {
   for (const { id, name, isDefault, isInbox } of plan.lists) {
     if (isInbox || !isDefault) yield { kind: 'list', id, title: name, detail: 'list' };
   }
-  for (const { id, name, target } of plan.dashboards) {
+  for (const { id, name, target } of plan.dashboards ?? []) {
     if (!target || target === 'dashboard') yield { kind: 'dashboard', id, title: name, detail: 'your view' };
   }
   for (const id of searchablePages) yield { kind: 'view', id, title: pageLabel(id), detail: '' };

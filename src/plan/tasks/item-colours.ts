@@ -28,7 +28,7 @@ function colourFromRoot(plan: PlanDocument, root: BoardRef | undefined): string 
   if (!root) return undefined;
   const hue = boardRecord(plan, root)?.hue;
   if (hue != null) return hueColor(hue);
-  const source = recordById(plan.calendar.sources, calendarOfRoot(plan, root.kind, root.id));
+  const source = recordById(plan.calendar?.sources, calendarOfRoot(plan, root.kind, root.id));
   return source && calendarTaskShade(source);
 }
 
