@@ -69,7 +69,11 @@ test('a person can sign up and finds everything again later, while the next pers
   await garden.waitFor();
 });
 
-test('signing out applies to every tab, and text that is being typed at that moment isn’t shown to the next person', async () => {
+/** Leaves something in the memory of a page that is only gone after the page was loaded again. */
+const mark = (page: Page) => page.evaluate(() => void Object.assign(window, { isMarked: true }));
+const isMarked = (page: Page) => page.evaluate(() => 'isMarked' in window).catch(() => true);
+
+test('signing out applies to every tab, and the next person is shown nothing that was typed there, added or not', async () => {
   const page = await visit('/', { baseURL: site.address });
   await signUp(page, 'dora@example.org');
   await waitForAccount(page);
@@ -78,14 +82,30 @@ test('signing out applies to every tab, and text that is being typed at that mom
   await pressOn(other, 'Create');
   await other.keyboard.type('Buy a ring');
   await page.bringToFront();
+  await pressOn(page, 'Create');
+  await page.keyboard.type('Party for Ben');
+  await page.getByLabel('Task description or details').fill('He must not know');
+  await page.keyboard.press('Escape');
+  await page.getByRole('navigation').getByText('All tasks').click();
+  await page.getByLabel('Add a task', { exact: true }).fill('Order a cake');
+  await page.keyboard.press('Escape');
+  await page.getByText('Not added yet: Order a cake').waitFor();
+  await Promise.all([page, other].map(mark));
   await signOut(page, 'dora@example.org');
   await other.getByRole('heading', { name: 'Sign in' }).waitFor();
   await expect.poll(() => other.getByText('on this device is kept').isVisible()).toBe(false);
   expect(await other.getByText('Buy a ring').count()).toBe(0);
+  expect(await page.getByRole('button', { name: 'Go on' }).count()).toBe(0);
 
   await signUp(page, 'emil@example.org');
+  for (const tab of [page, other]) await expect.poll(() => isMarked(tab)).toBe(false);
   await pressOn(page, 'Create');
-  await expect.poll(() => page.getByRole('dialog').getByRole('textbox').first().inputValue()).toBe('');
+  const sheet = page.getByRole('dialog', { name: 'New task' });
+  expect(await sheet.getByLabel('Title').inputValue()).toBe('');
+  await page.keyboard.press('Escape');
+  await sheet.waitFor({ state: 'detached' });
+  const theirs = /Buy a ring|Party for Ben|Order a cake/;
+  for (const tab of [page, other]) expect(await tab.getByText(theirs).count()).toBe(0);
 });
 
 test('everything that a person creates on the first day is there after a reload, and on another device', async () => {

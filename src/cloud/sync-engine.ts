@@ -52,6 +52,10 @@ export class SyncEngine extends AccountOperations {
   onSignOut:
     | ((rest: (method: string, path: string, body?: unknown) => Promise<unknown>) => Promise<unknown>)
     | undefined;
+  /** Loads the page again when somebody else has signed in, because much of it still remembers the last person. */
+  beginAnew: (() => void) | undefined;
+  /** The last plan of a person that this page has shown. Undefined if nobody was signed in since it was opened. */
+  #personalPlan: string | undefined;
 
   #state: SyncState;
   readonly #changes = new Trigger();
@@ -194,6 +198,7 @@ export class SyncEngine extends AccountOperations {
   /** Starts syncing. Called once at the start of the application. Resolves after the first cycle. */
   async start(): Promise<void> {
     if (!this.client) return;
+    if (readSyncMeta().userId !== null) this.#personalPlan = this.plan.planId;
     const returned = this.#fromGoogle;
     if (!returned) forgetOauthStart();
     try {
@@ -259,6 +264,13 @@ export class SyncEngine extends AccountOperations {
   }
 
   async #begin(): Promise<void> {
+    const { planId } = this.plan;
+    const isOther = this.#personalPlan !== undefined && this.#personalPlan !== planId;
+    this.#personalPlan = planId;
+    if (isOther && this.beginAnew) {
+      this.beginAnew();
+      return;
+    }
     this.#watchPage();
     await this.run();
   }

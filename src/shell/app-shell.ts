@@ -215,6 +215,7 @@ export class AppShell extends ShellCore {
   startOver(): void {
     localNotices.forget();
     closeAllOverPage();
+    removeToasts();
     this.renderAnew();
   }
 

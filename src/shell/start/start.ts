@@ -165,6 +165,7 @@ export async function startApp(): Promise<void> {
     if (phone) await (await import('#device/phone/pressed-while-closed.ts')).forgetPhone(rest);
     else await (await import('#device/web-push.ts')).unsubscribePush(rest);
   };
+  sync.beginAnew = () => location.reload();
   const isFollowed = sync.start();
   letInFromDoor(sync);
   await isFollowed;
