@@ -54,15 +54,19 @@ test('the Assistant asks about a goal at the chosen times, with the chosen quest
   expect(shown()).toContain('How was the lesson?');
 });
 
-test('the times of the messages can be changed and removed', () => {
+test('changed times of the messages are saved together', () => {
   const store = makeStore();
   store.addCheckIn('goal', 'g-run', 'evening');
   open(store, renderCheckInSettings);
   choose('Let Assistant start conversations', 'Yes');
   expect(shown()).toContain('1 attached');
-  write('Midday time', '12:15').blur();
-  write('Evening time', '').blur();
+  expect(button('Save')).toHaveProperty('disabled', true);
+  write('Midday time', '12:15');
+  write('Evening time', '');
+  expect(store.checkInPrefs.midday).toBeNull();
+  press('Save');
   expect(store.checkInPrefs).toMatchObject({ morning: '07:30', midday: '12:15', evening: null });
+  expect(button('Save')).toHaveProperty('disabled', true);
 });
 
 test("a routine keeps at least one day, can't include private items, and can be restored after deletion", () => {

@@ -47,23 +47,6 @@ test('adding a task also creates the records that it refers to, and one undo rem
   expect(store.data.pillars).toHaveLength(1);
 });
 
-test.each([
-  [{}, 'Tomorrow · 60 min · in Gear', { scheduledFor: '2026-03-05', estimateMin: 60 }],
-  [
-    { estimateMin: 30, scheduledFor: '2026-03-04' },
-    'Today · 30 min · in Gear',
-    { scheduledFor: '2026-03-04', estimateMin: 30 },
-  ],
-])('a task for a list starts as the list says, unless the answer says more: %o', (said, card, saved) => {
-  const taskDefaults = { impact: 'high', day: 'tomorrow', estimateMin: 60 } as const;
-  const store = makeStore({ lists: [makeList('Gear', { taskDefaults })] });
-  const answer = [{ type: 'task', title: 'Tape', listId: 'l-gear', ...said }];
-  const [item] = readProposals(store, answer);
-  expect(item && describeProposal(store.data, item, [])).toBe(card);
-  accept(store, answer);
-  expect(store.data.tasks).toMatchObject([{ title: 'Tape', listId: 'l-gear', impact: 'high', ...saved }]);
-});
-
 test('each kind of proposal is added as its card says, and then counts as done', () => {
   const store = makeStore({
     pillars: [makePillar('Home'), makePillar('Health')],

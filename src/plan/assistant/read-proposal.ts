@@ -6,7 +6,6 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { withoutAbsent } from '#plan/document/record-fields.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
 import { userPillarId } from '#plan/goals/pillars.ts';
-import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
 import {
   cleanText,
   dayText,
@@ -114,23 +113,19 @@ const readers: { readonly [Kind in ReadKind]: Reader<Kind> } = {
     const { plan, kinds, now } = reading;
     const title = titleIn(raw.title, raw.label);
     if (!title) return undefined;
-    const named = recordById(plan.lists, idOf(plan.lists, raw.listId));
-    const list = named?.archivedAt ? undefined : named;
-    // What new tasks on a list start with also holds for those of the Assistant.
-    const defaults = list?.taskDefaults;
+    const list = recordById(plan.lists, idOf(plan.lists, raw.listId));
     const repeat = readRepeat(raw.repeat);
     const time = timeText(raw.time);
     const day = dayText(raw.scheduledFor);
-    const usualDay = (defaults?.day && defaultNewTaskDay(plan, list?.id)) || undefined;
-    const scheduledFor = repeat ? firstDay(repeat, day, time, now) : (day ?? usualDay);
+    const scheduledFor = repeat ? firstDay(repeat, day, time, now) : day;
     return withoutAbsent({
       type: 'task' as const,
       title,
       ref: refIn(raw),
       ...filedIn(raw, reading),
-      listId: list?.id,
+      listId: list?.archivedAt ? undefined : list?.id,
       listRef: siblingRef(kinds, raw.listId, 'list'),
-      estimateMin: numberInRange(raw.estimateMin, 5, 480) ?? defaults?.estimateMin ?? usualMinutes,
+      estimateMin: numberInRange(raw.estimateMin, 5, 480) ?? usualMinutes,
       starred: raw.starred === true || undefined,
       eventId: idOf(plan.events, raw.eventId, 200),
       repeat,
