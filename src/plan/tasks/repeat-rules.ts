@@ -3,7 +3,6 @@ import {
   addDays,
   addMonths,
   dayNumber,
-  daysBetween,
   daysInMonth,
   monthEnd,
   monthStart,
@@ -166,8 +165,6 @@ export function repeatPinsDays(rule: RepeatRule): boolean {
   return rule.unit === 'week' ? Boolean(rule.days?.length) : rule.unit === 'month' && Boolean(rule.fixed);
 }
 
-const daysOfUnit: Partial<Record<RepeatRule['unit'], number>> = { day: 1, week: 7 };
-
 /**
  * The occurrence that follows one that was done or skipped on `doneOn`, or null when the series has ended.
  *
@@ -189,11 +186,6 @@ export function nextAfterDone(
     delete normal.weekOfMonth;
   }
   let date = stepOn(normal, (counted ? null : scheduled) ?? doneOn);
-  // Daily and weekly rules go on in the same way after each period, so a long absence is skipped at once.
-  const period = (daysOfUnit[normal.unit] ?? 0) * normal.n;
-  if (date && period && date < doneOn) {
-    date = addDays(date, period * Math.floor(daysBetween(date, doneOn) / period));
-  }
   for (let steps = 0; date && date < doneOn && steps < maxCatchUpSteps; steps += 1) {
     date = stepOn(normal, date);
   }

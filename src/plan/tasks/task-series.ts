@@ -72,6 +72,17 @@ const nextTasks = derivedGroups(
       spawnedFrom ? [spawnedFrom] : [],
 );
 
+const daysOfUnit: Partial<Record<RepeatRule['unit'], number>> = { day: 1, week: 7 };
+
+/**
+ * A day of a rule shortly before another one. Daily and weekly rules go on in the same way after each period, so a long
+ * absence can be skipped at once.
+ */
+function shortlyBefore(to: DayKey, { unit, n }: RepeatRule, day: DayKey): DayKey {
+  const period = (daysOfUnit[unit] ?? 0) * n;
+  return period && day < to ? addDays(day, period * Math.floor((daysBetween(day, to) - 1) / period)) : day;
+}
+
 /**
  * The first later day of its series, from a given day on, that an open task stands for as well, because nobody has
  * ticked it off. None if the series counts from the completion, or goes on with another task.
@@ -81,7 +92,12 @@ export function laterDayOf(plan: PlanDocument, task: Task, from: DayKey): DayKey
   const canGoOn = status === 'open' && scheduledFor && repeat && repeat.from !== 'completed';
   if (!canGoOn || nextTasks(plan).get(task.id)?.length) return undefined;
   // A missed day doesn't count, so even the last of five comes back until it is done.
-  return nextInSeries(plan, { ...task, repeat: { ...repeat, count: null } }, from)?.date;
+  const open = {
+    ...task,
+    scheduledFor: shortlyBefore(from, repeat, scheduledFor),
+    repeat: { ...repeat, count: null },
+  };
+  return nextInSeries(plan, open, from)?.date;
 }
 
 // From this day on, tasks store a time for every changed field. That is more reliable than `updatedAt`.
