@@ -4,7 +4,7 @@ import {
   dayNumber,
   longDayNames,
   ordinalText,
-  shortDayOrYear,
+  shortDayLabel,
   todayKey,
   weekdayOf,
 } from '#foundation/dates.ts';
@@ -82,12 +82,13 @@ export function ruleDayText({ unit, days, monthMode, weekOfMonth, weekday, dayOf
 }
 
 /**
- * A day within a sentence: "today", "tomorrow" or its date, with the year if it is far off. With `asDate`
+ * A day within a sentence: "today", "tomorrow" or its date, with the year unless it is the current one. With `asDate`
  * it is always the date.
  */
 export function pickerDayText(day: DayKey, asDate = false): string {
   const today = todayKey();
   if (!asDate && day === today) return 'today';
   if (!asDate && day === addDays(today, 1)) return 'tomorrow';
-  return shortDayOrYear(day, today);
+  const year = day.slice(0, 4);
+  return shortDayLabel(day) + (year === today.slice(0, 4) ? '' : ` ${year}`);
 }

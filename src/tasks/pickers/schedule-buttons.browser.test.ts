@@ -168,6 +168,12 @@ test('a task on a day that its rule excludes can move, or stay and start repeati
   expect(move.mock.calls).toEqual([['2026-01-12', expect.objectContaining({ days: [1] })]]);
   openRepeatPicker(anchor, { value, set }, today);
   expect(document.querySelector('.repeat-warning button')).toBeNull();
+  openRepeatPicker(
+    anchor,
+    { value: { unit: 'week', n: 1, days: [4], from: 'scheduled' }, set },
+    '2025-12-30',
+  );
+  expect(document.querySelector('.repeat-warning')?.textContent).toContain('on Tue Dec 30 2025, which');
 });
 
 test('the reminder panel offers what suits the task’s day, and keeps the time of a rule', () => {
