@@ -6,7 +6,6 @@ import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { ownSignal } from '#foundation/ui/parts.ts';
 import { findFreeTime } from '#plan/calendar/free-time.ts';
 import type { SchedulableItem } from '#plan/calendar/scheduling-preferences.ts';
-import { zoneOfHabit } from '#plan/calendar/zones.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import { habitPlanDays } from '#plan/habits/habit-day-plan.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -61,9 +60,7 @@ export function buildFindTimePanel(store: PlanStore, habit: Habit): HTMLElement 
   find.title = onTodayRoute() ? 'Find a free time today' : 'Find the next free time in its dedicated zones';
   const said = found.value?.facts === factsOf() && makeSpan('find-time-says', found.value.says);
   if (said) said.role = 'status';
-  // Without a zone, "Its zones only" would mean never.
-  const hasPlaces = zoneOfHabit(store.data, habit) !== undefined || habit.outsideZones === false;
-  return makeDiv('find-time', find, said, hasPlaces && placeSwitch(store, habit));
+  return makeDiv('find-time', find, said, placeSwitch(store, habit));
 }
 
 function placeSwitch(store: PlanStore, { id, outsideZones }: Habit): HTMLElement {
@@ -73,7 +70,7 @@ function placeSwitch(store: PlanStore, { id, outsideZones }: Habit): HTMLElement
     on: isAnywhere,
     onWord: 'Anytime',
     offWord: 'Its zones only',
-    title: 'Anytime: its zones first, then open time.',
+    title: 'Link it to a dedicated zone under Linked to. Anytime: its zones first, then open time.',
     flip: () =>
       changeHabit(store, id, 'Changed where it goes', { outsideZones: isAnywhere ? false : undefined }),
   });
