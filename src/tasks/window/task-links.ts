@@ -26,11 +26,7 @@ function linkedChips(store: PlanStore, task: Task, leave: () => void): LinkChip[
   const event = eventOfTask(data, task);
   const goals = goalsOfTask(task).flatMap((id) => {
     const goal = recordById(data.goals, id);
-    const open = () => {
-      leave();
-      openScreen('openGoalPopover', store, id);
-    };
-    return goal ? { key: `goal:${id}`, label: goal.title, kind: 'Goal', open } : [];
+    return goal ? { key: `goal:${id}`, label: goal.title, kind: 'Goal' } : [];
   });
   const notes = notesOfTask(task).flatMap((id) => {
     const note = recordById(data.notes, id);
