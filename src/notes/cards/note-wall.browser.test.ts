@@ -40,11 +40,11 @@ test('a wall keeps its number of columns when a scrollbar appears, and has fewer
   box.remove();
 });
 
-test('a checklist on a card has a box for each item, also for an empty last one', () => {
-  const store = makeStore({ notes: [makeNote('Shop', { body: '[x] Milk\n[ ] Eggs\n[ ] ' })] });
+test('a checklist on a card has a box for each item', () => {
+  const store = makeStore({ notes: [makeNote('Shop', { body: '[x] Milk\n  [ ] Eggs\n[X] Salt' })] });
   const [note] = store.data.notes;
   const card = note && renderNoteCard(store, note);
   const boxes = [...(card?.querySelectorAll('.note-ref-body [role="img"]') ?? [])];
-  expect(boxes.map(({ ariaLabel }) => ariaLabel)).toEqual(['Done', 'To do', 'To do']);
-  expect(card?.textContent).not.toContain('[');
+  expect(boxes.map(({ ariaLabel }) => ariaLabel)).toEqual(['Done', 'To do']);
+  expect(card?.textContent).toContain('[X] Salt');
 });

@@ -1,7 +1,7 @@
 import './text-preview.css';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 
-const checklistLine = /^(\s*)\[([ x])\](?: (.*))?$/;
+const checklistLine = /^(\s*)\[([ x])\] (.*)$/;
 
 function previewLine(line: string): Child {
   const [, indent = '', mark, words = ''] = checklistLine.exec(line) ?? [];

@@ -24,8 +24,6 @@ export const mailLink = /^mailto:/i;
 function followLink(event: MouseEvent): void {
   const link = event.target instanceof Element && event.target.closest<HTMLAnchorElement>(`${inText} a`);
   if (!link) return;
-  // The link's text was only being selected.
-  if (link.isContentEditable && !getSelection()?.isCollapsed) return;
   const { k: kind, id } = link.dataset;
   if ((kind === 'task' || kind === 'event') && id) {
     event.preventDefault();

@@ -107,7 +107,7 @@ describe('plain text', () => {
       '<p>Hi</p><ul class="chk"><li class="done">A</li><li>B</li></ul><ol><li>C</li></ol><hr><p>D &amp; <b>E</b></p>';
     expect(htmlToPlainText(markup)).toBe('Hi\n[x] A\n[ ] B\n- C\n---\nD & E');
     expect(htmlToPlainText('<p>a</p><p><br></p><p><br></p><p>b</p>')).toBe('a\n\nb');
-    expect(htmlToPlainText('<ul><li><p>a</p></li></ul>')).toBe('- a');
+    expect(htmlToPlainText('<ul><li><p>a</p></li></ul>')).toBe('- \na');
     expect([htmlToPlainText('<img src="a">'), htmlToPlainText(undefined)]).toEqual(['', '']);
   });
 

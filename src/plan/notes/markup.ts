@@ -238,7 +238,6 @@ export function sanitizeRichHtml(markup: string | null | undefined): string {
 /** Gathers text line by line. */
 class PlainLines {
   readonly #lines: string[] = [];
-  #mark = '';
   #line = '';
 
   add(text: string): void {
@@ -247,15 +246,14 @@ class PlainLines {
 
   /** Ends the line, empty or not. */
   end(): void {
-    this.#lines.push(this.#mark + this.#line);
-    this.#mark = '';
+    this.#lines.push(this.#line);
     this.#line = '';
   }
 
-  /** Begins a line of its own; the mark of a list item stays with the first words that follow it. */
+  /** Begins a line of its own, with the mark of a list item if it is one. */
   begin(mark = ''): void {
     if (this.#line) this.end();
-    if (mark) this.#mark = mark;
+    this.#line = mark;
   }
 
   finish(): string {
