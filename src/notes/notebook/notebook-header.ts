@@ -44,7 +44,7 @@ export function changeNotebook(
 }
 
 /** The options for choosing the icon and colour of a notebook. */
-export function notebookGlyphOptions(place: Pick<NotebookPlace, 'store' | 'notebook'>): GlyphPickerOptions {
+function notebookGlyphOptions(place: Pick<NotebookPlace, 'store' | 'notebook'>): GlyphPickerOptions {
   const { glyph, hue } = place.notebook;
   return {
     value: glyph,
