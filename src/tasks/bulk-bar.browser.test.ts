@@ -32,7 +32,7 @@ function pick(...tasks: Task[]) {
   return store;
 }
 
-/** Ends the time in which a press is for what the new bar covers. */
+/** Ends the movement with which the bar appears. */
 function letBarRise(): void {
   for (const rise of document.getAnimations()) rise.finish();
 }

@@ -3,7 +3,7 @@ import './bulk-bar.css';
 import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { Signal } from '#foundation/signals.ts';
-import { type MoveDirection, setDropSelection, sortableMove } from '#foundation/ui/drop-targets.ts';
+import { type MoveDirection, sortableMove } from '#foundation/ui/drop-targets.ts';
 import {
   buildElement,
   type Child,
@@ -16,7 +16,7 @@ import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
 import type { ControlIdentity } from '#foundation/ui/focus-after-redraw.ts';
 import { effect } from '#foundation/ui/parts.ts';
 import { isTouchScreen, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
-import { removeToasts, undoToast } from '#foundation/ui/toasts.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import {
   type BulkActionId,
@@ -74,24 +74,6 @@ export function applyBulkAction(store: PlanStore, ids: readonly string[], action
     }
   });
   if (action === 'release') forgetSelection();
-}
-
-/** Moves several tasks by `move`, as one step to undo, and says so in one message. */
-function moveTogether(
-  store: PlanStore,
-  ids: readonly string[],
-  says: string,
-  move: (id: string) => void,
-): void {
-  const before = store.lastUndo;
-  const toast = document.querySelector('.toast');
-  const hasMoved = () => store.canUndo && store.lastUndo !== before;
-  const hasToast = tellLostGoals(store, ids, says, () => {
-    store.batch(says, () => ids.forEach(move));
-    // Those about single tasks. If none has moved, they say why.
-    if (hasMoved() && document.querySelector('.toast') !== toast) removeToasts();
-  });
-  if (!hasToast && hasMoved()) undoToast(store, says);
 }
 
 const orderMoves = [
@@ -168,7 +150,15 @@ function barContent(store: PlanStore, ids: readonly string[]): Child {
   const clear = makeButton('mini-btn', forgetSelection, 'Clear');
   clear.title = 'Esc';
   const moveTo = (listId: string) => {
-    moveTogether(store, ids, `Moved ${ids.length} into a list`, (id) => store.moveTaskToList(id, listId));
+    const says = `Moved ${ids.length} into a list`;
+    const before = store.lastUndo;
+    const hasToast = tellLostGoals(store, ids, says, () =>
+      store.batch(says, () => {
+        for (const id of ids) store.moveTaskToList(id, listId);
+      }),
+    );
+    // The tasks may already have been on this list.
+    if (!hasToast && store.lastUndo !== before) undoToast(store, says);
   };
   const list = makeButton('mini-btn', () => openListPicker(list, store, null, moveTo), 'Move to a list ▾');
   list.ariaHasPopup = 'dialog';
@@ -249,25 +239,7 @@ export function showBulkBar({ store }: Pick<ShellCore, 'store'>): void {
   document.body.append(bar);
   barHeight.observe(bar);
   leadToBar(bar);
-  setDropSelection((item, drop, accepts = () => true) => {
-    const rows = document.querySelectorAll<HTMLElement>(`${taskRowSelector}.picked`);
-    // In their order on the page, where a task can have several rows.
-    const picked = [...new Set([...rows].map(({ dataset }) => dataset.task ?? ''))];
-    const together = picked.filter((id) => accepts({ ...item, id }));
-    if (item.kind !== 'task' || together.length < 2 || !together.includes(item.id)) drop(item);
-    else {
-      moveTogether(store, together, `Moved ${together.length} tasks`, (id) =>
-        drop({ ...item, id, together }),
-      );
-    }
-  });
-  effect(bar, () => {
-    const selected = selectedTaskIds(store);
-    // Counted on the copy that is dragged.
-    bar.classList.toggle('is-for-several', selected.length > 1);
-    bar.style.counterReset = `selected ${selected.length}`;
-    setChildren(bar, barContent(store, selected));
-  });
+  effect(bar, () => setChildren(bar, barContent(store, selectedTaskIds(store))));
 }
 
 registerLayer(showBulkBar);

@@ -1,4 +1,4 @@
-import { arrangeTask, type ColumnOrder, gapAmong, heldAfterDrop, moveHere } from '#boards/arrange-tasks.ts';
+import { arrangeTask, type ColumnOrder, gapAmong, moveHere } from '#boards/arrange-tasks.ts';
 import { applyFeedDrop, takesGroupDrop } from '#boards/item-drops.ts';
 import { recordById } from '#foundation/records.ts';
 import type { DragItem } from '#foundation/ui/drag.ts';
@@ -163,17 +163,14 @@ export function bindLaneDrops(
 ): void {
   const { store, view, lanes } = strip;
   const accepts = ({ kind, id }: DragItem) => (kind === 'task' ? taker.takes(id) : !cardIds().includes(id));
-  const take = (item: DragItem, gap: number) => {
-    const { kind, id } = item;
+  const take = ({ kind, id }: DragItem, gap: number) => {
     const held = taskIds();
     if (held.includes(id)) {
-      arrangeTask(columnOrderOf(strip), held, item, gap);
+      arrangeTask(columnOrderOf(strip), held, id, gap);
       return;
     }
     const newOrder = () => {
-      const shown = heldAfterDrop(held, item, gap).flatMap(
-        (each) => recordById(store.data.tasks, each) ?? [],
-      );
+      const shown = held.toSpliced(gap, 0, id).flatMap((each) => recordById(store.data.tasks, each) ?? []);
       return ownOrderAfterDrop(shown, id, view, { plan: store.data, today: strip.today });
     };
     const putHere = () => {

@@ -2,11 +2,9 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import { page, userEvent } from 'vitest/browser';
 import { Signal } from '#foundation/signals.ts';
 import { afterTwoFrames } from '#foundation/ui/after-paint.ts';
-import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
 import { drag, dragOver } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
-import { showLayers } from '#kit/layers.ts';
 import { makeGoal, makeHabit, makeList, makeNote, makePillar, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -14,14 +12,12 @@ import type { Lane } from '#plan/document/board-types.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import { itemBoxShapeOf } from '#plan/pages/item-box-shapes.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import '#tasks/bulk-bar.ts';
 import { setQuickAddHost } from '#tasks/capture/quick-add.ts';
 import {
   clearTaskSelection,
   extendTaskSelection,
   selectedTaskIds,
   setSelectionAnchor,
-  toggleTaskPicked,
 } from '#tasks/row/task-selection.ts';
 import { renderLaneStrip } from './lane-strip.ts';
 
@@ -116,31 +112,6 @@ describe('a list with columns', () => {
     show(store);
     expect(columns()).toMatchObject({ Ideas: ['Paint'], Doing: ['Sweep', 'Mop'] });
   });
-
-  test.each([
-    { picked: ['Paint', 'Dust'], to: 'Mop', y: 0.1, doing: ['Sweep', 'Paint', 'Dust', 'Mop'] },
-    { picked: ['Sweep', 'Mop'], to: 'Dust', y: 0.9, doing: ['Dust', 'Sweep', 'Mop'] },
-    { picked: ['Sweep', 'Mop'], to: 'Mop', y: 0.1, doing: ['Sweep', 'Mop', 'Dust'] },
-  ])(
-    '$picked are dropped together, as one step with one message',
-    ({ picked: [first = '', last = ''], to, y, doing }) => {
-      const store = home();
-      store.data.tasks.push(makeTask('Dust', { listId: 'l-home', laneId: 'doing', order: 5 }));
-      store.commitAll();
-      show(store);
-      showLayers(store);
-      const before = columns();
-      for (const title of [last, first]) toggleTaskPicked(row(title).dataset.task ?? '');
-      drawNow();
-      drag(row(last), row(to), { y });
-      expect(columns().Doing).toEqual(doing);
-      const hasMoved = before.Doing?.join() !== doing.join();
-      expect(toastText()).toBe(hasMoved ? 'Moved 2 tasks' : undefined);
-      if (hasMoved) press('Undo');
-      expect([columns(), store.undoLabel]).toEqual([before, undefined]);
-      clearTaskSelection();
-    },
-  );
 
   test('a column also takes what is dropped on its head, even while it is folded', () => {
     const store = home();

@@ -2,7 +2,7 @@ import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { clockOf, clockText } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { currentDragItem } from '#foundation/ui/drag.ts';
-import { allowDrop, dropDragged, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
+import { allowDrop, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { habitMinutes } from '#plan/habits/habit-day-plan.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -22,8 +22,8 @@ interface Dropped {
   plan: (day: DayKey, time: ClockTime) => void;
 }
 
-function draggedItem(store: PlanStore, dragged = currentDragItem()): Dropped | undefined {
-  const { kind, id } = dragged ?? {};
+function draggedItem(store: PlanStore): Dropped | undefined {
+  const { kind, id } = currentDragItem() ?? {};
   const task = kind === 'task' ? recordById(store.data.tasks, id) : undefined;
   const habit = kind === 'habit' ? recordById(store.data.habits, id) : undefined;
   if (task) {
@@ -80,19 +80,13 @@ export function bindGridDrop(context: TimeGridContext, column: HTMLElement, day:
     if (hasPointerLeft(column, event)) clear();
   });
   column.addEventListener('drop', (event) => {
-    const dragged = currentDragItem();
+    const item = draggedItem(store);
     const { box } = links;
     clear();
-    if (!dragged || !draggedItem(store)) return;
+    if (!item) return;
     event.preventDefault();
     event.stopPropagation();
-    let start = startAt(event);
-    dropDragged(dragged, (each) => {
-      const item = draggedItem(store, each);
-      if (box && item?.task) linkToEventBox(context, item.task, box);
-      else item?.plan(day, clockOf(start));
-      // Several tasks are planned one after the other.
-      start = clampSlotStart(context, start + (item?.minutes ?? 0));
-    });
+    if (box && item.task) linkToEventBox(context, item.task, box);
+    else item.plan(day, clockOf(startAt(event)));
   });
 }

@@ -8,8 +8,6 @@ import { watchTouchDrags } from './touch-drag.ts';
 export interface DragItem<Kind extends string = string> {
   kind: Kind;
   id: string;
-  /** The ids of all items that are dropped together, in their order. Absent if it is dropped alone. */
-  together?: readonly string[];
 }
 
 /**

@@ -37,23 +37,6 @@ interface SortableList {
   dropOf: (item: DragItem | undefined) => ((index: number) => void) | undefined;
 }
 
-/** Drops an item, and each item that is selected together with it, if the target accepts it. */
-type DropSelection = <Item extends DragItem>(
-  item: Item,
-  drop: (item: Item) => void,
-  accepts?: (item: Item) => boolean,
-) => void;
-
-let dropSelection: DropSelection = (item, drop) => drop(item);
-
-/** Sets how selected items are dropped together. */
-export function setDropSelection(drop: DropSelection): void {
-  dropSelection = drop;
-}
-
-/** Drops what is being dragged. */
-export const dropDragged: DropSelection = (...drop) => dropSelection(...drop);
-
 // Weak, so that an entry disappears with its element.
 const sortableLists = new WeakMap<Element, SortableList>();
 
@@ -100,7 +83,7 @@ export function bindDropTarget<Kind extends string>(
     if (!item) return;
     event.preventDefault();
     event.stopPropagation();
-    dropDragged(item, drop, (each) => accepts(each, event));
+    drop(item);
   });
 }
 
@@ -138,14 +121,10 @@ export function bindSortableDrop<Kind extends string>(
   area.addEventListener('drop', (event) => {
     const index = shown?.index;
     clear();
-    const item = currentDragItem();
-    if (!item || !dropOf(item) || index === undefined) return;
+    const dropAt = dropOf(currentDragItem());
+    if (!dropAt || index === undefined) return;
     event.preventDefault();
-    dropDragged(
-      item,
-      (each) => dropOf(each)?.(index),
-      (each) => dropOf(each) !== undefined,
-    );
+    dropAt(index);
   });
 }
 
