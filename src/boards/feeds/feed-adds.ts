@@ -1,5 +1,4 @@
 import type { ColumnAdd } from '#boards/column-adders.ts';
-import { applyFeedDrop } from '#boards/item-drops.ts';
 import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
 import { longDateLabel, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
@@ -33,6 +32,7 @@ import { boardOfItem } from '#plan/rules/rule-values.ts';
 import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
 import { hasQuickAddHost, openQuickAdd } from '#tasks/capture/quick-add.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
+import { applyFeedDrop } from './feed-drops.ts';
 import { sayInFeed } from './feed-notices.ts';
 
 /**

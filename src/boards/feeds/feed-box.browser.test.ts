@@ -3,7 +3,6 @@ import { page, userEvent } from 'vitest/browser';
 import { todayKey } from '#foundation/dates.ts';
 import { afterTwoFrames } from '#foundation/ui/after-paint.ts';
 import { setClock } from '#kit/clock.ts';
-import { drag } from '#kit/drag.ts';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
 import { makeGoal, makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, press, pressKey, write } from '#kit/screen.ts';
@@ -121,23 +120,6 @@ test('an item dragged into a column is changed to fit there, which is one step t
   button('Dig').focus();
   pressKey('ArrowRight', { altKey: true });
   expect(task()?.pillarIds).toEqual(['p-job']);
-});
-
-test.each(['none', 'board'])('a box grouped by %s is arranged by hand, or says why not', (group) => {
-  const tasks = ['Sow', 'Dig', 'Reap'].map((title, order) => makeTask(title, { listId: 'l-garden', order }));
-  const shownIn = (box: OpenPage) =>
-    [...box.page.querySelectorAll('.title-t')].map(({ textContent }) => textContent).join(' ');
-  const own = openFeed({ group, sort: 'manual' }, { tasks });
-  drag(row('Sow'), row('Dig'), { y: 0.9 });
-  expect(shownIn(own)).toBe('Dig Sow Reap');
-  own.page.remove();
-
-  const sorted = openFeed({ group, sort: 'title' }, { tasks });
-  drag(row('Sow'), row('Dig'), { y: 0.1 });
-  expect(shownIn(sorted)).toBe('Dig Reap Sow');
-  press('Arrange by hand');
-  expect(shownIn(sorted)).toBe('Sow Dig Reap');
-  expect(feedOf(sorted.store).sort).toBe('manual');
 });
 
 test('a column refuses an item that no change could make fit', async () => {

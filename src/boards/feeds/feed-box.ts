@@ -1,4 +1,3 @@
-import { bindArranging } from '#boards/arrange-tasks.ts';
 import './feed-box.css';
 import { renderColumnAdders } from '#boards/column-adders.ts';
 import { groupSortLabel, openGroupSort } from '#boards/group-sort/group-sort.ts';
@@ -33,7 +32,7 @@ import { canHaveOwnColumns, feedGroupSortModel, ownFeedColumns } from './feed-gr
 import { renderFeedItem } from './feed-item-view.ts';
 import { feedNotice } from './feed-notices.ts';
 import { feedSettingsRows } from './feed-settings.ts';
-import { orderOfFeed, renderFeedStrip, taskIdsOf } from './feed-strip.ts';
+import { renderFeedStrip } from './feed-strip.ts';
 
 /** What a Feed Box needs to know about its page. */
 export interface FeedSurroundings extends BlockActions {
@@ -88,26 +87,6 @@ function goneText(names: readonly string[]): string {
 const note = (text: string | undefined) =>
   text ? buildElement('div', { class: 'feed-note', role: 'status' }, text) : undefined;
 
-// What a flat list shows now, by its element, which stays when the list is redrawn.
-const flatLists = new WeakMap<HTMLElement, { feed: DrawnFeed; items: readonly FeedItem[] }>();
-
-/** All items of the box in a single list. */
-function flatList(feed: DrawnFeed, items: readonly FeedItem[]): HTMLElement {
-  const draw = (some: readonly FeedItem[]) => some.flatMap((item) => renderFeedItem(feed, item) ?? []);
-  if (feed.spec.shape === 'strip') return makeDiv('feed-flat is-band', draw(items));
-  const rows = drawStretches(`feed:${feed.blockId}`, items, draw);
-  const list = standingDiv('feed-flat task-rows', rows, (element) =>
-    bindArranging(
-      element,
-      element,
-      () => taskIdsOf(flatLists.get(element)?.items ?? []),
-      () => orderOfFeed(flatLists.get(element)?.feed ?? feed),
-    ),
-  );
-  flatLists.set(list, { feed, items });
-  return list;
-}
-
 /** The content of the box in its chosen shape. */
 function contents(feed: DrawnFeed, { columns: found, total, shown }: FeedResult): HTMLElement[] {
   const { blockId, spec } = feed;
@@ -120,7 +99,12 @@ function contents(feed: DrawnFeed, { columns: found, total, shown }: FeedResult)
   if (shape === 'gallery') return [renderFeedGallery(feed, columns)];
   if (group !== 'none') return withMore(renderFeedStrip(feed, columns));
   const items = columns.flatMap((column) => column.items);
-  return withMore(flatList(feed, items), adders());
+  const draw = (some: readonly FeedItem[]) => some.flatMap((item) => renderFeedItem(feed, item) ?? []);
+  const flat =
+    shape === 'strip'
+      ? makeDiv('feed-flat is-band', draw(items))
+      : standingDiv('feed-flat task-rows', drawStretches(`feed:${blockId}`, items, draw));
+  return withMore(flat, adders());
 }
 
 /** The elements of a Feed Box: its rule, messages and content. */

@@ -1,32 +1,23 @@
-import { bindArranging, type ColumnOrder } from '#boards/arrange-tasks.ts';
 import { type ColumnLaneControls, feedColumnId, renderBoardColumn } from '#boards/board-column.ts';
-import { applyFeedDrop, takesGroupDrop } from '#boards/item-drops.ts';
 import { openColumnSettings } from '#boards/open-column-settings.ts';
-import { tellFirstColumn } from '#boards/strip/drops.ts';
 import { bindBoardKeys, takeByKeys } from '#boards/strip/keys.ts';
 import { columnsInSight, inBands, placeOfColumn, renderStripBox } from '#boards/strip/strip-box.ts';
-import { recordById } from '#foundation/records.ts';
-import { type DragItem, refuseDrops } from '#foundation/ui/drag.ts';
+import type { DragItem } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { nearPart, settledPart, standingDiv } from '#foundation/ui/parts.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
-import { groupingOn, noDropReason } from '#plan/boards/column-groupings.ts';
-import {
-  columnRuleLabel,
-  filterRule,
-  firstMatchingColumn,
-  otherMatchingColumns,
-} from '#plan/boards/column-rules.ts';
+import { columnRuleLabel, filterRule, otherMatchingColumns } from '#plan/boards/column-rules.ts';
 import { laneWordTitle } from '#plan/boards/lanes.ts';
 import { applySequence } from '#plan/boards/saved-order.ts';
 import { type FeedColumn, groupFeedItems, nofitKey } from '#plan/feeds/feed-columns.ts';
 import type { FeedItem } from '#plan/feeds/feed-item.ts';
-import { type FeedOwnColumn, feedSortOptions } from '#plan/feeds/feed-spec.ts';
+import { type FeedOwnColumn, feedGroupOptions } from '#plan/feeds/feed-spec.ts';
 import { newRuleGroup } from '#plan/rules/rule-nodes.ts';
 import { drawStretches } from '#tasks/row/long-lists.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
 import { type FeedPlace, feedAdds, sectionAddButton } from './feed-adds.ts';
+import { applyFeedDrop, takesGroupDrop } from './feed-drops.ts';
 import { ownColumnMark, ownFeedColumns } from './feed-group-sort.ts';
 import { renderFeedItem } from './feed-item-view.ts';
 
@@ -52,9 +43,6 @@ export function bindFeedDrop(
     store.batch('Moved', () => {
       for (const { group, key } of places) applyFeedDrop(store, group, key, item, own);
     });
-    const task = item.kind === 'task' && recordById(store.data.tasks, item.id);
-    const shownIn = task && firstMatchingColumn(own, task);
-    if (shownIn && !places.some(({ key }) => key === shownIn.id)) tellFirstColumn(shownIn);
   };
   bindDropTarget(element, { accepts, drop: take });
   takeByKeys(element, (item) => {
@@ -62,21 +50,6 @@ export function bindFeedDrop(
     return accepts(item);
   });
 }
-
-/** What decides about the places of the tasks in each column of a box. */
-export function orderOfFeed({ store, spec, change }: DrawnFeed): ColumnOrder {
-  const { sort, desc: isReversed, pinnedFirst } = spec;
-  return {
-    store,
-    order: { page: 'feed', sort, isReversed, ...(pinnedFirst === false && { pinnedFirst }) },
-    label: recordById(feedSortOptions, sort)?.label ?? '',
-    chooseOwn: () => change({ sort: 'manual', desc: false }),
-  };
-}
-
-/** The ids of the tasks among some items, which can be arranged by dragging. */
-export const taskIdsOf = (items: readonly FeedItem[]) =>
-  items.flatMap((item) => (item.kind === 'task' ? item.id : []));
 
 /** The controls in the head of a custom column of the box. */
 function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneControls {
@@ -159,12 +132,6 @@ function sections(
       ),
       drawItems(feed, column)(items),
     );
-    bindArranging(
-      element,
-      element,
-      () => taskIdsOf(items),
-      () => orderOfFeed(feed),
-    );
     if (droppable) {
       // Items from elsewhere can't be put into a closed column, and so not into its sections either.
       if (column.droppable) bindFeedDrop(feed, element, [inSection, inColumn], () => items);
@@ -198,14 +165,14 @@ function renderFrame(
     `feed:${blockId}:${key}`,
   );
   element.classList.toggle('is-empty', items.length === 0);
-  const heldTasks = () => taskIdsOf(held());
-  if (!spec.split) bindArranging(element, zone, heldTasks, () => orderOfFeed(feed));
   if (droppable) {
     bindFeedDrop(feed, element, place, held);
     element.title = `Drop something here to put it in ${label}`;
   } else {
     element.classList.add('is-closed');
-    refuseDrops(element, noDropReason(ownColumn?.rule ?? key, groupingOn('feed', group)));
+    element.title = feedGroupOptions.find(({ id }) => id === group)?.hint ?? '';
+    // The description explains the grouping, and the place where the grouping is chosen says so already.
+    element.ariaDescription = '';
   }
   element.classList.toggle('is-loose', key === nofitKey);
   element.classList.toggle('is-not-fitting', key === nofitKey);

@@ -1,4 +1,3 @@
-import { bindArranging, moveHere } from '#boards/arrange-tasks.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { renderNoteCard } from '#notes/cards/note-card.ts';
@@ -14,7 +13,7 @@ import { renderHabitCard } from '#tasks/habits/habit-card.ts';
 import { drawStretches } from '#tasks/row/long-lists.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
 import { groupColumnOfHabit, type Strip } from './content.ts';
-import { type Band, type ColumnTaker, columnOrderOf, groupColumnDrop } from './drops.ts';
+import { type Band, type ColumnTaker, groupColumnDrop, moveHere } from './drops.ts';
 import { boardKeys } from './keys.ts';
 import { listColumnTaskRows } from './list-columns.ts';
 import { inBands } from './strip-box.ts';
@@ -84,20 +83,13 @@ function renderSection(strip: Strip, drawn: StripColumn, section: BoardColumn, k
     buildElement('h3', { class: 'bcol-split-h' }, label.trim() || '—'),
     taskRows(strip, drawn, tasks, `${key}:${section.id}`),
   );
-  const held = tasks.map(({ id }) => id);
-  bindArranging(
-    element,
-    element,
-    () => held,
-    () => columnOrderOf(strip),
-  );
   const { move } = groupColumnDrop(strip, split, section.id);
   if (!move) return element;
   bindDropTarget(element, {
     kind: 'task',
     accepts: ({ id }) => taker?.takes(id) ?? column.tasks.some((task) => task.id === id),
     drop: ({ id }) => {
-      if (held.includes(id)) return;
+      if (tasks.some((task) => task.id === id)) return;
       store.batch(moveHere, () => {
         store.applyMove(id, move);
         taker?.put(id);

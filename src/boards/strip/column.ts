@@ -1,7 +1,5 @@
-import { bindArranging } from '#boards/arrange-tasks.ts';
 import { renderBoardColumn } from '#boards/board-column.ts';
 import { plural } from '#foundation/text.ts';
-import { refuseDrops } from '#foundation/ui/drag.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { placeChildren, settledPart, standingDiv } from '#foundation/ui/parts.ts';
 import { bindImageFileDrop } from '#notes/pictures/picture-files.ts';
@@ -18,7 +16,6 @@ import {
   type Band,
   bindGroupDrops,
   bindLaneDrops,
-  columnOrderOf,
   ensureLanes,
   groupColumnDrop,
   groupTaker,
@@ -107,9 +104,8 @@ function renderFrame(strip: Strip, frame: ColumnFrame): HTMLElement {
 
   const refuse = (why: string) => {
     element.classList.add('is-closed');
-    refuseDrops(element, why);
+    element.title = why;
   };
-  if (!lane && strip.split === 'none') bindArranging(element, zone, taskIds, () => columnOrderOf(strip));
   if (lane && taker) {
     if (laneTakesTasks(lane)) element.title = `Drop a task here to put it in ${column.label}`;
     else refuse(noDropReason(laneRuleOf(lane) ?? ''));
@@ -118,7 +114,7 @@ function renderFrame(strip: Strip, frame: ColumnFrame): HTMLElement {
     bindImageFileDrop(element, fromFile);
   } else if (taker) {
     element.title = drop?.move?.label ?? '';
-    bindGroupDrops(strip, element, column.id, taker, () => [...taskIds(), ...cardIds()]);
+    bindGroupDrops(strip, element, taker, taskIds);
   } else if (column.unassigned) {
     element.classList.add('is-holding');
     element.classList.toggle('is-not-fitting', column.label === "Doesn't fit");

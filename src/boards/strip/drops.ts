@@ -1,16 +1,13 @@
-import { arrangeTask, type ColumnOrder, gapAmong, moveHere } from '#boards/arrange-tasks.ts';
-import { applyFeedDrop, takesGroupDrop } from '#boards/item-drops.ts';
 import { recordById } from '#foundation/records.ts';
 import type { DragItem } from '#foundation/ui/drag.ts';
 import { bindDropTarget, bindSortableDrop, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
-import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { ownOrderAfterDrop } from '#plan/boards/board-order.ts';
-import { boardSortOptions } from '#plan/boards/board-view.ts';
 import { columnDrop, groupingOn } from '#plan/boards/column-groupings.ts';
 import { columnDropPatch, laneRuleOf } from '#plan/boards/column-rules.ts';
 import { swimlaneSlotOf } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import { taskOnBoard } from '#plan/lists/board-tasks.ts';
+import { dropIndex } from '#plan/pages/reorder.ts';
 import type { TaskDrop, TaskMove } from '#plan/tasks/task-move.ts';
 import { tellLostGoals } from '#shell/move-to-list.ts';
 import type { Strip } from './content.ts';
@@ -21,6 +18,9 @@ export type Band = { key: string } & (
   | { lane: Lane; move?: undefined }
   | { lane?: undefined; move: TaskMove | null }
 );
+
+/** The name of the undo step for a drop into a column or section. */
+export const moveHere = 'Move it here';
 
 /**
  * Stores the lanes of a column and its band if they are defaults that aren't stored yet. Items can then refer to them.
@@ -94,21 +94,6 @@ export function groupTaker({ store, lanes }: Strip, move: TaskMove, band: Band |
   };
 }
 
-/** Tells that a task went on to another column than the one on which it was dropped, because it fits that one first. */
-export function tellFirstColumn({ name }: { name: string }): void {
-  showPlainToast(`It also fits ${name}. That column comes first, so it is there.`);
-}
-
-/** What decides about the places of the tasks in each column. */
-export function columnOrderOf({ store, view, setView }: Strip): ColumnOrder {
-  return {
-    store,
-    order: view,
-    label: recordById(boardSortOptions, view.sort)?.label ?? '',
-    chooseOwn: setView && (() => setView({ sort: 'manual' })),
-  };
-}
-
 function putNoteInLane({ store }: Strip, id: string, lane: Lane, band: Band | undefined): void {
   if (band?.lane) store.setNoteBand(id, band.lane.id);
   store.setNoteLane(id, lane.id);
@@ -161,18 +146,19 @@ export function bindLaneDrops(
     taker: ColumnTaker;
   },
 ): void {
-  const { store, view, lanes } = strip;
+  const { store, view } = strip;
   const accepts = ({ kind, id }: DragItem) => (kind === 'task' ? taker.takes(id) : !cardIds().includes(id));
   const take = ({ kind, id }: DragItem, gap: number) => {
     const held = taskIds();
-    if (held.includes(id)) {
-      arrangeTask(columnOrderOf(strip), held, id, gap);
-      return;
-    }
+    const from = held.indexOf(id);
+    const to = dropIndex(from, gap, from >= 0);
     const newOrder = () => {
-      const shown = held.toSpliced(gap, 0, id).flatMap((each) => recordById(store.data.tasks, each) ?? []);
+      const ids = held.filter((other) => other !== id).toSpliced(to, 0, id);
+      const shown = ids.flatMap((each) => recordById(store.data.tasks, each) ?? []);
       return ownOrderAfterDrop(shown, id, view, { plan: store.data, today: strip.today });
     };
+    // The task stays where it is. Returning early also avoids that a default lane is stored for nothing.
+    if (from >= 0 && (from === to || !newOrder())) return;
     const putHere = () => {
       ensureLanes(strip, lane, band);
       if (kind === 'note') putNoteInLane(strip, id, lane, band);
@@ -182,10 +168,7 @@ export function bindLaneDrops(
         store.sequenceTasks(newOrder() ?? []);
       }
     };
-    const isTold = tellLostGoals(store, [id], 'Moved', () => store.batch(moveHere, putHere));
-    const task = kind === 'task' && recordById(store.data.tasks, id);
-    const shownIn = task && recordById(lanes, strip.laneOfTask(task));
-    if (shownIn && shownIn.id !== lane.id && !isTold) tellFirstColumn(shownIn);
+    tellLostGoals(store, [id], 'Moved', () => store.batch(moveHere, putHere));
   };
 
   takeByKeys(column, (item) => {
@@ -193,31 +176,32 @@ export function bindLaneDrops(
     if (isAccepted) take(item, 0);
     return isAccepted;
   });
+  // `index` only counts rows that are drawn, but a long column doesn't draw all of them. So the position is found by
+  // the task below the gap.
+  const gapOf = (index: number) => {
+    const held = taskIds();
+    const below = [...zone.querySelectorAll<HTMLElement>('.task')].slice(index);
+    const next = below.find(({ dataset }) => held.includes(dataset.task ?? ''));
+    return next ? held.indexOf(next.dataset.task ?? '') : held.length;
+  };
   bindSortableDrop(zone, '.task', {
     area: column,
     kind: ['task', 'note', 'habit'],
     accepts,
-    drop: (item, index) => take(item, gapAmong(taskIds(), zone, index)),
+    drop: (item, index) => take(item, gapOf(index)),
   });
 }
 
-/**
- * Lets tasks and habits be dropped on a column of a grouping. `heldIds` returns the ids of the items that the column has
- * now.
- */
+/** Lets tasks be dropped on a column of a grouping. `taskIds` returns the tasks that the column has now. */
 export function bindGroupDrops(
-  { store, view: { group } }: Strip,
+  { store }: Strip,
   column: HTMLElement,
-  columnId: string,
   { put }: ColumnTaker,
-  heldIds: () => readonly string[],
+  taskIds: () => readonly string[],
 ): void {
-  const accepts = ({ kind, id }: DragItem) =>
-    (kind === 'task' || (kind === 'habit' && takesGroupDrop(group, kind))) && !heldIds().includes(id);
-  const take = (item: DragItem) => {
-    const { kind, id } = item;
-    if (kind === 'habit') applyFeedDrop(store, group, columnId, item);
-    else tellLostGoals(store, [id], 'Moved', () => store.batch('Moved', () => put(id)));
+  const accepts = ({ kind, id }: DragItem) => kind === 'task' && !taskIds().includes(id);
+  const take = ({ id }: DragItem) => {
+    tellLostGoals(store, [id], 'Moved', () => store.batch('Moved', () => put(id)));
   };
   takeByKeys(column, (item) => {
     if (accepts(item)) take(item);

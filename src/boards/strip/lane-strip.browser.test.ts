@@ -6,7 +6,7 @@ import { setClock } from '#kit/clock.ts';
 import { drag, dragOver } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeGoal, makeHabit, makeList, makeNote, makePillar, makeTask } from '#kit/plans.ts';
-import { button, buttonsNamed, press, pressKey, toastText, write } from '#kit/screen.ts';
+import { button, buttonsNamed, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
@@ -170,7 +170,7 @@ describe('a list with columns', () => {
 
     dragOver(held, rowsOf('Overdue'))();
     expect(call?.listId, 'being overdue cannot be set').toBe('l-inbox');
-    expect(toastText()).toMatch(/something that happens/);
+    expect(column('Overdue').title).toMatch(/something that happens/);
     drag(held, rowsOf('Doing'), { y: 0.99 });
     expect(call).toMatchObject({ listId: 'l-home', laneId: 'doing' });
     expect(columns().Doing).toEqual(['Sweep', 'Mop', 'Call']);
@@ -383,48 +383,17 @@ test('new tasks of a goal can be added in its columns, and a half-typed one surv
   expect(store.data.tasks, 'an empty field adds nothing').toHaveLength(1);
 });
 
-test('a task that is dropped on a column with a rule can fit an earlier one, which is then said', () => {
-  const lanes = [lane('Today', { rule: 'today' }), lane('Pinned', { order: 1, rule: 'pinned' })];
-  const store = makeStore({
-    lists: [makeList('Home', { lanes })],
-    tasks: [makeTask('Paint', { listId: 'l-home', scheduledFor: '2026-03-04' })],
-  });
-  show(store);
-  drag(row('Paint'), rowsOf('Pinned'));
-  expect(store.data.tasks[0]?.starred).toBe(true);
-  expect(columns()).toEqual({ Today: ['Paint'], Pinned: [] });
-  expect(toastText()).toContain('It also fits Today');
-});
-
-test('a habit that is dropped on a part of the day gets its time', () => {
+test('where a grouping makes the columns, tasks keep their order, and habits can’t be moved', () => {
   const store = makeStore({
     lists: [makeList('Home')],
+    tasks: ['Paint', 'Sweep'].map((title, order) => makeTask(title, { listId: 'l-home', order })),
     habits: [makeHabit('Stretch', { listId: 'l-home', at: '07:00' })],
   });
   show(store, { config: { group: 'time' } });
-  drag(column('Morning').querySelector('.habit-card') ?? main, column('Evening'));
-  expect(column('Evening').textContent).toContain('Stretch');
-  store.undo();
-  expect(store.data.habits[0]?.at).toBe('07:00');
-});
-
-test('where tasks are sorted by something, moving one by hand says why it stays', () => {
-  const tasks = [
-    makeTask('Paint', { listId: 'l-home' }),
-    makeTask('Sweep', { listId: 'l-home', status: 'done', doneAt: new Date().toISOString() }),
-  ];
-  show(makeStore({ lists: [makeList('Home')], tasks }));
-  press('Show 1 done');
-  drag(row('Paint'), row('Sweep'), { y: 0.9 });
-  expect(toastText(), 'the only open one').toBeUndefined();
-  const store = makeStore({
-    lists: [makeList('Home')],
-    tasks: [makeTask('Paint', { listId: 'l-home' }), makeTask('Sweep', { listId: 'l-home' })],
-  });
-  show(store, { config: { sort: 'title' } });
   drag(row('Sweep'), row('Paint'), { y: 0.1 });
+  drag(column('Morning').querySelector('.habit-card') ?? main, column('Evening'));
   expect(titlesIn(main)).toEqual(['Paint', 'Sweep']);
-  expect(toastText()).toContain('sorted by Name');
+  expect(store.undoLabel).toBeUndefined();
 });
 
 test('a habit that is dropped on the column for pinned items gets the Priority Pin', () => {

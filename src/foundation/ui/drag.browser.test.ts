@@ -1,7 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { drag, dragOver } from '#kit/drag.ts';
-import { toastText } from '#kit/screen.ts';
+import { dragOver } from '#kit/drag.ts';
 import { currentDragItem, makeDraggable } from './drag.ts';
 import {
   bindDropTarget,
@@ -268,13 +267,4 @@ test('a finger at the edge scrolls to the next column, and scrolling pauses ther
   await new Promise((rested) => setTimeout(rested, 300));
   expect([strip.scrollLeft, columns[1]?.contains(document.elementFromPoint(290, 20))]).toEqual([220, true]);
   touch('touchend', 290);
-});
-
-test('a row that is dropped on another one of a list without an own order says so', () => {
-  const [one, other, alien] = [row('a'), row('b'), row('c', 'note')];
-  document.body.append(makeDiv('', makeDiv('', one, other, alien)));
-  drag(one, alien);
-  expect(toastText()).toBeUndefined();
-  drag(one, other);
-  expect(toastText()).toContain('can’t be arranged');
 });

@@ -1,7 +1,6 @@
 import './drag.css';
 import { liftedCopy } from './lifted-copy.ts';
 import { prefersReducedMotion } from './reduced-motion.ts';
-import { showPlainToast } from './toasts.ts';
 import { watchTouchDrags } from './touch-drag.ts';
 
 /** An item of the plan that is being dragged. */
@@ -21,44 +20,6 @@ const draggables = new WeakMap<Element, DragItem>();
 /** The item that is being dragged, if any. */
 export function currentDragItem(): DragItem | undefined {
   return dragItem;
-}
-
-const refusals = new WeakMap<Element, string>();
-
-/** Sets the message for whoever drops something from elsewhere on an element that doesn't take it. */
-export function explainRefusal(element: HTMLElement, why: string): void {
-  refusals.set(element, why);
-}
-
-/** Explains why nothing can be dropped on an element: in its tooltip, and in a message to whoever tries. */
-export function refuseDrops(element: HTMLElement, why: string): void {
-  element.title = why;
-  explainRefusal(element, why);
-}
-
-/** What the pointer was over last during a drag, unless that accepts the item. */
-let refusedBy: Element | null = null;
-
-/** Whether something was dropped on another item of its list. */
-function isOnNeighbour(dragged: Element, place: Element): boolean {
-  let at: Element | null = place;
-  while (at && !draggables.has(at)) at = at.parentElement;
-  // Cards can be in several columns of a list.
-  const list = dragged.parentElement?.parentElement;
-  const isAlike = at && draggables.get(at)?.kind === draggables.get(dragged)?.kind;
-  return isAlike === true && at !== dragged && list?.contains(at) === true;
-}
-
-function tellRefusal(dragged: Element): void {
-  if (refusedBy && isOnNeighbour(dragged, refusedBy)) {
-    refusedBy = null;
-    showPlainToast('These can’t be arranged by dragging.');
-    return;
-  }
-  while (refusedBy && !refusals.has(refusedBy)) refusedBy = refusedBy.parentElement;
-  const why = refusedBy && !refusedBy.contains(dragged) && refusals.get(refusedBy);
-  refusedBy = null;
-  if (why) showPlainToast(why);
 }
 
 /** Removes all gap markers from the page. */
@@ -109,7 +70,6 @@ function endDrag(element: Element): void {
   document.body.classList.remove('is-dragging');
   clearDropGaps();
   clearDropMarks('drop-on');
-  tellRefusal(element);
 }
 
 // A drop redraws the page, and some browsers fire no `dragend` on an element that has been removed. But there are no
@@ -145,9 +105,6 @@ export function makeDraggable<Dragged extends HTMLElement>(
 }
 
 if (typeof document !== 'undefined') {
-  document.addEventListener('dragover', ({ target, defaultPrevented }) => {
-    refusedBy = target instanceof Element && !defaultPrevented ? target : null;
-  });
   watchTouchDrags((touched) => {
     let element: Element | null = touched;
     while (element && !draggables.has(element)) {

@@ -10,34 +10,26 @@ import { itemSorting } from './item-sorting.ts';
 const isOpen = ({ status }: Task) => status === 'open';
 const pinPlace = ({ starred }: Task) => (starred ? 0 : 1);
 
-/** How the tasks of a column are sorted, on a board or in a Feed Box. */
-export interface TaskOrder extends Pick<BoardView, 'sort' | 'pinnedFirst'> {
-  page?: 'board' | 'feed';
-  /** Whether the person's own order is reversed, too. */
-  isReversed?: boolean;
-}
-
 /**
- * The ids of a column's tasks in the person's own order, after one of them was dropped there. `onScreen` has them as they
+ * The ids of a column's tasks in the person's own order, after one of them was dropped there. `shown` has them as they
  * are on the screen, with the dropped task at its new place. Undefined if something else than the own order decides
  * about that place: the drop then leaves alone what was once arranged by hand.
  */
 export function ownOrderAfterDrop(
-  onScreen: readonly Task[],
+  shown: readonly Task[],
   droppedId: string,
-  { page = 'board', sort, pinnedFirst, isReversed }: TaskOrder,
+  { sort, pinnedFirst }: Pick<BoardView, 'sort' | 'pinnedFirst'>,
   at: PlanToday,
 ): string[] | undefined {
-  const shown = isReversed ? onScreen.toReversed() : onScreen;
   const place = shown.findIndex(({ id }) => id === droppedId);
   const dropped = shown[place];
   if (!dropped || !isOpen(dropped)) return undefined;
-  const { keyOf, isFree } = itemSorting(page, sort, false, at);
+  const { keyOf, compare } = itemSorting('board', sort, false, at);
   const key = keyOf(taskItem(dropped));
   const isEqual = (other: Task) =>
     isOpen(other) &&
     (pinnedFirst === false || pinPlace(other) === pinPlace(dropped)) &&
-    isFree(keyOf(taskItem(other)), key);
+    compare(keyOf(taskItem(other)), key) === 0;
   const above = shown.slice(0, place).findLast(isEqual);
   const next = above ?? shown.slice(place + 1).find(isEqual);
   if (!next) return undefined;

@@ -102,12 +102,7 @@ export function itemSorting(
   stored: string,
   descending: boolean,
   at: PlanToday,
-): {
-  keyOf: (item: FeedItem) => SortKey;
-  compare: (a: SortKey, b: SortKey) => number;
-  /** Whether only the person's own order decides which of two items comes first. */
-  isFree: (a: SortKey, b: SortKey) => boolean;
-} {
+): { keyOf: (item: FeedItem) => SortKey; compare: (a: SortKey, b: SortKey) => number } {
   const name = storedSortings[page].get(stored) ?? stored;
   const id = name.replace(/^-/, '');
   const usual = page === 'board' ? sortings.none : sortings.manual;
@@ -116,17 +111,13 @@ export function itemSorting(
     : usual;
   const sign = (id === name) === descending ? -1 : 1;
   const isOrderNext = page === 'feed' && ownOrderNext;
-  const compareSorted = ([a, aOrder]: SortKey, [b, bOrder]: SortKey) => {
-    if (a === b) return sign * compareKeys(aOrder, bOrder);
-    if (lastStays && (a === last || b === last)) return compareKeys(a, b);
-    return sign * (compare ? compare(String(a), String(b)) : compareKeys(a, b));
-  };
   return {
     keyOf: (item) => [by(item, at), isOrderNext ? feedOrderOf(item) : 0],
-    compare: compareSorted,
-    isFree: (a, b) =>
-      by === feedOrderOf ||
-      ((page !== 'feed' || isOrderNext === true) && compareSorted([a[0], 0], [b[0], 0]) === 0),
+    compare([a, aOrder], [b, bOrder]) {
+      if (a === b) return sign * compareKeys(aOrder, bOrder);
+      if (lastStays && (a === last || b === last)) return compareKeys(a, b);
+      return sign * (compare ? compare(String(a), String(b)) : compareKeys(a, b));
+    },
   };
 }
 

@@ -3,7 +3,7 @@ import { setClock } from '#kit/clock.ts';
 import { makeGoal, makeHabit, makeList, makeNote, makePillar, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { applyFeedDrop } from './item-drops.ts';
+import { applyFeedDrop } from './feed-drops.ts';
 
 const records = () => ({
   lists: [makeList('Inbox', { isInbox: true }), makeList('Garden', { pillarId: 'p-home' })],
