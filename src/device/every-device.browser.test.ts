@@ -26,6 +26,9 @@ interface Situation {
 /** Some ways to be reminded between eleven and four on the first day. */
 const asked = ['Call Ann', 'Call Bob', 'Take drops', 'Stretch', 'Dentist', 'Send invoice'];
 
+/** What is told by a message, which nobody presses here. */
+const messages = ['Stretch', 'Dentist'];
+
 /** What is over when the computer wakes up again. */
 const missed = ['Call Ann', 'Call Bob', 'Stretch', 'Dentist'];
 
@@ -87,7 +90,7 @@ test.each(Object.entries(situations))('whatever somebody asks for is told once %
     hasOtherTab,
     isOffline,
     asleep,
-    underBell = [],
+    underBell = messages,
   } = situation;
   const sleeps = (clock: string) => asleep !== undefined && clock > asleep[0] && clock < asleep[1];
   localStorage.clear();
@@ -110,6 +113,7 @@ test.each(Object.entries(situations))('whatever somebody asks for is told once %
 
   const handlers: ReminderHandlers = {
     remind: ({ title }) => tell(title),
+    toast: (text) => tell(text.replace(/ — .*/, '')),
     open() {},
     account: {
       run: () => new Promise((done) => isOffline || done(undefined)),
@@ -146,6 +150,6 @@ test.each(Object.entries(situations))('whatever somebody asks for is told once %
       .map((clock) => `${sleeps(clock) ? asleep?.[1] : clock} ${title}`),
   );
   expect(told.toSorted()).toEqual(rings.toSorted());
-  // What was missed, or shown while nobody was looking, waits there.
+  // What was missed, shown while nobody was looking, or not pressed, waits there.
   expect(localNotices.items.map(titleOf).toSorted()).toEqual(underBell.toSorted());
 });

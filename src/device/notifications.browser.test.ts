@@ -12,6 +12,7 @@ vi.spyOn(navigator.serviceWorker, 'register').mockRejectedValue(new Error('block
 
 const occurrence = {
   key: 'task:t:2026-04-16',
+  kind: 'task',
   title: 'Milk',
   body: 'Now, 9 AM',
   url: '#today',
@@ -29,7 +30,7 @@ function withNotifications(permission: NotificationPermission) {
   return pageNotification;
 }
 
-const handlers = () => ({ remind: vi.fn(), open: vi.fn() });
+const handlers = () => ({ remind: vi.fn(), toast: vi.fn(), open: vi.fn() });
 
 test('without a service worker the page itself shows a notification, and tapping it opens the reminder', async () => {
   const pageNotification = withNotifications('granted');
@@ -37,8 +38,8 @@ test('without a service worker the page itself shows a notification, and tapping
   pageNotification.mockImplementation(function notify() {
     return shown;
   });
-  const { remind, open } = handlers();
-  await showSystemNotification(occurrence, { remind, open });
+  const { remind, toast, open } = handlers();
+  await showSystemNotification(occurrence, { remind, toast, open });
   expect(pageNotification).toHaveBeenCalledWith('Milk', expect.objectContaining({ tag: occurrence.key }));
   shown.onclick();
   expect([open.mock.calls, shown.close.mock.calls.length, remind.mock.calls]).toEqual([
@@ -53,8 +54,8 @@ test('if the page can’t show notifications either, it shows a card', async () 
   pageNotification.mockImplementation(function refuse() {
     throw new TypeError('Illegal constructor');
   });
-  const { remind, open } = handlers();
-  await showSystemNotification(occurrence, { remind, open });
+  const { remind, toast, open } = handlers();
+  await showSystemNotification(occurrence, { remind, toast, open });
   expect(remind).toHaveBeenCalledWith(occurrence);
 });
 

@@ -1,6 +1,6 @@
 import { Trigger, track } from '#foundation/signals.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
-import { takeFromBell } from './missed-reminders.ts';
+import { keepForBell, takeFromBell } from './missed-reminders.ts';
 import { registerServiceWorker } from './service-worker.ts';
 
 /** Whether the page may show notifications. "unsupported" if the browser has none. */
@@ -15,8 +15,10 @@ interface ReminderAccount {
 
 /** What the page does with a reminder that it shows itself. */
 export interface ReminderHandlers {
-  /** Shows a card that stays until it is answered. */
+  /** Shows the card of a task, which stays until it is answered. */
   remind: (occurrence: ReminderOccurrence) => void;
+  /** Shows a message with one button. */
+  toast: (text: string, label: string, action: () => void) => void;
   /** Whether the plan can't be seen now, for example because the terms are in front of it. Reminders then wait. */
   isBehindGate?: () => boolean;
   /** Opens what a reminder is about. */
@@ -75,6 +77,23 @@ export function permissionNote(permission: NotifyPermission, remindersOn: boolea
   return remindersOn ? permissionNotes[permission] : '';
 }
 
+/**
+ * Shows a reminder on the page: that of a task as a card, others as a message. Whoever doesn't press the message finds the
+ * reminder under the bell.
+ */
+export function showOnPage(occurrence: ReminderOccurrence, { remind, toast, open }: ReminderHandlers): void {
+  const { key, kind, title, body } = occurrence;
+  if (kind === 'task') {
+    remind(occurrence);
+    return;
+  }
+  keepForBell(occurrence);
+  toast(`${title} — ${body}`, 'Open', () => {
+    takeFromBell(key);
+    open(occurrence);
+  });
+}
+
 async function notifyByWorker({ key, title, body, url }: ReminderOccurrence): Promise<boolean> {
   const worker = await registerServiceWorker();
   if (!worker) return false;
@@ -95,7 +114,7 @@ function notifyByPage(occurrence: ReminderOccurrence, open: ReminderHandlers['op
 
 /**
  * Shows a notification outside the page. If possible this is done by the service worker, because tapping its
- * notifications works even if the page was closed. Otherwise the page does it, or shows a card if it isn't allowed to.
+ * notifications works even if the page was closed. Otherwise the page does it, or shows the reminder itself if it isn't allowed to.
  */
 export async function showSystemNotification(
   occurrence: ReminderOccurrence,
@@ -109,7 +128,7 @@ export async function showSystemNotification(
   try {
     notifyByPage(occurrence, handlers.open);
   } catch {
-    handlers.remind(occurrence);
+    showOnPage(occurrence, handlers);
   }
 }
 
@@ -129,6 +148,6 @@ export async function sendTestWebNotification(): Promise<NotifyPermission | 'sen
     fireAt: 0,
     exact: true,
   };
-  await showSystemNotification(sample, { remind: () => {}, open: () => {} });
+  await showSystemNotification(sample, { remind: () => {}, toast: () => {}, open: () => {} });
   return 'sent';
 }

@@ -4,7 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import { buildElement } from '#foundation/ui/element.ts';
 import { choicesToast } from '#foundation/ui/toasts.ts';
 import { setClock } from '#kit/clock.ts';
-import { makeEvent, makeHabit, makeTask } from '#kit/plans.ts';
+import { makeEvent, makeTask } from '#kit/plans.ts';
 import { button, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
@@ -146,24 +146,6 @@ test('a reminder that somebody has closed is over for all devices', () => {
   store.snoozeReminder('t-milk', '2026-04-16T15:30');
   setClock('2026-04-16T15:30:00Z');
   expect(openOnes()).toHaveLength(1);
-});
-
-test('an event and a habit have a card as well, which stays until it is opened or the habit is done', () => {
-  setClock('2026-04-16T14:50:00Z');
-  const own = { sourceId: 'orvane-local', start: '15:00', reminders: [10] };
-  const store = makeStore({
-    tasks: [],
-    habits: [makeHabit('Run', { at: '14:50', remind: true })],
-    events: [makeEvent('Doctor', '2026-04-16', own)],
-  });
-  const open = vi.fn();
-  for (const reminder of remindersForDay(store.data, '2026-04-16')) showReminderCard(store, reminder, open);
-  const texts = [...document.querySelectorAll('.rc-body')].map(({ textContent }) => textContent);
-  expect(texts).toEqual(['Now, 2:50 PM', '3 PM — in 10 minutes']);
-  press('Mark done');
-  expect([store.isHabitMarked('hb-run', '2026-04-16'), cards()]).toEqual([true, ['Reminder: Doctor']]);
-  press('Open');
-  expect([open.mock.calls.length, cards()]).toEqual([1, []]);
 });
 
 test.each([390, 900])('a message is never over a card, on a page that is %d pixels wide', async (width) => {

@@ -6,16 +6,13 @@ import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
 import type { ControlIdentity } from '#foundation/ui/focus-after-redraw.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { whileShown } from '#foundation/ui/while-shown.ts';
-import { alarmActions, isSameThing } from '#plan/reminders/alarm-rules.ts';
-import type { ReminderKind, ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
+import { isSameThing } from '#plan/reminders/alarm-rules.ts';
+import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import { subjectText } from '#plan/reminders/reminder-texts.ts';
 import { dayTimeOf } from '#plan/tasks/day-times.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const keepUpEveryMs = 15_000;
-
-/** The kinds that are about something other than a time. */
-const untimed: ReadonlySet<ReminderKind> = new Set(['followup', 'recap', 'plan']);
 
 /** Scrolls to the newest card, which is the last one. If there are many, it would be out of sight. */
 function showNewest(stack: HTMLElement): void {
@@ -50,9 +47,9 @@ export function closeCard(card: HTMLElement): void {
   if (stack?.childElementCount === 0) stack.remove();
 }
 
-/** Shows a reminder as a card that stays until it is answered. */
+/** Shows the reminder of a task as a card that stays until it is answered. */
 export function showReminderCard(store: PlanStore, reminder: ReminderOccurrence, open: () => void): void {
-  const { key, kind, objectId, date, title, body } = reminder;
+  const { key, objectId, title } = reminder;
   const stack = cardStack();
   const close = () => closeCard(card);
   // The control that had the focus before the card. It gets the focus back.
@@ -68,10 +65,7 @@ export function showReminderCard(store: PlanStore, reminder: ReminderOccurrence,
     button.ariaDescription = 'Remind me again';
     return button;
   };
-  const markDone = answer(() => {
-    if (kind === 'habit') store.setHabitState(objectId, 'done', date);
-    else store.completeReminded(objectId);
-  });
+  const markDone = answer(() => store.completeReminded(objectId));
   const openIt = () => {
     store.closeReminder(reminder);
     close();
@@ -85,11 +79,10 @@ export function showReminderCard(store: PlanStore, reminder: ReminderOccurrence,
   );
   dismiss.title = dismiss.ariaLabel = 'Dismiss';
 
-  const says = () => (untimed.has(kind) ? body : subjectText(reminder));
-  const time = makeDiv('rc-body', says());
+  const time = makeDiv('rc-body', subjectText(reminder));
   // The text is updated regularly, because a card can stay for days.
   whileShown(time, keepUpEveryMs, () => {
-    const text = says();
+    const text = subjectText(reminder);
     if (time.textContent !== text) time.textContent = text;
   });
 
@@ -106,15 +99,10 @@ export function showReminderCard(store: PlanStore, reminder: ReminderOccurrence,
     time,
     makeDiv(
       'rc-acts',
-      alarmActions(store.data, kind, objectId).includes('done') &&
-        makeButton('mini-btn is-main', markDone, 'Mark done'),
-      ...(kind === 'task'
-        ? [
-            again(() => shiftStamp(nowStamp(), 10), '10 min'),
-            again(() => shiftStamp(nowStamp(), 60), '1 hour'),
-            again(() => `${addDays(todayKey(), 1)}T${morning}`, `Tomorrow ${clockText(morning)}`),
-          ]
-        : [makeButton('mini-btn', openIt, 'Open')]),
+      makeButton('mini-btn is-main', markDone, 'Mark done'),
+      again(() => shiftStamp(nowStamp(), 10), '10 min'),
+      again(() => shiftStamp(nowStamp(), 60), '1 hour'),
+      again(() => `${addDays(todayKey(), 1)}T${morning}`, `Tomorrow ${clockText(morning)}`),
     ),
   );
   // The card doesn't get the focus, so it has to be read out explicitly.

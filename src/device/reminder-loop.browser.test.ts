@@ -14,7 +14,7 @@ import { isAnyTabInSight, tellWhileInSight } from './tab-in-sight.ts';
 
 const nineKey = 'task:t-milk:2026-04-16';
 const nineMark = 'task:t-milk~540:2026-04-16';
-const handlers = { remind: vi.fn(), open: vi.fn() };
+const handlers = { remind: vi.fn(), toast: vi.fn(), open: vi.fn() };
 beforeEach(() => {
   vi.clearAllMocks();
   localStorage.clear();
@@ -154,14 +154,18 @@ test('unanswered reminders wait under the bell while the page is hidden, because
   openAt('09:00', { tasks: [makeTask('Milk', { remindAt: '2026-04-16T09:00' })], habits });
   const waiting = () => localNotices.items.map(({ text }) => text).sort();
   const all = ['Reminder: Milk (9 AM)', 'Reminder: Run (9 AM)'];
-  expect([cards(), waiting()]).toEqual([['Milk', 'Run'], []]);
+  // The message about the habit goes by itself.
+  expect([cards(), waiting()]).toEqual([['Milk'], all.slice(1)]);
+  expect(handlers.toast).toHaveBeenCalledWith('Run — Your habit for today.', 'Open', expect.any(Function));
   const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
   turnPage();
-  expect([cards(), waiting()]).toEqual([[], all]);
+  expect([cards(), waiting()]).toEqual([['Milk'], all]);
   hidden.mockRestore();
   turnPage();
-  await vi.waitFor(() => expect(cards().sort()).toEqual(['Milk', 'Run']));
-  expect(waiting()).toEqual([]);
+  expect([cards(), waiting()]).toEqual([['Milk'], all.slice(1)]);
+  handlers.toast.mock.lastCall?.[2]();
+  expect([handlers.open.mock.calls.length, waiting()]).toEqual([1, []]);
+  keepForBell(handlers.open.mock.lastCall?.[0]);
   window.dispatchEvent(new Event('pagehide'));
   expect(waiting()).toEqual(all);
 });
@@ -174,28 +178,27 @@ test('a task that was put off to the next day of its series has one card there, 
   expect([handlers.remind.mock.calls.length, cards()]).toEqual([2, ['Iron']]);
 });
 
-test('the card of what is over moves to the bell, but a day that is still on has one, however late', async () => {
-  const cards = drawCards();
+test('what lasts all day is still told on that day, however late', async () => {
   const ownEvent = (title: string, day: string) =>
     makeEvent(title, day, { sourceId: 'orvane-local', start: null, end: null, reminders: [1440] });
   const events = [ownEvent('Fair', '2026-04-17'), ownEvent('Birthday', '2026-04-19')];
   openAt('09:00', { tasks: [], events });
-  expect(cards()).toEqual(['Fair']);
   setClock('2026-04-19T14:00:00Z');
   window.dispatchEvent(new Event('focus'));
-  await vi.waitFor(() => expect(cards()).toEqual(['Birthday']));
-  expect(localNotices.items).toMatchObject([{ text: expect.stringContaining('Reminder: Fair') }]);
+  const told = () => handlers.toast.mock.calls.map(([text]) => text.split(' ')[0]);
+  await vi.waitFor(() => expect(told()).toEqual(['Fair', 'Birthday']));
 });
 
-test('of many cards the newest stay on the page, and the others move to the bell', () => {
-  const tasks = [1, 2, 3, 4, 5].map((n) => makeTask(`Task ${n}`, { remindAt: '2026-04-16T09:00' }));
+test('of many that have reminded on a hidden page, the newest are shown, and the others stay under the bell', async () => {
+  const tasks = [1, 2, 3, 4, 5].map((n) => makeTask(`Task ${n}`, { remindAt: `2026-04-16T09:0${n}` }));
   const cards = drawCards();
-  openAt('09:00', { tasks });
-  expect(cards()).toEqual(['Task 3', 'Task 4', 'Task 5']);
-  expect(localNotices.items.map(({ text }) => text).sort()).toEqual([
-    'Reminder: Task 1 (9 AM)',
-    'Reminder: Task 2 (9 AM)',
-  ]);
+  hidePage('default');
+  openAt('09:05', { tasks });
+  await vi.waitFor(() => expect(localNotices.items).toHaveLength(5));
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(false);
+  turnPage();
+  await vi.waitFor(() => expect(cards()).toEqual(['Task 3', 'Task 4', 'Task 5']));
+  expect(localNotices.items).toHaveLength(2);
 });
 
 test.each(['granted', 'default'] as const)(

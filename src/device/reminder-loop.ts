@@ -19,10 +19,11 @@ import {
 import {
   followPermission,
   type ReminderHandlers,
+  showOnPage,
   showSystemNotification,
   webNotificationPermission,
 } from './notifications.ts';
-import { closeCard, openCards } from './reminder-card.ts';
+import { openCards } from './reminder-card.ts';
 import { ReminderClearing } from './reminder-clearing.ts';
 import { isAnyTabInSight, tellWhileInSight } from './tab-in-sight.ts';
 
@@ -45,35 +46,35 @@ async function askWhatHasRung(): Promise<ReminderTest> {
   return (await import('./phone/rung-alarms.ts')).rungByPhone();
 }
 
-/** How many cards fit on the page. When there are more, the oldest ones move to the bell. */
-const mostCards = 3;
-
-function moveToBell({ data }: PlanStore, cards: readonly HTMLElement[]): void {
-  for (const card of cards) {
-    const reminder = openReminder(data, card.dataset.key ?? '', new Date());
-    if (reminder) keepForBell(reminder);
-    closeCard(card);
-  }
-}
-
-function deliver(store: PlanStore, occurrence: ReminderOccurrence, handlers: ReminderHandlers): void {
-  if (document.hidden) {
-    // Its card is shown when somebody looks at the page again.
-    keepForBell(occurrence);
-    if (webNotificationPermission() === 'granted') void showSystemNotification(occurrence, handlers);
+function deliver(occurrence: ReminderOccurrence, handlers: ReminderHandlers): void {
+  if (!document.hidden) {
+    showOnPage(occurrence, handlers);
     return;
   }
-  handlers.remind(occurrence);
-  moveToBell(store, openCards().slice(0, -mostCards));
+  // The card of a task is shown when somebody looks at the page again.
+  keepForBell(occurrence);
+  if (webNotificationPermission() === 'granted') void showSystemNotification(occurrence, handlers);
 }
 
+/** Puts what is on the page under the bell as well, because the page is being closed or hidden, and may not come back. */
+function keepCards({ data }: PlanStore): void {
+  for (const { dataset } of openCards()) {
+    const reminder = openReminder(data, dataset.key ?? '', new Date());
+    if (reminder) keepForBell(reminder);
+  }
+}
+
+/** How many cards fit on the page beside each other. */
+const mostCards = 3;
+
 /**
- * Shows the cards of reminders that have rung while nobody looked at the page, or in another tab, or when there was no
- * room: the newest ones, as many as fit.
+ * Shows the cards of tasks that have reminded while nobody looked at the page, or before it was loaded: the newest ones, as
+ * many as fit. The others stay under the bell.
  */
 function showUnanswered(store: PlanStore, handlers: ReminderHandlers): void {
   const room = Math.max(0, mostCards - openCards().length);
-  const reminders = unansweredReminders(store).slice(0, room).reverse();
+  const tasks = unansweredReminders(store).filter(({ kind }) => kind === 'task');
+  const reminders = tasks.slice(0, room).reverse();
   for (const reminder of reminders) {
     takeFromBell(reminder.key);
     handlers.remind(reminder);
@@ -101,7 +102,7 @@ function checkReminders(store: PlanStore, handlers: ReminderHandlers, isKnown: R
     const isWanted = isReminderStillDue(store.data, occurrence, now) && !isBegun(store, occurrence);
     store.markNotified(toldMark(occurrence));
     if (isWanted && !isKnown(occurrence) && reminderAllowedOn(store.data, occurrence.kind, thisDevice())) {
-      deliver(store, occurrence, handlers);
+      deliver(occurrence, handlers);
     }
   }
 }
@@ -125,9 +126,7 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
   let seenSince = nowStamp();
   // What still goes on when the loop is stopped must not touch the cards of the next one, which may be for another plan.
   let isStopped = false;
-  // When the page is closed, reloaded or hidden, what is unanswered waits under the bell. The system may close a hidden
-  // page, and the person may go on in another tab.
-  const leave = () => moveToBell(store, openCards());
+  const leave = () => keepCards(store);
   const check = async (hasRung: ReminderTest) => {
     let isDone = false;
     const show = () => {
@@ -162,14 +161,14 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
     // Some are over with their day, without any change to the plan.
     await takeBackSettled(store);
     if (isStopped) return;
-    const isOver = ({ dataset }: HTMLElement) =>
-      !openReminder(store.data, dataset.key ?? '', new Date(), true);
-    moveToBell(store, openCards().filter(isOver));
     if (!document.hidden) showUnanswered(store, handlers);
   };
   const lookAgain = () => {
     if (document.hidden) leave();
-    else seenSince = nowStamp();
+    else {
+      seenSince = nowStamp();
+      for (const { dataset } of openCards()) takeFromBell(dataset.key ?? '');
+    }
     void look();
   };
   const timer = setInterval(look, checkEveryMs);

@@ -1,8 +1,9 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { localNotices } from '#device/notices.ts';
 import { openCards } from '#device/reminder-card.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeTask } from '#kit/plans.ts';
-import { press } from '#kit/screen.ts';
+import { press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { registerOpeners } from './openers.ts';
 import { showReminders } from './reminders.ts';
@@ -46,8 +47,7 @@ test('the reminder of an event opens its day in the calendar', async () => {
 
 test('a reminder that comes due while the terms are shown waits until they are accepted', async () => {
   setClock('2026-04-16T09:00:00Z');
-  const fields = { sourceId: 'orvane-local', start: '09:00', reminders: [0] };
-  const store = makeStore({ events: [makeEvent('Dentist', '2026-04-16', fields)] });
+  const store = makeStore({ tasks: [makeTask('Dentist', { remindAt: '2026-04-16T09:00' })] });
   store.setReminders({ enabled: true });
   const { classList } = document.documentElement;
   classList.add('is-gated');
@@ -59,7 +59,7 @@ test('a reminder that comes due while the terms are shown waits until they are a
   await vi.waitFor(() => expect(shown()).toEqual([expect.stringContaining('Dentist')]));
 });
 
-test('all events of the same minute are shown until they are answered', async () => {
+test('of two events of the same minute, both are under the bell until one is opened', async () => {
   setClock('2026-04-16T09:00:00Z');
   const fields = { sourceId: 'orvane-local', start: '09:00', reminders: [0] };
   const store = makeStore({
@@ -67,7 +67,9 @@ test('all events of the same minute are shown until they are answered', async ()
   });
   store.setReminders({ enabled: true });
   showReminders(store, {});
-  await vi.waitFor(() => expect(shown()).toHaveLength(2));
-  press('Dismiss');
-  expect(shown()).toHaveLength(1);
+  await vi.waitFor(() => expect(toastText()).toContain('Lunch'));
+  const waiting = () => localNotices.items.map(({ text }) => text);
+  expect(waiting()).toHaveLength(2);
+  press('Open');
+  expect(waiting()).toEqual([expect.stringContaining('Call')]);
 });

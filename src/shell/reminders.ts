@@ -7,6 +7,7 @@ import { openReminder } from '#plan/reminders/due-reminders.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openScreen } from './openers.ts';
+import { shellToast } from './toast.ts';
 
 /** Runs a function after the page has moved to an address, or at once if it is already there. */
 function afterMove(url: string, run: () => void): void {
@@ -42,8 +43,11 @@ export function showReminders(
   store: PlanStore,
   { sync }: { sync?: Pick<AccountSync, 'run' | 'accessToken'> | undefined },
 ): void {
-  const open = (reminder: ReminderOccurrence) => openReminded(store, reminder);
+  const open = (reminder: ReminderOccurrence) => {
+    store.closeReminder(reminder);
+    openReminded(store, reminder);
+  };
   const remind = (reminder: ReminderOccurrence) => showCard(store, reminder);
   const isBehindGate = () => document.documentElement.classList.contains('is-gated');
-  startReminderLoop(store, { remind, open, isBehindGate, account: sync });
+  startReminderLoop(store, { remind, open, toast: shellToast(store), isBehindGate, account: sync });
 }

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import './double-click.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from './element.ts';
-import { smallCheckbox } from './fields.ts';
+import { smallCheckbox, textInput } from './fields.ts';
 
 beforeEach(() => setChildren(document.body));
 
@@ -38,6 +38,11 @@ test('a double click presses only what was there at first', async () => {
   const open = button('Open', () => open.replaceWith(button('Done')));
   document.body.replaceChildren(open);
   expect(await doubleClicked(open)).toEqual(['Open']);
+
+  const field = textInput('Name');
+  const add = button('Add', () => field.focus());
+  document.body.replaceChildren(add, field);
+  expect([await doubleClicked(add), document.activeElement]).toEqual([['Add'], field]);
 });
 
 test('a double click does not take back what it has switched, also if the control is drawn again', async () => {

@@ -2,9 +2,11 @@ import { nameOf } from './focus-after-redraw.ts';
 import { controls } from './pointer-press.ts';
 
 // Some people double-click everything. The second click only reaches the control that had the first, and doesn't take back
-// what that has switched. A control that does something else on a double click is marked by `dataset: { double: '' }`.
+// what that has switched, or the focus from a field that it has opened. A control that does something else on a double click is marked by `dataset: { double: '' }`.
 
 let first = '';
+
+const writtenIn = ':is(input, textarea, [contenteditable="true"]):focus';
 
 /** Identifies what an event is on, and what is switched there. It may have been drawn again since the first click. */
 function identify(target: Element): string {
@@ -14,8 +16,9 @@ function identify(target: Element): string {
   const box = control instanceof HTMLLabelElement ? control.control : control;
   const isOn = box instanceof HTMLInputElement && box.checked;
   const { ariaChecked, ariaExpanded, ariaPressed, dataset } = control;
-  const states = dataset.double === undefined ? [isOn, ariaChecked, ariaExpanded, ariaPressed] : [];
-  return [record, subject, nameOf(control), ...states].join('\n');
+  const field = document.querySelector<HTMLElement>(writtenIn);
+  const states = [isOn, ariaChecked, ariaExpanded, ariaPressed, field && nameOf(field)];
+  return [record, subject, nameOf(control), ...(dataset.double === undefined ? states : [])].join('\n');
 }
 
 function ignore(event: Event): void {

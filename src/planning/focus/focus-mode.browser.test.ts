@@ -1,5 +1,4 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { closeCard, openCards, showReminderCard } from '#device/reminder-card.ts';
 import { setClockPrefs } from '#foundation/dates.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { showLayers } from '#kit/layers.ts';
@@ -82,18 +81,6 @@ test("a task that is marked done gets the session's time as its duration, and th
   expect(said()).toContain('All caught up');
   press('Plan tomorrow');
   expect([said(), shell.at]).toEqual(['', 'planner?tomorrow']);
-});
-
-test('the reminder of a task is answered when a session begins for it', () => {
-  const shell = open(onDay('Write'), onDay('Read'));
-  for (const { id, title } of shell.store.data.tasks) {
-    const occurrence = { key: `task:${id}:${today}`, objectId: id, title, date: today, atMinutes: 600 };
-    showReminderCard(shell.store, occurrence as never, () => {});
-  }
-  openFocusForTask(shell, 't-write');
-  const cards = openCards();
-  expect(cards.map(({ ariaLabel }) => ariaLabel)).toEqual(['Reminder: Read']);
-  for (const card of cards) closeCard(card);
 });
 
 test('a session whose task was done when the page was closed does not go on when the task is opened again', () => {

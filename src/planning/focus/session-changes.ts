@@ -1,4 +1,3 @@
-import { closeCard, openCards } from '#device/reminder-card.ts';
 import { minutesNow, todayKey } from '#foundation/dates.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { actionToast } from '#foundation/ui/toasts.ts';
@@ -35,10 +34,6 @@ export function dropEndedSession(store: PlanStore): void {
 /** Starts a session for a task, and shows it in focus mode. */
 export function startFocus({ store }: PlanningContext, task: Task): void {
   areLengthsOpen.value = false;
-  // Its reminder is answered with that, and would cover the session on a phone.
-  for (const card of openCards()) {
-    if (card.dataset.key?.startsWith(`task:${task.id}:`)) closeCard(card);
-  }
   save(store, newFocusSession(task, Date.now(), minutesNow()));
   focusScreen.value = 'run';
 }
