@@ -21,7 +21,8 @@ export function threadDayLabel(at: IsoTime): string {
 
 /** The time of a comment or change, as short as possible: without the date for today. */
 export function threadTimeLabel(at: IsoTime): string {
-  const time = clockTextOfMoment(at);
+  // Always with its minutes: 9:00 AM
+  const time = clockTextOfMoment(at).replace(/^(\d+) /, '$1:00 ');
   const day = threadDayLabel(at);
   if (!time || day === 'Today') return time;
   return day === 'Yesterday' ? `Yesterday ${time}` : `${day}, ${time}`;

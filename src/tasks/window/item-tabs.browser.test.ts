@@ -68,7 +68,7 @@ test('comments can be written, edited only by their author, and deleted', () => 
   press('Edit');
   write('Edit comment', 'Mine too');
   press('Save');
-  expect(host()).toContain('Yesterday 3 PM · edited');
+  expect(host()).toContain('Yesterday 3:00 PM · edited');
   write('Comment', '  New  ');
   pressKey('Enter', { ctrlKey: true });
   press('Delete');
@@ -145,10 +145,10 @@ test('the history is grouped by day, newest first', () => {
   document.body.replaceChildren(threadPane('history', source()));
   expect([...document.querySelectorAll('li')].map(({ textContent }) => textContent)).toEqual([
     'Today',
-    'Ana cleared time9 AM',
+    'Ana cleared time9:00 AM',
     'Yesterday',
-    'Ana cleared dayYesterday 9 AM',
+    'Ana cleared dayYesterday 9:00 AM',
     'Sun Feb 1',
-    'Ana cleared listSun Feb 1, 9 AM',
+    'Ana cleared listSun Feb 1, 9:00 AM',
   ]);
 });
