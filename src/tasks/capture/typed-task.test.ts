@@ -42,3 +42,10 @@ test('Without a day in the line, the task gets that of its list, and a repeating
     '2026-03-04',
   ]);
 });
+
+test('A line that asks for a reminder without a time gets the first one that is offered', () => {
+  setClock('2026-03-03T11:00:00Z');
+  const store = makeStore();
+  addTypedTask(store, 'rm call bank');
+  expect(store.data.tasks).toMatchObject([{ title: 'call bank', remindAt: '2026-03-03T13:00' }]);
+});
