@@ -12,6 +12,7 @@ import { registerBlockKinds } from '#pages/block-kinds.ts';
 import { isArranging } from '#pages/page-state.ts';
 import { layoutColumns } from '#plan/pages/layout-model.ts';
 import { closeArrange, isArrangeOpen, openArrange, renderArrangeRibbon } from './arrange-mode.ts';
+import { setArrangeScreen } from './arrange-state.ts';
 import '#foundation/theme.css';
 import { quotesBlock } from '#pages/blocks/quotes.ts';
 import '#kit/page-tools.ts';
@@ -55,6 +56,15 @@ beforeEach(async () => {
 afterEach(() => {
   closeArrange(true);
   document.body.replaceChildren();
+});
+
+test('the panel of a block closes when the page is arranged for another screen', () => {
+  arrange();
+  press('Edit A');
+  expect(document.querySelector('.arr-edit')).not.toBeNull();
+  setArrangeScreen('phone');
+  drawNow();
+  expect(document.querySelector('.arr-edit')).toBeNull();
 });
 
 test('Discard restores the page exactly, and can itself be undone', () => {

@@ -1,7 +1,13 @@
 import { describe, expect, test } from 'vitest';
 import { makeList, makePillar, makePlan, makeTask } from '#kit/plans.ts';
 import type { Lane } from '#plan/document/board-types.ts';
-import { type BoardColumn, groupIntoColumns, splitColumn } from './board-columns.ts';
+import {
+  type BoardColumn,
+  groupIntoColumns,
+  orderColumns,
+  sortColumnsByLabel,
+  splitColumn,
+} from './board-columns.ts';
 import { ownOrderAfterDrop, sortBoardTasks } from './board-order.ts';
 import { isDefaultBoardView, normalizeBoardView, splitOf, swimlaneGroupOf } from './board-view.ts';
 import { groupings } from './column-groupings.ts';
@@ -183,6 +189,25 @@ test.each([
   const view = normalizeBoardView({ columns: 'count', groupSeqs: { column: ['low'] } });
   expect(said(splitColumn(plan, held, split, view, day))).toEqual(expected);
   expect(splitColumn(plan, [makeTask('a')], 'starred', view, day)).toHaveLength(1);
+});
+
+test('columns keep the order of a view, and the one for tasks without a value comes last', () => {
+  const column = (label: string, count: number, fields: Partial<BoardColumn> = {}): BoardColumn => ({
+    id: label,
+    label,
+    tasks: tasks.slice(0, count),
+    ...fields,
+  });
+  const columns = [column('none', 3, { empty: true }), column('b', 1), column('c', 2), column('a', 0)];
+  const ordered = (raw: object) => {
+    const view = normalizeBoardView({ group: 'pillar', ...raw });
+    return orderColumns(columns, view).map(({ id }) => id);
+  };
+  expect(sortColumnsByLabel(columns).map(({ id }) => id)).toEqual(['a', 'b', 'c', 'none']);
+  expect(ordered({})).toEqual(['b', 'c', 'a', 'none']);
+  expect(ordered({ columns: 'count' })).toEqual(['c', 'b', 'a', 'none']);
+  expect(ordered({ columns: 'label', dir: 'desc' })).toEqual(['c', 'b', 'a', 'none']);
+  expect(ordered({ groupSeqs: { pillar: ['none', 'a'] } })).toEqual(['none', 'a', 'b', 'c']);
 });
 
 test('a key moves before another, or to the end', () => {
