@@ -9,6 +9,7 @@ import { bindSortableDrop } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import '#shell/shell.css';
 import './bulk-bar.ts';
 import { clearTaskSelection, toggleTaskPicked } from './row/task-selection.ts';
 

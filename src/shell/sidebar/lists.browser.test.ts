@@ -1,6 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { todayKey } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { drag as dragElement } from '#kit/drag.ts';
 import { openFrame, rowNames } from '#kit/frame.ts';
@@ -113,20 +112,6 @@ test('a task dropped on a list is moved there, with a toast that can undo it', (
   press('Undo');
   expect(store.data.tasks[0]?.listId).toBe('l-home');
   task.remove();
-});
-
-test('a task dropped on Today is planned for today, unless it is already', () => {
-  const { store } = openFrame({ tasks: [makeTask('Run', { scheduledFor: todayKey() }), makeTask('Read')] });
-  const said = store.data.tasks.map(({ id }) => {
-    const task = document.body.appendChild(makeDraggable(document.createElement('div'), id, 'task'));
-    dragElement(task, button('Today'));
-    task.remove();
-    return toastText();
-  });
-  expect(said).toEqual([undefined, 'Planned for today']);
-  expect(store.data.tasks[1]?.scheduledFor).toBe(todayKey());
-  press('Undo');
-  expect(store.data.tasks[1]?.scheduledFor).toBeNull();
 });
 
 test("the sidebar shows only lists that aren't hidden, and archived ones can be restored", () => {

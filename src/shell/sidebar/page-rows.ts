@@ -1,11 +1,7 @@
-import { todayKey } from '#foundation/dates.ts';
-import { recordById } from '#foundation/records.ts';
 import { computed } from '#foundation/signals.ts';
-import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { part } from '#foundation/ui/parts.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
 import { navChildrenOf } from '#plan/navigation/nav-children.ts';
 import { viewNavKey } from '#plan/navigation/nav-order.ts';
 import { allTasksBadgeCount } from '#plan/navigation/task-badge.ts';
@@ -65,19 +61,6 @@ function renderNavChildren(shell: ShellCore, page: string): HTMLElement | undefi
   );
 }
 
-/** Lets tasks be dropped on the row of Today, which plans them for today. */
-function bindTodayDrop({ store }: ShellCore, row: HTMLElement): void {
-  bindDropTarget(row, {
-    kind: 'task',
-    accepts: ({ id }) => recordById(store.data.tasks, id)?.scheduledFor !== todayKey(),
-    drop: ({ id }) => {
-      const says = 'Planned for today';
-      store.moveToDay([id], todayKey(), says);
-      undoToast(store, says);
-    },
-  });
-}
-
 /** The row of a page, with its records while they are shown. */
 export function pageRow(shell: ShellCore, page: string, name?: string): HTMLElement {
   return part(`page ${page}`, () => drawPageRow(shell, page, name));
@@ -101,7 +84,6 @@ function drawPageRow(shell: ShellCore, page: string, name?: string): HTMLElement
   const key = viewNavKey(page);
   row.dataset.navKey = key;
   movableRow(row, key, 'nav');
-  if (page === 'today') bindTodayDrop(shell, row);
   const children = name === undefined && renderNavChildren(shell, page);
   return children ? makeDiv('nav-group', row, children) : row;
 }
