@@ -59,7 +59,13 @@ export function siteConfig(dataFolder: string, settings: Record<string, string> 
     css: { postcss: { plugins: [pointerStyles] } },
     build: {
       target: 'es2022',
-      rolldownOptions: { output: { codeSplitting: { groups: filesByNeed } } },
+      // The largest file holds the plan with its rules. What is loaded first has a limit of its own in `first-files.ts`.
+      chunkSizeWarningLimit: 550,
+      rolldownOptions: {
+        output: { codeSplitting: { groups: filesByNeed } },
+        // Rooms that load late import each other directly. The bundler warns about that as if they loaded at once.
+        checks: { ineffectiveDynamicImport: false },
+      },
     },
     // As modules, so that a worker can load rarely needed code later.
     worker: { format: 'es' },
