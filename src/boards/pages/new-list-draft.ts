@@ -6,7 +6,7 @@ import { onLeavePage } from '#shell/shell-state.ts';
 import type { ListShape } from '#store/list-shape.ts';
 import { draftOwner } from '#tasks/capture/drafts.ts';
 
-/** The form for a new list. It is kept until the person creates the list or closes the page with its button. */
+/** The form for a new list. Whoever leaves the page and comes back finds only the name that they had typed. */
 export interface NewListDraft {
   name: string;
   shape: ListShape;
@@ -36,7 +36,11 @@ let owner: string | undefined;
 let draft: NewListDraft | undefined;
 
 function emptyDraft(): NewListDraft {
-  const { name = '', pillars = [], goals = [] } = presets ?? {};
+  const {
+    name = readStoredJson<{ name?: string }>(key)?.name ?? '',
+    pillars = [],
+    goals = [],
+  } = presets ?? {};
   presets = undefined;
   return {
     name,
@@ -53,22 +57,22 @@ function emptyDraft(): NewListDraft {
   };
 }
 
-/** The form for a new list. If the person has left an unfinished one, it is restored. */
+/** The form for a new list. */
 export function newListDraft(): NewListDraft {
   // The form is stored at each keystroke. The page already shows that, so reading the form here doesn't count as
   // something to redraw for.
   return Reads.of(() => {
     if (!draft || owner !== draftOwner()) {
       owner = draftOwner();
-      draft = { ...emptyDraft(), ...readStoredJson<Partial<NewListDraft>>(key) };
+      draft = emptyDraft();
     }
     return draft;
   }).result;
 }
 
-/** Stores the form after a change. */
-export function keepNewListDraft(): void {
-  writeStoredJson(key, { ...draft, areIconsOpen: false, isOpened: false });
+/** Keeps the name of the new list while it is being typed. */
+export function keepNewListName(name: string): void {
+  writeStoredJson(key, { name });
 }
 
 /** Discards the form. */
@@ -85,12 +89,12 @@ export function presetNewListLink(kind: 'pillar' | 'goal', id: string): void {
 /** Sets the initial name on the page for a new list. */
 export function presetNewListName(name: string): void {
   presets = { ...presets, name };
+  keepNewListName(name);
 }
 
 const page = 'newboard';
 onLeavePage(
   () => {
-    if (presets) resetNewListDraft();
     draft = undefined;
   },
   (from, to) => from.page !== to.page && to.page === page,

@@ -58,14 +58,14 @@ test('a name that a list or project already has is refused, but that of an archi
   pressKey('Enter');
   expect(store.data.lists).toHaveLength(3);
 
-  // After creating a list, the form is empty. An unfinished form stays until it is closed.
+  // After creating a list, the form is empty. Whoever leaves it comes back to the name that they typed, and nothing else.
   page.go('newboard');
   expect(field('Name').value).toBe('');
   write('Name', 'Half a thou');
   press('Kanban');
   page.go('today');
   page.go('newboard');
-  expect([field('Name').value, button('Kanban').ariaPressed]).toEqual(['Half a thou', 'true']);
+  expect([field('Name').value, button('Kanban').ariaPressed]).toEqual(['Half a thou', 'false']);
   const back = vi.spyOn(history, 'back').mockImplementation(() => page.go('today'));
   press('Close');
   back.mockRestore();

@@ -23,7 +23,7 @@ import { assignChanges } from '#plan/document/record-fields.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 import type { ListShape } from '#store/list-shape.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { keepNewListDraft, type NewListDraft, newListDraft, resetNewListDraft } from './new-list-draft.ts';
+import { keepNewListName, type NewListDraft, newListDraft, resetNewListDraft } from './new-list-draft.ts';
 
 const sampleTitle = 'Sample task — rename me or tick me off';
 
@@ -142,7 +142,7 @@ export function renderNewListPage({ store, go }: PageContext): HTMLElement {
   name.autofocus = true;
   name.addEventListener('input', () => {
     draft.name = name.value;
-    keepNewListDraft();
+    keepNewListName(name.value);
   });
   const make = () => {
     if (isMade) return;
@@ -180,7 +180,6 @@ export function renderNewListPage({ store, go }: PageContext): HTMLElement {
   const rows = makeDiv('nl-rows');
   const change = (changes: Partial<NewListDraft>) => {
     Object.assign(draft, changes);
-    keepNewListDraft();
     choosing.note();
   };
   effect(rows, () => {
