@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest';
-import { makeStore } from '#kit/stores.ts';
 import { assignChanges } from '#plan/document/record-fields.ts';
 import { defaultFeedSpec, type FeedSpec } from '#plan/feeds/feed-spec.ts';
 import type { FeedEditing } from './feed-editing.ts';
-import { feedColumnsModel, feedGroupSortModel } from './feed-group-sort.ts';
+import { feedColumnsModel } from './feed-group-sort.ts';
 
 /** A Feed Box with this spec, and without a page around it. */
 function editorOf(fields: Partial<FeedSpec>): FeedEditing {
@@ -32,16 +31,4 @@ test.each<[string, Partial<FeedSpec>, string[]]>([
   const { spec } = editing;
   feedColumnsModel(editing, []).addRule('overdue');
   expect([spec.group, spec.cols?.map(({ name }) => name)]).toEqual(['columns', expected]);
-});
-
-test('a wall has no groups, and becomes columns when some are chosen', () => {
-  const editing = editorOf({ kinds: ['note'], shape: 'wall' });
-  const model = () => feedGroupSortModel(makeStore(), editing);
-  expect([model().group, model().show]).toEqual(['none', 'wall']);
-  model().setSort('title');
-  expect(model().show).toBe('wall');
-  model().setGroup('pillar');
-  expect([model().group, model().show]).toEqual(['pillar', 'kanban']);
-  model().setShow?.('wall');
-  expect(model().group).toBe('none');
 });

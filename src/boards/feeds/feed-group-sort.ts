@@ -122,30 +122,18 @@ export function feedColumnsModel(
 
 /** Describes the layout of a Feed Box for the Group & Sort editor, with the functions that change it. */
 export function feedGroupSortModel(store: PlanStore, editing: FeedEditing): GroupSortModel {
-  const { spec } = editing;
+  const { spec, change } = editing;
   const { kinds, split = 'none', seqs = {} } = spec;
-  const isWall = spec.shape === 'wall';
-  // A wall has no groups, so it becomes columns when the person chooses some.
-  const change: FeedEditing['change'] = (changes) =>
-    editing.change((stored) => {
-      const wanted = typeof changes === 'function' ? changes(stored) : changes;
-      const hasGroups = (wanted.group ?? 'none') !== 'none' || wanted.split;
-      return isWall && hasGroups ? { shape: 'kanban', ...wanted } : wanted;
-    });
   const offered = (ids: readonly string[], options: readonly GroupSortChoice[]) => {
     const possible = visibleFieldOptions(store.data, options);
     return ids.flatMap((id) => recordById(possible, id) ?? []);
   };
   const groups = offered(feedGroupSortChoices.groups, feedGroupsFor(kinds));
-  const grouping = spec.group === 'board' ? 'boardOnly' : spec.group;
-  const group = isWall ? 'none' : grouping;
+  const group = spec.group === 'board' ? 'boardOnly' : spec.group;
   const { [spec.group]: sequence, ...otherSeqs } = seqs;
 
   return {
-    // Only notes are usually on a wall.
-    shows: feedShapes.filter(
-      ({ id }) => feedGroupSortChoices.shows.includes(id) || (id === 'wall' && kinds.join() === 'note'),
-    ),
+    shows: offered(feedGroupSortChoices.shows, feedShapes),
     show: spec.shape,
     setShow: (id) => change({ shape: id as FeedShape }),
     groups,
@@ -153,7 +141,7 @@ export function feedGroupSortModel(store: PlanStore, editing: FeedEditing): Grou
     setGroup: (id) =>
       change({ group: id, ...(id === 'columns' && { cols: ownFeedColumns({ ...spec, group: id }) }) }),
     ...(canHaveOwnColumns(spec) && {
-      columns: feedColumnsModel({ ...editing, change, spec: { ...spec, group } }, groups),
+      columns: feedColumnsModel({ ...editing, spec: { ...spec, group } }, groups),
     }),
     splits: [
       ...groups.filter(({ id }) => id !== group && id !== 'none' && id !== 'columns'),
@@ -168,7 +156,7 @@ export function feedGroupSortModel(store: PlanStore, editing: FeedEditing): Grou
     resetOrder: () =>
       change({ groupOrder: undefined, seqs: Object.keys(otherSeqs).length > 0 ? otherSeqs : undefined }),
     reset: () =>
-      editing.change({
+      change({
         group: 'board',
         sort: 'starred',
         groupOrder: undefined,

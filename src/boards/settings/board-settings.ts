@@ -353,10 +353,12 @@ export function boardSettingsPanes(page: PageSettings, board: BoardIdentity): Si
     threadPane(which, () => threadAccess(store, 'goal', id), { names: mentionNames(store, 'goal', id) });
 
   return [
-    // The settings that only goals have are in a pane named "Goal".
-    { id: 'board', label: goal ? 'General' : 'List', body: boardRows(settings) },
-    { id: 'defaults', label: 'New tasks', body: newTaskRows(store, board) },
-    { id: 'scheduling', label: 'Scheduling', body: schedulingRows(store, board, record) },
+    { id: 'board', label: goal ? 'Goal' : 'List', body: boardRows(settings) },
+    {
+      id: 'defaults',
+      label: 'New tasks',
+      body: [...newTaskRows(store, board), ...schedulingRows(store, board, record)],
+    },
     { id: 'layout', label: 'Layout', body: layoutRows(settings) },
     {
       id: 'sharing',

@@ -187,17 +187,10 @@ describe('a list', () => {
   });
 
   test('has its tasks scheduled in its zones first, or only there', () => {
-    const openZoneEditor = vi.fn();
-    registerOpeners({ openZoneEditor });
     const store = makeStore({ lists: [inbox, home] });
-    openSettings(store, 'list', home.id, 'Scheduling');
-    press('+ Dedicated zone');
-    expect(openZoneEditor.mock.lastCall?.[1].seed).toMatchObject({ name: 'Home', boardIds: [home.id] });
-
     const evening = { date: '2026-03-02', start: '19:00', end: '21:00' };
     store.addTimeBlock({ name: 'Evenings', boardIds: [work.id], ...evening });
-    openSettings(store, 'list', home.id, 'Scheduling');
-    expect(document.body.textContent).not.toContain('Where its tasks go');
+    openSettings(store, 'list', home.id, 'New tasks');
     press('Link a dedicated zone');
     press('EveningsZone');
     press('Close');
@@ -229,7 +222,6 @@ describe('a goal', () => {
     const store = makeStore({ lists: [inbox], goals: [learn], settings: { experimental: false } });
     const bar = openSettings(store, 'goal', learn.id, 'Features');
     expect(panes()).not.toContain('Assistant');
-    expect(new Set(panes()).size).toBe(panes().length);
     const feature = (name: string) => field<HTMLInputElement>(name);
 
     feature('Task progress').click();

@@ -1,18 +1,15 @@
-import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import { makeButton } from '#foundation/ui/element.ts';
 import { editableLinkChips } from '#foundation/ui/link-chips.ts';
 import { switchRow } from '#foundation/ui/setting-rows.ts';
 import { type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
-import { zoneAcceptsTask, zonesOf } from '#plan/calendar/zones.ts';
+import { zonesOf } from '#plan/calendar/zones.ts';
 import type { BoardFields } from '#plan/document/board-types.ts';
 import { defaultListOfGoal } from '#plan/links/record-links.ts';
 import type { BoardIdentity } from '#plan/lists/board-identity.ts';
-import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** The setting for the dedicated zones in which the tasks of a board are scheduled first. */
-function zonesRow(store: PlanStore, board: BoardIdentity, zoneKey: string): HTMLElement {
+function zonesRow(store: PlanStore, zoneKey: string): HTMLElement {
   const zones = zonesOf(store.data).filter(({ dns }) => !dns);
   const isLinked = (boardIds: readonly string[] | undefined) => boardIds?.includes(zoneKey) === true;
   const entry = ({ id, name }: (typeof zones)[number]) => ({ key: id, label: name });
@@ -23,22 +20,13 @@ function zonesRow(store: PlanStore, board: BoardIdentity, zoneKey: string): HTML
   const chips = editableLinkChips({
     chips: zones
       .filter(({ boardIds }) => isLinked(boardIds))
-      .map((zone) => ({
-        ...entry(zone),
-        kind: 'Zone',
-        open: () => openScreen('openZoneEditor', store, { block: zone }),
-      })),
+      .map((zone) => ({ ...entry(zone), kind: 'Zone' })),
     kinds: [{ kind: 'Zone', options: zones.filter(({ boardIds }) => !isLinked(boardIds)).map(entry) }],
     title: 'Link a dedicated zone',
     add: (zoneId) => setLinked(zoneId, true),
     remove: (zoneId) => setLinked(zoneId, false),
   });
-  const firstZone = () => {
-    const seed = { name: board.name, boardIds: [zoneKey], date: todayKey(), start: '09:00', end: '11:00' };
-    openScreen('openZoneEditor', store, { seed });
-  };
-  const control = zones.length > 0 ? chips : makeButton('mini-btn', firstZone, '+ Dedicated zone');
-  return settingsRow('Dedicated zones', control, { blurb: 'The zones its tasks are scheduled in first.' });
+  return settingsRow('Dedicated zones', chips, { blurb: 'The zones its tasks are scheduled in first.' });
 }
 
 function outsideZonesRow(store: PlanStore, board: BoardIdentity, on: boolean): HTMLElement {
@@ -63,12 +51,5 @@ export function schedulingRows(
   // Zones refer to lists, so for a goal this is the list with its tasks.
   const zoneKey = kind === 'list' ? id : defaultListOfGoal(store.data, id)?.id;
   if (zoneKey === undefined) return [];
-  const isAnytime = record.outsideZones !== false;
-  const task = { listId: zoneKey, goalId: kind === 'goal' ? id : null, pillarId: null };
-  const hasZones = zonesOf(store.data).some((zone) => zoneAcceptsTask(store.data, zone, task));
-  return [
-    zonesRow(store, board, zoneKey),
-    // Without zones, "Its zones only" would mean never.
-    (hasZones || !isAnytime) && outsideZonesRow(store, board, isAnytime),
-  ];
+  return [zonesRow(store, zoneKey), outsideZonesRow(store, board, record.outsideZones !== false)];
 }

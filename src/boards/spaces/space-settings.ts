@@ -54,7 +54,7 @@ function nameInput(placeholder: string, label: string, value = ''): HTMLInputEle
 const newSpaceRow = memo(
   () => 'new space',
   (store: PlanStore): HTMLElement => {
-    const input = nameInput('Name', 'New space name');
+    const input = nameInput('New space, like Riverside Studio', 'New space name');
     const add = () => {
       if (store.addSpace(input.value)) input.value = '';
       else input.setAttribute('aria-invalid', 'true');
