@@ -97,6 +97,7 @@ test('lists and a pillar are linked in a picker above the goal', async () => {
   press('Link to this goal');
   await userEvent.fill(field('Search'), 'boat');
   await userEvent.click(button('BoatList'));
+  await userEvent.fill(field('Search'), '');
   await userEvent.click(button('WorkPillar'));
   pressKey('Escape');
   expect(openedGoals()).toEqual(['Sail']);
