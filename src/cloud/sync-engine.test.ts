@@ -139,6 +139,31 @@ test('a tab follows when another one signs out and in as another person, and sen
   expect(titlesIn((await rowOf(ann)).doc)).not.toContain('Bob’s too');
 });
 
+test('every tab begins anew for another person, but not for the one whose session had only ended', async () => {
+  const [ann, bob] = [await somebody(), await somebody()];
+  const browser = new Browser();
+  const pages = [await deviceOf(ann, browser), await PlanPage.open(browser)] as const;
+  await pages[1].started;
+  const begun = pages.map((page) =>
+    page.do((_, sync) => {
+      sync.beginAnew = vi.fn();
+      return sync.beginAnew;
+    }),
+  );
+  const [first] = pages;
+  const signInAfterTheEnd = async ({ email }: Visitor) => {
+    changeSession(first, { expiresAt: 0, refreshToken: 'ended elsewhere' });
+    await run(first);
+    for (const page of pages) await vi.waitFor(() => expect(stateOf(page)).toBe('signed-out'));
+    await first.signIn(email, password);
+  };
+  await signInAfterTheEnd(ann);
+  await vi.waitFor(() => expect(stateOf(pages[1])).toBe('synced'));
+  for (const beginAnew of begun) expect(beginAnew).not.toHaveBeenCalled();
+  await signInAfterTheEnd(bob);
+  for (const beginAnew of begun) await vi.waitFor(() => expect(beginAnew).toHaveBeenCalledOnce());
+});
+
 test('a page that was left before a sign-out shows nothing of the plan when somebody goes back to it', async () => {
   const browser = new Browser();
   const left = await deviceOf(await somebody(), browser);
