@@ -85,7 +85,7 @@ test('rows leave out the details that their block hides', () => {
     return chips.filter((chip) => chip.checkVisibility()).map(({ textContent }) => textContent);
   };
   setClock('2026-03-04T10:00:00Z');
-  expect(shownWith([])).toEqual(['today', '3 PM']);
+  expect(shownWith([])).toEqual(['3 PM', 'today']);
   expect(shownWith(['task:when', 'task:time'])).toEqual([]);
 });
 
