@@ -49,7 +49,13 @@ test.each([
   ['days', { scheduledFor: '2026-05-01' }, { scheduledFor: '2026-05-02' }, 'Milk', 'planned for Fri May 1'],
   ['assignees', { assignee: 'ca:as-bob' }, { assignee: 'ca:as-eve' }, 'Milk', 'assigned to Bob'],
   ['names', { title: 'Oat drink' }, { title: 'Soy drink' }, 'Soy drink', 'called “Oat drink”'],
-  ['words in a name', { title: 'Oat Milk' }, { title: 'Soy Milk' }, 'Soy Milk', 'called “Oat Milk”'],
+  [
+    'words in a name',
+    { title: 'Fresh Milk' },
+    { title: 'Milk for Eve' },
+    'Milk for Eve',
+    'called “Fresh Milk”',
+  ],
 ])(
   'if people choose different %s for a task at the same time, one choice holds, and the others are told',
   async (_, first, second, name, state) => {
@@ -109,16 +115,6 @@ test('whoever has chosen something where nothing was chosen before also hears if
   await ann.account.rest('PATCH', recordPath(id, 't-milk'), { data });
   await passes(ben);
   expect([...told]).toEqual([expect.stringContaining('It’s now of medium impact.')]);
-});
-
-test('if the words of two new names fit together, the task gets both, and nobody is told', async () => {
-  const { ann, ben, id } = await shareList();
-  const told = [ann, ben].map(listen);
-  await ben.engine.editTask(id, 't-milk', { title: 'Fresh Milk' });
-  ann.store.updateTask('t-milk', { title: 'Milk for Eve' });
-  await passes(ann, ben);
-  expect(recordById(ann.store.data.tasks, 't-milk')?.title).toBe('Fresh Milk for Eve');
-  expect(told.map(({ size }) => size)).toEqual([0, 0]);
 });
 
 test('the owner of a notebook is told, too, if somebody else has renamed a page at the same time', async () => {

@@ -8,8 +8,6 @@ import {
   defaultEmailPrefs,
   type EmailPrefs,
   emptyShareState,
-  type Share,
-  type SharedRecord,
   type ShareState,
   shareNameLimit,
 } from '#plan/sharing/share-state.ts';
@@ -25,20 +23,8 @@ import type { ShareAccount } from './shares-on-device.ts';
 import { unassignGone } from './unassign.ts';
 
 const passAfterMs = 2_500;
-/** How long changes that follow one another without a pause can put off a sync. */
-const longestWaitMs = 5_000;
 const nextPassMs = 500;
 const passEveryMs = 60_000;
-/** How often a visible page asks whether others have written something, while somebody may be looking at it. */
-const lookEveryMs = 4_000;
-/** How often it asks whether the person was invited, or a share was renamed or arranged. That happens more rarely. */
-const askAroundEveryMs = 12_000;
-/** If nothing happens on a visible page for this long, nobody is looking, and it only syncs every `passEveryMs`. */
-const lookingMs = 10 * 60_000;
-/** How many written records are read at a look. If there are more, the next one goes on from there. */
-const lookLimit = 50;
-
-type WrittenRow = Pick<SharedRecord, 'share_id' | 'record_id' | 'rev' | 'updated_at'>;
 
 /** Removes later rows with the same id. A share that was just joined can still be among the invitations. */
 const onceEach = <Row extends { id: string }>(rows: readonly Row[]): Row[] =>
@@ -52,17 +38,8 @@ const onceEach = <Row extends { id: string }>(rows: readonly Row[]): Row[] =>
  */
 export class ShareEngine extends ShareOperations {
   #timer: ReturnType<typeof setTimeout> | undefined;
-  /** When the sync was scheduled that is still to come. */
-  #waitsSince: number | undefined;
   /** Whether another sync is needed after the current one. */
   #again = false;
-  /** When the last record that this page has heard of was written. */
-  #latest: string | undefined;
-  /** Who was on which share in which role at the last look. */
-  #people: string | undefined;
-  /** The last known invitations of the person. */
-  #offers: string | undefined;
-  #livelyAt = Date.now();
 
   /** Creates the engine with what is stored on the device. */
   static async open(store: PlanStore, sync: ShareAccount): Promise<ShareEngine> {
@@ -85,84 +62,9 @@ export class ShareEngine extends ShareOperations {
     addEventListener('storage', ({ key }) => {
       if (key === sharesMarkKey && !this.isRunning) void this.follow();
     });
-    const isVisible = () => document.visibilityState === 'visible';
-    // Whoever puts the page away may close it next.
-    addEventListener('visibilitychange', () => {
-      if (!isVisible() && this.#waitsSince !== undefined) this.schedule(0);
-    });
-    addEventListener('pagehide', () => this.#sendLast());
-    setInterval(() => isVisible() && run(), passEveryMs);
-    const noteLife = () => {
-      this.#livelyAt = Date.now();
-    };
-    const signsOfLife = ['pointerdown', 'keydown', 'wheel', 'focus', 'visibilitychange'];
-    for (const sign of signsOfLife) addEventListener(sign, noteLife);
-    const isLookedAt = () => isVisible() && Date.now() - this.#livelyAt < lookingMs;
-    setInterval(() => isLookedAt() && void this.#look(), lookEveryMs);
-    setInterval(() => isLookedAt() && void this.#askAround(), askAroundEveryMs);
+    setInterval(() => document.visibilityState === 'visible' && run(), passEveryMs);
     this.resumeUnsent();
     run();
-  }
-
-  /** Sends what the person has just changed on their shares, while the page is being closed. */
-  #sendLast(): void {
-    if (!this.planReady) return;
-    const ask: Ask = (...request) => this.sync.rest(...request);
-    for (const share of this.owned()) {
-      void new ShareSync(this, ask, share.id).sendLast(share).catch(() => {});
-    }
-  }
-
-  /**
-   * Syncs if others, or the person elsewhere, have written something on a share since the last look, or if somebody has
-   * joined, left or got another role. Two small requests find that out.
-   */
-  async #look(): Promise<void> {
-    const { me } = this;
-    const shares = [...this.incoming(), ...this.owned().filter(({ id }) => this.membersOf(id).length > 0)];
-    if (!me || this.isRunning || !navigator.onLine || shares.length === 0) return;
-    this.#latest ??= Object.values(this.st.cursor).sort().at(-1) ?? new Date(0).toISOString();
-    const ids = shares.map(({ id }) => encodeURIComponent(id)).join(',');
-    const since = encodeURIComponent(this.#latest);
-    const path = `shared_records?share_id=in.(${ids})&updated_at=gt.${since}&order=updated_at&limit=${lookLimit}`;
-    const [answer, people] = await Promise.all(
-      [
-        `${path}&select=share_id,record_id,rev,updated_at`,
-        `share_members?select=id,role,perms,status&order=id&limit=${lookLimit}`,
-      ].map((each) => this.sync.rest('GET', each).catch(() => null)),
-    );
-    if (me !== this.me) return;
-    const before = this.#people;
-    if (people) this.#people = JSON.stringify(people);
-    const rows = (answer ?? []) as WrittenRow[];
-    this.#latest = rows.at(-1)?.updated_at ?? this.#latest;
-    const isSame = before === undefined || before === this.#people;
-    if (isSame && rows.every((row) => this.#isKnown(row))) return;
-    this.#livelyAt = Date.now();
-    await this.run();
-  }
-
-  /** Syncs if the person was invited to something, or if a share was renamed, arranged or ended. */
-  async #askAround(): Promise<void> {
-    const { me } = this;
-    if (!me || this.isRunning || this.missing || !navigator.onLine) return;
-    const before = this.#offers;
-    const ask: Ask = (...request) => this.sync.rest(...request);
-    const [answer] = await Promise.all([
-      ask('GET', `shares?select=id,rev&order=id&limit=${lookLimit}`),
-      this.#readOffers(ask),
-    ]).catch(() => []);
-    if (me !== this.me) return;
-    const shares = (answer ?? []) as Pick<Share, 'id' | 'rev'>[];
-    const isSame = shares.every(({ id, rev }) => this.share(id)?.rev === rev);
-    if (!isSame || before !== this.#offers) await this.run();
-  }
-
-  /** Whether this page has written or read a state of a record. */
-  #isKnown({ share_id: shareId, record_id: id, rev }: WrittenRow): boolean {
-    const { pushed, records } = this.st;
-    const known = pushed[shareId]?.[id] ?? records[shareId]?.find((record) => record.record_id === id);
-    return known !== undefined && known.rev >= rev;
   }
 
   /** Syncs once. If a sync is already running, another one follows it. */
@@ -203,6 +105,7 @@ export class ShareEngine extends ShareOperations {
       this.st = emptyShareState(me);
       this.planReady = false;
     }
+    await ask('POST', 'rpc/claim_shares', {});
     await this.#readShares(ask);
     this.resumeUnsent();
     // From here on, errors that are skipped stay in `lastError`.
@@ -240,13 +143,11 @@ export class ShareEngine extends ShareOperations {
 
   /** The invitations of the person. The account returns only few fields of them, and separately from other shares. */
   async #readOffers(ask: Ask): Promise<{ share?: unknown; member?: unknown }[]> {
-    await ask('POST', 'rpc/claim_shares', {});
     const offers = await ask('POST', 'rpc/my_invitations', {}).catch((error) => {
       // Older backends return them together with the other shares.
       if (error instanceof SupabaseError && error.status === 404) return null;
       throw error;
     });
-    this.#offers = JSON.stringify(offers);
     return Array.isArray(offers) ? offers : [];
   }
 
@@ -336,12 +237,7 @@ export class ShareEngine extends ShareOperations {
 
   schedule(delayMs = passAfterMs): void {
     clearTimeout(this.#timer);
-    this.#waitsSince ??= Date.now();
-    const run = () => {
-      this.#waitsSince = undefined;
-      void this.run();
-    };
-    this.#timer = setTimeout(run, Math.min(delayMs, this.#waitsSince + longestWaitMs - Date.now()));
+    this.#timer = setTimeout(() => void this.run(), delayMs);
   }
 
   async email(request: ShareEmail): Promise<boolean> {

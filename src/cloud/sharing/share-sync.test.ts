@@ -8,7 +8,7 @@ import { mergeCommentLists } from '#plan/changes/comments.ts';
 import { noteHtml } from '#plan/notes/markup.ts';
 import type { MemberRole } from '#plan/sharing/rights.ts';
 import type { Share, SharedKind, SharedTask } from '#plan/sharing/share-state.ts';
-import { readWhole, ShareSync } from './share-sync.ts';
+import { readWhole } from './share-sync.ts';
 import { applyToPlan } from './shared-to-plan.ts';
 
 /** Ann shares something from her laptop, and Bob joins. */
@@ -302,28 +302,6 @@ test('a change on one of the owner’s devices is neither deleted nor reverted b
   await passes(phone, bob);
   expect(taskOf(phone, newId)).toMatchObject({ status: 'open', listId: 'l-inbox' });
   expect(seenBy(bob, made)).not.toHaveProperty(newId);
-});
-
-test('what the owner does right before closing the page reaches the others at once, and stays while another device has the older plan', async () => {
-  const made = await share('participant');
-  const phone = openSharer(ann.visitor);
-  bringPlan(ann, phone);
-  await passes(phone);
-  ann.store.toggleTaskDone('t-tickets');
-  ann.store.addTask('Visa', { listId: 'l-trip' });
-  const close = ({ engine, account }: Sharer) => new ShareSync(engine, account.rest, made.id).sendLast(made);
-  await close(ann);
-  await passes(phone, phone);
-  await close(phone);
-  await passes(bob);
-  const seen = () => Object.values(seenBy(bob, made)).map(({ title, status }) => `${title}: ${status}`);
-  expect(seen().sort()).toEqual(['Tickets: done', 'Visa: open']);
-
-  bringPlan(ann, phone);
-  await passes(phone);
-  phone.store.toggleTaskDone('t-tickets');
-  await passes(phone, bob);
-  expect(seen().sort()).toEqual(['Tickets: open', 'Visa: open']);
 });
 
 test('a device that gets a member’s change with the plan doesn’t apply it a second time', async () => {

@@ -15,7 +15,6 @@ import {
   shareLookPart,
 } from '#plan/sharing/share-state.ts';
 import { stableHash } from '#plan/sharing/stable-hash.ts';
-import { textFields } from '#plan/sync/merge-texts.ts';
 import { alike } from '#plan/sync/merge-values.ts';
 import { fieldsOf, textBelow, textsOn } from '#plan/sync/shared-texts.ts';
 import type { LocalRecord, LocalRecords } from './plan-records.ts';
@@ -197,30 +196,6 @@ export class ShareSync {
     await this.#deleteOthers(records);
   }
 
-  /**
-   * Sends what the owner has just added or changed, while the page is being closed. There is no time to sync the plan
-   * first. Texts that are already on the share have to wait for that, because the owner's other devices merge them by it.
-   */
-  async sendLast(share: Share): Promise<void> {
-    const records = this.#engine.localRecords(share);
-    const changed = [...records].filter(([id]) => this.#pushed[id]);
-    for (const [id] of changed) records.delete(id);
-    this.#noteTexts(records);
-    await Promise.all([this.#writeNew(records), ...changed.map((record) => this.#changeLast(...record))]);
-  }
-
-  /** Sends a changed record with the text that it has on the share. */
-  async #changeLast(id: string, { data }: LocalRecord): Promise<void> {
-    const [known, base] = [this.#pushed[id], this.#base[id]];
-    // What another device has written since may not be in this plan yet.
-    if (!base || !known || known.isAhead || this.#hasToWait(id)) return;
-    if ([fingerprintOf(data), deletedMark].includes(known.fp)) return;
-    const texts = Object.keys(textFields).map((field) => [field, Reflect.get(base, field)]);
-    const sent = { ...data, ...Object.fromEntries(texts) };
-    if (stableHash(sent) === known.fp) return;
-    await this.#ask('PATCH', `${recordPath(this.#id, id)}&rev=eq.${known.rev}`, { data: sent });
-  }
-
   /** Syncs the plan with the account. If that isn't possible, the rest is left for the next sync. */
   async #syncPlan(): Promise<boolean> {
     const { sync } = this.#engine;
@@ -254,8 +229,7 @@ export class ShareSync {
   /** The texts from which a record has gone on, with the one that is to be written. Undefined if the text stays. */
   #textsWith(id: string, data: LocalRecord['data']): SharedText[] | undefined {
     const [known, base] = [this.#pushed[id], this.#base[id]];
-    const isThere = known?.fp === fingerprintOf(data) || this.#isOvertaken(id);
-    if (isThere || refused.has(data) || this.#hasToWait(id)) return undefined;
+    if (known?.fp === fingerprintOf(data) || refused.has(data) || this.#hasToWait(id)) return undefined;
     const text = sharedText(data, (known?.rev ?? 0) + 1, known && randomId('w'));
     const there = base && known && sharedText(base, known.rev, known.write);
     if (there ? alike(fieldsOf(there), fieldsOf(text)) : !(text.note || text.body || text.html)) {
@@ -330,12 +304,11 @@ export class ShareSync {
       const known = this.#pushed[id];
       if (known?.rev === rev) continue;
       const fp = deleted_at ? deletedMark : stableHash(data);
-      const next: PushedRecord = { ...known, ...stateOf(row, fp), isAhead: false };
+      const next: PushedRecord = { ...known, ...stateOf(row, fp) };
       if (by === engine.me) {
         engine.overruled.delete(`${this.#id} ${id}`);
         const mine = local.get(id);
-        next.isAhead = (mine ? fingerprintOf(mine.data) : deletedMark) !== fp;
-        if (next.isAhead) this.#onItsWay.add(id);
+        if ((mine ? fingerprintOf(mine.data) : deletedMark) !== fp) this.#onItsWay.add(id);
         if (!deleted_at && !this.#base[id] && !this.#inPlan(id)) next.waiting = true;
         // A member may have changed it just before another device of the owner deleted it.
         if (deleted_at) next.missed ??= '';
@@ -385,17 +358,6 @@ export class ShareSync {
   #isBehind(id: string): boolean {
     const { missed, seen = 0 } = this.#pushed[id] ?? {};
     return missed !== undefined || this.#seenOf(id) < seen;
-  }
-
-  /** When a record was last changed in the plan. Empty if it never was. */
-  #changedAt(id: string): string {
-    return this.#inPlan(id)?.updatedAt ?? '';
-  }
-
-  /** Whether the share has what the owner wrote last, on a device whose page was closed before its plan was sent. */
-  #isOvertaken(id: string): boolean {
-    const { isAhead = false, at } = this.#pushed[id] ?? {};
-    return isAhead && at === this.#changedAt(id);
   }
 
   /** Takes in the missing changes of others for records that have come back into the plan. */
@@ -505,11 +467,9 @@ export class ShareSync {
     const known = this.#pushed[id];
     const fp = fingerprintOf(data);
     if (known?.fp === fp) {
-      Object.assign(known, { at: this.#changedAt(id), isAhead: false });
       this.#tellOverruled(id);
       return;
     }
-    if (this.#isOvertaken(id)) return;
     if (this.#hasToWait(id)) {
       this.hasLeft = true;
       return;
@@ -525,8 +485,19 @@ export class ShareSync {
     const [row] = (answer ?? []) as SharedRecord[];
     if (row) this.#noteWritten(row, fp);
     // Somebody else has changed it first. The next sync takes that in.
-    else if (known) this.hasLeft = true;
-    else this.#noteFound(id);
+    else if (known) {
+      this.hasLeft = true;
+      await this.#leaveTelling(id);
+    } else this.#noteFound(id);
+  }
+
+  /** If another device of the owner has written a record first, it has told them of the choice that was overruled there. */
+  async #leaveTelling(id: string): Promise<void> {
+    const { overruled, me } = this.#engine;
+    const name = `${this.#id} ${id}`;
+    if (!overruled.has(name)) return;
+    const [row] = ((await this.#ask('GET', recordPath(this.#id, id))) ?? []) as SharedRecord[];
+    if (row?.updated_by === me) overruled.delete(name);
   }
 
   /**
@@ -573,7 +544,7 @@ export class ShareSync {
     const { record_id: id } = row;
     this.#tellOverruled(id);
     const before = this.#base[id];
-    this.#pushed[id] = { ...stateOf(row, fp), seen: lastOfOthers(row), at: this.#changedAt(id) };
+    this.#pushed[id] = { ...stateOf(row, fp), seen: lastOfOthers(row) };
     this.#base[id] = row.data;
     const assignee = row.kind === 'task' && row.data.assignee;
     const was = before && 'assignee' in before ? before.assignee : null;

@@ -158,10 +158,6 @@ export interface PushedRecord {
   missed?: string;
   /** The `owner_write` of the record. */
   write?: string | null;
-  /** When it was last changed in the plan, at the time when the plan and the share had the same. */
-  at?: IsoTime | '';
-  /** Whether another device of the owner has written it since, maybe before its plan was sent. */
-  isAhead?: boolean;
   /** The last revision by others that is contained in the data on this device. */
   seen?: number;
 }
