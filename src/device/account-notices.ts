@@ -1,7 +1,7 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { Signal } from '#foundation/signals.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { type LocalNotice, type ServerNoticeSource, setServerNotices } from './notices.ts';
+import type { LocalNotice, ServerNoticeSource } from './notices.ts';
 
 /** What the notices need from the account. */
 interface Account {
@@ -102,24 +102,4 @@ export class AccountNotices implements ServerNoticeSource {
     this.#show(this.#all.map((notice) => (read.includes(notice) ? { ...notice, readAt } : notice)));
     await this.#tellRead(read.map(({ id }) => id));
   }
-}
-
-const refreshEveryMs = 60_000;
-
-/** Shows the account's notices under the bell, including those that arrive while the page is open. */
-export function followAccountNotices(account: Account, store: { readonly data: PlanDocument }): void {
-  const notices = new AccountNotices(account, store);
-  setServerNotices(notices);
-  let asked: { userId: string; at: number } | undefined;
-  const refresh = () => {
-    const { userId } = account;
-    const isRecent = asked?.userId === userId && Date.now() - (asked?.at ?? 0) < refreshEveryMs;
-    if (!userId || document.hidden || isRecent) return;
-    asked = { userId, at: Date.now() };
-    void notices.refresh();
-  };
-  refresh();
-  setInterval(refresh, refreshEveryMs);
-  document.addEventListener('visibilitychange', refresh);
-  addEventListener('focus', refresh);
 }

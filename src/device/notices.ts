@@ -28,8 +28,6 @@ export interface ServerNoticeSource {
   list(): readonly LocalNotice[];
   /** Marks these notices as read, or all of them. */
   markRead(ids?: readonly string[]): unknown;
-  /** Loads the latest notices. */
-  refresh?(): unknown;
 }
 
 /** Provides the invitations to shares that the person hasn't answered. */
@@ -216,11 +214,6 @@ export function allNotices(): LocalNotice[] {
     type === 'shared' && invites.some(({ id }) => link?.endsWith(id));
   const ofAccount = (serverNotices.value?.list() ?? []).filter((notice) => !isAsked(notice));
   return newestFirst([...localNotices.list(), ...ofAccount]);
-}
-
-/** Loads the latest notices of the account. */
-export function refreshNotices(): void {
-  serverNotices.value?.refresh?.();
 }
 
 /** Whether a notice is stored on this device, not in the account. */

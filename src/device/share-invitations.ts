@@ -1,5 +1,5 @@
 import { showPlainToast } from '#foundation/ui/toasts.ts';
-import { refreshNotices, type ShareInviteSource, setShareInvites } from './notices.ts';
+import { type ShareInviteSource, setShareInvites } from './notices.ts';
 
 /** A share to which the person is invited. */
 interface OfferedShare {
@@ -28,8 +28,6 @@ export function showShareInvitations(offers: ShareOffers): void {
   const respond = async (id: string, accept: boolean) => {
     const isTaken = await offers.respond(id, accept);
     if (!isTaken) showPlainToast('Your answer didn’t get through. Please try again.');
-    // The account has marked its own notice about the invitation as read, or deleted it.
-    refreshNotices();
   };
   setShareInvites({ list, respond });
 }

@@ -37,6 +37,8 @@ const onceEach = <Row extends { id: string }>(rows: readonly Row[]): Row[] =>
  * takes their changes into the plan.
  */
 export class ShareEngine extends ShareOperations {
+  /** Loads the notices that the account has for the person. They come after the tasks that they are about. */
+  readNotices: (() => Promise<void>) | undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
   /** Whether another sync is needed after the current one. */
   #again = false;
@@ -122,6 +124,7 @@ export class ShareEngine extends ShareOperations {
       moveCursor(this, id, rows);
     }
     for (const lost of takeLostWords(this)) this.returnWords?.(lost);
+    await this.readNotices?.();
     await this.#readPrefs(ask);
     const isNews = this.missing || !this.reached;
     this.missing = false;

@@ -1,11 +1,5 @@
 import './bell-panel.css';
-import {
-  allNotices,
-  markAllNoticesRead,
-  openInvites,
-  refreshNotices,
-  unreadNoticeCount,
-} from '#device/notices.ts';
+import { allNotices, markAllNoticesRead, openInvites, unreadNoticeCount } from '#device/notices.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
@@ -71,7 +65,6 @@ export function toggleBellPanel(shell: ShellCore): void {
     shown.close();
     return;
   }
-  refreshNotices();
   const title = buildElement('h2', null, 'Notifications');
   // The panel stays open during changes, and is updated.
   const body = followedDiv('bell-body', () => drawContent(shell, () => shown?.close()));

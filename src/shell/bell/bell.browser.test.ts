@@ -114,12 +114,10 @@ test('notices can be opened, read and dismissed by keyboard, and the focus moves
 test('a notice from the account is marked as read there, and an invitation stays until it is answered', async () => {
   start();
   const markRead = vi.fn();
-  const refresh = vi.fn();
   const respond = vi.fn();
   setServerNotices({
     list: () => [{ ...notice('far'), readAt: null }],
     markRead,
-    refresh,
   });
   setShareInvites({ list: () => [{ id: 's', text: 'Ben wants to share “Trip” with you' }], respond });
   onTestFinished(() => {
@@ -128,7 +126,6 @@ test('a notice from the account is marked as read there, and an invitation stays
   });
   bell()?.click();
   await expect.poll(rows).toEqual(['Ben wants to share “Trip” with you', 'far']);
-  expect(refresh).toHaveBeenCalledOnce();
   expect(buttonsNamed('Dismiss “far”')).toEqual([]);
   press('Accept');
   expect(respond).toHaveBeenCalledWith('s', true);

@@ -1,6 +1,8 @@
 import { getShareEngine, setShareEngine } from '#cloud/sharing/current-share-engine.ts';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import type { SyncEngine } from '#cloud/sync-engine.ts';
+import { AccountNotices } from '#device/account-notices.ts';
+import { setServerNotices } from '#device/notices.ts';
 import { showShareInvitations } from '#device/share-invitations.ts';
 import { toastLifetime } from '#foundation/ui/timings.ts';
 import { afterToasts, showPlainToast } from '#foundation/ui/toasts.ts';
@@ -31,6 +33,9 @@ export async function openSharing(store: PlanStore, sync: SyncEngine): Promise<S
   engine.onWritten = takeBackOffer;
   engine.returnWords = offerLostWords;
   engine.say = sayInSight;
+  const notices = new AccountNotices(sync, store);
+  setServerNotices(notices);
+  engine.readNotices = () => notices.refresh();
   afterToasts(showRefusedWords);
   // Looks for mentions in comments by others. They arrive with the sync, without any notice of their own.
   engine.onChange(watchMentions(store));

@@ -6,7 +6,6 @@ import { startImageStore } from '#cloud/image-store.ts';
 import { openPlan, type PlanScreen } from '#cloud/open-plan.ts';
 import { getShareEngine } from '#cloud/sharing/current-share-engine.ts';
 import type { SyncEngine } from '#cloud/sync-engine.ts';
-import { followAccountNotices } from '#device/account-notices.ts';
 import { registerServiceWorker } from '#device/service-worker.ts';
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { isDemoHost, isDevBuild } from '#foundation/build-settings.ts';
@@ -174,7 +173,6 @@ export async function startApp(): Promise<void> {
     ({ startWidgetRefresh }) => startWidgetRefresh(sync),
     () => {},
   );
-  followAccountNotices(sync, store);
   (await sharing().catch(() => undefined))?.start();
   // Google is compared with the plan from the account, so the account comes first. Otherwise, tasks would be created
   // twice.
