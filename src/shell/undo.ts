@@ -1,4 +1,3 @@
-import { getShareEngine } from '#cloud/sharing/current-share-engine.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeComingChanges } from './changes-after-animation.ts';
 import type { ShellCore } from './shell-core.ts';
@@ -27,20 +26,12 @@ export function noteOwnUndo(takeBack: () => boolean): void {
 }
 
 /**
- * Undoes the latest step, in the plan or on something that others share, and shows a toast. If this removes the item on
- * the current page, Today is opened. The toast offers to put back what the step had added.
+ * Undoes the latest step and shows a toast. If this removes the item on the current page, Today is opened. The toast offers to put back what the step had added.
  */
 export function undoNewest(shell: Pick<ShellCore, 'store' | 'current' | 'query' | 'go' | 'toast'>): void {
   const { store, current, query, go, toast } = shell;
   makeComingChanges();
-  const sharing = getShareEngine();
-  const shared = sharing?.lastUndo;
-  const stepAt = store.lastUndo?.at ?? 0;
-  if (ownUndo && ownUndo.at > Math.max(stepAt, shared?.at ?? 0) && ownUndo.takeBack()) return;
-  if (sharing && shared && shared.at > stepAt) {
-    void sharing.undoThis(shared).then((undone) => undone && toast(sayUndone(undone)));
-    return;
-  }
+  if (ownUndo && ownUndo.at > (store.lastUndo?.at ?? 0) && ownUndo.takeBack()) return;
   const hadRecord = showsRecord(shell);
   const lay = store.trash.length;
   const label = store.undo();

@@ -2,8 +2,6 @@ import { hasUnsentShares } from './share-storage.ts';
 
 const longestWaitMs = 5_000;
 const lookEveryMs = 100;
-/** How long an answer usually takes at most. */
-const soonMs = 1_500;
 
 const waiting = new Set<() => void>();
 
@@ -18,15 +16,6 @@ export async function untilNextTry(waitMs: number): Promise<void> {
     const timer = setTimeout(end, waitMs);
     waiting.add(end);
   });
-}
-
-/**
- * Whether a change was accepted. Without an answer, it soon counts as such: it is then kept on the device, and sent
- * later.
- */
-export async function holdsSoFar(change: Promise<boolean>): Promise<boolean> {
-  const isKept = new Promise<boolean>((done) => setTimeout(() => done(true), soonMs));
-  return Promise.race([change, isKept]);
 }
 
 /** Repeats all requests that are waiting for their next attempt. */

@@ -6,11 +6,9 @@ import { changesSince } from '#plan/sharing/merge-shared-fields.ts';
 import type { LaneSummary, SharedRecord, SharedTask } from '#plan/sharing/share-state.ts';
 import { memberRecordId, type SharedNoteData, type SharedTaskData } from '#plan/sharing/shared-data.ts';
 import { RecentDatabase } from '#store/recent-changes.ts';
-import { holdsSoFar } from './next-try.ts';
 import { noteWritten } from './recent-words.ts';
 import type { SharedRecordChange } from './record-writes.ts';
 import { deletedText, refusalText } from './refusal-words.ts';
-import { type SharedStep, SharedSteps } from './shared-steps.ts';
 import { SharesOnDevice } from './shares-on-device.ts';
 import { holds, type UnsentChange, UnsentChanges, untilAnswered } from './unsent-changes.ts';
 import { hasWords } from './written-words.ts';
@@ -57,7 +55,6 @@ export abstract class RecordOperations extends SharesOnDevice {
   /** Called with a change that the account has accepted. */
   onWritten: ((unsent: UnsentChange) => void) | undefined;
   readonly #unsent = new UnsentChanges(new RecentDatabase());
-  protected readonly steps = new SharedSteps();
 
   /** Schedules a sync with the account. */
   abstract schedule(delayMs?: number): void;
@@ -105,41 +102,6 @@ export abstract class RecordOperations extends SharesOnDevice {
   #fieldsOf(shareId: string, recordId: string, { data = {} }: SharedRecordChange): Record<string, unknown> {
     const shown: object = this.#record(shareId, recordId)?.data ?? {};
     return Object.fromEntries(Object.keys(data).map((field) => [field, Reflect.get(shown, field) ?? null]));
-  }
-
-  /** Changes a task as a step that the person can undo. `seen` contains the values that they had in front of them. */
-  async #step(
-    label: string,
-    shareId: string,
-    recordId: string,
-    change: SharedRecordChange,
-    seen: object = {},
-  ): Promise<boolean> {
-    const { data } = change;
-    const before = { ...this.#fieldsOf(shareId, recordId, change), ...seen };
-    const takeBack = () => {
-      const task = this.#task(shareId, recordId);
-      const back = data && task && changesSince(data, before, { ...task.data });
-      if (data && !back) return undefined;
-      return this.#change(shareId, recordId, back ? { data: back } : { deletedAt: null });
-    };
-    const step = this.steps.add({ label, userId: this.me, takeBack });
-    const isWritten = await this.#change(shareId, recordId, change, before);
-    if (!isWritten) this.steps.drop(step);
-    return isWritten;
-  }
-
-  /** The person's last change to things that others share. */
-  get lastUndo(): SharedStep | undefined {
-    return this.steps.lastOf(this.me);
-  }
-
-  /** Undoes a step. Resolves to its label, or to undefined if the person was told that this isn't possible. */
-  async undoThis(step: SharedStep | undefined): Promise<string | undefined> {
-    if (!step || !this.steps.drop(step)) return undefined;
-    const undone = step.takeBack();
-    if (!undone) this.say?.('This can’t be undone any more.');
-    return undone && (await holdsSoFar(undone)) ? step.label : undefined;
   }
 
   /** Tells the person that a change can't be made, and returns false. */
@@ -242,7 +204,7 @@ export abstract class RecordOperations extends SharesOnDevice {
     // Either somebody else has changed it first, or an earlier answer was lost, or the person no longer has the right.
     const [current] = await this.#ask('GET', shareId, recordId);
     if (data && current && current.rev > record.rev) return this.#askToChange(unsent, id, true);
-    if (!data && current && Boolean(current.deleted_at) === Boolean(deletedAt)) return true;
+    if (!data && current?.deleted_at) return true;
     this.schedule(refusedPassMs);
     return false;
   }
@@ -260,10 +222,9 @@ export abstract class RecordOperations extends SharesOnDevice {
     let { laneId } = task.data;
     if (doneLane && done) laneId = doneLane.id;
     else if (doneLane && laneId === doneLane.id) laneId = lanes.find((lane) => !lane.done)?.id ?? null;
-    const label = done ? 'Marked done' : 'Marked not done';
     // A column that stays is left out, because others may be moving the task.
     const moved = laneId !== task.data.laneId && { laneId };
-    return this.#step(label, shareId, recordId, { data: { ...status, ...moved } });
+    return this.patchRecord(shareId, recordId, { ...status, ...moved });
   }
 
   /**
@@ -301,10 +262,9 @@ export abstract class RecordOperations extends SharesOnDevice {
     const task = this.#task(shareId, recordId);
     const lane = this.lanesFor(shareId).find(({ id }) => id === laneId);
     if (!task || !lane || !this.canMove(shareId, recordId, laneId)) return false;
-    const data = { ...this.#moveTo(task, lane) };
     return lane.done
       ? this.setDone(shareId, recordId, true)
-      : this.#step(`Moved to ${lane.name}`, shareId, recordId, { data });
+      : this.patchRecord(shareId, recordId, { ...this.#moveTo(task, lane) });
   }
 
   /** Adds a task to a column. On a shared view, `board` is the board to add it to, as "<kind>:<id>". */
@@ -358,13 +318,7 @@ export abstract class RecordOperations extends SharesOnDevice {
       updated_by: this.me,
       deleted_at: null,
     } as SharedRecord;
-    const { me: userId } = this;
-    const takeBack = () => {
-      const canGo = kind === 'task' && this.can(shareId, 'delete');
-      return canGo ? this.#change(shareId, recordId, { deletedAt: now() }) : undefined;
-    };
-    this.steps.add({ label: `Added the ${kind}`, userId, takeBack });
-    return this.#send({ userId, shareId, recordId, change: {}, over: {}, added });
+    return this.#send({ userId: this.me, shareId, recordId, change: {}, over: {}, added });
   }
 
   /**
@@ -380,10 +334,9 @@ export abstract class RecordOperations extends SharesOnDevice {
     if (!this.#task(shareId, recordId) || !this.can(shareId, 'edit')) {
       return this.#refuse(shareId, recordId, { data: changes });
     }
-    // Comments can't be undone like other changes, because they have their own button for deleting.
-    const isWritten = await (changes.comments
-      ? this.patchRecord(shareId, recordId, changes)
-      : this.#step('Changed the task', shareId, recordId, { data: changes }, seen));
+    const change = { data: changes };
+    const over = { ...this.#fieldsOf(shareId, recordId, change), ...seen };
+    const isWritten = await this.#change(shareId, recordId, change, over);
     const { assignee } = changes;
     if (isWritten && assignee && !isCustomAssigneeRef(assignee)) {
       void this.email({ kind: 'assigned', shareId, recordId });
@@ -408,6 +361,6 @@ export abstract class RecordOperations extends SharesOnDevice {
     const change = { deletedAt: now() };
     const isAllowed = this.#task(shareId, recordId) && this.can(shareId, 'delete');
     if (!isAllowed) return this.#refuse(shareId, recordId, change);
-    return this.#step('Deleted the task', shareId, recordId, change);
+    return this.#change(shareId, recordId, change);
   }
 }

@@ -127,7 +127,7 @@ export function refusalText(book: SharesOnDevice, unsent: UnsentChange, failure:
   // The person gets their words back, and perhaps they were to become something new.
   const isText = hasWords(unsent);
   if (!row) return isText ? reason : 'This is no longer here.';
-  if (row.deleted_at && change.deletedAt !== null) return deletedText(book, row);
+  if (row.deleted_at) return deletedText(book, row);
   const overruled = change.data && overruledText(book, row, change.data, over);
   return overruled ?? (isText ? reason : `${nameOf(row.data)} stays as it was. ${reason}`);
 }

@@ -28,9 +28,6 @@ export const sharePathSince = ({ id, rev }: Pick<Share, 'id' | 'rev'>): string =
   sharePath(id) + (rev === undefined ? '' : `&rev=eq.${rev}`);
 const memberPath = (id: string): string => `share_members?id=eq.${encodeURIComponent(id)}`;
 
-/** The default appearance of a list. */
-const plainLook: SharedLook = { group: 'column', sort: 'manual', dir: 'asc' };
-
 /** How often an arrangement is tried again if somebody else changes it at the same time. */
 const mostArrangeTries = 10;
 
@@ -211,24 +208,7 @@ export abstract class ShareOperations extends RecordOperations {
   }
 
   /** Changes the columns or the look of a shared list. Returns false if the person may not do this, or if it fails. */
-  async setLook(shareId: string, changes: { lanes?: LaneSummary[]; look?: SharedLook }): Promise<boolean> {
-    const { lanes: before = [], look: lookBefore = {} } = this.share(shareId)?.meta ?? {};
-    const { lanes, look = {} } = changes;
-    const takeBack = () => {
-      const now = this.share(shareId)?.meta?.lanes;
-      if (lanes && stableHash(now) !== stableHash(lanes)) return undefined;
-      const fields = Object.keys(look) as (keyof SharedLook)[];
-      const back = Object.fromEntries(fields.map((field) => [field, lookBefore[field] ?? plainLook[field]]));
-      return this.#setLook(shareId, { ...(lanes && { lanes: before }), look: back });
-    };
-    const label = lanes ? 'Changed the columns' : 'Changed how it is shown';
-    const step = this.steps.add({ label, userId: this.me, takeBack });
-    const isSet = await this.#setLook(shareId, changes);
-    if (!isSet) this.steps.drop(step);
-    return isSet;
-  }
-
-  async #setLook(
+  async setLook(
     shareId: string,
     { lanes, look }: { lanes?: LaneSummary[]; look?: SharedLook },
   ): Promise<boolean> {

@@ -80,7 +80,7 @@ test('changes by a member come into the owner’s plan under their name, and are
   expect(seenBy(bob, { id } as Share)).not.toHaveProperty('t-private');
 });
 
-test('a member can undo a change that the owner’s plan has just taken in', async () => {
+test('a member can take a change back that the owner’s plan has just taken in', async () => {
   const made = await share('coowner');
   await bob.engine.setDone(made.id, 't-tickets', true);
   await passes(ann);
@@ -137,31 +137,6 @@ test('a member of one share can’t access records of another by their ids', asy
     await bob.visitor.ask('PATCH', path, { deleted_at });
   await passes(ann, ann);
   expect(taskOf(ann, id)).toMatchObject({ title: 'Visa', status: 'released', listId: 'l-trip' });
-});
-
-test('a member can undo a change even after the owner’s plan has taken it in', async () => {
-  const made = await share('coowner');
-  const { engine } = bob;
-  const undo = async () => {
-    const label = await engine.undoThis(engine.lastUndo);
-    await passes(ann, bob);
-    return [label, taskOf(ann, 't-tickets')?.status, seenBy(bob, made)['t-tickets']?.laneId];
-  };
-  await engine.editTask(made.id, 't-tickets', { note: 'Two seats' });
-  await engine.setDone(made.id, 't-tickets', true);
-  await engine.deleteTask(made.id, 't-tickets');
-  await passes(ann, bob);
-  expect(taskOf(ann, 't-tickets')?.status).toBe('released');
-  expect(await undo()).toEqual(['Deleted the task', 'done', 'ln-done']);
-  expect(await undo()).toEqual(['Marked done', 'open', 'ln-do']);
-
-  // Later changes of others must stay.
-  await engine.editTask(made.id, 't-tickets', { title: 'Day train' });
-  await passes(ann);
-  ann.store.updateTask('t-tickets', { title: 'Night train' });
-  await passes(ann, bob);
-  expect(await undo()).toEqual([undefined, 'open', 'ln-do']);
-  expect(taskOf(ann, 't-tickets')).toMatchObject({ title: 'Night train', note: 'Two seats' });
 });
 
 test('text that somebody wrote on a deleted record, or without the right to change it, is returned to them', async () => {
@@ -484,11 +459,6 @@ test('columns that the owner has added stay when a co-owner who didn’t know th
   await bob.engine.setLook(id, { ...(lanes && { lanes }) });
   await passes(ann, bob);
   expect(names()).toEqual(['Done', 'Waiting']);
-  await bob.engine.setLook(id, { look: { sort: 'title' } });
-  await passes(ann, bob);
-  expect(await bob.engine.undoThis(bob.engine.lastUndo)).toBe('Changed how it is shown');
-  await passes(ann, bob);
-  expect(bob.engine.share(id)?.meta.look?.sort).toBe('manual');
 });
 
 test('columns and assignees that two people add at the same time are all kept', async () => {

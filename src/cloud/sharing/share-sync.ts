@@ -419,22 +419,15 @@ export class ShareSync {
     const isNews = revs ? (field: string) => (revs[field] ?? 0) > seen : undefined;
     const isNew = !base && !known && !this.#isBuried(id) && !deletedAt;
     const isPage = share.board_kind === 'notebook';
-    if (seen >= rev || (row.kind === 'note') !== isPage) return false;
-    const asAuthor = <Result>(work: () => Result) =>
-      store.asActor(engine.authorOf(share, row.updated_by), work, writtenAt(row));
-    // A task that a member has deleted can be restored by them. This only applies if it isn't in the shared list any
-    // more.
-    const wasDeleted = isNews ? seen > 0 && isNews('deleted_at') : this.#wasDeleted(row);
-    const isBack = !isShared && !deletedAt && wasDeleted && asAuthor(() => store.returnSharedTask(id));
-    if (!isShared && !isNew && !isBack) return false;
+    if (seen >= rev || (row.kind === 'note') !== isPage || !(isShared || isNew)) return false;
     if (row.kind === 'note') {
       if (deletedAt) return false;
       noteToPlan(engine, share, row, base, isNews, texts);
     } else {
       // Changes are applied even to a deleted record, so that they are there if it is restored.
-      if (!deletedAt || isNews)
-        applyToPlan(engine, share, row, isBack && !isNews ? undefined : base, isNews, texts);
-      if (deletedAt) asAuthor(() => store.releaseSharedTask(id));
+      if (!deletedAt || isNews) applyToPlan(engine, share, row, base, isNews, texts);
+      const author = engine.authorOf(share, row.updated_by);
+      if (deletedAt) store.asActor(author, () => store.releaseSharedTask(id), writtenAt(row));
     }
     const sharedSeen = { ...this.#inPlan(id)?.sharedSeen, [this.#id]: rev };
     const { sharedTexts = {} } = this.#inPlan(id) ?? {};
@@ -444,15 +437,6 @@ export class ShareSync {
     if (isPage) store.updateNote(id, heard);
     else store.updateTask(id, heard);
     return true;
-  }
-
-  /**
-   * For records of older backends: whether it was deleted before. Decided by what this device remembers, or by the time
-   * at which the plan released it.
-   */
-  #wasDeleted({ record_id: id, updated_at: at }: SharedRecord): boolean {
-    const releasedAt = recordById(this.#engine.store.data.tasks, id)?.releasedAt;
-    return this.#pushed[id]?.fp === deletedMark || Boolean(releasedAt && at > releasedAt);
   }
 
   /**

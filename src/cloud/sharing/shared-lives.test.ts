@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { SupabaseError } from '#cloud/backend-error.ts';
 import type { SyncState } from '#cloud/sync-status.ts';
-import type { StepKeeper } from '#foundation/ui/toasts.ts';
 import { Browser, openBrowsers, Tab } from '#kit/browsers.ts';
 import { LightAccount } from '#kit/light-account.ts';
 import { makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
@@ -395,7 +394,7 @@ async function add(life: Life, seat: Seat): Promise<void> {
   if (seat.isOwner && life.random() < 0.3) await closePage(life, seat);
 }
 
-/** Deletes a task, and often restores it, while others may be writing there. */
+/** Deletes a task, which the owner often restores, while others may be writing there. */
 async function remove(life: Life, seat: Seat): Promise<void> {
   const { random, time, deleted } = life;
   const { store, engine, tab } = seat;
@@ -403,10 +402,9 @@ async function remove(life: Life, seat: Seat): Promise<void> {
   if (!id || (!seat.isOwner && !engine.can('share-list', 'delete'))) return;
   deleted.add(id);
   void seat.do(() => (seat.isOwner ? store.deleteTask(id) : engine.deleteTask('share-list', id)));
-  const step = seat.isOwner ? store.lastUndo : engine.lastUndo;
+  const step = store.lastUndo;
   await time.sleep(random() * 8_000);
-  if (random() < 0.5 || tab.closed) return;
-  seat.do(() => ((seat.isOwner ? store : engine) as StepKeeper<unknown>).undoThis(step));
+  if (seat.isOwner && random() < 0.5 && !tab.closed) seat.do(() => store.undoThis(step));
 }
 
 const bothShares = ['share-list', 'share-notebook'];

@@ -1,5 +1,4 @@
 import { expect, onTestFinished, test } from 'vitest';
-import type { StepKeeper } from '#foundation/ui/toasts.ts';
 import { Browser, openBrowsers } from '#kit/browsers.ts';
 import { PlanPage } from '#kit/plan-page.ts';
 import { randomFrom, SimulatedTime } from '#kit/simulated-time.ts';
@@ -240,19 +239,19 @@ const remove: Act = async (life, seat) => {
   const { name, page, engine } = seat;
   const id = life.pick(Object.keys(life.seenBy(seat)));
   if (!id || !engine.can(life.shareId, 'delete')) return;
-  const steps = name === 'ann' ? page.store : engine;
   const deleting = name === 'ann' ? page.store.deleteTask(id) : engine.deleteTask(life.shareId, id);
-  const step = steps.lastUndo;
+  const step = page.store.lastUndo;
   await deleting;
   const isThere = engine.recordsOf(life.shareId).some((record) => record.record_id === id);
   if (!isThere) life.deleted.add(id);
-  if (name === 'ann') life.forgetOwn(id);
+  if (name !== 'ann') return;
+  life.forgetOwn(id);
   if (life.random() < 0.5) return;
-  // The person restores it again, while others may have been writing there.
+  // Ann restores it again, while others may have been writing there.
   await life.time.sleep(life.random() * 8_000);
-  page.do(() => (steps as StepKeeper<unknown>).undoThis(step));
+  page.do(() => page.store.undoThis(step));
   life.changed.add(id);
-  if (name === 'ann') life.forgetOwn(id);
+  life.forgetOwn(id);
 };
 
 /** Joins again, after a new invitation if necessary. */
