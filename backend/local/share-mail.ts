@@ -31,7 +31,7 @@ function sendInvitation(database: Database, member: unknown, { headers }: Call):
     await sendMessage(sql, {
       to: address,
       subject: `${sender} wants to share “${name}” with you`,
-      text: `To answer, sign in to Orvane as ${address}: http://${headers.host}/#shared\n\n${optOut}`,
+      text: `To answer, sign in to Orvane as ${address} and open your notifications: http://${headers.host}/\n\n${optOut}`,
     });
     return true;
   });

@@ -4,7 +4,6 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { SearchResult } from '#plan/search/search.ts';
 import type { SharedKind } from '#plan/sharing/share-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import type { CreateKind } from './openers.ts';
 import type { HeaderBarOptions } from './page-builders.ts';
 
 /** An item that another person shares with this one. */
@@ -64,9 +63,9 @@ export interface FramePieces {
   }): HTMLElement | null;
   /**
    * A function that begins a new task on a list or view that others share, or a new page in a notebook. Undefined if
-   * the person can't add that there. `kind` is what they want to add, if they have said so.
+   * the person can't add that there.
    */
-  adderOnShared?(store: PlanStore, shareId: string, kind?: CreateKind): (() => void) | undefined;
+  adderOnShared?(store: PlanStore, shareId: string): (() => void) | undefined;
   syncStatusBadge?(sync: AccountSync, google: GoogleSync | undefined): SyncBadge;
   /** The line about syncing at the bottom of the sidebar. */
   renderSyncFoot?(sync: AccountSync, google: GoogleSync | undefined): HTMLElement;

@@ -45,7 +45,7 @@ function openByLetter(shell: ShellCore, target: LetterTarget): void {
       break;
     case 'task':
     case 'event':
-      openNewItem(shell, target, true);
+      openNewItem(shell, target);
       break;
     case 'orvane':
       openPage(shell.topPage('orvane', 'orvhome'));

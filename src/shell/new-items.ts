@@ -44,13 +44,12 @@ export function newOrder(shell: ShellCore): CreateKind[] {
 /**
  * Opens the Create sheet. Without a kind, it starts with the one that fits the page best. On a list or notebook
  * that others share, this is an item there, for which the page has its own form: the Create sheet only adds to the
- * person's own plan. `byKey` means that the kind comes from a shortcut.
+ * person's own plan.
  */
-export function openNewItem(shell: ShellCore, kind?: CreateKind, byKey = false): void {
+export function openNewItem(shell: ShellCore, kind?: CreateKind): void {
   const { store, toast, go, current, query } = shell;
-  // A kind that was chosen from a menu is for the person's own plan.
-  const isForPage = current === 'shared' && (!kind || byKey);
-  const addToShared = isForPage && framePieces.adderOnShared?.(store, query, kind);
+  // A kind that the person has chosen is for their own plan.
+  const addToShared = current === 'shared' && !kind && framePieces.adderOnShared?.(store, query);
   if (addToShared) {
     addToShared();
     return;

@@ -2,13 +2,11 @@ import './assigned-to-me.css';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import type { TaskForMe } from '#cloud/sharing/shares-on-device.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { shortDayOrYear } from '#foundation/dates.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { smallCheckbox } from '#foundation/ui/fields.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import { tickRow } from '#tasks/row/tick-animation.ts';
-import { sayWithUndo } from './say-with-undo.ts';
 
 interface AssignedOptions {
   /** The most tasks to show. */
@@ -24,13 +22,9 @@ function assignedRow(engine: ShareEngine, { share, rec }: TaskForMe, go: ShellHo
   const tick = smallCheckbox(false, `Done: ${title}`);
   tick.disabled = !engine.can(share.id, 'complete');
   tick.addEventListener('change', () => {
-    tickRow(row, false, () => {
-      void sayWithUndo(engine, 'Marked done', () => engine.setDone(share.id, rec.record_id, true));
-    });
+    tickRow(row, false, () => void engine.setDone(share.id, rec.record_id, true));
   });
-  const day = deadline
-    ? ` · Due ${shortDayOrYear(deadline)}`
-    : scheduledFor && ` · ${shortDayOrYear(scheduledFor)}`;
+  const day = deadline ? ` · Due ${deadline}` : scheduledFor && ` · ${scheduledFor}`;
   const row = buildElement(
     'li',
     { class: 'assigned-row', dataset: { record: `shared-task:${rec.record_id}` } },

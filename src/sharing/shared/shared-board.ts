@@ -24,12 +24,10 @@ const ownColumns = 'column';
 /** The single column of a share without columns. */
 const onlyLane: Lane = { id: 'tasks', name: 'Tasks', order: 0, slot: mainSlot };
 
-/** What a drop on a column of a grouping changes. Undefined if nothing can be dropped there. */
-const dropOf = (group: string): Grouping['drop'] => groupingOn('board', group)?.drop;
-
 /** The changes to a task that is dropped on a column of a grouping. Undefined if no change could move it there. */
 function groupDropChanges(group: string, column: string): Parameters<ShareEngine['editTask']>[2] | undefined {
-  const move = dropOf(group)?.(column, { plan: noPlan, today: todayKey() });
+  const grouping: Grouping | undefined = groupingOn('board', group);
+  const move = grouping?.drop?.(column, { plan: noPlan, today: todayKey() });
   if (!move) return undefined;
   const { scheduledFor, deadline, startTime, impact } = move;
   return {
@@ -61,18 +59,11 @@ export function renderSharedBoard(
       .recordsOf(shareId)
       .flatMap((record) => (record.kind === 'task' ? [[record.record_id, record]] : [])),
   );
-  const tasks = [...records.values()].map(sharedRecordToBoardTask);
-  const groups = groupIntoColumns(noPlan, tasks, view, lanes.length > 0 ? lanes : [onlyLane]).filter(
-    ({ unassigned, tasks: held }) => !unassigned || held.length > 0,
-  );
-  const canRegroup = view.group === ownColumns ? canDone : canEdit && dropOf(view.group) !== undefined;
-  const canMove = canRegroup && groups.length > 1;
-
   const rowsOf = (column: BoardColumn, isDone: boolean) =>
     column.tasks
       .filter(({ status }) => (status === 'done') === isDone)
       .flatMap(({ id }) => records.get(id) ?? [])
-      .map((record) => renderSharedTaskRow(engine, shareId, record, flags, canMove));
+      .map((record) => renderSharedTaskRow(engine, shareId, record, flags));
 
   const contentOf = (column: BoardColumn, rule: string | null): HTMLElement[] => {
     const open = rowsOf(column, false);
@@ -128,6 +119,10 @@ export function renderSharedBoard(
     return element;
   };
 
+  const tasks = [...records.values()].map(sharedRecordToBoardTask);
+  const groups = groupIntoColumns(noPlan, tasks, view, lanes.length > 0 ? lanes : [onlyLane]).filter(
+    ({ unassigned, tasks: held }) => !unassigned || held.length > 0,
+  );
   const strip = sharedStrip(shareId, groups.map(drawColumn), shape, width);
   if (shape === 'kanban') fitLaneStripToWindow(strip);
   return strip;

@@ -1,27 +1,19 @@
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page as browser, userEvent } from 'vitest/browser';
 import { SupabaseError } from '#cloud/backend-error.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
-import { drawNow } from '#foundation/ui/redraw.ts';
 import { removeToasts } from '#foundation/ui/toasts.ts';
-import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, choose, field, press, toastText, write } from '#kit/screen.ts';
 import { ben, makeMember, makeRecord, makeShare, me, startSharing } from '#kit/sharing.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { SharedRecord, ShareMember } from '#plan/sharing/share-state.ts';
-import { registerFramePieces } from '#shell/frame-pieces.ts';
 import { openNewItem } from '#shell/new-items.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { ShellCore } from '#shell/shell-core.ts';
-import { undoNewest } from '#shell/undo.ts';
-import { openNew } from '#tasks/capture/create-sheet.ts';
-import { readCaptureDraft } from '#tasks/capture/drafts.ts';
-import { incomingSharing } from './incoming-shares.ts';
 import { openSharedTask, renderSharedPage } from './shared-page.ts';
-import './shared-pieces.ts';
 
 registerPages({ shared: renderSharedPage });
 
@@ -34,13 +26,13 @@ const lanes = [
 ];
 
 /** Opens the page of a list that Ben shares with the person. */
-async function openList(member: Partial<ShareMember>, records: SharedRecord[] = [], columns = lanes) {
+async function openList(member: Partial<ShareMember>, records: SharedRecord[] = []) {
   const store = makeStore();
   const share = makeShare('s', 'l', {
     owner_id: ben,
     owner_email: 'ben@example.org',
     name: 'Trip',
-    meta: { lanes: columns },
+    meta: { lanes },
   });
   const sharing = await startSharing(
     store,
@@ -71,9 +63,6 @@ test('the create button adds to the list that is open, if the person may', async
   write('Name', 'Butter');
   press('Save');
   await vi.waitFor(() => expect(find('Butter')).toMatchObject({ laneId: 'buy' }));
-  openNewItem(shell, 'task', true);
-  expect(field('Name').value).toBe('');
-  press('Close');
   openNewItem(shell, 'task');
   Object.assign(shell, { query: '' });
   openNewItem(shell);
@@ -104,77 +93,6 @@ test('a new task that was being typed when the page was closed is there the next
   expect(field('Name').value).toBe('');
 });
 
-const when = { scheduledFor: '2026-01-10', scheduledStart: '14:00' };
-const silent = 'It won’t remind you.';
-const notRepeated = `${silent} Only the owner can make it repeat.`;
-
-test.each([
-  ['cake for Emma Sat 2pm', 'cake for Emma', when, `Task added: Sat Jan 10 at 2 PM. ${silent}`],
-  ['nappies tomorrow !high', 'nappies', { scheduledFor: '2026-01-06', impact: 'high' }],
-  // The owner needs the words for what only they can set.
-  [
-    'Piano every Saturday 2pm',
-    'Piano every Saturday 2pm',
-    when,
-    `Task added: Sat Jan 10 at 2 PM. ${notRepeated}`,
-  ],
-  ['Party Sat 2pm 2h', 'Party Sat 2pm 2h', when],
-  ['Butter #Trip', 'Butter #Trip', { scheduledFor: null }, 'Task added'],
-])('what a guest types says when: %s', async (typed, title, details, toast?: string) => {
-  setClock('2026-01-05T09:00:00Z');
-  const { find } = await openList({ role: 'participant' });
-  press('Add task to To buy');
-  write('Name', typed);
-  await expect.poll(() => field('Scheduled').value).toBe(details.scheduledFor ?? '');
-  press('Save');
-  await vi.waitFor(() => expect(find(title)).toMatchObject(details));
-  if (toast) await expect.poll(toastText).toBe(toast);
-});
-
-test('a day that a guest chooses in its field counts instead of the one in the name', async () => {
-  setClock('2026-01-05T09:00:00Z');
-  const { find } = await openList({ role: 'participant' });
-  press('Add task to To buy');
-  write('Name', 'Tickets for Friday 2pm');
-  await expect.poll(() => field('Start time').value).toBe('14:00');
-  write('Scheduled', '2026-01-07').blur();
-  press('Save');
-  await vi.waitFor(() =>
-    expect(find('Tickets for Friday 2pm')).toMatchObject({
-      scheduledFor: '2026-01-07',
-      scheduledStart: '14:00',
-    }),
-  );
-});
-
-test.each([
-  // The sheet was opened on Today.
-  ['Butter', () => {}, 'Butter', '2026-01-05'],
-  ['Yoghurt Friday', () => {}, 'Yoghurt', '2026-01-09'],
-  ['Tickets for Friday', () => press('Tomorrow'), 'Tickets for Friday', '2026-01-06'],
-  ['Payday Friday', () => press('friday. Keep "Friday" as text'), 'Payday Friday', '2026-01-05'],
-])('a new task goes to a list of others as the Create sheet shows it: %s', async (typed, choose, ...made) => {
-  setClock('2026-01-05T09:00:00Z');
-  const { store, find } = await openList({ role: 'participant' });
-  registerFramePieces({ sharing: incomingSharing });
-  openNew(store, { kind: 'task', day: todayKey(), toast: vi.fn() });
-  write('Title', typed);
-  write('Task description or details', 'for Emma');
-  drawNow();
-  choose();
-  drawNow();
-  press('List: Inbox');
-  press('Trip');
-  expect(document.querySelectorAll('[role="dialog"]')).toHaveLength(1);
-  press('Save');
-  const [title = '', scheduledFor] = made;
-  await vi.waitFor(() =>
-    expect(find(title)).toMatchObject({ scheduledFor, laneId: 'buy', note: 'for Emma' }),
-  );
-  expect([store.data.tasks, readCaptureDraft()]).toEqual([[], undefined]);
-  await expect.poll(toastText).toMatch(/^Task added to Trip/);
-});
-
 test('a viewer can change nothing and is told why, until the owner lets them edit', async () => {
   const { rest, engine } = await openList({ role: 'viewer' }, [makeRecord('s', 'Tent', { laneId: 'buy' })]);
   expect(says()).toContain('You can view this list. The owner can change that.');
@@ -194,19 +112,14 @@ test('a viewer can change nothing and is told why, until the owner lets them edi
   expect(toastText()).toContain('Your comment isn’t sent yet.');
 });
 
-test('on a phone, Enter adds a task and goes on to the next one', async () => {
+test('Enter adds a task under the name that was typed, and closes the sheet', async () => {
   const { find } = await openList({});
-  const { matchMedia } = window;
-  const asked = vi
-    .spyOn(window, 'matchMedia')
-    .mockImplementation((query) =>
-      query.includes('coarse') ? ({ matches: true } as MediaQueryList) : matchMedia.call(window, query),
-    );
-  onTestFinished(() => asked.mockRestore());
   press('Add task to To buy');
-  await userEvent.keyboard('Tent{Enter}Stove{Enter}');
-  expect([find('Tent'), find('Stove')]).toMatchObject([{ laneId: 'buy' }, { laneId: 'buy' }]);
-  expect(field('Name')).toBe(document.activeElement);
+  write('Name', ' Tickets for Friday 2pm ').focus();
+  await userEvent.keyboard('{Enter}');
+  expect(toastText()).toBe('Task added');
+  expect(document.querySelector('[role="dialog"]')).toBeNull();
+  await vi.waitFor(() => expect(find('Tickets for Friday 2pm')).toMatchObject({ scheduledFor: null }));
 });
 
 test('a participant completes, moves and adds tasks, and is told what needs more rights', async () => {
@@ -231,32 +144,6 @@ test('a participant completes, moves and adds tasks, and is told what needs more
   await expect.poll(() => column('To buy').textContent).toContain('Ferry');
   expect(find('Ferry')).toMatchObject({ laneId: 'buy', scheduledFor: todayKey(), scheduledStart: '09:30' });
   expect(Object.keys(find('Ferry') ?? {})).not.toContain('starred');
-});
-
-test.each([0, 1, 3])(
-  'with %i columns, a task has a grip only if there is another column for it',
-  async (count) => {
-    await openList({}, [makeRecord('s', 'Tent', { laneId: 'buy' })], lanes.slice(0, count));
-    const hasGrip = row('Tent').querySelector('.task-grip') !== null;
-    expect([hasGrip, row('Tent').draggable]).toEqual([count > 1, count > 1]);
-  },
-);
-
-test('a task that was deleted by mistake is restored by the toast, and a moved one by Ctrl+Z', async () => {
-  const { store } = await openList({ perms: { delete: true } }, [makeRecord('s', 'Tent', { laneId: 'buy' })]);
-  const isThere = () => column('To buy').textContent?.includes('Tent');
-  press('Delete: Tent');
-  await expect.poll(isThere).toBe(false);
-  await expect.poll(() => buttonsNamed('Undo')).toHaveLength(1);
-  press('Undo');
-  await expect.poll(isThere).toBe(true);
-
-  drag(row('Tent'), column('Done'));
-  await expect.poll(isThere).toBe(false);
-  const toast = vi.fn();
-  undoNewest({ store, current: 'shared', query: 's', go: vi.fn(), toast });
-  await expect.poll(isThere).toBe(true);
-  await expect.poll(() => toast.mock.calls).toEqual([['Undone — marked done.']]);
 });
 
 test('if a change is refused, the person reads that the task stays as it was, and not that the change was made', async () => {
@@ -287,10 +174,11 @@ test('if a change is refused, the person reads that the task stays as it was, an
   expect(field('Done')).toHaveProperty('checked', false);
 });
 
-test('a notice opens its task, also if it has arrived before the task', async () => {
-  const { rest } = await openList({});
+test('a notice opens its task, also if that is still loading', async () => {
+  const { engine, rest } = await openList({});
   await rest('POST', 'shared_records', makeRecord('s', 'Tent'));
   openSharedTask('s', 'r-Tent');
+  await engine.run();
   await expect.poll(() => document.querySelector('[role="dialog"]')?.ariaLabel).toBe('Tent');
 });
 

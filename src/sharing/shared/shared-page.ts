@@ -1,7 +1,6 @@
 import './shared-page.css';
 import { getShareEngine } from '#cloud/sharing/current-share-engine.ts';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
-import { openInvites } from '#device/notices.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
@@ -9,18 +8,19 @@ import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
 import { configNote } from '#foundation/ui/setting-rows.ts';
 import { renderRichView } from '#notes/rich-view.ts';
+import { laneRuleOf } from '#plan/boards/column-rules.ts';
 import type { RowPart } from '#plan/document/layout-types.ts';
+import { sharedBoardLanes } from '#plan/sharing/board-task.ts';
 import type { Share } from '#plan/sharing/share-state.ts';
-import { inviteRow } from '#shell/bell/notice-rows.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 import { renderAssignedToMe } from './assigned-to-me.ts';
 import { sharedBoardFlags } from './board-flags.ts';
+import { openNewSharedTask } from './new-shared-task.ts';
 import { type SharedPageHooks, sharedPageHooks } from './page-hooks.ts';
 import { leaveShare, sharedHeaderPieces } from './share-settings.ts';
 import { renderSharedBoard } from './shared-board.ts';
-import { sharedTaskAdder } from './shared-lists.ts';
 import { sharedGroupSortControl, sharedShapeSwitch } from './shared-look.ts';
 import { renderSharedNotebook } from './shared-notebook.ts';
 import { openSharedTaskWindow } from './shared-task-window.ts';
@@ -40,12 +40,10 @@ function backButton(go: Go): HTMLElement {
   return button;
 }
 
-/** The list of everything that others share with the person, with invitations and assigned tasks. */
+/** The list of everything that others share with the person, with the tasks assigned to them. */
 function overview(engine: ShareEngine, go: Go): HTMLElement {
   const assigned = renderAssignedToMe(engine, go);
   const shares = engine.incoming();
-  // The email about an invitation links to this page.
-  const invites = openInvites();
   const row = ({ id, name, owner_email: owner }: Share) =>
     buildElement(
       'li',
@@ -62,15 +60,14 @@ function overview(engine: ShareEngine, go: Go): HTMLElement {
     'view shared-page',
     makeDiv('shared-kicker', 'Do'),
     pageTitle('Shared'),
-    invites.length > 0 &&
-      buildElement('ul', { class: 'shared-invites', ariaLabel: 'Invitations' }, invites.map(inviteRow)),
     assigned && [
       buildElement('h2', { class: 'shared-part' }, 'Assigned to me'),
       assigned,
       buildElement('h2', { class: 'shared-part' }, 'Lists'),
     ],
-    shares.length > 0 && buildElement('ul', { class: 'shared-links' }, shares.map(row)),
-    shares.length + invites.length === 0 && emptyText('Nothing has been shared with you yet.'),
+    shares.length > 0
+      ? buildElement('ul', { class: 'shared-links' }, shares.map(row))
+      : emptyText('Nothing has been shared with you yet.'),
   );
 }
 
@@ -141,21 +138,29 @@ function listPage(
 }
 
 registerFramePieces({
-  adderOnShared(store, shareId, kind) {
+  adderOnShared(store, shareId) {
     const engine = getShareEngine();
     const share = engine?.share(shareId);
-    if (!engine || !share || share.meta?.gone || (kind && kind !== 'task')) return undefined;
+    if (!engine || !share || share.meta?.gone) return undefined;
     if (engine.isBook(share)) {
-      const field = kind ? null : document.querySelector<HTMLElement>('.shared-note-add');
+      const field = document.querySelector<HTMLElement>('.shared-note-add');
       return field ? () => field.focus() : undefined;
     }
-    return sharedTaskAdder(store, shareId);
+    const flags = sharedBoardFlags(engine, shareId, sharedPageHooks(store));
+    if (!flags.canAdd) return undefined;
+    // On a view, the task goes to the first board.
+    const columns = share.meta?.view?.rows.flatMap((row) => row.columns) ?? [];
+    const box = columns.flatMap(({ blocks }) => blocks).find((block) => block.kind === 'list');
+    if (engine.isView(share) && !box) return undefined;
+    const lanes = sharedBoardLanes(box ? box.lanes : share.meta?.lanes);
+    const lane = lanes.find((each) => laneRuleOf(each) === null);
+    return () => openNewSharedTask(engine, shareId, lane?.id ?? null, box?.board, flags);
   },
 });
 
 /**
- * Opens a task that a notice is about. The notice can arrive before the task. Nothing happens if the task is no longer
- * there, or if the person has moved on.
+ * Opens a task that a notice is about. On a page that was opened for this, the task may still be loading. Nothing happens
+ * if it is no longer there, or if the person has moved on.
  */
 export function openSharedTask(shareId: string, taskId: string): void {
   const engine = getShareEngine();
@@ -171,7 +176,6 @@ export function openSharedTask(shareId: string, taskId: string): void {
     if (location.hash !== hash || document.querySelector('[role="dialog"]') || open()) stop();
   });
   setTimeout(stop, patienceMs);
-  void engine.run();
 }
 
 /** The page with all shared items, or with the one in the address. It is redrawn whenever a share has changed. */

@@ -1,9 +1,6 @@
-import { expect, onTestFinished, test } from 'vitest';
-import { setShareInvites } from '#device/notices.ts';
-import { showShareInvitations } from '#device/share-invitations.ts';
-import { shortDayOrYear } from '#foundation/dates.ts';
+import { expect, test } from 'vitest';
 import { openRoomPage } from '#kit/room-page.ts';
-import { button, buttonsNamed, field, press, write } from '#kit/screen.ts';
+import { button, field, press, write } from '#kit/screen.ts';
 import { ben, makeMember, makeRecord, makeShare, me, startSharing } from '#kit/sharing.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Share, SharedRecord, ShareMember } from '#plan/sharing/share-state.ts';
@@ -159,7 +156,7 @@ test('the list of assigned tasks shows those that are due, and how many others t
     renderAssignedToMe(engine, (page, query = '') => went.push(`${page}?${query}`), options);
   const due = list({ day: '2026-03-02', limit: 2 });
   expect([...(due?.querySelectorAll('li') ?? [])].map(({ textContent }) => textContent)).toEqual([
-    `NowTrip · Due ${shortDayOrYear('2026-05-01')}`,
+    'NowTrip · Due 2026-05-01',
     'WheneverTrip',
   ]);
   if (due) document.body.append(due);
@@ -170,23 +167,4 @@ test('the list of assigned tasks shows those that are due, and how many others t
 
   field('Done: Now', due ?? document).click();
   await expect.poll(() => list({})?.textContent).not.toContain('Now');
-  await expect.poll(() => buttonsNamed('Undo')).toHaveLength(1);
-  press('Undo');
-  await expect.poll(() => list({})?.textContent).toContain('Now');
-});
-
-test('an invitation is shown on the page to which its email links, and can be accepted there', async () => {
-  const store = makeStore();
-  const share = makeShare('s', 'x', { name: 'Trip', owner_id: ben, owner_email: 'ben@example.org' });
-  const invited = makeMember('s', 'me@example.org', { user_id: me, status: 'invited' });
-  const { engine, rest } = await startSharing(store, [share], [invited]);
-  showShareInvitations(engine);
-  onTestFinished(() => setShareInvites(undefined));
-  openRoomPage(store, 'shared');
-  const main = document.querySelector('main');
-  expect(main?.textContent).toContain('ben@example.org wants to share “Trip” with you');
-  expect(main?.textContent).not.toContain('Nothing has been shared');
-  press('Accept');
-  await expect.poll(() => main?.querySelector('.shared-link')?.textContent).toContain('Trip');
-  expect(rest).toHaveBeenCalledWith('POST', 'rpc/respond_share', { sid: 's', accept: true });
 });

@@ -1,10 +1,8 @@
 import { getShareEngine, isSharingAvailable } from '#cloud/sharing/current-share-engine.ts';
 import { registerFramePieces } from '#shell/frame-pieces.ts';
-import { registerCaptureParts } from '#tasks/capture/capture-parts.ts';
 import { renderAssignedToMe } from './assigned-to-me.ts';
-import { sharedListOptions } from './shared-lists.ts';
 
-// Registers the parts that show shared items on the pages of the person's own plan, and where new tasks are made.
+// Registers the parts that show shared items on the pages of the person's own plan.
 
 registerFramePieces({
   renderAssignedToMe({ go, ...options }) {
@@ -12,5 +10,3 @@ registerFramePieces({
     return engine ? renderAssignedToMe(engine, go, options) : null;
   },
 });
-
-registerCaptureParts({ sharedLists: sharedListOptions });

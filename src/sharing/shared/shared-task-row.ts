@@ -1,7 +1,7 @@
 import '#tasks/row/task-row.css';
 import { columnKeys } from '#boards/strip/keys.ts';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
-import { clockText, relativeDay, shortDayOrYear, todayKey } from '#foundation/dates.ts';
+import { clockText, relativeDay, todayKey } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
@@ -15,7 +15,7 @@ import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
 import { tickRow } from '#tasks/row/tick-animation.ts';
 import { makeTickMark } from '#tasks/row/tick-marks.ts';
 import type { SharedBoardFlags } from './board-flags.ts';
-import { deleteSharedTask, openSharedTaskWindow } from './shared-task-window.ts';
+import { openSharedTaskWindow } from './shared-task-window.ts';
 
 /** The kind of a dragged task that belongs to a share. */
 export const sharedTaskDrag = 'shared-task';
@@ -30,10 +30,8 @@ function sharedTaskFacts({ data }: SharedTask, assignee: AssigneeOption | undefi
   return makeDiv(
     'meta',
     scheduledStart && makeSpan('chip m-time', clockText(scheduledStart)),
-    scheduledFor &&
-      chip(`m-when${lateOn(scheduledFor)}`, shortDayOrYear(scheduledFor), relativeDay(scheduledFor)),
-    deadline &&
-      chip(`m-due${lateOn(deadline)}`, `Due ${shortDayOrYear(deadline)}`, `due ${relativeDay(deadline)}`),
+    scheduledFor && chip(`m-when${lateOn(scheduledFor)}`, scheduledFor, relativeDay(scheduledFor)),
+    deadline && chip(`m-due${lateOn(deadline)}`, `Due ${deadline}`, `due ${relativeDay(deadline)}`),
     impact && impact !== 'low' && impactChip(impact),
     assigneeChip(assignee),
   );
@@ -60,7 +58,6 @@ function drawSharedTaskRow(
   shareId: string,
   record: SharedTask,
   flags: SharedBoardFlags,
-  canMove: boolean,
   assignee: AssigneeOption | undefined,
 ): HTMLElement {
   const { record_id: id, data } = record;
@@ -85,22 +82,16 @@ function drawSharedTaskRow(
   titleButton.title = 'Open';
   const remove = makeButton(
     'icon-btn danger',
-    () => {
-      deleteSharedTask(engine, shareId, id);
-    },
+    () => void engine.deleteTask(shareId, id),
     buildIcon(iconPaths.release, 13),
   );
   remove.title = 'Delete';
   remove.ariaLabel = `Delete: ${title}`;
-  const grip = buildElement(
-    'span',
-    { class: 'task-grip', 'aria-hidden': 'true', title: 'Drag to another column' },
-    '⠿',
-  );
+  const grip = buildElement('span', { class: 'task-grip', 'aria-hidden': 'true' }, '⠿');
 
   const row = makeDiv(
     starred ? 'task is-starred' : 'task',
-    canMove && grip,
+    canDone && grip,
     tick,
     makeDiv('task-body', titleButton, note && makeDiv('task-note', note), sharedTaskFacts(record, assignee)),
     canDelete && makeDiv('task-actions', remove),
@@ -108,26 +99,21 @@ function drawSharedTaskRow(
   );
   showState(data.status === 'done');
   Object.assign(row.dataset, { sharedTask: id, record: `shared-task:${id}` });
-  if (canMove) titleButton.setAttribute('aria-keyshortcuts', columnKeys);
+  if (canDone) titleButton.setAttribute('aria-keyshortcuts', columnKeys);
   wholeCardOpener(row, open);
-  return canMove ? makeDraggable(row, id, sharedTaskDrag) : row;
+  return canDone ? makeDraggable(row, id, sharedTaskDrag) : row;
 }
 
-/**
- * The row of a shared task on its board. It is redrawn only when the task has changed. `canMove` says whether there is
- * another column for it.
- */
+/** The row of a shared task on its board. It is redrawn only when the task has changed. */
 export function renderSharedTaskRow(
   engine: ShareEngine,
   shareId: string,
   record: SharedTask,
   flags: SharedBoardFlags,
-  canMove: boolean,
 ): HTMLElement {
   const { canDone, canEdit, canDelete } = flags;
   const assignee = flags.assignee(record.data.assignee);
-  const shown = [record.data, assignee, canDone, canEdit, canDelete, canMove];
-  return settledPart(`task ${record.record_id}`, shown, () =>
-    drawSharedTaskRow(engine, shareId, record, flags, canMove, assignee),
+  return settledPart(`task ${record.record_id}`, [record.data, assignee, canDone, canEdit, canDelete], () =>
+    drawSharedTaskRow(engine, shareId, record, flags, assignee),
   );
 }

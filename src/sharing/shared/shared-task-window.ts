@@ -13,7 +13,6 @@ import { noteRefusals, showWhatHolds } from '#sharing/people/refusals.ts';
 import { offerBegunComment } from '#tasks/window/comment-box.ts';
 import { renderThreadTabs } from '#tasks/window/item-tabs.ts';
 import { deletionLine } from './deletion-line.ts';
-import { sayWithUndo } from './say-with-undo.ts';
 import { sharedMentionNames, sharedTaskThread } from './shared-comments.ts';
 import { sharedTaskDetails } from './shared-task-fields.ts';
 
@@ -60,11 +59,6 @@ function nameField(
     field.blur();
   });
   return field;
-}
-
-/** Deletes a shared task, and shows a toast with Undo. */
-export function deleteSharedTask(engine: ShareEngine, shareId: string, recordId: string): void {
-  void sayWithUndo(engine, 'Deleted', () => engine.deleteTask(shareId, recordId));
 }
 
 /** Opens the window of a shared task. It shows what holds, also after changes by others, and follows the person's rights. */
@@ -144,7 +138,7 @@ export function openSharedTaskWindow(engine: ShareEngine, shareId: string, recor
     className: 'confirm-arm is-danger',
     key: `delete-shared:${shareId}:${recordId}`,
     onConfirm() {
-      deleteSharedTask(engine, shareId, recordId);
+      void engine.deleteTask(shareId, recordId);
       close();
     },
   });

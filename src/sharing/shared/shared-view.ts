@@ -52,7 +52,7 @@ function renderSharedBoxBoard(
       label: name,
       rule,
       rows: [
-        ...held.map((task) => renderSharedTaskRow(engine, shareId, task, flags, canDone && cols.length > 1)),
+        ...held.map((task) => renderSharedTaskRow(engine, shareId, task, flags)),
         ...cards.map(noteCard),
       ],
       create: canAdd && rule !== 'done' ? create : undefined,

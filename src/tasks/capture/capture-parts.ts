@@ -2,9 +2,7 @@ import type { EventFields } from '#plan/calendar/google-event-body.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import type { SharedListOption } from '#tasks/pickers/list-picker.ts';
 import type { AttachmentTarget } from '#tasks/task-parts.ts';
-import type { NewItem } from './new-item.ts';
 
 /** Functions of other rooms that the Create sheet uses. Those for Google are absent if the build can't reach it. */
 export interface CaptureParts {
@@ -32,11 +30,6 @@ export interface CaptureParts {
     keep: (sketch: Sketch | undefined) => void,
   ): void;
   sketchPreview(sketch: Sketch): HTMLElement;
-  /**
-   * The lists of others to which the person can add tasks. When one is chosen, `finish` is called, and a new task there
-   * begins with what the sheet contains. Absent until its code has loaded.
-   */
-  sharedLists?(item: NewItem, finish: () => void): SharedListOption[];
   /** Creates an event in a calendar of the person's Google account. If that fails, the error says why. */
   createEvent?(
     store: PlanStore,

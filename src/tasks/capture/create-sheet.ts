@@ -183,7 +183,6 @@ class CreateSheet implements SavingSheet {
       item: this.item,
       line: this.#line.read(),
       addPillarFirst: () => this.#addPillarFirst(),
-      finish: () => this.finish(),
       keepSoon: this.#keepSoon,
     };
     setChildren(this.#fields, createFields[this.item.kind]?.(view));

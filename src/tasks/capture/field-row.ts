@@ -10,8 +10,6 @@ export interface FieldsView {
   line: SmartAddResult;
   /** Sets the goal aside while the person creates a pillar for it. */
   addPillarFirst: () => void;
-  /** Closes the sheet when its content has found its place. */
-  finish: () => void;
   /** Stores the draft at the next pause. This is for changes that cause no input event. */
   keepSoon: () => void;
 }

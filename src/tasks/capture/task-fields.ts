@@ -11,7 +11,6 @@ import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
 import { settledField } from '#tasks/settled-field.ts';
 import { impactSegments } from '#tasks/task-controls.ts';
 import { attachControls } from './attach-field.ts';
-import { captureParts } from './capture-parts.ts';
 import { adder, type FieldsView, fieldRow, whereRow } from './field-row.ts';
 import { linkedToRow } from './linked-to.ts';
 import {
@@ -25,7 +24,7 @@ import {
 import { type PlannedTask, plannedTask, ringOfNewTask } from './planned-task.ts';
 import { type NewRepeatField, newRepeatRow, repeatAdder } from './repeat-field.ts';
 
-function listRow({ item, line, finish }: FieldsView, listId: string): HTMLElement {
+function listRow({ item, line }: FieldsView, listId: string): HTMLElement {
   const { store, task } = item;
   if (task.boardTitle && !newTaskListId(item, line)) {
     const change = () => {
@@ -42,7 +41,6 @@ function listRow({ item, line, finish }: FieldsView, listId: string): HTMLElemen
     onChange: (picked) => {
       task.listId = picked;
     },
-    shared: () => captureParts.sharedLists?.(item, finish),
   });
   return whereRow('List', where);
 }

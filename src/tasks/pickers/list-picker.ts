@@ -9,11 +9,6 @@ import { boardColor } from '#plan/lists/board-colour.ts';
 import { groupedListOptions, type ListOption } from '#plan/lists/grouped-lists.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** A list that others share. Its tasks have a form of their own, which opens in place of choosing the list. */
-export interface SharedListOption extends ListOption {
-  open: () => void;
-}
-
 // If there are more lists than this, the menu has a search field.
 const mostWithoutSearch = 10;
 
@@ -36,16 +31,15 @@ export function openListPicker(
   store: Pick<PlanStore, 'data'>,
   currentId: string | null | undefined,
   onPick: (listId: string) => void,
-  options: { forHabit?: boolean | undefined; shared?: SharedListOption[] | undefined } = {},
+  options: { forHabit?: boolean | undefined } = {},
 ): void {
   const groups = groupedListOptions(store.data, options);
-  if (options.shared?.length) groups.push({ folder: 'Shared with you', lists: options.shared });
   const hasSearch = groups.flatMap(({ lists }) => lists).length > mostWithoutSearch;
 
   openFieldPopover(
     anchor,
     (close) => {
-      const optionFor = (list: ListOption & Partial<SharedListOption>) => {
+      const optionFor = (list: ListOption) => {
         const isCurrent = list.id === currentId;
         return buildElement(
           'button',
@@ -56,8 +50,7 @@ export function openListPicker(
             'aria-selected': String(isCurrent),
             onClick: () => {
               close();
-              if (list.open) list.open();
-              else if (!isCurrent) onPick(list.id);
+              if (!isCurrent) onPick(list.id);
             },
           },
           listGlyphMark(store.data, list),

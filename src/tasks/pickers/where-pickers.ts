@@ -5,7 +5,7 @@ import { groupedListOptions } from '#plan/lists/grouped-lists.ts';
 import { listChoices } from '#plan/lists/list-choices.ts';
 import { listLabel } from '#plan/lists/owned-lists.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { listGlyphMark, openListPicker, type SharedListOption } from './list-picker.ts';
+import { listGlyphMark, openListPicker } from './list-picker.ts';
 
 /** The current list of an item, and the function that is called when the person changes it. */
 export interface WhereOptions {
@@ -15,8 +15,6 @@ export interface WhereOptions {
   cls?: string;
   /** Habits can be on no list, but not in the Inbox. */
   forHabit?: boolean;
-  /** The lists of others that are offered, too. */
-  shared?: () => SharedListOption[] | undefined;
 }
 
 /**
@@ -54,8 +52,7 @@ export function buildWherePickers(store: Pick<PlanStore, 'data'>, options: Where
   );
   const board = buildElement('select', { class: cls, 'aria-label': 'List', dataset: { keepSelect: '' } });
   const where = makeButton(`${cls} where-btn`, () => {
-    const shared = options.shared?.();
-    openListPicker(where, store, chosen, (listId) => pick(listId), { forHabit, shared });
+    openListPicker(where, store, chosen, (listId) => pick(listId), { forHabit });
   });
   where.ariaHasPopup = 'dialog';
 
