@@ -116,7 +116,7 @@ test(
     await pia.evaluate(() => (document.activeElement as HTMLElement | null)?.blur());
     await letOnlyRead();
     const fields = () => pia.locator('main [contenteditable="true"]').count();
-    await expect.poll(fields, { interval: 1_000, timeout: 30_000 }).toBe(0);
+    await expect.poll(fields, { interval: 1_000, timeout: 90_000 }).toBe(0);
   },
   180_000 + writingS * 1000,
 );

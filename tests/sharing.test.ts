@@ -170,8 +170,11 @@ test(
     }
     await ann.keyboard.press('Escape');
     for (const page of [ben, cleo]) {
-      await waitToSee(page, 'ann@home.example wants to share “Home” with you');
+      await waitForBell(page, '1 unread');
+      await bell(page).click();
       await pressOn(page, 'Accept');
+      await waitForBell(page, 'nothing new');
+      await page.keyboard.press('Escape');
       await page.locator('.shared-link').click();
       await waitToSee(page, 'Salt');
     }
