@@ -142,8 +142,8 @@ export function renderNoteComposer({
     text,
     makeDiv(
       'note-add-acts',
-      makeButton('mini-btn', () => finish(false), 'Cancel'),
       makeButton('mini-btn is-main', () => finish(true), 'Save'),
+      makeButton('mini-btn', () => finish(false), 'Cancel'),
     ),
   );
   text.addEventListener('input', () => {

@@ -34,7 +34,6 @@ test('the tasks of a list move to the Inbox unless the person chooses otherwise'
   const store = make({ tasks: [makeTask('Paint', { listId: 'l-home', goalId: 'g-move' })] });
   remove(store);
   expect(sheet()).toContain('It has 1 task.');
-  expect(sheet()).toContain('1 of them serves a goal, and leaves it when moved.');
   expect(sheet()).toContain('Delete the 1 task too');
   press('Cancel');
   expect(names(store)).toContain('Home');

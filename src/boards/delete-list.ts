@@ -1,22 +1,18 @@
 import { recordById } from '#foundation/records.ts';
 import { plural } from '#foundation/text.ts';
 import type { PlanList } from '#plan/document/board-types.ts';
-import type { Task } from '#plan/document/task-types.ts';
 import { habitsUnder } from '#plan/habits/habit-owners.ts';
 import { tasksOnBoard } from '#plan/lists/board-tasks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { boardPieces } from './board-pieces.ts';
 import { type DeleteSheetSpec, openDeleteSheet } from './delete-sheet.ts';
 
-function noteOn(list: PlanList, tasks: readonly Task[], habits: number): string {
+function noteOn(list: PlanList, tasks: number, habits: number): string {
   const counted = plural(habits, 'habit');
   const people = boardPieces.sharedWith?.({ kind: 'list', id: list.id }) ?? 0;
-  const serving = tasks.filter(({ goalId }) => goalId && goalId !== list.goalId).length;
   return [
-    serving > 0 &&
-      `${serving} of them ${serving === 1 ? 'serves a goal, and leaves it' : 'serve goals, and leave them'} when moved.`,
     habits > 0 &&
-      (tasks.length
+      (tasks
         ? `Its ${counted} move with them, or stay on no list if you delete the tasks.`
         : `Its ${counted} move there, or stay on no list.`),
     people > 0 &&
@@ -42,8 +38,8 @@ export function confirmDeleteList(
     return;
   }
   const { name, isInbox } = list;
-  const tasks = tasksOnBoard(data, 'list', listId);
-  const note = noteOn(list, tasks, habitsUnder(data, 'list', listId).length);
+  const count = () => tasksOnBoard(data, 'list', listId).length;
+  const note = noteOn(list, count(), habitsUnder(data, 'list', listId).length);
   const others = data.lists
     .filter((other) => other !== list && !other.archivedAt && (!other.isDefault || other.isInbox))
     .sort((a, b) => Number(b.isInbox) - Number(a.isInbox));
@@ -52,7 +48,7 @@ export function confirmDeleteList(
     what: 'list',
     name,
     noun: 'task',
-    count: () => tasksOnBoard(data, 'list', listId).length,
+    count,
     others,
     pick: others[0]?.id,
     note,

@@ -53,9 +53,9 @@ test('a board shows events that are linked to it and those of its own calendar, 
     ],
   });
   expect(rows()).toEqual([
-    'Plumbertoday · 8 AM · Orvane only',
-    'Tournamentin 2 days · Chess club',
-    'Matchin 2 days · 7 PM · Chess club',
+    'today · 8 AMPlumberOrvane only',
+    'in 2 daysTournamentChess club',
+    'in 2 days · 7 PMMatchChess club',
   ]);
 });
 
@@ -69,23 +69,13 @@ test('a new event goes to the plan’s own calendar if the calendar of the board
   write('Time', '23:30').dispatchEvent(new Event('change'));
   choose('Duration', '1.5 h');
   press('Add to calendar');
-  await expect.poll(rows).toEqual(['Late traintoday · 11:30 PM · Orvane only']);
+  await expect.poll(rows).toEqual(['today · 11:30 PMLate trainOrvane only']);
   expect(store.data.events).toMatchObject([
     { title: 'Late train', date: today, start: '23:30', end: '23:59', boardId: 'l-home' },
   ]);
   await vi.waitFor(() => expect(document.activeElement).toBe(button('+ Event')));
   expect(store.undo()).toBe('Added an event');
   expect(store.data.events).toEqual([]);
-});
-
-test('if a new event is too far away to be listed, a message says that it was added', async () => {
-  const store = openEvents();
-  press('+ Event');
-  write('Day', '2026-12-24').dispatchEvent(new Event('change'));
-  write('Title', 'Carols');
-  press('Add to calendar');
-  await expect.poll(() => document.body.textContent).toContain('Event added on Thu Dec 24');
-  expect([rows(), store.data.events[0]?.date]).toEqual([[], '2026-12-24']);
 });
 
 test('if a calendar refuses an event, the error is shown and the typed text stays', async () => {

@@ -4,7 +4,7 @@ import { type BoardEventDraft, boardDrafts, boardState } from '#boards/board-sta
 import { afterWrite } from '#calendar/events/calendar-sync.ts';
 import { makeEvent } from '#calendar/events/make-event.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
-import { addDays, minutesOf, padClock, relativeDay, shortDayOrYear, todayKey } from '#foundation/dates.ts';
+import { addDays, minutesOf, padClock, relativeDay, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
@@ -16,7 +16,6 @@ import { googleErrorText } from '#plan/calendar/google-access.ts';
 import { newGoogleEventId } from '#plan/calendar/google-event.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { openScreen } from '#shell/openers.ts';
-import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { offeredCalendars } from '#tasks/capture/event-calendars.ts';
 import { showCalendar } from '#tasks/capture/show-calendar.ts';
@@ -60,10 +59,13 @@ function eventRow(store: PlanStore, event: CalendarEvent): HTMLElement {
     () => openScreen('openEventPopover', store, event, { el: open }),
     title.trim() || '(no title)',
   );
-  const more = [relativeDay(date), startText(event), source && calendarName(source)]
-    .filter(Boolean)
-    .join(' · ');
-  return makeDiv('board-event', open, makeSpan('board-event-when', more));
+  const when = [relativeDay(date), startText(event)].filter(Boolean).join(' · ');
+  return makeDiv(
+    'board-event',
+    makeSpan('board-event-when', when),
+    open,
+    source && makeSpan('board-event-when', calendarName(source)),
+  );
 }
 
 /** The calendar for new events of a board: its own one, else the person's main one. Read-only calendars are skipped. */
@@ -85,11 +87,6 @@ async function addEvent(
   try {
     await store.batch('Added an event', () => makeEvent(store, calendarId, fields));
     setForm(boardId, false);
-    const today = todayKey();
-    // The list only shows events of the next months, so a message confirms an event on any other day.
-    if (day < today || day > addDays(today, daysAhead)) {
-      shellToast(store)(`Event added on ${shortDayOrYear(day)}`);
-    }
     showCalendar(store, calendarId);
     await afterWrite(store, calendarId);
   } catch (error) {

@@ -3,7 +3,7 @@ import { reactive } from '#foundation/signals.ts';
 import { setClock } from '#kit/clock.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeList, makePillar, makeTask } from '#kit/plans.ts';
-import { button, buttonsNamed, field, press, pressKey, write } from '#kit/screen.ts';
+import { button, buttonsNamed, field, press, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderAllTasksPage } from './task-search.ts';
@@ -109,10 +109,6 @@ describe('searching', () => {
     write('Find a task', 'DENTIST');
     expect(Object.values(sections()).flat()).toHaveLength(2);
     expect(document.querySelector('.at-line')?.textContent).toBe('');
-    document.querySelector<HTMLElement>('.at-search')?.focus();
-    pressKey('ArrowDown');
-    pressKey('ArrowDown');
-    expect(document.activeElement?.textContent).toBe('Write to the dentist’s office');
 
     write('Find a task', 'p:health dentist ');
     expect(Object.values(sections()).flat()).toEqual(['Book the dentist']);

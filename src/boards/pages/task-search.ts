@@ -5,7 +5,6 @@ import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { reactive, Signal, Trigger, track } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
-import { moveFocus } from '#foundation/ui/focus.ts';
 import { emptyText, sectionHead } from '#foundation/ui/page-text.ts';
 import { part, storingShown } from '#foundation/ui/parts.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
@@ -285,21 +284,12 @@ export function renderAllTasksPage({
   asking.addEventListener('focusout', () => {
     setTimeout(() => afterPointerUp(hideHints), hintsOutlastFocusMs);
   });
-  const onKey = (event: KeyboardEvent) => {
-    const titles = [...view.querySelectorAll<HTMLElement>('.at-results .title')];
-    const stops = [box, ...titles];
-    if (event.isComposing || !stops.some((stop) => stop === event.target)) return;
-    if (event.key.startsWith('Arrow')) moveFocus(stops, event);
-    if (event.key === 'Enter' && event.target === box && box.value.trim()) titles[0]?.click();
-  };
-  const view = buildElement(
-    'div',
-    { class: 'view all-tasks', onKeyDown: onKey },
+  return makeDiv(
+    'view all-tasks',
     buildElement('h1', { class: 'page-title' }, 'All tasks'),
     asking,
     part('line', () => makeDiv('at-line', filterLine(page, filters()))),
     part('results', () => makeDiv('at-results', foundTasks(page, filters()))),
     part('done', () => doneDrawer(store)),
   );
-  return view;
 }

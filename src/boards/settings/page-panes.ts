@@ -63,21 +63,20 @@ function hidePagePane({ store, target, go }: PageSettings): SidePane {
   const row =
     target === 'today' && openOn === 'today'
       ? settingsRow(label, 'Opens on Today', {
-          blurb:
-            'Orvane opens on Today. Choose another page under Global Settings › General › Opens on first.',
+          blurb: 'Orvane opens on Today. Choose another page under Settings › General › Opens on first.',
         })
       : settingsRow(
           label,
           confirmButton({
             label: 'Delete view',
             confirm: label,
-            title: 'Global Settings › Sidebar brings it back.',
+            title: 'Settings › Sidebar brings it back.',
             onConfirm: hide,
             key: `hide-page:${target}`,
           }),
           {
             blurb:
-              'Takes it out of the sidebar. Global Settings › Sidebar brings it back. Your tasks, notes and habits are not touched.',
+              'Takes it out of the sidebar. Settings › Sidebar brings it back. Your tasks, notes and habits are not touched.',
           },
         );
   return { id: 'delete', label: 'Delete', body: [row], danger: true };

@@ -8,7 +8,7 @@ import { textInput } from '#foundation/ui/fields.ts';
 import { ownSignal } from '#foundation/ui/parts.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { removeButton } from '#foundation/ui/remove-button.ts';
-import { configNote, selectControl, switchRow } from '#foundation/ui/setting-rows.ts';
+import { selectControl, switchRow } from '#foundation/ui/setting-rows.ts';
 import type { SmartKeyword } from '#plan/document/settings-types.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
 import { resolveKeywordDestination } from '#plan/typing/destinations.ts';
@@ -131,7 +131,6 @@ export function renderSmartAddSettings(store: PlanStore): HTMLElement {
       readingRow('File by keywords', 'keywords'),
     ),
     card(
-      configNote('A new task that mentions one of these words goes on its list.'),
       keywords.map((keyword) => keywordRow(settings, keyword)),
       newKeywordRow(settings),
     ),

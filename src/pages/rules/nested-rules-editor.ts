@@ -86,7 +86,7 @@ const valueEditors: Readonly<Record<RuleField['kind'], ValueEditor>> = {
       condition.value = ids;
       changed();
     });
-    return [chips, picked.length === 0 && hintText('nothing chosen yet')];
+    return [chips, picked.length === 0 && hintText('nothing chosen yet — this matches everything')];
   },
   text({ changed }, field, condition) {
     const input = buildElement('input', {
@@ -108,7 +108,7 @@ const valueEditors: Readonly<Record<RuleField['kind'], ValueEditor>> = {
       class: 'cmp-input rule-number',
       type: 'number',
       min: '0',
-      value: String(condition.value ?? ''),
+      value: String(condition.value ?? 0),
       'aria-label': field.label,
       onChange: () => {
         condition.value = Number(input.value) || 0;
