@@ -84,7 +84,6 @@ registerFramePieces({
   coachPanel,
   assistantHasUnread: dockUnread,
   arranging: { isOpen: isArrangeOpen, close: closeArrange },
-  loadSettings: () => import('#settings/settings-page.ts'),
 } satisfies FramePieces);
 
 registerPagePieces({

@@ -1,17 +1,14 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
-import { pressOn, type, visit, waitForAccount } from './kit/visit.ts';
+import { visit, waitForAccount } from './kit/visit.ts';
 
-/** Finds a setting through the search, and goes to it. */
-async function find(page: Page, word: string, setting: string): Promise<void> {
-  await pressOn(page, 'Find');
-  await type(page, word);
-  await page.getByRole('row', { name: `Setting ${setting}` }).click();
-  await page.getByRole('dialog', { name: 'Find anything' }).waitFor({ state: 'detached' });
+/** Opens a section of Global Settings. */
+async function openSection(page: Page, section: string): Promise<void> {
+  await page.evaluate((id) => location.assign(`#settings?q=${id}`), section);
 }
 
-test('a setting can be found by a word, applies at once, and also applies on another device', async () => {
+test('a setting applies at once, and also on another device', async () => {
   const stored = await signedIn('dora-chooses@example.org');
   const [here, there] = [await visit('/#calendar', { stored }), await visit('/#calendar', { stored })];
   const theme = (page: Page) => page.locator('html').getAttribute('data-theme');
@@ -19,10 +16,10 @@ test('a setting can be found by a word, applies at once, and also applies on ano
   await there.getByRole('main').getByText('3 PM').first().waitFor();
 
   await here.getByRole('main').getByText('3 PM').first().waitFor();
-  await find(here, 'dark mode', 'Dark');
+  await openSection(here, 'appearance');
   await here.getByRole('button', { name: 'Dark', exact: true }).first().click();
   expect(await theme(here)).toBe('black');
-  await find(here, 'am pm', 'Clock');
+  await openSection(here, 'time');
   await here.getByRole('button', { name: /^24-hour/ }).click();
   await here.getByText('24-hour · ').waitFor();
 

@@ -29,11 +29,6 @@ export interface SettingsGroup {
   readonly panel?: string;
   /** Whether the group is available. By default, it is. */
   isOffered?(plan: PlanDocument): boolean;
-  /**
-   * The labels of the rows for the search, each with other search words. The label of the group can be among them. Rows
-   * for single items of the plan aren't listed, because they are found through the group.
-   */
-  readonly rows?: Readonly<Record<string, string>>;
 }
 
 export function changeSettings({ store }: SettingsContext, changes: Changes<PlanSettings>): void {

@@ -31,3 +31,14 @@ test('a closed group shows a summary, and stays closed while other sections are 
   press('Clock and time zone24-hour · UTC');
   choose('Clock', '12-hour — 2:30 PM');
 });
+
+test('groups for what the person has added are there before anything is, and say so', () => {
+  openRoomPage(makeStore(), 'settings', 'tasks');
+  for (const [group, summary] of [
+    ['Quick filters', 'None'],
+    ['Templates', 'None yet'],
+  ]) {
+    expect(button(`${group}${summary}`).ariaExpanded).toBe('true');
+    expect(document.querySelector(`[aria-label="${group}"]`)?.textContent).toContain('None yet');
+  }
+});

@@ -1,17 +1,20 @@
 import './settings-page.css';
+import { SignalSet } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
+import { registerFramePieces } from '#shell/frame-pieces.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 import { type SettingsSection, shownSettingsSections } from '#shell/tables/sections.ts';
-import './find-settings.ts';
 import { foldButton } from './fold-button.ts';
 import { groupsOf } from './group-table.ts';
-import { bringToSight, closedGroups } from './scroll-to-setting.ts';
 import type { SettingsContext, SettingsGroup } from './settings-groups.ts';
 import { settingsIndex } from './settings-index.ts';
 import { renderPanels } from './settings-panels.ts';
+
+/** The ids of the groups that the person has closed. After a reload, all groups are open again. */
+const closedGroups = new SignalSet<string>();
 
 /** The section in the address, or the first one if there is no such section. */
 function sectionOf({ store, query }: PageContext): SettingsSection | undefined {
@@ -31,7 +34,7 @@ function groupHead(
 }
 
 function renderGroup(group: SettingsGroup, context: SettingsContext, hasHead: boolean): HTMLElement {
-  const element = buildElement(
+  return buildElement(
     'section',
     { class: 'gs-group', 'aria-label': group.label },
     hasHead && group.summary
@@ -39,8 +42,6 @@ function renderGroup(group: SettingsGroup, context: SettingsContext, hasHead: bo
       : buildElement('h2', { class: 'gs-unseen' }, group.label),
     !(hasHead && closedGroups.has(group.id)) && group.body(context),
   );
-  bringToSight(group, element);
-  return element;
 }
 
 /** The line above the title. On a phone, it leads back to the list of sections. */
@@ -73,3 +74,5 @@ function renderSection(page: PageContext): HTMLElement {
 export function renderSettingsPage(page: PageContext): HTMLElement {
   return page.query || !isPhoneWidth() ? renderSection(page) : settingsIndex(page);
 }
+
+registerFramePieces({ hasSettings: (plan, section) => groupsOf(plan, section).length > 0 });

@@ -1,19 +1,20 @@
+import { Signal } from '#foundation/signals.ts';
 import { buildSegments } from '#foundation/ui/choices.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
-import { bringToSight, shownPanel } from './scroll-to-setting.ts';
 import type { SettingsContext, SettingsGroup } from './settings-groups.ts';
 
+/** The panel that a phone shows. Undefined stands for the first one. */
+const shownPanel = new Signal<string | undefined>(undefined);
+
 function renderPanel(group: SettingsGroup, context: SettingsContext): HTMLElement {
-  const element = buildElement(
+  return buildElement(
     'section',
     { class: 'gs-panel', 'aria-label': group.label },
     buildElement('h2', { class: 'gs-panel-name' }, group.label),
     group.body(context),
   );
-  bringToSight(group, element);
-  return element;
 }
 
 /** Groups as panels side by side. A phone shows one at a time, with tabs to switch between them. */

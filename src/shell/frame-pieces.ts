@@ -1,7 +1,6 @@
 import type { AccountSync, GoogleSync } from '#cloud/engines.ts';
 import { reactive } from '#foundation/signals.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import type { SearchResult } from '#plan/search/search.ts';
 import type { SharedKind } from '#plan/sharing/share-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { HeaderBarOptions } from './page-builders.ts';
@@ -83,12 +82,6 @@ export interface FramePieces {
   syncCalendars(store: PlanStore): Promise<unknown>;
   /** Whether a section of Global Settings has any settings. */
   hasSettings?(plan: PlanDocument, section: string): boolean;
-  /** Loads the settings, so that they can be searched. */
-  loadSettings(): Promise<unknown>;
-  /** The settings that match a search, best first. */
-  findSettings?(store: PlanStore, query: string): SearchResult[];
-  /** Makes Global Settings show a search result, by its id. */
-  seekSetting?(id: string): void;
   /** The help articles. The first entry is the list of all articles. */
   helpNavItems?: readonly { readonly id: string; readonly label: string }[];
   /** The panel of the Assistant on a phone. */

@@ -40,7 +40,6 @@ registerFramePieces({
   confirmDeleteList: nothing,
   renderCalendarSidebar: element,
   syncCalendars: async () => {},
-  loadSettings: async () => {},
   coachPanel: { isOpen: () => false, open: nothing, hasSuggestions: () => false },
   assistantHasUnread: () => false,
   pageSettingsEntry: none,

@@ -1,7 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { setClock } from '#kit/clock.ts';
 import {
-  makeEvent,
   makeGoal,
   makeHabit,
   makeList,
@@ -82,36 +80,6 @@ test('words are found however their spaces, accents, quotes and hidden hyphens a
     findAnything(makePlan({ notes: [table] }), query, 20).map(({ title }) => title);
   for (const query of ['clergy 0.5 %', '% übersicht', 'u\u0308bersicht', 'isn\'t "taxation"', 'isn’t “t'])
     expect(titles(query)).toEqual(['Estates']);
-});
-
-test('events are found with their day, of a series only the next one, and past ones last', () => {
-  setClock('2026-06-15T10:00:00Z');
-  const football = (date: string, title = 'Football') =>
-    makeEvent(title, date, { id: `${title} ${date}`, seriesId: 'football' });
-  const cardiologist = (id: string, date: string, fields = {}) =>
-    makeEvent('Cardiologist', date, { id, start: '09:30', ...fields });
-  const events = [
-    cardiologist('last', '2026-05-04'),
-    cardiologist('later', '2027-02-08', { allDay: true }),
-    cardiologist('next', '2026-06-15'),
-    cardiologist('unseen', '2026-06-16', { sourceId: 'off' }),
-    football('2026-06-08'),
-    football('2026-06-22'),
-    football('2026-06-29'),
-    football('2026-07-06', 'Football final'),
-  ];
-  const plan = makePlan({ events });
-  plan.calendar.sources = [
-    { id: 'home', name: 'Home', hue: 0, enabled: true },
-    { id: 'off', name: 'Off', hue: 0, enabled: false },
-  ];
-  const details = (query: string) => findAnything(plan, query, 20).map(({ id, detail }) => [id, detail]);
-  expect(details('cardio')).toEqual([
-    ['next', 'Monday Jun 15th · 9:30 AM'],
-    ['later', 'Monday Feb 8th 2027'],
-    ['last', 'Monday May 4th · 9:30 AM'],
-  ]);
-  expect(details('football').map(([id]) => id)).toEqual(['Football 2026-06-22', 'Football final 2026-07-06']);
 });
 
 test('built-in pages and help are found by their names', () => {

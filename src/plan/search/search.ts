@@ -1,11 +1,7 @@
-import { clockText, longDayOrYear, todayKey } from '#foundation/dates.ts';
 import { compareKeys } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import { cutText } from '#foundation/text.ts';
 import { loweredScore, searchForm } from '#foundation/text-match.ts';
-import { isEventVisible, planEvents, wholeEventId } from '#plan/calendar/calendar-events.ts';
-import { sourceById } from '#plan/calendar/calendar-sources.ts';
-import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { derived, derivedOfEach } from '#plan/document/derived.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -31,14 +27,12 @@ export type SearchResultKind =
   | 'dashboard'
   | 'view'
   | 'help'
-  | 'tag'
-  | 'event'
-  | 'setting';
+  | 'tag';
 
 /** One match for a query. */
 export interface SearchResult {
   kind: SearchResultKind;
-  /** The record's id; of a built-in page, a help entry or a tag its own name; of a setting "<section>/<group>/<name>". */
+  /** The record's id; of a built-in page, a help entry or a tag its own name. */
   id: string;
   title: string;
   /** Where it lives, or what it is. */
@@ -120,7 +114,6 @@ const taskCandidatesOf = derivedOfEach(
 );
 const taskCandidates = derived((plan) => taskCandidatesOf(plan, plan.tasks));
 const otherCandidates = derived((plan) => [...candidatesBesideTasks(plan)].map(readable));
-const eventCandidates = derived((plan) => nearestEvents(plan).map(eventCandidate));
 
 function noteCandidate(plan: PlanDocument, note: Note): Candidate {
   const { id, title, body, notebookId, sectionId } = note;
@@ -149,38 +142,7 @@ const usedTags = derived((plan: PlanDocument): string[] => {
 const kindAndStatus = (kind: string, status: string, isActive: boolean) =>
   isActive ? kind : `${kind} · ${status}`;
 
-/** The events that can be found, the next one first and past ones last. Of a series, this is only its nearest event. */
-function nearestEvents(plan: PlanDocument): CalendarEvent[] {
-  const today = todayKey();
-  const startOf = ({ date, start }: CalendarEvent) => `${date} ${start ?? ''}`;
-  const sorted = planEvents(plan)
-    .filter((event) => {
-      const source = sourceById(plan, event.sourceId);
-      return source?.enabled && !source.hidden && isEventVisible(plan, event);
-    })
-    .sort((one, other) => compareKeys(startOf(one), startOf(other)));
-  const coming = sorted.filter(({ date }) => date >= today);
-  const past = sorted.filter(({ date }) => date < today).reverse();
-  const seen = new Set<string>();
-  return [...coming, ...past].filter((event) => {
-    // One event of a series can have a name of its own.
-    const key = `${event.sourceId} ${wholeEventId(event)} ${event.title}`;
-    return !seen.has(key) && seen.add(key);
-  });
-}
-
-function eventCandidate({ id, title, description, location, date, start, allDay }: CalendarEvent): Readable {
-  return readable({
-    kind: 'event',
-    id,
-    title: title.trim() || '(No title)',
-    detail: () => [longDayOrYear(date), !allDay && clockText(start)].filter(Boolean).join(' · '),
-    body: [location, description].filter(Boolean).join('\n'),
-    muted: date < todayKey(),
-  });
-}
-
-/** Everything but tasks and events that can be found. */
+/** Everything but tasks that can be found. */
 function* candidatesBesideTasks(plan: PlanDocument): Generator<Candidate> {
   const secluded = secludedNotebookIds(plan);
   for (const note of plan.notes) {
@@ -276,10 +238,7 @@ function answersTo(plan: PlanDocument, query: string, only?: (task: Task) => boo
     const { task } = candidate;
     if (!secluded.has(task.listId) && (!only || only(task))) add(candidate, taskScore(candidate, query));
   }
-  if (only) return answers;
-  for (const candidate of [...eventCandidates(plan), ...otherCandidates(plan)]) {
-    add(candidate, scoreOf(candidate, query));
-  }
+  if (!only) for (const candidate of otherCandidates(plan)) add(candidate, scoreOf(candidate, query));
   return answers;
 }
 
@@ -320,13 +279,11 @@ const pageOfKind: Readonly<Partial<Record<SearchResultKind, string>>> = {
   page: 'notepads',
   habit: 'habits',
   task: 'tasks',
-  event: 'calendar',
   help: 'start',
 };
 
 /** The address of the page on which a result is found. */
 export function searchResultRoute({ kind, id }: Pick<SearchResult, 'kind' | 'id'>): string {
   if (kind === 'view') return id;
-  if (kind === 'setting') return `settings?q=${id.split('/', 1)[0]}`;
   return pageOfKind[kind] ?? `${kind === 'dashboard' ? 'views' : kind}?q=${encodeURIComponent(id)}`;
 }

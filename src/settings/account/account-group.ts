@@ -10,11 +10,6 @@ export const accountGroup: SettingsGroup = {
   label: 'Your account',
   page: 'profile',
   isOffered: () => !isDemoHost() && backendSettings() !== undefined,
-  rows: {
-    'Your account':
-      'profile my name picture change email password sign in two-step two factor security delete account',
-    Sync: 'offline saved devices status',
-  },
   summary: ({ sync }) => sync?.email ?? 'Not signed in',
   body: ({ sync, googleSync }) => sync && syncCard(sync, googleSync),
 };

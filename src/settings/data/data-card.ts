@@ -192,10 +192,6 @@ export const exportGroup: SettingsGroup = {
   id: 'export',
   section: 'general',
   label: 'Export',
-  rows: {
-    'Download everything': 'export backup save my data zip csv spreadsheet photos',
-    'Restore from a file': 'import backup replace my data',
-  },
   summary: () => 'Download everything',
   body: ({ store }) => renderDataCard(store),
 };

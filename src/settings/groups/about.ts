@@ -16,7 +16,6 @@ export const legalGroup: SettingsGroup = {
   id: 'legal',
   section: 'about',
   label: 'Terms and Privacy',
-  rows: { 'Terms of service': 'legal conditions', 'Privacy policy': 'legal data protection' },
   summary: () => `Terms version ${termsVersion}`,
   body: () => settingsCard(legalRow('/terms', 'Terms of service'), legalRow('/privacy', 'Privacy policy')),
 };

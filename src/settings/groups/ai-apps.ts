@@ -11,7 +11,6 @@ export const aiAppsGroup: SettingsGroup = {
   section: 'connections',
   label: 'AI apps',
   isOffered: () => hasServerPart('oauth'),
-  rows: { 'AI apps': 'connect mcp claude chatgpt gemini grok muse agent terminal access disconnect undo' },
   summary: ({ sync }) => aiAppsSummary(sync),
   body: ({ store, sync }) => settingsCard(renderAiApps(store, sync)),
 };
@@ -22,6 +21,5 @@ export const privateItemsGroup: SettingsGroup = {
   section: 'connections',
   label: 'Private items',
   isOffered: (plan) => hasServerPart('oauth') && !assistantOffered(plan),
-  rows: { 'Private items · Assistant and AI apps': 'privacy hide secret keep out' },
   body: ({ store }) => settingsCard(renderPrivateItems(store)),
 };

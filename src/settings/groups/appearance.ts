@@ -59,9 +59,6 @@ export const themeGroup: SettingsGroup = {
   id: 'look',
   section: 'appearance',
   label: 'Theme',
-  rows: Object.fromEntries(
-    themes.map(({ name, dark }) => [name, `theme colors look ${dark ? 'dark mode' : 'light mode'}`]),
-  ),
   summary: (context) => shownTheme(context).name,
   body: (context) =>
     settingsCard(
@@ -85,11 +82,6 @@ export const dayAndNightGroup: SettingsGroup = {
   id: 'daynight',
   section: 'appearance',
   label: 'Day and night',
-  rows: {
-    'Switch automatically': 'dark mode light mode theme schedule sunset',
-    'Day look': 'light mode theme',
-    'Night look': 'dark mode theme',
-  },
   summary: (context) => (autoThemeOf(context).on ? 'On' : 'Off'),
   body(context) {
     const auto = autoThemeOf(context);
@@ -127,7 +119,6 @@ export const appIconGroup: SettingsGroup = {
   id: 'appicon',
   section: 'appearance',
   label: 'Mobile app + tab icon',
-  rows: { 'App icon': 'logo favicon browser tab home screen' },
   summary({ store }) {
     const icon = pickAppIcon(store.data.settings.appIcon);
     return appIcons.find(({ id }) => id === icon)?.name ?? '';

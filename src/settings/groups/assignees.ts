@@ -8,7 +8,6 @@ export const assigneesGroup: SettingsGroup = {
   id: 'assignees',
   section: 'assignees',
   label: 'Custom assignees',
-  rows: { 'New custom assignee': 'person team helper role assign delegate picture' },
   summary({ store }) {
     const { length } = store.data.settings.assignees ?? [];
     return length > 0 ? plural(length, 'assignee') : 'None yet';

@@ -7,12 +7,11 @@ import {
 } from '#assistant/settings/instructions-and-tone.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { configSectionHead } from '#foundation/ui/setting-rows.ts';
-import { assistantAreas } from '#plan/assistant/assistant-access.ts';
 import { experimentalOn } from '#plan/settings/test-features.ts';
 import { settingsCard } from '#settings/settings-card.ts';
 import type { SettingsGroup } from '#settings/settings-groups.ts';
 import { assistantOffered } from '#shell/assistant-offered.ts';
-import { buttonCard, buttonRows, suggestionRows, suggestionsCard } from './assistant.ts';
+import { buttonCard, suggestionsCard } from './assistant.ts';
 
 // These settings exist only if the Assistant is available to the person.
 const panel = { section: 'coach', isOffered: assistantOffered };
@@ -23,16 +22,6 @@ export const usagePanel: SettingsGroup = {
   id: 'usage',
   panel: 'Usage',
   label: 'Usage and instructions',
-  get rows() {
-    return {
-      'My instructions for Assistant': 'prompt custom ai coach',
-      "Assistant's name": 'ai coach rename call',
-      Tone: 'ai coach gentle balanced direct voice',
-      'Reply length': 'ai coach short normal detailed answers',
-      'Priority focus': 'ai coach goal list pillar most important',
-      ...(isPhoneWidth() ? {} : buttonRows),
-    };
-  },
   body: (context) => [
     settingsCard(renderInstructionsEditor(context.store)),
     settingsCard(renderAssistantPersona(context.store)),
@@ -46,11 +35,6 @@ export const accessPanel: SettingsGroup = {
   id: 'access',
   panel: 'Access',
   label: 'Access to content',
-  rows: {
-    'General Assistant capabilities': 'ai permissions rights allow read create delete what assistant can do',
-    ...Object.fromEntries(assistantAreas.map(({ label }) => [label, 'ai assistant permissions access'])),
-    'Private items · Assistant and AI apps': 'privacy hide secret keep out',
-  },
   body: ({ store }) => [
     settingsCard(configSectionHead('What Assistant can do'), renderAccessLevels(store)),
     settingsCard(renderPrivateItems(store)),
@@ -63,10 +47,6 @@ export const routinesPanel: SettingsGroup = {
   id: 'routines',
   panel: 'Check-ins',
   label: 'Check-ins',
-  rows: {
-    'Check-ins': 'ai routine schedule topics to review quiet hours night pause stop holiday vacation',
-    'Assistant checks in with me': 'ai routine conversation by itself',
-  },
   body: ({ store }) => settingsCard(renderRoutines(store)),
 };
 
@@ -76,9 +56,6 @@ export const suggestionsPanel: SettingsGroup = {
   id: 'suggesting',
   panel: 'Suggestions',
   label: 'Suggestions',
-  get rows() {
-    return suggestionRows();
-  },
   body: suggestionsCard,
 };
 
@@ -88,13 +65,6 @@ export const checkInTimesGroup: SettingsGroup = {
   section: 'coach',
   label: 'Assistant check-ins',
   isOffered: (plan) => assistantOffered(plan) && experimentalOn(plan),
-  rows: {
-    'Let Assistant start conversations': 'ai coach follow-up by itself',
-    Morning: 'assistant message time',
-    Midday: 'assistant message time noon',
-    Evening: 'assistant message time',
-    Weekly: 'assistant message time day',
-  },
   summary: ({ store }) => (store.checkInPrefs.enabled ? 'On' : 'Off'),
   body: ({ store }) => settingsCard(renderCheckInSettings(store)),
 };

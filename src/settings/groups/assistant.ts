@@ -10,9 +10,6 @@ import { settingsCard } from '#settings/settings-card.ts';
 import { changeSettings, type SettingsContext, type SettingsGroup } from '#settings/settings-groups.ts';
 import { assistantOffered } from '#shell/assistant-offered.ts';
 
-/** The label of the row for the button, with other search words. */
-export const buttonRows = { 'Show the Assistant button, bottom right': 'hide corner suggestions coach' };
-
 /** The row that shows or hides the Assistant's button in the corner of the page. A phone has a tab instead. */
 export function buttonCard(context: SettingsContext): HTMLElement {
   const on = !context.store.data.settings.coachButtonHidden;
@@ -26,7 +23,6 @@ export const assistantButtonGroup: SettingsGroup = {
   section: 'coach',
   label: 'Assistant button',
   isOffered: (plan) => !isPhoneWidth() && !assistantOffered(plan),
-  rows: buttonRows,
   summary: ({ store }) => (store.data.settings.coachButtonHidden ? 'Hidden' : 'Shown'),
   body: buttonCard,
 };
@@ -58,10 +54,6 @@ function hiddenOnes(context: SettingsContext): HTMLElement | undefined {
 
 const offeredKinds = () => coachKinds.filter(({ kind }) => isKindPossible(kind));
 
-/** The labels of the rows for suggestions, with other search words. */
-export const suggestionRows = (): Record<string, string> =>
-  Object.fromEntries(offeredKinds().map(({ label }) => [label, 'suggestion recommendation coach']));
-
 /** The card that turns each kind of suggestion on or off. */
 export function suggestionsCard(context: SettingsContext): HTMLElement {
   const { coachNever = [] } = context.store.data.settings;
@@ -80,9 +72,6 @@ export const suggestionsGroup: SettingsGroup = {
   section: 'coach',
   label: 'Suggestions Assistant makes',
   isOffered: (plan) => !assistantOffered(plan),
-  get rows() {
-    return suggestionRows();
-  },
   summary({ store }) {
     const { coachNever = [] } = store.data.settings;
     const off = offeredKinds().filter(({ kind }) => coachNever.includes(kind)).length;

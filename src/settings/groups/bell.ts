@@ -54,16 +54,6 @@ export const bellGroup: SettingsGroup = {
   id: 'bell',
   section: 'notifications',
   label: 'Sharing and sync',
-  rows: {
-    'Show sync problems': 'bell notices offline google error warning',
-    'Something is shared with me': 'bell notices invitation list notebook',
-    'A task is assigned to me': 'bell notices assignee',
-    'A comment mentions me': 'bell notices @ mention',
-    'Email me when something is shared with me': 'emails invitation list notebook',
-    'Email me when a task is assigned to me': 'mail assignee',
-    'Email me when a comment mentions me': 'mail @ mention',
-    'Email me product updates': 'emails newsletter announcements news unsubscribe',
-  },
   summary: ({ store }) =>
     store.data.settings.noticeSyncProblems === false ? 'Sync problems hidden' : 'Sync problems shown',
   body: (context) =>

@@ -9,10 +9,6 @@ export const calendarLinksGroup: SettingsGroup = {
   section: 'connections',
   label: 'Calendar links',
   isOffered: hasCalendarLinks,
-  rows: {
-    'Subscribe to a calendar': 'ics ical webcal feed outlook icloud apple holidays',
-    'Your Orvane calendar links': 'ics feed private address share export',
-  },
   summary: ({ store }) => calendarFeedsSummary(store.data),
   body: ({ store, sync }) => settingsCard(looseOnCard(renderCalendarLinksSection(store, sync))),
 };

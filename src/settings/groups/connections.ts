@@ -11,7 +11,6 @@ export const googleCalendarGroup: SettingsGroup = {
   // Without access to Google, nothing can be connected. The group is shown only if there are still events from an
   // earlier connection.
   isOffered: ({ calendar }) => googleClient().isConfigured() || Boolean(calendar.lastSyncedAt),
-  rows: { 'Connect Google Calendar': 'sync events disconnect' },
   summary({ store }) {
     const { connectedAs, lastError, lastSyncedAt } = store.data.calendar;
     return lastError && lastSyncedAt ? 'Needs reconnecting' : connectedAs || 'Not connected';

@@ -48,7 +48,6 @@ export const googleTasksGroup: SettingsGroup = {
   section: 'connections',
   label: 'Google Tasks',
   isOffered: () => googleClient().isConfigured(),
-  rows: { 'Google Tasks': 'link list sync tasks disconnect' },
   summary({ store }) {
     const count = store.linkedGtaskBoards().length;
     return count ? plural(count, 'list') : 'Not linked';

@@ -152,14 +152,6 @@ export const mobileAppGroup: SettingsGroup = {
   id: 'mobileapp',
   section: 'mobile',
   label: 'Mobile app',
-  rows: {
-    ...(hasServerPart('apk') && {
-      Android: 'apk download install phone update',
-      'Set up Android': 'install phone',
-    }),
-    'Chrome app': 'install desktop window pwa',
-    iPhone: 'ios safari home screen install phone',
-  },
   summary: () => (hasServerPart('apk') ? 'Android and Chrome' : 'Chrome and iPhone'),
   body: () => [
     hasServerPart('apk') && androidCard(),

@@ -111,17 +111,6 @@ export const remindersGroup: SettingsGroup = {
   id: 'reminders',
   section: 'notifications',
   label: 'Reminders',
-  rows: {
-    'Notifications on this device': 'alerts push permission',
-    Test: 'try notification',
-    'Let Assistant reach me when Orvane is closed': 'push background web notification',
-    ...(isNativeApp() && { 'Reminders held by Android': 'alarms phone check' }),
-    'Notify tasks with a time': 'alerts reminder',
-    'Recaps at their hour': 'review reminder',
-    Warning: 'lead minutes before early reminder',
-    'Not before': 'quiet hours do not disturb night morning',
-    'Not after': 'quiet hours do not disturb night evening',
-  },
   summary({ store }) {
     const { enabled, leadMinutes, quietBefore, quietAfter } = reminderSettings(store.data);
     if (!enabled) return 'Off';
@@ -160,7 +149,6 @@ export const reminderPlacesGroup: SettingsGroup = {
   id: 'where',
   section: 'notifications',
   label: 'Where they show',
-  rows: { 'Where they show': 'notifications tasks habits events phone watch computer device' },
   summary({ store: { data } }) {
     const isEverywhere = groupsIn(data).every((group) =>
       reminderDevices.every((device) => reminderOnDevice(data, group.id, device.id)),
@@ -203,7 +191,6 @@ export const soundsGroup: SettingsGroup = {
   id: 'sounds',
   section: 'notifications',
   label: 'Sounds',
-  rows: { 'Sound when a task is done': 'audio mute silent volume' },
   summary: ({ store }) => (store.data.settings.sounds === false ? 'No' : 'Yes'),
   body(context) {
     const on = context.store.data.settings.sounds !== false;

@@ -91,7 +91,6 @@ export const openingPageGroup: SettingsGroup = {
   id: 'open',
   section: 'general',
   label: 'Opens on',
-  rows: { Tab: 'start landing page home first', 'Page or list': 'start landing page home first' },
   summary(context) {
     const { tab, page } = chosenPage(context, openingTabs(context));
     return `${tab?.label ?? 'Do'} › ${page?.label ?? 'Today'}`;

@@ -157,7 +157,6 @@ export const recapsGroup: SettingsGroup = {
   id: 'recaps',
   section: 'plan',
   label: 'Recaps',
-  rows: { Recaps: 'review daily close weekly reset quarterly' },
   summary({
     store: {
       data: { recaps },

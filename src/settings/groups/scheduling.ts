@@ -9,7 +9,6 @@ export const schedulingGroup: SettingsGroup = {
   id: 'scheduling',
   section: 'plan',
   label: 'Scheduling',
-  rows: { 'Do not schedule': 'free time off working hours evenings windows' },
   summary({ store }) {
     const count = doNotScheduleZone(store.data)?.windows?.length ?? 0;
     return `Do not schedule · ${plural(count, 'window')}`;

@@ -10,18 +10,9 @@ import { modeOfPage, pagesKeptOffSidebar } from '#shell/tables/pages.ts';
 
 const listedElsewhere: ReadonlySet<string> = new Set(['settings', 'views', 'calendar', 'planner']);
 
-/** Pages of tabs whose sidebar is always the same. Hiding them would only take them out of the search. */
-const alwaysThere: ReadonlySet<string> = new Set(['notes', 'notepads', 'chat']);
-
 /** The pages that can be in the sidebar, grouped by mode. */
-function pagesOfModes({ pages, store }: SettingsContext): { mode: string; pages: SettingsPage[] }[] {
-  const offered = pages.filter(
-    ({ id }) =>
-      !listedElsewhere.has(id) &&
-      !pagesKeptOffSidebar.has(id) &&
-      // Those that are hidden already can be shown again.
-      (!alwaysThere.has(id) || store.isViewHidden(id)),
-  );
+function pagesOfModes({ pages }: SettingsContext): { mode: string; pages: SettingsPage[] }[] {
+  const offered = pages.filter(({ id }) => !listedElsewhere.has(id) && !pagesKeptOffSidebar.has(id));
   return modeTable
     .map(({ id: mode, label }) => ({
       mode: label,
@@ -66,7 +57,6 @@ export const linksGroup: SettingsGroup = {
   id: 'pins',
   section: 'sidebar',
   label: 'Links',
-  rows: { 'Add a link': 'pin shortcut bookmark web page' },
   summary: ({ store }) => (store.data.shortcuts.length > 0 ? 'Added' : 'None'),
   body({ store, pages }) {
     const shown = pages.filter(({ id }) => id !== 'settings' && !store.isViewHidden(id));

@@ -10,12 +10,6 @@ export const smartAddGroup: SettingsGroup = {
   id: 'smartadd',
   section: 'smartadd',
   label: 'Smart add',
-  rows: {
-    'Type letters': 'shortcut t e n task event note',
-    'Understand dates and times': 'natural language tomorrow',
-    'Keep date words in the title': 'natural language',
-    'File by keywords': 'smart keyword list',
-  },
   summary({ store: { data } }) {
     const { on, letters } = readTypeLetters(data);
     const kinds = [letters.task, letters.event, letters.note].join(' · ').toUpperCase();
@@ -29,7 +23,6 @@ export const spacesGroup: SettingsGroup = {
   id: 'spaces',
   section: 'spaces',
   label: 'Spaces',
-  rows: { 'New space': 'personal work team client area workspace' },
   summary({ store }) {
     const { length } = store.data.spaces;
     return length === 0 ? 'None yet' : plural(length, 'space');

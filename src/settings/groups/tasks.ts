@@ -29,12 +29,6 @@ export const newTasksGroup: SettingsGroup = {
   id: 'capture',
   section: 'tasks',
   label: 'New tasks',
-  rows: {
-    'New tasks go to': 'inbox default list capture',
-    'New task date': 'default day today tomorrow',
-    'Default impact': 'priority importance',
-    'Default duration': 'length estimate minutes',
-  },
   summary: ({ store: { data } }) => `${captureList(data)?.name ?? 'No list'} · ${dayOf(data).label}`,
   body(context) {
     const { store } = context;
@@ -71,12 +65,6 @@ export const taskRowsGroup: SettingsGroup = {
   id: 'rows',
   section: 'tasks',
   label: 'Task rows',
-  rows: {
-    'Use impact': 'priority importance',
-    'Deadlines on task rows': 'due date',
-    'Done tasks': 'show hide completed finished',
-    'Done tasks stay': 'show hide completed finished',
-  },
   summary: ({ store }) => completedSummary(completedSettings(store.data)),
   body(context) {
     const { data } = context.store;
@@ -120,13 +108,12 @@ export const quickFiltersGroup: SettingsGroup = {
   id: 'quick',
   section: 'tasks',
   label: 'Quick filters',
-  // Quick filters are added on the pages themselves, so this group is shown only if there are any.
-  isOffered: ({ settings, filters }) =>
-    Object.values(settings.quickFilters ?? {}).some((ids) => filters.some(({ id }) => ids.includes(id))),
-  summary: () => 'On',
-  body: ({ store }) =>
-    settingsCard(
-      pagesWithFilters(store).map((page) => {
+  summary: ({ store }) => (pagesWithFilters(store).length > 0 ? 'On' : 'None'),
+  body({ store }) {
+    const pages = pagesWithFilters(store);
+    if (pages.length === 0) return settingsCard(settingsRow('None yet', null));
+    return settingsCard(
+      pages.map((page) => {
         const name = store.viewName(page, pageLabel(page));
         const buttons = store.quickFiltersFor(page).map((filter) => {
           const remove = () => store.toggleQuickFilter(page, filter.id);
@@ -136,5 +123,6 @@ export const quickFiltersGroup: SettingsGroup = {
         });
         return settingsRow(name, buttons);
       }),
-    ),
+    );
+  },
 };

@@ -13,7 +13,7 @@ import type { TaskTemplate } from '#plan/document/task-types.ts';
 import { captureList } from '#plan/lists/inbox.ts';
 import { experimentalOn } from '#plan/settings/test-features.ts';
 import { templateSummary, templateTasks } from '#plan/tasks/task-templates.ts';
-import { settingsCard } from '#settings/settings-card.ts';
+import { cardBlurb, settingsCard } from '#settings/settings-card.ts';
 import type { SettingsContext, SettingsGroup } from '#settings/settings-groups.ts';
 import { settledField } from '#tasks/settled-field.ts';
 
@@ -134,8 +134,13 @@ export const templatesGroup: SettingsGroup = {
   id: 'templates',
   section: 'tasks',
   label: 'Templates',
-  rows: { Templates: 'run again repeat project checklist' },
-  isOffered: (plan) => experimentalOn(plan) && Boolean(plan.templates?.length),
-  summary: ({ store }) => String(store.templates.length),
-  body: (context) => settingsCard(context.store.templates.map((template) => templateRow(context, template))),
+  isOffered: experimentalOn,
+  summary: ({ store }) => (store.templates.length > 0 ? 'Added' : 'None yet'),
+  body(context) {
+    const { templates } = context.store;
+    return settingsCard(
+      templates.length === 0 && cardBlurb('None yet'),
+      templates.map((template) => templateRow(context, template)),
+    );
+  },
 };

@@ -8,7 +8,6 @@ export const testFeaturesGroup: SettingsGroup = {
   id: 'experimental',
   section: 'experimental',
   label: 'Test features',
-  rows: { 'Show test features': 'experimental beta' },
   summary: ({ store }) => (experimentalOn(store.data) ? 'Yes' : 'No'),
   body(context) {
     const on = experimentalOn(context.store.data);

@@ -39,11 +39,6 @@ export const clockGroup: SettingsGroup = {
   id: 'clock',
   section: 'time',
   label: 'Clock and time zone',
-  rows: {
-    Clock: '12-hour 24-hour am pm time format',
-    'Weeks start on': 'first day of the week monday sunday',
-    'Time zone': 'timezone travel',
-  },
   summary({ store }) {
     const follows = store.data.settings.timeZone ? '' : ' (this device)';
     return `${isClock12h() ? '12-hour' : '24-hour'} · ${zoneName(currentTimeZone())}${follows}`;
@@ -81,12 +76,6 @@ export const dayTimesGroup: SettingsGroup = {
   id: 'dayparts',
   section: 'time',
   label: 'Times of day',
-  rows: {
-    Morning: 'hour time of day',
-    Afternoon: 'hour time of day',
-    Evening: 'hour time of day',
-    'Quick times on a task': 'time picker',
-  },
   summary({ store }) {
     const times = dayTimesOf(store.data.settings);
     return dayTimeSlots.map(({ id, label }) => `${label} ${shortClock(times[id])}`).join(' · ');
@@ -124,7 +113,6 @@ export const workDaysGroup: SettingsGroup = {
   id: 'work',
   section: 'time',
   label: 'Work days',
-  rows: { Days: 'work days weekdays weekend' },
   summary({ store }) {
     const { workDays } = store.data.settings;
     const names = weekdays().flatMap(({ id, label }) => (workDays.includes(id) ? [label] : []));

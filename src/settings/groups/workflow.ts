@@ -60,7 +60,6 @@ export const workflowGroup: SettingsGroup = {
   id: 'stages',
   section: 'tasks',
   label: 'Workflow',
-  rows: { Workflow: 'status stages waiting active in review done' },
   isOffered: stagesOn,
   summary: ({ store }) => store.stages.map(({ label }) => label).join(' · '),
   body(context) {

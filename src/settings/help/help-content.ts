@@ -122,44 +122,6 @@ const gettingStarted: readonly HelpArticle[] = [
       the time that you have for it.`,
   },
   {
-    id: 'pillars',
-    title: 'Pillars',
-    text: `
-      Pillars are the big areas of your life: health, family, work. Make yours on [All pillars](#pillars), and rate how
-      satisfied you are with each.
-
-      The page of a pillar has its goals and visions, and all that belongs to it: lists, tasks, habits, notes and events.
-      **+ Link** brings there what you already have.`,
-  },
-  {
-    id: 'goals',
-    title: 'Goals',
-    text: `
-      A goal is something to reach. [Goals](#goals) shows the ones you work on, the ones you have reached, and the ones
-      for some day. **Make active** takes one of those up.
-
-      Press a goal for its details: how far it has come, and the habits and tasks that bring it on. Press the number
-      under **Now** to note where you are.
-
-      **Edit** says how it is measured: by a number, by done or not done, by a list that must be true, or by a rating.
-
-      Drag a goal to change its place, or into another box.`,
-  },
-  {
-    id: 'vision',
-    title: 'Vision board',
-    text: `
-      The [Vision board](#vision) shows the life that you want, one pillar beside the other: your visions at the top, and
-      below them the goals that lead there.
-
-      1. Press **Add a pillar** if you have none yet.
-      2. Press **A new vision for** your pillar, and give it a photo, an icon or a few words.
-      3. Press **+** below it for a goal that brings you closer.
-
-      The gear at the top says which pillars and goals are shown. **Custom columns** there lets you sort everything your
-      own way.`,
-  },
-  {
     id: 'arrange',
     title: 'Arrange a page',
     text: `
@@ -206,6 +168,22 @@ const gettingStarted: readonly HelpArticle[] = [
 
       What you add, change or finish on one side follows on the other. **Disconnect** beside a list ends that, and leaves
       its tasks on both sides.`,
+  },
+  {
+    id: 'pillars',
+    title: 'Pillars and goals',
+    text: `
+      Pillars are the big areas of your life: health, family, work. Make yours on [All pillars](#pillars), and rate how
+      satisfied you are with each. The page of a pillar has all that belongs to it, and **+ Link** brings there what you
+      already have.
+
+      A goal is something to reach. [Goals](#goals) shows the ones you work on, the ones you have reached, and the ones
+      for some day. Press a goal for its details: how far it has come, and the habits and tasks that bring it on. Press
+      the number under **Now** to note where you are. **Edit** says how it is measured.
+
+      The [Vision board](#vision) shows the life that you want, one pillar beside the other: your visions at the top, and
+      below them the goals that lead there. Press **A new vision for** your pillar, and **+** below it for a goal that
+      brings you closer.`,
   },
   connectAiArticle,
 ];

@@ -121,10 +121,6 @@ export const tabsGroup: SettingsGroup = {
   id: 'tabs',
   section: 'tabs',
   label: 'Tabs',
-  rows: {
-    Tabs: 'order hide rail bar navigation desktop phone sidebar sections',
-    'The + button': 'add create button middle corner phone',
-  },
   summary: ({ store }) =>
     store.data.settings.addButton === 'corner' ? '+ in the corner' : '+ in the middle',
   body(context) {

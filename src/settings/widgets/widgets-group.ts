@@ -6,7 +6,6 @@ export const widgetsGroup: SettingsGroup = {
   id: 'widgets',
   section: 'widgets',
   label: 'Widgets',
-  rows: { Widgets: 'home screen phone theme background calendar schedule tasks note quick action bar' },
   // This code is only needed in the phone app, so browsers never load it.
   body: drawnLate(async () => (await import('./widget-settings.ts')).renderWidgetSettings, { isRare: true }),
 };

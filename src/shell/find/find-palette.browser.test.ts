@@ -3,11 +3,10 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { setChildren } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
-import { makeEvent, makeList, makeTask } from '#kit/plans.ts';
+import { makeList, makeTask } from '#kit/plans.ts';
 import { pressKey } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { setCurrentSpace } from '#plan/lists/current-space.ts';
-import { framePieces, registerFramePieces } from '#shell/frame-pieces.ts';
 import type { ToastHook } from '#shell/hooks.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -86,33 +85,12 @@ test('a typed word finds results, and Enter opens the first or the selected one'
   expect([titles(), hint()]).toEqual([[], 'nothing matches in UniversityEsc to cancel']);
 });
 
-test('an event opens on its day in the calendar', async () => {
-  const [setCalendarCursor, openEventPopover] = [vi.fn(), vi.fn()];
-  registerOpeners({ setCalendarCursor, openEventPopover });
-  const store = makeStore({ events: [makeEvent('Cardiologist', '2031-03-04')] });
-  store.data.calendar.sources = [{ id: 'home', name: 'Home', hue: 0, enabled: true }];
-  const { went } = open(store, ['today', 'calendar']);
-  await userEvent.keyboard('cardio{Enter}');
-  expect([went, setCalendarCursor.mock.calls]).toEqual([['calendar'], [['2031-03-04']]]);
-  expect(openEventPopover.mock.calls[0]?.[1]).toMatchObject({ title: 'Cardiologist' });
-});
-
-test('a result with the typed letters scattered over its title is offered last, and Enter alone doesn’t open it', async () => {
-  const photos = makeTask('Sort the photos from spring');
-  const { went } = open(makeStore({ tasks: [photos] }));
-  await userEvent.keyboard('shop{Enter}');
-  expect([titles(), hint(), went]).toEqual([
-    ['Sort the photos from spring'],
-    '↑↓ to chooseEsc to cancel',
-    [],
-  ]);
-  await userEvent.keyboard('{ArrowDown}{Enter}');
-  expect(went).toEqual(['tasks']);
-
-  const soap = makeTask('Soap', { note: 'From the shop', status: 'done' });
-  open(makeStore({ tasks: [photos, soap] }));
+test('Enter also opens a first result that only has the typed letters scattered over its title', async () => {
+  const { went } = open(makeStore({ tasks: [makeTask('Sort the photos from spring')] }));
   await userEvent.keyboard('shop');
-  expect(titles()).toEqual(['Soap', 'Sort the photos from spring']);
+  expect(hint()).toBe('Enter to open the first↑↓ to chooseEsc to cancel');
+  await userEvent.keyboard('{Enter}');
+  expect(went).toEqual(['tasks']);
 });
 
 test('every page that an empty palette offers is also found by its name', async () => {
@@ -130,29 +108,6 @@ test('every page that an empty palette offers is also found by its name', async 
   await userEvent.keyboard('{Enter}');
   expect(went).toEqual(['planner week']);
   reopen();
-});
-
-test('settings are found as soon as their code has loaded, even if the text was typed before', async () => {
-  const loading = Promise.withResolvers<void>();
-  registerFramePieces({ loadSettings: () => loading.promise });
-  onTestFinished(() => {
-    delete framePieces.findSettings;
-  });
-  open(makeStore({ tasks: [makeTask('Paint it dark')] }));
-  await userEvent.keyboard('dark{ArrowDown}');
-  expect(titles()).toEqual(['Paint it dark']);
-  const dark = {
-    kind: 'setting',
-    id: 'looks/theme/Dark',
-    title: 'Dark',
-    detail: '',
-    score: 1_000,
-    muted: false,
-  } as const;
-  registerFramePieces({ findSettings: () => [dark] });
-  loading.resolve();
-  await expect.poll(titles).toEqual(['Dark', 'Paint it dark']);
-  expect(document.querySelector('.capture-row.on')?.textContent).toContain('Paint it dark');
 });
 
 test('the text is kept for the next time, unless Escape discards it or a result was opened', async () => {

@@ -23,10 +23,8 @@ import {
 } from '#plan/search/filter-suggestions.ts';
 import { matchSearchFilters, parseSearchFilters, type SearchFilters } from '#plan/search/filter-tokens.ts';
 import { findAnything, type SearchResult } from '#plan/search/search.ts';
-import { framePieces } from '#shell/frame-pieces.ts';
 import {
   canShowResult,
-  isGuess,
   openResult,
   type PaletteShell,
   paletteKindLabels,
@@ -81,8 +79,6 @@ class FindPalette {
   #items: readonly SearchResult[] = [];
   #rows: readonly HTMLElement[] = [];
   #highlighted = -1;
-  /** Whether Enter opens the first result. */
-  #opensFirst = false;
   /** Searches again for the typed text. Changes to the plan do this automatically. */
   readonly #refresh: () => void;
 
@@ -117,15 +113,6 @@ class FindPalette {
     );
     this.overlay = makeDiv('overlay', this.box);
     this.#refresh = effect(this.#results, () => this.#look());
-    if (!framePieces.findSettings) void this.#awaitSettings();
-  }
-
-  /** Searches again once the code of the settings has loaded. */
-  async #awaitSettings(): Promise<void> {
-    // Loading may fail without a network.
-    await framePieces.loadSettings().catch(() => {});
-    if (!this.overlay.isConnected) return;
-    this.#refresh();
   }
 
   /** The text that was typed. */
@@ -145,9 +132,8 @@ class FindPalette {
     } else if (key === 'ArrowUp' || (ctrlKey && key === 'p')) {
       this.#highlight(Math.max(this.#highlighted - 1, -1));
     } else if (key === 'Enter' && target === this.#input) {
-      const at = this.#highlighted < 0 && this.#opensFirst ? 0 : this.#highlighted;
-      const isToChoose = at < 0 && this.#items.length > 0 && this.#input.value.trim() !== '';
-      if (!isToChoose) this.#open(this.#items[at]);
+      const isAsked = this.#highlighted >= 0 || this.#input.value.trim() !== '';
+      this.#open(isAsked ? this.#items[Math.max(0, this.#highlighted)] : undefined);
     } else return false;
     return true;
   }
@@ -167,8 +153,6 @@ class FindPalette {
     const text = filters.text.trim();
     const chosen = this.#items[this.#highlighted];
     this.#items = this.#find(filters, text);
-    const [first] = this.#items;
-    this.#opensFirst = typed !== '' && first !== undefined && !isGuess(first, text);
     this.#highlighted = this.#items.findIndex(({ kind, id }) => kind === chosen?.kind && id === chosen.id);
     setChildren(this.#preview, previewOf(filters, text));
     this.#drawRows();
@@ -194,12 +178,9 @@ class FindPalette {
     const day = todayKey();
     const only = (task: Task) => matchSearchFilters(data, task, filters, day);
     const found = findAnything(data, text, mostResults, isFiltered ? { only } : {});
-    const settings = isFiltered ? [] : (framePieces.findSettings?.(this.#shell.store, text) ?? []);
-    const inPlan = [...found, ...settings].filter((result) => canShowResult(this.#shell, result));
+    const inPlan = found.filter((result) => canShowResult(this.#shell, result));
     return [...inPlan, ...(isFiltered ? [] : plannerShortcuts(this.#shell, text))]
-      .sort(
-        (one, other) => Number(isGuess(one, text)) - Number(isGuess(other, text)) || other.score - one.score,
-      )
+      .sort((one, other) => other.score - one.score)
       .slice(0, mostResults);
   }
 
@@ -304,7 +285,8 @@ class FindPalette {
       setChildren(this.#hint, reason && makeSpan('capture-none', reason), cancel);
       return;
     }
-    const opens = this.#highlighted >= 0 ? ' to open' : this.#opensFirst && ' to open the first';
+    // Without any text or selection, Enter only closes the palette.
+    const opens = this.#highlighted >= 0 ? ' to open' : this.#input.value.trim() && ' to open the first';
     setChildren(
       this.#hint,
       opens && makeSpan('', keyCap('Enter'), opens),

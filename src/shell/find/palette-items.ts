@@ -1,12 +1,9 @@
 import { recordById } from '#foundation/records.ts';
-import { loweredScore, matchScore, searchForm } from '#foundation/text-match.ts';
-import { makeSpan } from '#foundation/ui/element.ts';
-import { eventById } from '#plan/calendar/calendar-events.ts';
+import { matchScore } from '#foundation/text-match.ts';
 import { dashboardsFor, ownViewKey } from '#plan/pages/layout-keys.ts';
 import { pageLabel } from '#plan/pages/page-labels.ts';
 import { type SearchResult, type SearchResultKind, searchResultRoute } from '#plan/search/search.ts';
 import { experimentalViewBlocked } from '#plan/settings/test-features.ts';
-import { framePieces } from '#shell/frame-pieces.ts';
 import { parseRoute, routeText } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
 import { isPlannerTab, plannerTabEntries } from '#shell/planner-tab.ts';
@@ -30,18 +27,7 @@ export const paletteKindLabels: Readonly<Record<SearchResultKind, string>> = {
   page: 'Page',
   help: 'Help',
   tag: 'Tag',
-  event: 'Event',
-  setting: 'Setting',
 };
-
-/**
- * Whether a result only has the letters of the text scattered over its title. It is listed in case it is meant, but
- * nothing opens it by itself.
- */
-export function isGuess({ title }: SearchResult, text: string): boolean {
-  const [inTitle, wanted] = [searchForm(title), searchForm(text)];
-  return loweredScore(inTitle, wanted) > 0 && loweredScore(inTitle, wanted, false) === 0;
-}
 
 /** The prefix of the ids of results that open a tab of the planner. */
 const planShortcutPrefix = '__plan:';
@@ -128,18 +114,12 @@ export function openResult(shell: PaletteShell, result: SearchResult): void {
   const { kind, id } = result;
   const tab = id.startsWith(planShortcutPrefix) ? id.slice(planShortcutPrefix.length) : '';
   const route = searchResultRoute(result);
-  const event = kind === 'event' ? eventById(store.data, id) : undefined;
-  if (event) openScreen('setCalendarCursor', event.date);
   if (isPlannerTab(tab)) go('planner', tab);
   else if (kind === 'page') goRaw(notebookPageRoute(shell, id));
   else if (kind === 'help') go('start', 'arrange');
-  else if (kind === 'setting') {
-    framePieces.seekSetting?.(id);
-    goRaw(route);
-  } else if (shell.allowed(parseRoute(route).page)) goRaw(route);
+  else if (shell.allowed(parseRoute(route).page)) goRaw(route);
 
   if (kind === 'task') openScreen('openTaskWindow', store, id);
   else if (kind === 'habit') openScreen('openHabitWindow', store, id);
   else if (kind === 'note') openScreen('openNote', store, id, undefined, { large: true });
-  else if (event) openScreen('openEventPopover', store, event, { el: makeSpan('') });
 }
