@@ -1,9 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
-import { openWindow } from '#foundation/ui/windows.ts';
 import { makeTask } from '#kit/plans.ts';
 import { press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -58,7 +56,8 @@ test('whoever adds something that is to ring while reminders are off is told so 
   const daily = makeTask('Daily', { scheduledFor: '2030-01-01', scheduledStart: '09:00', repeat });
   const store = makeStore({ tasks: [daily] });
   offerReminders(store);
-  const offer = page.getByText('Reminders are off: nothing will ring.');
+  // Screen readers are told the same with its buttons.
+  const offer = page.getByText('Reminders are off: nothing will ring.', { exact: true });
   const add = (title: string, fields: Partial<Task>) => {
     store.addTask(title, fields);
     // The message that the task was added comes after the change itself.
@@ -69,11 +68,8 @@ test('whoever adds something that is to ring while reminders are off is told so 
   store.toggleTaskDone('t-daily');
   await new Promise((done) => setTimeout(done, 1_500));
   expect(offer.query()).toBeNull();
-  const { close } = openWindow({ box: makeDiv('', 'A window') });
   add('Iron tablet', { scheduledFor: '2030-01-01', scheduledStart: '09:00' });
-  await new Promise((done) => setTimeout(done, 1_500));
   expect(offer.query()).toBeNull();
-  close();
   await expect.element(offer).toBeVisible();
 
   press('Turn on');

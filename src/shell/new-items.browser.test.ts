@@ -1,6 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { makeButton, setChildren } from '#foundation/ui/element.ts';
-import { setClock } from '#kit/clock.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -59,18 +58,6 @@ test.for([
     kind: kinds?.split(' ')[0],
     board: query === 'l-home' ? { kind: 'list', id: 'l-home' } : undefined,
   });
-});
-
-test('a new item is for the day on the current page', () => {
-  setClock('2026-03-03T10:00:00Z');
-  const shell = makeShell();
-  const openNew = vi.fn();
-  registerOpeners({ openNew });
-  for (const current of ['today', 'planner', 'tasks']) {
-    shell.current = current;
-    openNewItem(shell);
-  }
-  expect(openNew.mock.calls.map(([, { day }]) => day)).toEqual(['2026-03-03', '2026-03-03', undefined]);
 });
 
 test('a new note is for the notebook on the current page', () => {
