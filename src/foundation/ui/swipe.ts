@@ -117,9 +117,8 @@ export function makeSwipeable<Row extends HTMLElement>(
     row.style.transform = `translateX(${action === actions.right ? width : -width}px)`;
     setTimeout(() => {
       action.run();
-      // The action has usually redrawn the list. If the row is still there, and isn't about to leave, it moves back into
-      // place.
-      if (row.isConnected && !row.inert) putBack();
+      // The action has usually redrawn the list. If the row is still there, it moves back into place.
+      if (row.isConnected) putBack();
     }, 140);
   });
   row.addEventListener('touchcancel', () => {
