@@ -10,13 +10,7 @@ import { dateValueWords } from '#plan/rules/rule-dates.ts';
 import { type RuleField, ruleFieldById, ruleFieldsFor } from '#plan/rules/rule-fields.ts';
 import { isRuleGroup, newRuleGroup, type RuleNode, ruleValues } from '#plan/rules/rule-nodes.ts';
 import { describeRule } from '#plan/rules/rule-sentences.ts';
-import {
-  isEmptyRule,
-  maxRuleDepth,
-  newRuleCondition,
-  operatorWords,
-  ruleOperators,
-} from '#plan/rules/rules.ts';
+import { maxRuleDepth, newRuleCondition, operatorWords, ruleOperators } from '#plan/rules/rules.ts';
 import { visibleFieldOptions } from '#plan/settings/test-features.ts';
 import { ruleChips } from './rule-chips.ts';
 import { buildRuleSelect } from './rule-select.ts';
@@ -251,8 +245,7 @@ export function renderNestedRulesEditor(options: NestedRulesOptions): HTMLElemen
   return followedDiv('rules-editor', () => [
     part('words', () => {
       track(changes);
-      const says = isEmptyRule(rules) ? 'no rules yet' : describeRule(plan, rules);
-      return buildElement('p', { class: 'rules-say' }, says);
+      return buildElement('p', { class: 'rules-say' }, describeRule(plan, rules));
     }),
     part('rules', () => {
       track(changes);
