@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
-import { pressOn, type, visit } from './kit/visit.ts';
+import { expectAccessible, pressOn, type, visit } from './kit/visit.ts';
 
 const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true };
 
@@ -31,6 +31,7 @@ test.each([
       await offered('Habit').count(),
     ];
     await expect.poll(count).toEqual([1, 3, 1, 1]);
+    await expectAccessible(page);
     const added = () => page.getByText('Added', { exact: true }).count();
     await page.getByRole('button', { name: /^Add all/ }).click();
     await expect.poll(added).toBeGreaterThanOrEqual(6);

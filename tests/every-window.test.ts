@@ -46,7 +46,6 @@ const ways = {
     ['vision', 'Vision: Up the mountain', 'Add a photo'],
     ['vision', 'Vision board Settings', 'Custom columns'],
     ['tasks', 'AI Assistant'],
-    ['tasks', 'AI Assistant', 'Talk to Assistant'],
     ['tasks', 'AI Assistant', 'Focus mode', 'Start Focus'],
     ['planhome', 'Review my day'],
   ],

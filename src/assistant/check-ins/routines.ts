@@ -179,12 +179,8 @@ export function renderRoutines(store: PlanStore): HTMLElement[] {
     ...routines.map((routine) => routineBlock(store, routine)),
     makeDiv(
       'routine-new',
-      makeButton(
-        'mini-btn',
-        () => change({ routinesOn: isOn || routines.length === 0, routines: [...routines, newRoutine()] }),
-        '+ Add a check-in',
-      ),
+      makeButton('mini-btn', () => change({ routines: [...routines, newRoutine()] }), '+ Add a check-in'),
     ),
-    ...(isOn && routines.length > 0 ? pausing(store) : []),
+    ...pausing(store),
   ];
 }

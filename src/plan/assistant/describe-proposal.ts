@@ -83,7 +83,7 @@ function belongings(item: TaskProposal | HabitProposal, names: Names): { pillars
 }
 
 function habitDays({ days, timesPerWeek = 7 }: HabitProposal): string {
-  if (days) return withCapital(dayListText(days));
+  if (days) return dayListText(days);
   return timesPerWeek >= 7 ? 'Every day' : `${timesPerWeek}× a week`;
 }
 

@@ -22,12 +22,10 @@ export function everyDaysText(days: readonly Weekday[]): string {
   return isWeekend(days) ? 'Every weekend' : `Every ${dayListText(days)}`;
 }
 
-/** How something repeats, as a sentence: Repeats every weekday, Repeats every 2 weeks on Mon, Wed */
+/** How something repeats, as a sentence: Repeats every weekdays, Repeats every 2 weeks on Mon, Wed */
 export function repeatSentence({ unit, n, days }: Pick<RepeatRule, 'unit' | 'n' | 'days'>): string {
   if (unit === 'week' && days?.length) {
-    return n === 1
-      ? everyDaysText(days).replace('Every', 'Repeats every')
-      : `Repeats every ${n} weeks on ${dayListText(days)}`;
+    return `Repeats every ${n === 1 ? '' : `${n} weeks on `}${dayListText(days)}`;
   }
   return `Repeats every ${n === 1 ? unit : `${n} ${unit}s`}`;
 }

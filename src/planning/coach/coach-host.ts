@@ -1,6 +1,5 @@
 import './coach-host.css';
-import { isDockOpen, openDock, showConversation } from '#assistant/chat/dock.ts';
-import { dockUnread } from '#assistant/chat/dock-unread.ts';
+import { isDockOpen, openDock } from '#assistant/chat/dock.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
@@ -15,22 +14,9 @@ import { renderAskBox } from './ask-box.ts';
 import { renderCoachBody } from './coach-body.ts';
 import { currentCoachCards } from './current-cards.ts';
 
-/** The button that opens the conversation with the Assistant. */
-function talkButton(close: () => void): HTMLElement {
-  const talk = () => {
-    close();
-    showConversation();
-  };
-  const button = makeButton('icon-btn', talk, buildIcon(iconPaths.expand, 16));
-  button.title = 'Talk to Assistant';
-  button.ariaLabel = button.title;
-  return button;
-}
-
 function renderPopup(context: PlanningContext, close: () => void): HTMLElement {
   const { data } = context.store;
   const name = assistantName(data);
-  const isOffered = assistantOffered(data);
   const closeButton = makeButton('icon-btn', close, '×');
   closeButton.ariaLabel = 'Close Assistant';
   return makeDiv(
@@ -40,10 +26,9 @@ function renderPopup(context: PlanningContext, close: () => void): HTMLElement {
       { class: 'coach-pop-head' },
       buildIcon(iconPaths.assistant, 16),
       buildElement('h2', null, name),
-      isOffered && talkButton(close),
       closeButton,
     ),
-    isOffered && renderAskBox(close),
+    assistantOffered(data) && renderAskBox(close),
     renderCoachBody(context),
   );
 }
@@ -59,9 +44,7 @@ function drawCoachButton({ store, current }: ShellCore): void {
   }
   const name = assistantName(store.data);
   const count = currentCoachCards(store).length;
-  const isUnread = dockUnread();
-  const news = isUnread ? ', unread answer' : count > 0 && `, ${plural(count, 'suggestion')}`;
-  const label = `${name}${news || ''}`;
+  const label = count > 0 ? `${name}, ${plural(count, 'suggestion')}` : name;
   const expanded = String(isCoachPopupOpen() || isDockOpen());
   if (shown?.ariaLabel === label && shown.ariaExpanded === expanded) return;
 
@@ -69,13 +52,12 @@ function drawCoachButton({ store, current }: ShellCore): void {
   // it.
   const press = () => {
     if (isDockOpen()) openDock(false);
-    else if (dockUnread()) openDock(true);
     else openCoachPopup();
   };
   const button = shown ?? makeButton(buttonClass, press, buildIcon(iconPaths.assistant, 18), makeSpan(''));
   button.ariaLabel = label;
   button.ariaExpanded = expanded;
-  button.classList.toggle('has-dot', isUnread || count > 0);
+  button.classList.toggle('has-dot', count > 0);
   const word = button.querySelector('span');
   if (word) word.textContent = name;
   if (!shown) document.body.append(button);

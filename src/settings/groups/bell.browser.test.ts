@@ -30,8 +30,6 @@ test('notices in the bell and by email can be turned off, and a failed change is
   expect(rest).toHaveBeenLastCalledWith(...told({ email_updates: false }));
   choose('Email me when a task is assigned to me', 'Yes');
   expect(rest).toHaveBeenLastCalledWith(...told({ email_shared: true, email_assigned: true }));
-  choose('Email me when a comment mentions me', 'Yes');
-  expect(rest).toHaveBeenLastCalledWith(...told({ email_assigned: true, email_mention: true }));
   expect(field(news).value).toBe('off');
 
   rest.mockRejectedValueOnce(new TypeError('Failed to fetch'));

@@ -12,7 +12,7 @@ const failureMs = 5_000;
 /** The switch for a kind of notice in the bell. It is on by default. */
 function noticeRow(
   context: SettingsContext,
-  key: 'noticeSyncProblems' | 'noticeShared' | 'noticeAssigned' | 'noticeMention',
+  key: 'noticeSyncProblems' | 'noticeShared' | 'noticeAssigned',
   label: string,
 ): HTMLElement {
   const on = context.store.data.settings[key] !== false;
@@ -35,7 +35,6 @@ function emailRows(): Child {
   return [
     sharingRow('email_shared', 'Email me when something is shared with me'),
     sharingRow('email_assigned', 'Email me when a task is assigned to me'),
-    sharingRow('email_mention', 'Email me when a comment mentions me'),
     wantsNews !== null &&
       explainedRow(
         news,
@@ -62,7 +61,6 @@ export const bellGroup: SettingsGroup = {
       isSharingAvailable() && [
         noticeRow(context, 'noticeShared', 'Something is shared with me'),
         noticeRow(context, 'noticeAssigned', 'A task is assigned to me'),
-        noticeRow(context, 'noticeMention', 'A comment mentions me'),
         emailRows(),
       ],
     ),

@@ -45,7 +45,7 @@ function stageRow(
 const newStageRow = memo(
   () => 'new',
   (store: PlanStore): HTMLElement => {
-    const field = textInput('New status, like Blocked');
+    const field = textInput('Another status — Blocked, Scheduled, Shipped…');
     field.ariaLabel = 'New status';
     const add = () => {
       // This step between hues keeps the colours distinct, however many there are.

@@ -1,6 +1,6 @@
 import './bell-panel.css';
 import { allNotices, markAllNoticesRead, openInvites, unreadNoticeCount } from '#device/notices.ts';
-import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
@@ -12,16 +12,12 @@ import { inviteRow, noticeRow } from './notice-rows.ts';
 /** The panel that was opened last, and the function that closes it. */
 let shown: { readonly body: HTMLElement; readonly close: () => void } | undefined;
 
-function syncState({ sync, google }: ShellCore): Child {
+function syncState({ sync, google }: ShellCore): HTMLElement[] {
   const badge = sync && framePieces.syncStatusBadge?.(sync, google);
-  if (!badge) return undefined;
+  if (!badge) return [];
   const { state, label, detail } = badge;
-  return buildElement(
-    'p',
-    { class: 'bell-sync', title: detail },
-    makeSpan(`sync-dot is-${state}`),
-    state === 'saved' ? 'Connected — everything synced' : label,
-  );
+  const words = state === 'saved' ? 'Connected — everything synced' : label;
+  return [buildElement('p', { class: 'bell-sync', title: detail }, makeSpan(`sync-dot is-${state}`), words)];
 }
 
 function drawContent(shell: ShellCore, close: () => void): HTMLElement[] {
@@ -34,11 +30,7 @@ function drawContent(shell: ShellCore, close: () => void): HTMLElement[] {
     shell.go('settings', 'notifications');
   };
   return [
-    makeDiv(
-      'bell-top',
-      syncState(shell),
-      unreadNoticeCount() > 0 && makeButton('bell-text-btn', markAllNoticesRead, 'Mark all read'),
-    ),
+    ...syncState(shell),
     rows.length > 0
       ? buildElement('ul', { class: 'bell-list' }, rows)
       : makeDiv('bell-empty', 'Nothing new.'),
@@ -65,18 +57,24 @@ export function toggleBellPanel(shell: ShellCore): void {
     shown.close();
     return;
   }
-  const title = buildElement('h2', null, 'Notifications');
+  const head = makeDiv(
+    'bell-head',
+    buildElement('h2', null, 'Notifications'),
+    followedDiv('', () =>
+      unreadNoticeCount() > 0 ? [makeButton('bell-text-btn', markAllNoticesRead, 'Mark all read')] : [],
+    ),
+  );
   // The panel stays open during changes, and is updated.
   const body = followedDiv('bell-body', () => drawContent(shell, () => shown?.close()));
   const bell = bellIn(shell.railEl);
   if (isPhoneWidth() || !bell) {
-    shown = { body, close: openSheet({ kind: 'bell-back', head: title, body }) };
+    shown = { body, close: openSheet({ kind: 'bell-back', head, body }) };
     return;
   }
   const element = buildElement(
     'div',
     { class: 'bell', role: 'dialog', 'aria-label': 'Notifications', tabIndex: -1 },
-    title,
+    head,
     body,
   );
   const place = () => placeBesideRail(element, shell.railEl);
