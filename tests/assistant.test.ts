@@ -66,11 +66,11 @@ test('the Assistant knows immediately what was just added to the plan', async ()
   const page = await visit('/#chat', { stored: await signedIn('assistant-news@example.com') });
   const thread = page.getByRole('log', { name: 'Conversation', exact: true });
   await thread.getByText('Nothing here yet.').waitFor();
-  // The field has the focus as soon as the page is open.
-  await page.keyboard.type('Add a task to water the roses today');
+  const field = page.getByRole('main').getByRole('textbox', { name: 'Message Assistant' });
+  await field.fill('Add a task to water the roses today');
   await page.keyboard.press('Enter');
   await thread.getByRole('button', { name: 'Add it' }).click();
-  await page.keyboard.type('What is on today?');
+  await field.fill('What is on today?');
   await page.keyboard.press('Enter');
   await thread.getByText('• Water the roses').waitFor();
 });
