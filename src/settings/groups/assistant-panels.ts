@@ -25,7 +25,7 @@ export const usagePanel: SettingsGroup = {
   body: (context) => [
     settingsCard(renderInstructionsEditor(context.store)),
     settingsCard(renderAssistantPersona(context.store)),
-    !isPhoneWidth() && buttonCard(context),
+    !isPhoneWidth() && [configSectionHead('Assistant button'), buttonCard(context)],
   ],
 };
 

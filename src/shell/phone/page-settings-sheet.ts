@@ -2,6 +2,7 @@ import { recordById } from '#foundation/records.ts';
 import type { Child } from '#foundation/ui/element.ts';
 import { buildIcon, type IconName, iconPaths } from '#foundation/ui/icons.ts';
 import { layoutKeyFor } from '#plan/pages/layout-keys.ts';
+import { allLayoutBlocks } from '#plan/pages/layout-model.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
 import { hasPageHelp } from '#shell/helped-pages.ts';
 import { openPageHelp } from '#shell/page-help.ts';
@@ -20,6 +21,22 @@ const isArranging = () => framePieces.arranging.isOpen();
 function arrangingRows(): Child {
   const close = (keep: boolean) => () => framePieces.arranging.close(keep);
   return [row('Save', 'check', close(true), true), row('Cancel', 'x', close(false))];
+}
+
+/** Whether the current page is that of all notes, with its Feed Box. A notebook is shown on the same page. */
+function hasNotesFeed({ store, current, query }: ShellCore): boolean {
+  if (current !== 'notes' || query.startsWith('nb:')) return false;
+  const layout = store.activeLayout(layoutKeyFor(current));
+  // Without a layout of the person's own, the page has its usual blocks.
+  return !layout || allLayoutBlocks(layout).some(({ kind }) => kind === 'feed');
+}
+
+/** Presses a button above the notes. Notes can't have columns of their own, so these are also chosen by Group & Sort. */
+function pressFeedTool(...selectors: string[]): void {
+  const tools = selectors.map((selector) =>
+    document.querySelector<HTMLElement>(`main .feed-bar ${selector}`),
+  );
+  tools.find(Boolean)?.click();
 }
 
 /** The settings and actions of the current page. */
@@ -45,6 +62,12 @@ function settingsRows(shell: ShellCore): Child {
       row(`Add a ${isRows ? 'segment' : 'column'}`, 'plus', () =>
         openListGroupSort(store, list.id, 'custom'),
       ),
+    );
+  }
+  if (hasNotesFeed(shell)) {
+    rows.push(
+      row('Group & Sort', 'sort', () => pressFeedTool('.feed-tool')),
+      row('Add a column', 'plus', () => pressFeedTool('.is-add', '.feed-tool')),
     );
   }
   return rows.length > 0 && [renderPhoneSheetHead(entry?.head ?? 'This list'), rows];

@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { openFrame } from '#kit/frame.ts';
 import { makeList } from '#kit/plans.ts';
@@ -128,4 +129,24 @@ test('the bar shows the name of the page, and on Today also the date', () => {
   expect(title()).toBe('Time');
   shell.go('list', 'l-garden');
   expect(title()).toBe('Garden');
+});
+
+test('the sheet of all notes presses the buttons above the notes, which a notebook doesn’t have', () => {
+  const { shell } = openFrame();
+  shell.go('notes', 'nb:none');
+  drawNow();
+  expect(buttonsNamed('This page')).toEqual([]);
+  shell.go('notes');
+  drawNow();
+  const sort = buildElement('button', { class: 'feed-tool' });
+  const onSort = vi.fn();
+  sort.addEventListener('click', onSort);
+  const notes = buildElement('main', null, makeDiv('feed-bar', sort));
+  document.body.append(notes);
+  for (const name of ['Group & Sort', 'Add a column']) {
+    press('This page');
+    press(name);
+  }
+  notes.remove();
+  expect(onSort).toHaveBeenCalledTimes(2);
 });
