@@ -353,7 +353,8 @@ export function boardSettingsPanes(page: PageSettings, board: BoardIdentity): Si
     threadPane(which, () => threadAccess(store, 'goal', id), { names: mentionNames(store, 'goal', id) });
 
   return [
-    { id: 'board', label: goal ? 'Goal' : 'List', body: boardRows(settings) },
+    // The settings that only goals have are in a pane named "Goal", which screen readers must tell from this one.
+    { id: 'board', label: goal ? 'General' : 'List', body: boardRows(settings) },
     {
       id: 'defaults',
       label: 'New tasks',

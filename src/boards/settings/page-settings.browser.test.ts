@@ -222,6 +222,7 @@ describe('a goal', () => {
     const store = makeStore({ lists: [inbox], goals: [learn], settings: { experimental: false } });
     const bar = openSettings(store, 'goal', learn.id, 'Features');
     expect(panes()).not.toContain('Assistant');
+    expect(new Set(panes()).size).toBe(panes().length);
     const feature = (name: string) => field<HTMLInputElement>(name);
 
     feature('Task progress').click();
