@@ -8,8 +8,7 @@ export function assistantOffered(plan: PlanDocument): boolean {
   return hasScreen('chat') && (experimentalOn(plan) || isOwnerAccount());
 }
 
-/** The name of the Assistant. People who can also ask it questions can give it one of their own. */
+/** The name of the Assistant on the screen. */
 export function assistantName(plan: PlanDocument): string {
-  if (!assistantOffered(plan)) return 'Assistant';
-  return plan.settings.coach?.name || 'AI Assistant';
+  return assistantOffered(plan) ? 'AI Assistant' : 'Assistant';
 }

@@ -81,22 +81,22 @@ test("many proposals are shown as rows, and dismissed ones disappear and aren't 
   expect(texts('.coach-offer-title')).toEqual(['Seven']);
 });
 
-test('a deletion has to be accepted separately, and its card stays until the answer is shown again', async () => {
+test('the card of a deletion stays until the answer is shown again', async () => {
   const store = makeStore({ tasks: [makeTask('Pack')], settings: { coach: { general: 'delete' } } });
   const answer = [task('One'), { type: 'delete', kind: 'task', id: 't-pack' }, task('Two')];
   show(store, answer);
-  press('Add all (2)');
-  expect(store.data.tasks.map(({ title }) => title)).toContain('Pack');
   press('Delete it');
-  expect([results(), toastText()]).toEqual([['Added', 'Deleted', 'Added'], 'Deleted “Pack”']);
+  expect([results(), toastText()]).toEqual([['Deleted'], 'Deleted “Pack”']);
   await Promise.resolve();
   expect(store.trash).toMatchObject([{ title: 'Pack' }]);
   surroundings.note();
   drawNow();
-  expect(results()).toEqual(['Added', 'Deleted', 'Added']);
+  expect(results()).toEqual(['Deleted']);
   store.undo();
   drawNow();
-  press('Delete it');
+  press('Add all (3)');
+  expect(results()).toEqual(['Added', 'Deleted', 'Added']);
+  expect(store.data.tasks.map(({ title }) => title).sort()).toEqual(['One', 'Two']);
   show(store, answer);
   expect(results()).toEqual(['Added', 'Added']);
 });

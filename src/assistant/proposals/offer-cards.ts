@@ -94,9 +94,7 @@ class OfferCards {
     const isWanted = (item: AssistantProposal) => !this.#answered.leftOut.has(this.#recordOf(item));
     const shown = this.#group.filter(isWanted);
     const open = shown.filter((item) => !this.#isDone(item));
-    // Deletions have to be accepted one by one.
-    const addable = open.filter(({ type }) => type !== 'delete');
-    const hasMany = addable.length > 1;
+    const hasMany = open.length > 1;
     return makeDiv(
       this.#isCompact ? 'coach-offers is-compact' : 'coach-offers',
       shown.map((item) => this.#card(item, open.includes(item) && this.#controls(item, !hasMany))),
@@ -104,8 +102,8 @@ class OfferCards {
         makeButton(
           'mini-btn is-main coach-offer-all',
           // Some may have been left out since this was drawn.
-          () => this.#apply(addable.filter(isWanted), addedStep),
-          `Add all (${addable.length})`,
+          () => this.#apply(open.filter(isWanted), addedStep),
+          `Add all (${open.length})`,
         ),
     );
   }

@@ -203,18 +203,6 @@ describe('what the person allows', () => {
     ]);
     expect(offered).toMatchObject([{ pillarId: 'p-home' }]);
   });
-
-  test("private items can't be reached through a goal or the default calendar either", () => {
-    const privateRefs = [
-      { kind: 'pillar' as const, id: 'p-home' },
-      { kind: 'calendar' as const, id: 'work' },
-    ];
-    const store = storeWith({ privateRefs });
-    store.data.calendar.connectedAs = 'work';
-    const tea = { type: 'event', title: 'Tea', date: '2026-03-05' };
-    const offered = readProposals(store, [{ ...task, goalId: 'g-move' }, tea]);
-    expect(offered).toMatchObject([{ title: 'Tea', calendarId: localCalendarId }]);
-  });
 });
 
 test('an answer is read again only if something has changed on which its proposals depend', () => {

@@ -1,8 +1,7 @@
 import { minutesNow, padClock } from '#foundation/dates.ts';
 import { Reads } from '#foundation/signals.ts';
-import { isPrivateItem } from '#plan/assistant/assistant-access.ts';
 import { writableCalendarId } from '#plan/assistant/proposal-fields.ts';
-import { proposalAllowed, touchesPrivate } from '#plan/assistant/proposal-permission.ts';
+import { proposalAllowed } from '#plan/assistant/proposal-permission.ts';
 import type { AssistantProposal, RawProposal } from '#plan/assistant/proposals.ts';
 import { validateChange } from '#plan/assistant/read-change.ts';
 import { type ProposalReading, readProposal } from '#plan/assistant/read-proposal.ts';
@@ -11,12 +10,11 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { lastCalendarId } from '#tasks/capture/last-calendar.ts';
 
 /**
- * The calendar for an event without one: the calendar that was used last, or otherwise the account's main calendar. If
- * these are private, it is the application's own calendar.
+ * The calendar for an event without one: the calendar that was used last, or otherwise the account's main calendar, or
+ * the application's own one.
  */
 export function defaultEventCalendar({ data: plan }: PlanStore): string {
-  const usual = [writableCalendarId(plan, lastCalendarId()), plan.calendar.connectedAs];
-  return usual.find((id) => id && !isPrivateItem(plan.settings.coach, 'calendar', id)) || localCalendarId;
+  return writableCalendarId(plan, lastCalendarId()) || plan.calendar.connectedAs || localCalendarId;
 }
 
 const isRecord = (value: unknown): value is RawProposal =>
@@ -43,12 +41,11 @@ function readAll(store: PlanStore, raw: readonly unknown[]): AssistantProposal[]
   };
   return proposals
     .filter((proposal) => proposalAllowed(reading.plan, proposal))
-    .flatMap((proposal) => {
-      const read =
-        proposal.type === 'change' ? validateChange(store, proposal) : readProposal(proposal, reading);
-      // A reference may add a private record, such as the pillar of a goal, so the result is checked again.
-      return read && !touchesPrivate(reading.plan, { ...read }) ? read : [];
-    });
+    .flatMap(
+      (proposal) =>
+        (proposal.type === 'change' ? validateChange(store, proposal) : readProposal(proposal, reading)) ??
+        [],
+    );
 }
 
 /** The cached result of reading an answer. */

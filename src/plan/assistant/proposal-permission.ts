@@ -39,7 +39,7 @@ const areasOfChanges: ReadonlyMap<unknown, AssistantArea> = new Map([
 const idIn = (value: unknown) => (typeof value === 'string' ? value.trim() : undefined);
 
 /** Whether a proposal would put something where the person has told the Assistant to keep out. */
-export function touchesPrivate({ settings: { coach } }: PlanDocument, raw: RawProposal): boolean {
+function touchesPrivate({ settings: { coach } }: PlanDocument, raw: RawProposal): boolean {
   const named = Array.isArray(raw.pillarIds) ? raw.pillarIds : [];
   const pillarIds = [raw.pillarId, ...named].map(idIn).filter((id) => id !== undefined);
   return (

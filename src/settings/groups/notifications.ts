@@ -68,6 +68,7 @@ function reminderSwitch(context: SettingsContext, on: boolean): HTMLElement {
       offWord: 'Off',
       flip: () => {
         if (on) changeReminders(context, { enabled: false });
+        else if (isNativeApp()) void onPhone().then(({ turnOnAndAsk }) => turnOnAndAsk(context));
         else void turnRemindersOn(context.store);
       },
     }),

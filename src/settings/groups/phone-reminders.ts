@@ -16,6 +16,13 @@ const obstacles: Readonly<Partial<Record<PhonePermission, string>>> = {
   prompt: 'Not allowed yet',
 };
 
+/** Turns reminders on, and asks the person to allow notifications on this phone. They stay on whatever the answer is. */
+export async function turnOnAndAsk({ store }: SettingsContext): Promise<void> {
+  store.setReminders({ enabled: true });
+  await requestNotificationPermission();
+  await syncNativeAlarms(store);
+}
+
 /** Shows in an element why this phone shows no reminders, with a button that solves it. Does nothing if all is well. */
 export async function showPhoneObstacle(place: HTMLElement, { store }: SettingsContext): Promise<void> {
   const permission = await nativeNotificationPermission();
