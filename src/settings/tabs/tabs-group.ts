@@ -80,31 +80,20 @@ function tabsCard(context: SettingsContext, device: TabDevice): HTMLElement {
   const there = order.filter(({ id }) => isTabThere(context, id));
   const { bar } = splitPhoneTabs(there, () => true, phoneBarSlotCount(settings.addButton));
   const placeOf = ({ id, hidden }: NavTab) => (hidden ? '' : bar.includes(id) ? 'Bar' : 'More');
-  const rowsOf = (tabs: readonly NavTab[]) => {
-    const rows = tabs.map((tab): OrderedRow => {
-      const { id, hidden } = tab;
-      const flipped: NavTab = hidden ? { id } : { id, hidden: true };
-      const flip = () => change(order.map((each) => (each.id === id ? flipped : each)));
-      return {
-        ...{ id, hidden, label: railItemLabels[id] ?? id },
-        place: device === 'phone' ? placeOf(tab) : '',
-        flip: id === 'settings' ? undefined : flip,
-      };
-    });
-    return orderRows(rows, (id, step) => change(stepPast(orderNow(), id, step, tabs)));
-  };
-  // The rail has modes at the top and tools at the bottom. Global Settings are in the account menu there.
-  const groups =
-    device === 'phone'
-      ? [there]
-      : [
-          there.filter(({ id }) => isModeTab(id)),
-          there.filter(({ id }) => !isModeTab(id) && id !== 'settings'),
-        ];
+  const rows = there.map((tab): OrderedRow => {
+    const { id, hidden } = tab;
+    const flipped: NavTab = hidden ? { id } : { id, hidden: true };
+    const flip = () => change(order.map((each) => (each.id === id ? flipped : each)));
+    return {
+      ...{ id, hidden, label: railItemLabels[id] ?? id },
+      place: device === 'phone' ? placeOf(tab) : '',
+      flip: id === 'settings' ? undefined : flip,
+    };
+  });
   const reset = () => changeSettings(context, { [key]: undefined });
   const card = settingsCard(
-    groups.map(rowsOf),
-    settings[key] && looseOnCard(makeButton('mini-btn', reset, 'Reset to default')),
+    orderRows(rows, (id, step) => change(stepPast(orderNow(), id, step, there))),
+    looseOnCard(makeButton('mini-btn', reset, 'Reset to default')),
   );
   card.role = 'group';
   card.ariaLabel = device === 'phone' ? 'Phone' : 'Desktop';
