@@ -62,7 +62,7 @@ test('a person can plan the next day from unfinished tasks, leave in between, an
   await expect.poll(rows).toEqual(['Call Mara6 AM–6:30 AM · Inbox']);
   await page.keyboard.press('t');
   await page.getByRole('dialog', { name: 'New task' }).waitFor();
-  await type(page, 'Pack');
+  await type(page, 'Pack tomorrow');
   await page.keyboard.press('Enter');
   await expect.poll(rows).toEqual(['PackNo time · Inbox', 'Call Mara6 AM–6:30 AM · Inbox']);
   await pressOn(page, 'Finish');
