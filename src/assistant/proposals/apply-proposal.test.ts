@@ -47,6 +47,13 @@ test('adding a task also creates the records that it refers to, and one undo rem
   expect(store.data.pillars).toHaveLength(1);
 });
 
+test('a task for a list has the day and length that its card says, not those of the list', () => {
+  const taskDefaults = { day: 'tomorrow', estimateMin: 60 } as const;
+  const store = makeStore({ lists: [makeList('Gear', { taskDefaults })] });
+  accept(store, [{ type: 'task', title: 'Tape', listId: 'l-gear' }]);
+  expect(store.data.tasks).toMatchObject([{ listId: 'l-gear', scheduledFor: null, estimateMin: 30 }]);
+});
+
 test('each kind of proposal is added as its card says, and then counts as done', () => {
   const store = makeStore({
     pillars: [makePillar('Home'), makePillar('Health')],

@@ -77,6 +77,8 @@ function addTask(store: PlanStore, item: TaskProposal): void {
   const { title, estimateMin, scheduledFor, time, notify, starred, repeat, eventId } = item;
   const { id } = store.addTask(title, {
     ...filedFields(item),
+    // With its list from the start, the task keeps its own length there.
+    listId: recordById(store.data.lists, item.listId)?.id,
     estimateMin,
     scheduledFor: scheduledFor ?? null,
     scheduledStart: time ?? null,
