@@ -1,12 +1,11 @@
 import '#foundation/theme.css';
-import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { setChildren } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { pressKey } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import type { ToastHook } from '#shell/hooks.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -78,11 +77,6 @@ test('a typed word finds results, and Enter opens the first or the selected one'
   reopen();
   await userEvent.keyboard('xyz');
   expect([titles(), hint()]).toEqual([[], 'nothing matchesEsc to cancel']);
-  setCurrentSpace(store.data, store.addSpace('University')?.id);
-  onTestFinished(() => void setCurrentSpace(store.data, 'all'));
-  reopen();
-  await userEvent.keyboard('milk');
-  expect([titles(), hint()]).toEqual([[], 'nothing matches in UniversityEsc to cancel']);
 });
 
 test('Enter also opens a first result that only has the typed letters scattered over its title', async () => {

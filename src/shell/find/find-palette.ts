@@ -15,7 +15,6 @@ import { effect } from '#foundation/ui/parts.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { type OpenWindow, openWindow } from '#foundation/ui/windows.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { currentSpace, spaceLabel } from '#plan/lists/current-space.ts';
 import {
   describeSearchFilters,
   isTypingFilterToken,
@@ -157,9 +156,7 @@ class FindPalette {
     setChildren(this.#preview, previewOf(filters, text));
     this.#drawRows();
     this.#drawSuggestions(typed);
-    const space = currentSpace();
-    const where = space === 'all' ? '' : ` in ${spaceLabel(data, space)}`;
-    this.#drawHint(text ? `nothing matches${where}` : filters.filtered && 'nothing is in that state');
+    this.#drawHint(text ? 'nothing matches' : filters.filtered && 'nothing is in that state');
   }
 
   /** The number of results and the first one, for screen readers. Enter opens the first one. */
@@ -223,10 +220,7 @@ class FindPalette {
           'span',
           { class: 'capture-what', role: 'gridcell' },
           makeSpan('capture-title', item.title),
-          // The detail of some results is the same as their kind.
-          item.detail &&
-            item.detail.toLowerCase() !== kind.toLowerCase() &&
-            makeSpan('capture-detail', item.detail),
+          item.detail && makeSpan('capture-detail', item.detail),
         ),
       );
     });
