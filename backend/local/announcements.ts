@@ -1,4 +1,3 @@
-import type { ReminderDevice } from '#plan/document/settings-types.ts';
 import type { Claims, Database, Sql } from './database.ts';
 import { type Call, json, Refusal, type Routes, readJson } from './exchange.ts';
 import { keepLooking } from './keep-looking.ts';
@@ -30,17 +29,16 @@ function writeTo(sql: Sql, site: Site, address: string, { title, body, link }: W
   return sendMessage(sql, { to: address, subject: title, text });
 }
 
-/** Shows a message on people's phones and in their browsers, even when the application is closed. */
-export async function notify(
+/** Shows an announcement on people's phones and in their browsers, even when the application is closed. */
+async function notify(
   database: Database,
   people: readonly string[],
   { title, body, link }: Wording,
-  devices: readonly ReminderDevice[] = ['phone', 'computer'],
 ): Promise<number> {
   // The database serves nobody else during a transaction, and pushing can take a while. So it happens afterwards.
   const [phones, browsers] = await database.asServer(async (sql) => [
-    devices.includes('phone') ? await phonesOf(sql, people) : [],
-    devices.includes('computer') ? await browsersOf(sql, people) : [],
+    await phonesOf(sql, people),
+    await browsersOf(sql, people),
   ]);
   const message = { title, body, url: link?.startsWith('#') ? `/${link}` : '/#today' };
   await tellPhones(phones, message);

@@ -172,11 +172,3 @@ create table if not exists stand_in.assistant_messages (
   body text not null,
   created_at timestamptz not null default now()
 );
-
--- The check-ins that the Assistant has begun, each at most once a day.
-create table if not exists stand_in.check_ins (
-  user_id uuid not null references auth.users (id) on delete cascade,
-  routine text not null,
-  day date not null,
-  primary key (user_id, routine, day)
-);

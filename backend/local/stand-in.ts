@@ -4,7 +4,6 @@ import { accountServerRoutes } from './account-server.ts';
 import { aiAppRoutes } from './ai-apps.ts';
 import { announcementRoutes, keepSendingAnnouncements } from './announcements.ts';
 import { assistantChatRoutes } from './assistant/assistant-chat.ts';
-import { keepCheckingIn } from './assistant/check-ins.ts';
 import { authRoutes } from './auth.ts';
 import { calendarFeedRoutes } from './calendar-feeds/calendar-feed-routes.ts';
 import { dataRoutes } from './data-api.ts';
@@ -58,11 +57,7 @@ export async function openStandIn({ folder, administrators = [] }: StandInOption
   });
   const sessions = await Sessions.open(database);
   const site: Site = { address: undefined };
-  const stopSending = [
-    keepSendingAnnouncements(database, site),
-    keepSendingNotices(database),
-    keepCheckingIn(database),
-  ];
+  const stopSending = [keepSendingAnnouncements(database, site), keepSendingNotices(database)];
   const faults = new Faults();
   const routes = {
     ...authRoutes(database, sessions),

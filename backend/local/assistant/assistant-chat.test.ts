@@ -94,17 +94,6 @@ test.each([
   expect(text.match(/(?<=• ).*/g)).toEqual(days);
 });
 
-test.each<[string, CoachPrefs, string]>([
-  ['short', { length: 'short' }, 'Good one.'],
-  ['detailed', { length: 'detailed' }, 'I looked at 1 goal and 1 task.'],
-  ['gentle', { tone: 'gentle' }, 'There is no hurry.'],
-  ['with their focus', { focus: { kind: 'goal', id: 'g-sing' } }, 'What matters most is “Sing”.'],
-])('answers are as the person wants them: %s', (_how, coach, end) => {
-  const plan = makeStore({ goals: [makeGoal('Sing')], tasks: [makeTask('Call Ben')], settings: { coach } });
-  const { text } = replyTo({ message: 'A goal to run', plan: plan.data, today });
-  expect(text.split('\n').at(-1)).toBe(end);
-});
-
 test('times are written on the clock that the person has chosen', () => {
   const tasks = [makeTask('Call Ben', { scheduledFor: today, scheduledStart: '15:00' })];
   const answerOn = (clock: string) => {

@@ -1,9 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, longDateLabel, relativeDay, setClockPrefs, weekdayOf } from '#foundation/dates.ts';
 import { plural, withoutTail } from '#foundation/text.ts';
-import { assistantMay, isPrivateItem } from '#plan/assistant/assistant-access.ts';
-import { assistantToneOf, replyLengthOf } from '#plan/assistant/assistant-manner.ts';
-import { refDisplayName } from '#plan/assistant/assistant-refs.ts';
+import { assistantMay } from '#plan/assistant/assistant-access.ts';
 import { proposalAllowed } from '#plan/assistant/proposal-permission.ts';
 import { agendaTask, agendaTime, eventItems, inOrderOfDay } from '#plan/calendar/day-agenda.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -338,28 +336,6 @@ function answerTo(asked: Asked): Reply {
   return otherwise;
 }
 
-const looksAt = (looked: Reply['looked'] = {}) =>
-  Object.entries(looked).map(([kind, count]) => plural(count, kind.replace(/s$/, '')));
-
-/** Says an answer as the person has chosen: how much, in which tone, and with what matters most to them. */
-function inOwnManner(reply: Reply, plan: PlanDocument): Reply {
-  const { coach } = plan.settings;
-  const length = replyLengthOf(coach);
-  const [first = '', ...lines] = reply.text.split('\n');
-  const text =
-    length === 'short' ? [first.replace(/(?<=\w[.!?]) .*/, ''), ...lines.slice(0, 3)].join('\n') : reply.text;
-  const looked = length === 'detailed' ? looksAt(reply.looked) : [];
-  const focus = reply.looked && coach?.focus;
-  const more = [
-    looked.length > 0 && `I looked at ${new Intl.ListFormat('en').format(looked)}.`,
-    focus &&
-      !isPrivateItem(coach, focus.kind, focus.id) &&
-      `What matters most is “${refDisplayName(plan, focus)}”.`,
-    assistantToneOf(coach) === 'gentle' && 'There is no hurry.',
-  ].filter(Boolean);
-  return { ...reply, text: [text, ...(more.length > 0 ? [more.join(' ')] : [])].join('\n\n') };
-}
-
 /**
  * Answers a plain request. It uses only what the person lets the Assistant see, and offers only what they allow it to
  * do.
@@ -370,7 +346,7 @@ export function replyTo(asked: Asked): Reply {
   const known = { ...asked, plan: seenPlan(asked.plan) };
   const reply = answerTo(known);
   const isRefused = reply.propose?.every((raw) => !proposalAllowed(asked.plan, { ...raw }));
-  return isRefused ? notAllowed : inOwnManner(reply, asked.plan);
+  return isRefused ? notAllowed : reply;
 }
 
 /** An answer that tries to do harm. Nothing in it may do anything by itself, or break a page. */
