@@ -81,6 +81,14 @@ test('closing the page saves a change that is still being animated', () => {
   expect(make).toHaveBeenCalledBefore(save);
 });
 
+test('the next page shows a change that was still being animated', async () => {
+  const shell = start('week');
+  const make = vi.fn();
+  announceChange(make);
+  shell.go('notes');
+  await vi.waitFor(() => expect(make).toHaveBeenCalledOnce());
+});
+
 test('leaving a field causes a single redraw, which includes the change to the field', () => {
   const shell = start('week');
   const field = document.querySelector('input');

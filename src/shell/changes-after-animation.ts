@@ -1,3 +1,5 @@
+import { onLeavePage } from './shell-state.ts';
+
 const coming = new Set<() => void>();
 
 /**
@@ -13,9 +15,11 @@ export function announceChange(make: () => void): () => void {
 }
 
 /**
- * Makes all announced changes now. Otherwise Ctrl+Z would undo the change before them, and closing the page would lose
- * them.
+ * Makes all announced changes now. Otherwise Ctrl+Z would undo the change before them, closing the page would lose them,
+ * and the next page would show how it was before them.
  */
 export function makeComingChanges(): void {
   for (const make of [...coming]) make();
 }
+
+onLeavePage(makeComingChanges);
