@@ -36,8 +36,13 @@ export function openLinkPicker(
   const pick = ({ id }: LinkOption) => {
     offered = offered.filter((option) => option.id !== id);
     onPick(id);
+    // If the linked option was the only match, the search is cleared. Otherwise “No match” would look as if it hadn't
+    // been found.
+    if (!matches().length) search.value = '';
     refresh();
+    // The person can go on typing to find the next one.
     search.focus();
+    search.select();
   };
   const refresh = () => {
     const found = matches().slice(0, mostShown);
