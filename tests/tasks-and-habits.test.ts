@@ -89,7 +89,7 @@ test('a habit can be created, marked, changed, deleted, restored and found by ke
 test('on a phone, tasks can be created, completed and swiped, and habits marked, by touch', async () => {
   const page = await visit('/?demo#week', phone);
   await page.getByRole('button', { name: /^New(\.|$)/ }).tap();
-  await type(page, 'Buy soap today');
+  await type(page, 'Buy soap today at 23:00');
   await page.getByRole('button', { name: 'Save' }).tap();
   await waitForToast(page, 'Task added');
 
@@ -101,6 +101,9 @@ test('on a phone, tasks can be created, completed and swiped, and habits marked,
   await waitForToast(page, 'Deleted');
   await page.getByRole('button', { name: 'Undo' }).tap();
 
+  // A sign that does nothing doesn't pass the press on to the title above it.
+  await task(page, 'Buy soap').locator('.m-time').tap();
+  expect(await page.getByRole('dialog').count()).toBe(0);
   await task(page, 'Buy soap').getByText('Buy soap').tap();
   const window = page.getByRole('dialog', { name: 'Buy soap' });
   await window.getByLabel('Description').fill('The green one');
