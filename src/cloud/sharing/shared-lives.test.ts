@@ -472,9 +472,10 @@ async function live(life: Life): Promise<void> {
   await comeToRest(life);
   const going: Promise<void>[] = [];
   for (let step = 0; step < 30; step++) {
-    const seat = life.pick(seats.filter(({ tab }) => !tab.closed));
+    // All pages can be closed for a moment.
+    const seat: Seat | undefined = life.pick(seats.filter(({ tab }) => !tab.closed));
     const act = life.pick(weightedActs);
-    going.push(seat.do(() => act(life, seat)));
+    if (seat) going.push(seat.do(() => act(life, seat)));
     await time.sleep(random() * (random() < 0.2 ? 20_000 : 3_000));
   }
   await Promise.all(going);
