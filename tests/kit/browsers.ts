@@ -382,7 +382,6 @@ export function openBrowsers(passing: number | SimulatedTime = 1): void {
       open: (name: string, version: number) => tabNow().browser.databases.open(tabNow(), name, version),
     },
     navigator: {
-      onLine: true,
       locks: {
         request: (name: string, ...given: [...unknown[], () => Promise<unknown>]) =>
           tabNow().browser.lock(tabNow(), name, given.at(-1) as () => Promise<unknown>),

@@ -71,7 +71,7 @@ export class LightAccount {
     const rows = [...this.#records.values()].filter((row) => fits(row) && sees(row.share_id));
     if (method === 'PATCH') return copyOf(rows.map((row) => this.#write(me, row, body as Row)));
     rows.sort((one, other) => (one.updated_at < other.updated_at ? -1 : 1));
-    return copyOf(wanted.get('order')?.endsWith('.desc') ? rows.reverse() : rows);
+    return copyOf(rows);
   }
 
   #answerShares(shares: Share[], method: string, changes: Row): Share[] {
