@@ -1,5 +1,6 @@
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import type { SavedEvent } from '#cloud/google/event-calendar.ts';
+import { answeredCalendars } from '#cloud/google/resumable-changes.ts';
 import { noteUnsentEvent, sendNoted, type UnsentEvent } from '#cloud/google/unsent-events.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
@@ -15,7 +16,8 @@ export async function sendNewEvent(
   fields: EventFields,
 ): Promise<SavedEvent> {
   const { sourceId } = unsent.event;
-  const made = await sendNoted(unsent, () => googleClient().createEvent(sourceId, fields));
+  const client = answeredCalendars(googleClient(), unsent);
+  const made = await sendNoted(unsent, () => client.createEvent(sourceId, fields));
   showMade(store, sourceId, made);
   return made;
 }

@@ -133,6 +133,21 @@ test('a new event is created only once, and not if it was changed or deleted in 
   expect(said).not.toHaveBeenCalled();
 });
 
+test('a new event that a closed page has left is created even if the line breaks again while it is sent', async () => {
+  const noon = { date: '2026-03-10', start: '12:00', end: '13:00' };
+  const fields = { title: 'Lunch', ...noon, newId: newGoogleEventId() };
+  const event = { id: fields.newId, sourceId: calendarId, title: 'Lunch', date: noon.date };
+  let asked = 0;
+  onRequest = async (send) => {
+    if ([2, 3].includes(++asked)) throw new TypeError('Failed to fetch');
+    return send();
+  };
+  const left: UnsentEvent = { id: 'left', event, firstDay: noon.date, scope: 'this', fields, answers: [] };
+  await sendLeftEvent(makeStore(), left);
+  expect(brief(await shown())).toEqual(['03-10 12:00–13:00']);
+  expect(said).not.toHaveBeenCalled();
+});
+
 const guests = (responseStatus: string) => [
   { email: 'bob@example.com', organizer: true, responseStatus: 'accepted' },
   { email: ann.address, self: true, responseStatus },

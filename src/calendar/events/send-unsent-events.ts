@@ -1,6 +1,6 @@
 import { showCalendarProblem } from '#calendar/calendar-problem.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
-import { newSeriesId } from '#cloud/google/resumable-changes.ts';
+import { answeredCalendars, newSeriesId } from '#cloud/google/resumable-changes.ts';
 import {
   type EventChanges,
   isForgotten,
@@ -153,7 +153,8 @@ export async function sendLeftEvent(store: PlanStore, unsent: UnsentEvent): Prom
     }
   } else if (changes && standing === 'as before') {
     try {
-      await sendNoted(unsent, () => writeChanges(googleClient(), event, changes));
+      const client = answeredCalendars(googleClient(), unsent);
+      await sendNoted(unsent, () => writeChanges(client, event, changes));
     } catch (error) {
       await refuse(error);
     }

@@ -1,7 +1,7 @@
 import { googleErrorText, isOfflineError, PlanLeftError } from '#plan/calendar/google-access.ts';
 import { mostListedEvents, newGoogleEventId } from '#plan/calendar/google-event.ts';
 import type { GoogleCalendarClient } from './calendar-client.ts';
-import { isForgotten, keepUnsentEvent, type UnsentEvent } from './unsent-events.ts';
+import { isForgotten, isLeft, keepUnsentEvent, type UnsentEvent } from './unsent-events.ts';
 
 /** The functions for reading and changing events in all calendars. */
 export type Calendars = Pick<
@@ -9,6 +9,7 @@ export type Calendars = Pick<
   | 'getEvent'
   | 'listEvents'
   | 'searchEvents'
+  | 'createEvent'
   | 'saveRaw'
   | 'updateEvent'
   | 'moveEvent'
@@ -43,7 +44,8 @@ async function sendPatiently<Answer>(request: () => Promise<Answer>, unsent: Uns
  * A calendar client for a change that needs several requests. It stores each answer together with the change. If the
  * page is closed, the next page repeats the change, gets the same answers up to the point where it was interrupted, and
  * continues from there. If the connection breaks in the middle of a change to a series, it waits for it to return,
- * because half of the change would leave events twice. If the person signs out, it fails with a `PlanLeftError`.
+ * because half of the change would leave events twice. It also waits with a change that another page has left. If the
+ * person signs out, it fails with a `PlanLeftError`.
  */
 export function answeredCalendars(client: Calendars, unsent: UnsentEvent): Calendars {
   let count = 0;
@@ -56,8 +58,9 @@ export function answeredCalendars(client: Calendars, unsent: UnsentEvent): Calen
     if (known) return structuredClone(known.value) as Answer;
     // The answer to a write may have been lost after it had arrived.
     const isInside = unsent.scope !== 'this' && (unsent.isBegun || (isWrite && at > 0));
+    const canWait = isInside || isLeft(unsent);
     try {
-      const value = await (isInside ? sendPatiently(request, unsent) : request());
+      const value = await (canWait ? sendPatiently(request, unsent) : request());
       if (isForgotten(unsent)) throw new PlanLeftError();
       unsent.answers[at] = { value };
       if (isWrite) unsent.isBegun = true;
@@ -81,6 +84,7 @@ export function answeredCalendars(client: Calendars, unsent: UnsentEvent): Calen
         if (events.length >= mostListedEvents) return events;
         return events.filter(({ recurringEventId }) => ownSeries.includes(recurringEventId));
       }),
+    createEvent: (...given) => write(() => client.createEvent(...given)),
     saveRaw: (...given) => write(() => client.saveRaw(...given)),
     updateEvent: (...given) => write(() => client.updateEvent(...given)),
     moveEvent: (...given) => write(() => client.moveEvent(...given)),

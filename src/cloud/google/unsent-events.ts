@@ -88,6 +88,11 @@ export function forgetUnsentEvents(): void {
 
 type NewChange = Omit<UnsentEvent, 'id' | 'answers'>;
 
+/** Whether another page has left a change. Nobody here would make it again. */
+export function isLeft({ id }: UnsentEvent): boolean {
+  return !madeHere.has(id);
+}
+
 /** Whether a later change leaves nothing of a move: the event was moved again or deleted. */
 function isReplaced({ event, scope, time, isSent }: UnsentEvent, later: NewChange): boolean {
   if (!time || isSent || scope !== 'this' || later.scope !== 'this' || later.fields || later.changes)
@@ -101,7 +106,7 @@ function isReplaced({ event, scope, time, isSent }: UnsentEvent, later: NewChang
  */
 export function noteUnsentEvent(change: NewChange): UnsentEvent {
   for (const left of storedEvents()) {
-    if (!madeHere.has(left.id) && isReplaced(left, change)) removeStoredKey(prefix + left.id);
+    if (isLeft(left) && isReplaced(left, change)) removeStoredKey(prefix + left.id);
   }
   const unsent = { ...change, id: randomId(`${Date.now()}`), answers: [] };
   madeHere.add(unsent.id);
