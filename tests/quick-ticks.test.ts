@@ -159,7 +159,9 @@ test('the same on a list of somebody else', async () => {
   await engine.invite(share.id, 'ben@ticks.example', 'coowner');
   await engine.run();
   const page = await visit('/#shared', { stored, viewport: { width: 1440, height: 1200 } });
+  await page.getByRole('button', { name: /^Notifications.*unread/ }).click();
   await pressOn(page, 'Accept');
+  await page.keyboard.press('Escape');
   await page
     .getByRole('main')
     .getByRole('button', { name: /^House/ })
