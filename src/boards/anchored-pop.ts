@@ -9,11 +9,6 @@ const margin = 8;
 // Only one popover or sheet can be open in the whole application.
 let closeOpen: (() => void) | undefined;
 
-/** Whether a popover or its sheet is open. */
-export function isAnchoredPopOpen(): boolean {
-  return closeOpen !== undefined;
-}
-
 /** Closes the popover or sheet that is open. */
 export function closeAnchoredPop(): void {
   closeOpen?.();

@@ -4,7 +4,7 @@ import { buildElement } from '#foundation/ui/element.ts';
 import { makeGoal, makePillar, makePlan } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, write } from '#kit/screen.ts';
 import type { RuleGroup } from '#plan/document/rule-types.ts';
-import { closeAnchoredPop, isAnchoredPopOpen } from './anchored-pop.ts';
+import { closeAnchoredPop } from './anchored-pop.ts';
 import { type ColumnSettingsSpec, openColumnSettings } from './column-settings.ts';
 
 const anchor = buildElement('button', null, 'Settings');
@@ -57,7 +57,7 @@ test('a column gets another name and rule, and its settings show both at once', 
   name.blur();
   expect([kept.name, field('Name').value], 'Escape puts the old name back').toEqual(['Soon', 'Soon']);
   pressKey('Escape');
-  expect(isAnchoredPopOpen()).toBe(false);
+  expect(document.querySelector('.anchored-pop')).toBeNull();
 });
 
 test('rules can be built by pressing buttons, and a sentence describes them', () => {

@@ -1,6 +1,7 @@
 import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
+import { MemoryRepository } from '#kit/memory-repository.ts';
 import { contentsAfterUndo, planContents, withoutEmpty } from '#kit/plan-contents.ts';
 import { callOperation, type OperationName, operationNames, planWithAll } from '#kit/random-operations.ts';
 import { WatchfulStore } from '#kit/stores.ts';
@@ -9,7 +10,6 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { stampedCollections } from '#plan/document/stamped-collections.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { takePicture } from './plan-picture.ts';
-import { MemoryRepository } from './repository.ts';
 import { pictureOfStored } from './stored-picture.ts';
 import type { PlanSave, SaveOutcome } from './stored-plan.ts';
 

@@ -1,6 +1,6 @@
 import { beforeEach, describe } from 'vitest';
+import { MemoryRepository } from '#kit/memory-repository.ts';
 import { testRepository } from '#kit/repository-cases.ts';
-import { MemoryRepository } from './repository.ts';
 
 describe('in memory', () => {
   let repository = new MemoryRepository();

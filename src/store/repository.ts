@@ -4,7 +4,6 @@ import {
   type SaveOutcome,
   type StoredPlan,
   type StoredState,
-  saveEither,
   stateOf,
 } from './stored-plan.ts';
 
@@ -63,39 +62,4 @@ export function parseStoredPlan(stored: StoredPlan): LoadResult {
 /** The message of an error in brackets, or nothing. */
 export function because(error: unknown): string {
   return error instanceof Error && error.message ? ` (${error.message})` : '';
-}
-
-/** Keeps a plan for as long as the page lives. */
-export class MemoryRepository implements PlanRepository {
-  #stored: StoredPlan | undefined;
-
-  constructor(text?: string) {
-    this.#stored = text === undefined ? undefined : { text };
-  }
-
-  async load(): Promise<LoadResult> {
-    return this.#stored ? parseStoredPlan(this.#stored) : { kind: 'empty' };
-  }
-
-  async state(): Promise<StoredState | undefined> {
-    return this.#stored && stateOf(this.#stored);
-  }
-
-  async save(save: PlanSave, whole: () => string): Promise<SaveOutcome> {
-    return this.saveSync(save, whole);
-  }
-
-  saveSync(save: PlanSave, whole: () => string): SaveOutcome {
-    const { answer, store } = saveEither(this.#stored, save, whole);
-    this.#stored = store ?? this.#stored;
-    return answer;
-  }
-
-  async clear(): Promise<void> {
-    this.#stored = undefined;
-  }
-
-  async quarantine(raw: string | undefined): Promise<void> {
-    if (raw !== undefined && raw === this.#stored?.text) this.#stored = undefined;
-  }
 }

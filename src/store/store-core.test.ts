@@ -1,12 +1,12 @@
 import { describe, expect, test, vi } from 'vitest';
 import { recordById } from '#foundation/records.ts';
 import { setClock } from '#kit/clock.ts';
+import { MemoryRepository } from '#kit/memory-repository.ts';
 import { makeGoal, makeHabit, makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { takePicture } from './plan-picture.ts';
 import { PlanStore } from './plan-store.ts';
-import { MemoryRepository } from './repository.ts';
 import type { PlanKeeper } from './saved-plan.ts';
 
 const noRepository: PlanKeeper = { save: async () => {} };

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { closeAnchoredPop, isAnchoredPopOpen } from '#boards/anchored-pop.ts';
+import { closeAnchoredPop } from '#boards/anchored-pop.ts';
 import { renderLaneStrip } from '#boards/strip/lane-strip.ts';
 import { Signal } from '#foundation/signals.ts';
 import { afterTwoFrames } from '#foundation/ui/after-paint.ts';
@@ -52,11 +52,11 @@ test('the editor opens beside its button, shows what the view supports, and clos
   expect(buttonsNamed('Reset order')).toEqual([]);
   await userEvent.click(button('By name'));
   expect(button('By name').getAttribute('aria-pressed')).toBe('true');
-  expect(isAnchoredPopOpen()).toBe(true);
+  expect(document.querySelector('.anchored-pop')).not.toBeNull();
   for (const type of ['pointerdown', 'pointerup']) {
     document.body.dispatchEvent(new PointerEvent(type, { bubbles: true, composed: true }));
   }
-  expect(isAnchoredPopOpen()).toBe(false);
+  expect(document.querySelector('.anchored-pop')).toBeNull();
 });
 
 test('on a phone the editor is a sheet with a tab for each section', async () => {
@@ -73,7 +73,7 @@ test('on a phone the editor is a sheet with a tab for each section', async () =>
   openGroupSort(anchor, () => plainModel());
   expect(button('Sort by').getAttribute('aria-selected'), 'opens on the last tab').toBe('true');
   pressKey('Escape');
-  expect(isAnchoredPopOpen()).toBe(false);
+  expect(document.querySelector('.anchored-pop')).toBeNull();
 });
 
 test('columns can be added in the editor, and are then named on the page', async () => {

@@ -6,28 +6,15 @@ type StyleValue = string | number | null | undefined;
 // Handlers are written like `onKeyDown`. The event name is the rest in lower case.
 type EventNames = { [K in keyof HTMLElementEventMap as `on${Capitalize<K>}`]: HTMLElementEventMap[K] } & {
   onKeyDown: KeyboardEvent;
-  onKeyUp: KeyboardEvent;
   onPointerDown: PointerEvent;
-  onPointerMove: PointerEvent;
-  onPointerUp: PointerEvent;
-  onPointerCancel: PointerEvent;
   onPointerEnter: PointerEvent;
   onPointerLeave: PointerEvent;
   onMouseDown: MouseEvent;
   onMouseMove: MouseEvent;
-  onMouseEnter: MouseEvent;
-  onMouseLeave: MouseEvent;
   onTouchStart: TouchEvent;
   onContextMenu: MouseEvent;
   onDblClick: MouseEvent;
   onDragStart: DragEvent;
-  onDragEnter: DragEvent;
-  onDragOver: DragEvent;
-  onDragLeave: DragEvent;
-  onDragEnd: DragEvent;
-  onFocusIn: FocusEvent;
-  onFocusOut: FocusEvent;
-  onBeforeInput: InputEvent;
 };
 
 type Handlers = { [K in keyof EventNames]?: ((event: EventNames[K]) => void) | false | null | undefined };

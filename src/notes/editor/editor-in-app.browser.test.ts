@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
+import { MemoryRepository } from '#kit/memory-repository.ts';
 import { makeEvent, makeNote, makePlan, makeTask } from '#kit/plans.ts';
 import { button, toastText } from '#kit/screen.ts';
 import { startShell } from '#kit/started-shell.ts';
@@ -10,7 +11,6 @@ import type { AppShell } from '#shell/app-shell.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { registerPagePieces } from '#shell/page-builders.ts';
 import { PlanStore } from '#store/plan-store.ts';
-import { MemoryRepository } from '#store/repository.ts';
 import { flushRichSave } from './drafts.ts';
 import { createRichEditor } from './rich-editor.ts';
 import './task-event-links.ts';

@@ -1,0 +1,44 @@
+import { type LoadResult, type PlanRepository, parseStoredPlan } from '#store/repository.ts';
+import {
+  type PlanSave,
+  type SaveOutcome,
+  type StoredPlan,
+  type StoredState,
+  saveEither,
+  stateOf,
+} from '#store/stored-plan.ts';
+
+/** Keeps a plan for as long as the page lives. */
+export class MemoryRepository implements PlanRepository {
+  #stored: StoredPlan | undefined;
+
+  constructor(text?: string) {
+    this.#stored = text === undefined ? undefined : { text };
+  }
+
+  async load(): Promise<LoadResult> {
+    return this.#stored ? parseStoredPlan(this.#stored) : { kind: 'empty' };
+  }
+
+  async state(): Promise<StoredState | undefined> {
+    return this.#stored && stateOf(this.#stored);
+  }
+
+  async save(save: PlanSave, whole: () => string): Promise<SaveOutcome> {
+    return this.saveSync(save, whole);
+  }
+
+  saveSync(save: PlanSave, whole: () => string): SaveOutcome {
+    const { answer, store } = saveEither(this.#stored, save, whole);
+    this.#stored = store ?? this.#stored;
+    return answer;
+  }
+
+  async clear(): Promise<void> {
+    this.#stored = undefined;
+  }
+
+  async quarantine(raw: string | undefined): Promise<void> {
+    if (raw !== undefined && raw === this.#stored?.text) this.#stored = undefined;
+  }
+}
