@@ -101,8 +101,17 @@ test('on a phone, tasks can be created, completed and swiped, and habits marked,
   await waitForToast(page, 'Deleted');
   await page.getByRole('button', { name: 'Undo' }).tap();
 
-  // A sign that does nothing doesn't pass the press on to the title above it.
-  await task(page, 'Buy soap').locator('.m-time').tap();
+  // The time does nothing. The browser must not move the press to the title above, which opens the task.
+  const time = task(page, 'Buy soap').locator('.m-time');
+  const pressedAt = time.evaluate(
+    (element) =>
+      new Promise<number>((resolve) => {
+        const { top } = element.getBoundingClientRect();
+        addEventListener('click', ({ clientY }) => resolve(clientY - top), { capture: true, once: true });
+      }),
+  );
+  await time.tap();
+  expect(await pressedAt).toBeGreaterThan(5);
   expect(await page.getByRole('dialog').count()).toBe(0);
   await task(page, 'Buy soap').getByText('Buy soap').tap();
   const window = page.getByRole('dialog', { name: 'Buy soap' });
