@@ -89,13 +89,11 @@ test('signing out applies to every tab, and the next person is shown nothing tha
   await page.getByRole('navigation').getByText('All tasks').click();
   await page.getByLabel('Add a task', { exact: true }).fill('Order a cake');
   await page.keyboard.press('Escape');
-  await page.getByText('Not added yet: Order a cake').waitFor();
   await Promise.all([page, other].map(mark));
   await signOut(page, 'dora@example.org');
   await other.getByRole('heading', { name: 'Sign in' }).waitFor();
   await expect.poll(() => other.getByText('on this device is kept').isVisible()).toBe(false);
   expect(await other.getByText('Buy a ring').count()).toBe(0);
-  expect(await page.getByRole('button', { name: 'Go on' }).count()).toBe(0);
 
   await signUp(page, 'emil@example.org');
   for (const tab of [page, other]) await expect.poll(() => isMarked(tab)).toBe(false);

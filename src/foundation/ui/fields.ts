@@ -2,7 +2,6 @@ import './controls.css';
 import { changesSoFar } from '#foundation/signals.ts';
 import { buildElement, makeDiv, makeSpan } from './element.ts';
 import { isPhoneWidth } from './screen-mode.ts';
-import { notAddedToast } from './toasts.ts';
 import { takeEscape } from './windows.ts';
 
 /** A single-line text field. */
@@ -42,19 +41,15 @@ export function isRedoKey({ key, ctrlKey, metaKey, shiftKey }: KeyboardEvent): b
   return (metaKey || ctrlKey) && key.toLowerCase() === (shiftKey ? 'z' : 'y');
 }
 
-/** Lets a toast and Ctrl+Z restore words that were cleared from a field, until something else is typed there. */
-export function offerWordsBack(field: HTMLElement, words: string, bringBack: () => void): void {
+/** Lets Ctrl+Z restore text that was cleared from a field, until something else is typed there. */
+export function offerWordsBack(field: HTMLElement, bringBack: () => void): void {
   const over = new AbortController();
-  const goOn = () => {
-    over.abort();
-    bringBack();
-  };
-  over.signal.addEventListener('abort', notAddedToast(words, goOn));
   const onKey = (event: KeyboardEvent) => {
     if (!isUndoKey(event)) return;
     event.preventDefault();
     event.stopPropagation();
-    goOn();
+    over.abort();
+    bringBack();
   };
   field.addEventListener('keydown', onKey, over);
   field.addEventListener('input', () => over.abort(), over);

@@ -1,5 +1,4 @@
 import './toasts.css';
-import { cutText, foldSpaces } from '#foundation/text.ts';
 import { buildElement, type Child, makeButton, makeSpan } from './element.ts';
 import { giveFocusBack, noteOpener } from './focus.ts';
 import type { ControlIdentity } from './focus-after-redraw.ts';
@@ -161,12 +160,6 @@ export function choicesToast(
 /** Shows a toast with one button. */
 export function actionToast(text: string, label: string, action: () => void): void {
   choicesToast(text, [{ label, run: action }]);
-}
-
-/** Tells the person that something was closed before its words were added. Returns the function that removes the toast. */
-export function notAddedToast(words: string, goOn: () => void): () => void {
-  const text = `Not added yet: ${cutText(foldSpaces(words), 60)}`;
-  return choicesToast(text, [{ label: 'Go on', run: goOn }]);
 }
 
 /** Keeps the steps that can be undone. `undoThis` undoes one and returns its description. */

@@ -33,9 +33,6 @@ test('notes can be added one after the other, and unfinished text is kept when t
   expect(field('Take a note').value).toBe('');
   await userEvent.keyboard('{Control>}z{/Control}');
   expect([field('Take a note').value, field('More').value]).toEqual(['Trip', 'By train']);
-  await userEvent.keyboard('{Escape}');
-  press('Go on');
-  await vi.waitFor(() => expect(field('More').value).toBe('By train'));
   expect(document.activeElement).toBe(field('Take a note'));
 
   await userEvent.keyboard('{Escape}Gone{Escape}Kept');

@@ -161,7 +161,7 @@ export function renderNoteCompose(
     if (isBlankNote(typed)) return false;
     const words = { ...typed };
     clear();
-    offerWordsBack(title, words.title || words.body, () => {
+    offerWordsBack(title, () => {
       if (isBlankNote(typed)) bringBackNote(place, words);
       document.querySelector<HTMLElement>('.note-compose-title')?.focus();
     });

@@ -68,7 +68,7 @@ test('In a space without lists, the person is told where the task went', async (
   await vi.waitFor(() => expect(toastText()).toBe('Task added to Inbox, outside this space'));
 });
 
-test('Leaving the line adds its text once, and Escape clears it and offers it again', async () => {
+test('Leaving the line adds its text once, and Escape clears it until Ctrl+Z', async () => {
   const store = makeStore();
   showLine(store);
   await userEvent.keyboard('Sweep');
@@ -82,9 +82,9 @@ test('Leaving the line adds its text once, and Escape clears it and offers it ag
   line().blur();
   await turn();
   expect(titles(store)).toHaveLength(2);
-  expect(toastText()).toBe('Not added yet: Wash');
-  press('Go on');
-  await userEvent.keyboard(' up{Enter}');
+  expect(line().value).toBe('');
+  line().focus();
+  await userEvent.keyboard('{Control>}z{/Control} up{Enter}');
   expect(titles(store)[0]).toBe('Wash up');
 });
 

@@ -163,7 +163,7 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
       line.value = words + line.value;
       line.focus();
     };
-    if (words.trim()) offerWordsBack(field, words, bringBack);
+    if (words.trim()) offerWordsBack(field, bringBack);
     return words !== '';
   });
 
