@@ -358,6 +358,22 @@ test.each(['after', 'before'])(
   },
 );
 
+test('a member’s words are still there if the owner deletes the task on one device and changes it on another that lacks them', async () => {
+  const made = await share('coowner');
+  const phone = openSharer(ann.visitor);
+  await bob.engine.editTask(made.id, 't-tickets', { note: 'Window seats' });
+  ann.store.updateTask('t-tickets', { note: 'For two' });
+  bringPlan(ann, phone);
+  // The owner's own write now contains what Bob has written.
+  await passes(ann);
+  ann.store.deleteTask('t-tickets');
+  await passes(ann);
+  phone.store.updateTask('t-tickets', { deadline: '2026-05-01' });
+  await passes(phone, phone, bob);
+  const note = 'For two\nWindow seats';
+  expect([taskOf(phone, 't-tickets')?.note, seenBy(bob, made)['t-tickets']?.note]).toEqual([note, note]);
+});
+
 test('a device that only knows a new task from the plan doesn’t overwrite later changes to it', async () => {
   const made = await share('coowner');
   const phone = openSharer(ann.visitor);

@@ -15,6 +15,7 @@ import {
   shareLookPart,
 } from '#plan/sharing/share-state.ts';
 import { stableHash } from '#plan/sharing/stable-hash.ts';
+import { textFields } from '#plan/sync/merge-texts.ts';
 import { alike } from '#plan/sync/merge-values.ts';
 import { fieldsOf, textBelow, textsOn } from '#plan/sync/shared-texts.ts';
 import type { LocalRecord, LocalRecords } from './plan-records.ts';
@@ -416,7 +417,11 @@ export class ShareSync {
     const below = textBelow(written, row.owner_write) ?? written.at(-1);
     const texts = below && fieldsOf(below);
     const seen = this.#seenOf(id);
-    const isNews = revs ? (field: string) => (revs[field] ?? 0) > seen : undefined;
+    // Together with that write, the plan lacks what others had written in the text before.
+    const lacksText = Boolean(row.owner_write) && !textBelow(written, row.owner_write);
+    const isNews = revs
+      ? (field: string) => (revs[field] ?? 0) > seen || (lacksText && field in textFields)
+      : undefined;
     const isNew = !base && !known && !this.#isBuried(id) && !deletedAt;
     const isPage = share.board_kind === 'notebook';
     if (seen >= rev || (row.kind === 'note') !== isPage || !(isShared || isNew)) return false;
