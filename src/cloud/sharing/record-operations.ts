@@ -5,6 +5,7 @@ import { isCustomAssigneeRef } from '#plan/document/assignees.ts';
 import { changesSince } from '#plan/sharing/merge-shared-fields.ts';
 import type { LaneSummary, SharedRecord, SharedTask } from '#plan/sharing/share-state.ts';
 import { memberRecordId, type SharedNoteData, type SharedTaskData } from '#plan/sharing/shared-data.ts';
+import { textFields } from '#plan/sync/merge-texts.ts';
 import { RecentDatabase } from '#store/recent-changes.ts';
 import { noteWritten } from './recent-words.ts';
 import type { SharedRecordChange } from './record-writes.ts';
@@ -55,6 +56,8 @@ export abstract class RecordOperations extends SharesOnDevice {
   /** Called with a change that the account has accepted. */
   onWritten: ((unsent: UnsentChange) => void) | undefined;
   readonly #unsent = new UnsentChanges(new RecentDatabase());
+  /** The last change that was sent for each record, unless the account has taken it. */
+  readonly #notTaken = new Map<string, UnsentChange>();
 
   /** Schedules a sync with the account. */
   abstract schedule(delayMs?: number): void;
@@ -130,12 +133,17 @@ export abstract class RecordOperations extends SharesOnDevice {
   async #send(unsent: UnsentChange, id = this.#unsent.keep(unsent), isResumed = false): Promise<boolean> {
     const { userId, shareId, recordId, change, added } = unsent;
     const isMine = () => this.me === userId;
-    const write = () =>
-      untilAnswered((isAgain) => {
+    const write = async () => {
+      const sent = { ...unsent, over: this.#startOf(unsent) };
+      this.#notTaken.set(recordPath(shareId, recordId), sent);
+      const isTaken = await untilAnswered((isAgain) => {
         // If the account can't be reached, a sync finds out, and the person sees that not everything is synced.
         if (isAgain && this.sync.status.state === 'synced') void this.sync.run();
-        return added ? this.#askToAdd(added) : this.#askToChange(unsent, id, isAgain || isResumed);
+        return added ? this.#askToAdd(added) : this.#askToChange(sent, id, isAgain || isResumed);
       }, isMine);
+      if (isTaken) this.#notTaken.delete(recordPath(shareId, recordId));
+      return isTaken;
+    };
     const written = added
       ? this.writes.add(added, write)
       : this.writes.change({ share_id: shareId, record_id: recordId }, change, write);
@@ -154,6 +162,17 @@ export abstract class RecordOperations extends SharesOnDevice {
     if (isMine() && !isWritten) this.#giveBack(unsent, failure);
     this.emit();
     return isWritten;
+  }
+
+  /**
+   * The previous values of the fields in a change. If the person has typed on in a text that was refused, the new one has
+   * gone on from what was there before that.
+   */
+  #startOf({ shareId, recordId, over }: UnsentChange): UnsentChange['over'] {
+    const refused = this.#notTaken.get(recordPath(shareId, recordId));
+    const hasGoneOn = (field: string) => field in over && over[field] === refused?.change.data?.[field];
+    const texts = Object.keys(textFields).filter(hasGoneOn);
+    return { ...over, ...Object.fromEntries(texts.map((field) => [field, refused?.over[field]])) };
   }
 
   async #askToAdd({ share_id: shareId, record_id: recordId, kind, data }: SharedRecord): Promise<boolean> {

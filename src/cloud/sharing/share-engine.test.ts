@@ -109,6 +109,18 @@ test('quick changes by one person are all kept, and a failed one reverts only it
   expect(engine.lastError).toMatch('403');
 });
 
+test('a text is there once and whole if one of its states is refused while somebody is typing', async () => {
+  await join('coowner');
+  const states = ['', 'Pack', 'Pack the te', 'Pack the tent'];
+  const [first, ...others] = states.slice(1).map((note, before) => {
+    return () => bob.engine.editTask(shareId, 't-tickets', { note }, { note: states[before] });
+  });
+  await first?.();
+  standIn.faults.add({ fault: 500, at: 'shared_records', method: 'PATCH', times: 1 });
+  expect(await Promise.all(others.map((write) => write()))).toEqual([false, true]);
+  expect(ticketsSeenBy(bob).note).toBe('Pack the tent');
+});
+
 test('if two people change the same field, the first change is kept, and the other person sees it', async () => {
   await join('coowner');
   ann.store.updateTask('t-tickets', { title: 'Bus tickets' });

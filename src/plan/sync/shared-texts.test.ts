@@ -52,6 +52,15 @@ test.each<[string, Parameters<typeof planWith>[], string]>([
     ],
     'Tickets\nTent\nMap',
   ],
+  [
+    'two devices put the same new task on the share while one of them is writing there',
+    [
+      ['Map\nTen', []],
+      ['Map\nTen', [{ rev: 1, note: 'Map\nTen' }]],
+      ['Map\nTent', [{ rev: 1, note: 'Map\nTent' }]],
+    ],
+    'Map\nTent',
+  ],
 ])('%s', (_, plans, text) => {
   const [before, one, other] = plans.map((plan) => planWith(...plan));
   if (!before || !one || !other) throw new Error('Three plans are needed.');

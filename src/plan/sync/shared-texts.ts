@@ -64,7 +64,8 @@ export function textsBefore(before: Copy | undefined, one: Copy, other: Copy): C
     if (restoredFrom) return fieldsOf(restoredFrom);
     const old = textsOn(share, before);
     const earlier = earlierOf(mine, theirs);
-    if (earlier.rev > (old[0]?.rev ?? 0)) return withUnshared(earlier, old, before);
+    // The first text of a record comes from the plan itself.
+    if (earlier.rev > (old[0]?.rev ?? 1)) return withUnshared(earlier, old, before);
   }
   return undefined;
 }
