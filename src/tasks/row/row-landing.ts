@@ -4,7 +4,8 @@ import { prefersReducedMotion } from '#foundation/ui/reduced-motion.ts';
 
 const landMs = 380;
 const farthestPx = 1_500;
-const mostRows = 300;
+/** How far below the window rows can be that come into sight. */
+const comingPx = 300;
 /** The longest delay until an animation starts. */
 const startMs = 50;
 /**
@@ -13,21 +14,23 @@ const startMs = 50;
  */
 const lingerMs = 300;
 
-interface Place {
-  row: HTMLElement;
-  record: string | undefined;
-  top: number;
-}
+/** The places of tasks, by their record. */
+type Places = Map<string | undefined, number[]>;
 
-function placesOfTasks(): Place[] {
-  const rows = [...document.querySelectorAll<HTMLElement>('main .task')].slice(0, mostRows);
-  return rows.map((row) => ({ row, record: row.dataset.record, top: row.getBoundingClientRect().top }));
-}
+const topOf = (row: HTMLElement) => row.getBoundingClientRect().top;
 
-/** How far below its place a row was before. It may have been redrawn, and its task can be in several lists. */
-function wayOf({ record, top }: Place, before: readonly Place[]): number {
-  const ways = before.flatMap((each) => (each.record === record ? each.top - top : []));
-  return ways.sort((one, other) => Math.abs(one) - Math.abs(other))[0] ?? 0;
+/** Where the tasks are that can move when some rows do: those in sight in the same lists. A task can be in several. */
+function placesAround(rows: readonly HTMLElement[]): Places {
+  const places: Places = new Map();
+  for (const list of new Set(rows.map((row) => row.closest('.task-rows') ?? row.parentElement))) {
+    for (const row of list?.querySelectorAll<HTMLElement>('.task') ?? []) {
+      const top = topOf(row);
+      if (top > innerHeight + comingPx) break;
+      const { record } = row.dataset;
+      places.set(record, [...(places.get(record) ?? []), top]);
+    }
+  }
+  return places;
 }
 
 /** Animates a row from `way` pixels below its place. */
@@ -42,18 +45,22 @@ function glideFrom(way: number, row: HTMLElement): Animation {
 }
 
 /**
- * Runs a change that moves tasks, and animates them from their old places. The page is only drawn once for this, because
- * the compositor does the rest.
+ * Runs a change that moves some rows, and animates the tasks from their old places. The page is only drawn once for this,
+ * because the compositor does the rest.
  */
-export function landRows(change: () => void): void {
+export function landRows(rows: readonly HTMLElement[], change: () => void): void {
   const wasFocusSeen = isFocusSeen();
-  const before = prefersReducedMotion() ? [] : placesOfTasks();
+  const before: Places = prefersReducedMotion() ? new Map() : placesAround(rows);
   const land = () => {
     // All places are measured before the first animation starts. Otherwise, each measurement would force a new layout.
-    const moved = placesOfTasks().flatMap((place) => {
-      const way = wayOf(place, before);
-      const isSeen = Math.min(place.top, place.top + way) < innerHeight;
-      return isSeen && Math.abs(way) >= 1 && Math.abs(way) <= farthestPx ? { row: place.row, way } : [];
+    const moved = [...document.querySelectorAll<HTMLElement>('main .task')].flatMap((row) => {
+      const tops = before.get(row.dataset.record);
+      if (!tops) return [];
+      const top = topOf(row);
+      // The row may have been redrawn.
+      const [way = 0] = tops.map((each) => each - top).sort((one, other) => Math.abs(one) - Math.abs(other));
+      const isSeen = Math.min(top, top + way) < innerHeight;
+      return isSeen && Math.abs(way) >= 1 && Math.abs(way) <= farthestPx ? { row, way } : [];
     });
     // The focus is moved first, while the measured layout is still valid.
     queueMicrotask(() => {

@@ -64,11 +64,12 @@ function moveTicked(): void {
   if (timer !== undefined) return;
   const due = ticked;
   ticked = [];
-  landRows(() => {
+  const rows = due.map(({ row }) => row);
+  landRows(rows, () => {
     for (const { change } of due) change();
   });
   // What is still there was refused, or was taken back before.
-  for (const { row } of due) row.classList.remove('is-ticking', 'is-striking', 'is-leaving');
+  for (const row of rows) row.classList.remove('is-ticking', 'is-striking', 'is-leaving');
 }
 
 /**
