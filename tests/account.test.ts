@@ -1,8 +1,8 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { codeOf } from '../backend/local/test-visitor.ts';
 import { signedIn } from './kit/account.ts';
 import { expectAccessible, pressOn, type, visit, waitForAccount } from './kit/visit.ts';
+import { codeOf } from './kit/visitor.ts';
 
 const email = 'hana@example.org';
 const password = 'another orchard 8';
@@ -41,7 +41,7 @@ test('a person can change their password, protect the account with an authentica
   await page.keyboard.press('Enter');
   await page.getByText('Two-step sign-in is on.').waitFor();
   await page.keyboard.press('Escape');
-  await page.getByText('On: an authenticator app').waitFor();
+  await page.getByText('Two-step sign-in: on (authenticator app)').waitFor();
   await expectAccessible(page, 'account');
   await waitForAccount(page);
 

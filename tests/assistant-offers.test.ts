@@ -1,8 +1,8 @@
 import type { Page } from 'playwright';
 import { expect, inject, test } from 'vitest';
 import { addDays, todayKey } from '#foundation/dates.ts';
-import { googleAccount } from '../backend/local/google/test-account.ts';
 import { signedIn } from './kit/account.ts';
+import { googleAccount } from './kit/account-at-google.ts';
 import { makePlan } from './kit/plans.ts';
 import { expectAccessible, pressOn, visit, waitForToast } from './kit/visit.ts';
 

@@ -1,7 +1,7 @@
 import { expect, inject, test } from 'vitest';
 import { addDays, longDateLabel, todayKey, weekStart } from '#foundation/dates.ts';
-import { googleAccount } from '../backend/local/google/test-account.ts';
 import { signedIn } from './kit/account.ts';
+import { googleAccount } from './kit/account-at-google.ts';
 import { dragToTime, placeOf, shownOn } from './kit/grid.ts';
 import { makePlan } from './kit/plans.ts';
 import { pressOn, visit } from './kit/visit.ts';

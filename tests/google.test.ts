@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, inject, test } from 'vitest';
-import { googleAccount } from '../backend/local/google/test-account.ts';
 import { signedIn } from './kit/account.ts';
+import { googleAccount } from './kit/account-at-google.ts';
 import { makeList, makePlan, makeTask } from './kit/plans.ts';
 import { expectAccessible, pressOn, type, visit } from './kit/visit.ts';
 

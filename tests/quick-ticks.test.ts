@@ -5,12 +5,12 @@ import { todayKey } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { standInKey } from '../backend/local/stand-in-key.ts';
-import { Visitor } from '../backend/local/test-visitor.ts';
 import { signedIn } from './kit/account.ts';
 import { makeList, makePillar, makePlan, makeTask } from './kit/plans.ts';
 import { openSharer } from './kit/sharers.ts';
 import { makeStore } from './kit/stores.ts';
 import { pressOn, visit } from './kit/visit.ts';
+import { Visitor } from './kit/visitor.ts';
 
 const titles = ['Ale', 'Bun', 'Cod', 'Dip', 'Egg', 'Fig', 'Gum', 'Ham', 'Ice', 'Jam', 'Kiwi', 'Leek'];
 

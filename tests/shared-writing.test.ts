@@ -1,10 +1,10 @@
 import type { Page } from 'playwright';
 import { expect, inject, test } from 'vitest';
 import { standInKey } from '../backend/local/stand-in-key.ts';
-import { Visitor } from '../backend/local/test-visitor.ts';
 import { signedIn } from './kit/account.ts';
 import { makeList, makeNote, makePlan, makeTask } from './kit/plans.ts';
 import { visit } from './kit/visit.ts';
+import { Visitor } from './kit/visitor.ts';
 
 // How long people write here, in seconds. Try some minutes after a change to how texts are merged.
 const writingS = Number(process.env.ORVANE_WRITING_S ?? 10);

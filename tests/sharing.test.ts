@@ -102,7 +102,7 @@ test('two people share a list and see each other’s changes, until one of them 
   await pressOn(ann, 'Sharing');
   await pressOn(ann, 'Remove ben@sharing.example');
   await waitToSee(ben, 'This list isn’t shared with you, or it’s still loading.');
-  await pressOn(ben, 'Everything shared with you');
+  await ben.goto('/#shared');
   await waitToSee(ben, 'Nothing has been shared with you yet.');
 });
 

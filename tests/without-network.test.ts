@@ -3,12 +3,12 @@ import type { AddressInfo } from 'node:net';
 import type { Page } from 'playwright';
 import { beforeAll, expect, onTestFinished, test } from 'vitest';
 import { standInKey } from '../backend/local/stand-in-key.ts';
-import { startPushService } from '../backend/local/test-push-service.ts';
-import { Visitor } from '../backend/local/test-visitor.ts';
 import { standInPushKey } from '../backend/local/web-push.ts';
 import { type FreshSite, serveFresh } from '../scripts/site.ts';
 import { signedIn } from './kit/account.ts';
+import { startPushService } from './kit/push-service.ts';
 import { pressOn, type, visit, waitForAccount } from './kit/visit.ts';
+import { Visitor } from './kit/visitor.ts';
 
 // A separate copy, because it is replaced by another build during the tests.
 let site: FreshSite;

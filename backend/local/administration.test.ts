@@ -2,9 +2,9 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { Visitor } from '#kit/visitor.ts';
 import { openDatabase } from './database.ts';
 import { type RunningStandIn, startStandIn } from './start.ts';
-import { Visitor } from './test-visitor.ts';
 
 let standIn: RunningStandIn;
 let boss: Visitor;

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { Visitor } from '#kit/visitor.ts';
 import { type RunningStandIn, startStandIn } from './start.ts';
-import { Visitor } from './test-visitor.ts';
 
 let standIn: RunningStandIn;
 let ann: Visitor;

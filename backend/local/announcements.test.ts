@@ -2,8 +2,8 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { Visitor } from '#kit/visitor.ts';
 import { type RunningStandIn, startStandIn } from './start.ts';
-import { Visitor } from './test-visitor.ts';
 
 let folder: string;
 let standIn: RunningStandIn;

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { Visitor } from '#kit/visitor.ts';
 import { openDatabase } from './database.ts';
 import { type RunningStandIn, startStandIn } from './start.ts';
-import { Visitor } from './test-visitor.ts';
 
 let standIn: RunningStandIn;
 let ann: Visitor;

@@ -1,7 +1,7 @@
 import { SignJWT } from 'jose';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Reply, Visitor } from '#kit/visitor.ts';
 import { type RunningStandIn, startStandIn } from './start.ts';
-import { type Reply, Visitor } from './test-visitor.ts';
 
 let standIn: RunningStandIn;
 let ann: Visitor;

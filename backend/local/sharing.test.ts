@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { type Reply, Visitor } from '#kit/visitor.ts';
 import { type RunningStandIn, startStandIn } from './start.ts';
-import { type Reply, Visitor } from './test-visitor.ts';
 
 let standIn: RunningStandIn;
 let ann: Visitor;

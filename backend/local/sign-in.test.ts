@@ -1,7 +1,7 @@
 import { request } from 'node:http';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { codeOf, password, Visitor } from '#kit/visitor.ts';
 import { type RunningStandIn, startStandIn } from './start.ts';
-import { codeOf, password, Visitor } from './test-visitor.ts';
 
 let standIn: RunningStandIn;
 beforeAll(async () => {

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { decrypt, startPushService, type TestBrowser } from '#kit/push-service.ts';
+import { Visitor } from '#kit/visitor.ts';
 import { type RunningStandIn, startStandIn } from './start.ts';
-import { decrypt, startPushService, type TestBrowser } from './test-push-service.ts';
-import { Visitor } from './test-visitor.ts';
 import { standInPushKey } from './web-push.ts';
 
 let standIn: RunningStandIn;

@@ -1,7 +1,7 @@
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { makePlan, makeTask } from '#kit/plans.ts';
 import { standIn } from '#kit/stand-in.ts';
-import { codeOf, Visitor } from '../../backend/local/test-visitor.ts';
+import { codeOf, Visitor } from '#kit/visitor.ts';
 import { nowInSeconds, type Session, tokenAssuranceLevel } from './account/session.ts';
 import { BackendClient } from './backend-client.ts';
 

@@ -5,12 +5,12 @@ import { leadOf, namesOneOf, wordsOf } from '#kit/plan-words.ts';
 import { callOperation, operationNames, planWithAll } from '#kit/random-operations.ts';
 import { randomFrom, SimulatedTime } from '#kit/simulated-time.ts';
 import { standIn } from '#kit/stand-in.ts';
+import { password, Visitor } from '#kit/visitor.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { fieldsOfSeries } from '#plan/sync/next-occurrences.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { Fault } from '../../backend/local/faults.ts';
-import { password, Visitor } from '../../backend/local/test-visitor.ts';
 import { readSyncMeta } from './sync-meta.ts';
 
 // A person uses three devices with two tabs each, all at the same time, and everything goes wrong that can. In the end,

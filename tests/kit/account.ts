@@ -1,7 +1,7 @@
 import { inject } from 'vitest';
 import { standInKey } from '../../backend/local/stand-in-key.ts';
-import { Visitor } from '../../backend/local/test-visitor.ts';
 import { makePlan } from './plans.ts';
+import { Visitor } from './visitor.ts';
 
 /**
  * Signs up a new person and returns what their device stores from then on: a session, the accepted terms and a plan

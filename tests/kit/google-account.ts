@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, vi } from 'vitest';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { buildConfig } from '#foundation/build-settings.ts';
-import { type GoogleAccount, googleAccount } from '../../backend/local/google/test-account.ts';
+import { type GoogleAccount, googleAccount } from './account-at-google.ts';
 import { standIn } from './stand-in.ts';
 
 /**

@@ -3,8 +3,8 @@ import { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import type { ShareAccount } from '#cloud/sharing/shares-on-device.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { RunningStandIn } from '../../backend/local/start.ts';
-import { Visitor } from '../../backend/local/test-visitor.ts';
 import { makeStore } from './stores.ts';
+import { Visitor } from './visitor.ts';
 
 /** The account of somebody who uses the stand-in. Their plan always counts as synced. */
 export function accountOf(visitor: Visitor): ShareAccount {

@@ -3,9 +3,9 @@ import { readProposals } from '#assistant/proposals/read-proposals.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeGoal, makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
+import { Visitor } from '#kit/visitor.ts';
 import type { CoachPrefs } from '#plan/document/settings-types.ts';
 import { type RunningStandIn, startStandIn } from '../start.ts';
-import { Visitor } from '../test-visitor.ts';
 import { hostileReply, replyTo } from './replies.ts';
 
 const today = '2026-03-04';

@@ -206,8 +206,20 @@ function offerChange(asked: Asked): Reply {
 const listLine =
   /\b(?:add|put)\s+(.+)\s(?:to|on|in)\s+(?:(?:my|our|the)\s+)?(.+?)(?:\s+list)?(?:,? please)?[.!]?$/i;
 
+type Answer = readonly [asked: RegExp, answer: (asked: Asked) => Reply | undefined];
+
+/** Offers new things when somebody asks for one by its kind. What they call it, or else `usual`, is its title. */
+function offer(
+  kind: RegExp,
+  usual: string,
+  text: string,
+  propose: (title: string, asked: Asked) => object[],
+): Answer {
+  return [kind, (asked) => ({ text, propose: propose(subjectAfter(kind, asked.message, usual), asked) })];
+}
+
 /** What people can ask for, and the function that answers it. The first that has an answer counts. */
-const answers: readonly (readonly [asked: RegExp, answer: (asked: Asked) => Reply | undefined])[] = [
+const answers: readonly Answer[] = [
   [listLine, addToList],
   [/^let's work on my\b/i, talkGoalThrough],
   [/\b(delete|remove|let go of)\b/i, offerDelete],
@@ -217,56 +229,26 @@ const answers: readonly (readonly [asked: RegExp, answer: (asked: Asked) => Repl
     lookAtDays,
   ],
   [/\bgoal\b|\bi want to\b|\bhelp me\b/i, planGoal],
-  [
-    /\bhabit\b/i,
-    ({ message }) => ({
-      text: 'Small and often works best.',
-      propose: [
-        {
-          type: 'habit',
-          title: subjectAfter(/\bhabit/i, message, 'Read a page'),
-          timesPerWeek: 3,
-          time: '20:00',
-        },
-      ],
-    }),
-  ],
-  [
-    /\bnotebook\b/i,
-    ({ message }) => ({
-      text: 'A place for it, with its first note.',
-      propose: [
-        { type: 'notebook', ref: 'book', title: subjectAfter(/\bnotebook/i, message, 'Ideas') },
-        { type: 'note', title: 'First thoughts', body: 'What do I know already?', notebookId: '@book' },
-      ],
-    }),
-  ],
-  [
-    /\bnote\b/i,
-    ({ message }) => ({
-      text: 'Written down like this?',
-      propose: [
-        { type: 'note', title: subjectAfter(/\bnote/i, message, 'A thought'), body: 'To be gone on with.' },
-      ],
-    }),
-  ],
-  [
-    /\b(zone|time block|focus time)\b/i,
-    ({ message, plan, today }) => ({
-      text: 'Two hours each week that nothing else gets.',
-      propose: [
-        {
-          type: 'block',
-          name: subjectAfter(/\bzone|\btime block|\bfocus time/i, message, 'Deep work'),
-          date: addDays(today, 1),
-          start: '09:00',
-          end: '11:00',
-          days: [weekdayOf(addDays(today, 1))],
-          pillarId: ownPillar(plan),
-        },
-      ],
-    }),
-  ],
+  offer(/\bhabit\b/i, 'Read a page', 'Small and often works best.', (title) => [
+    { type: 'habit', title, timesPerWeek: 3, time: '20:00' },
+  ]),
+  offer(/\bnotebook\b/i, 'Ideas', 'A place for it, with its first note.', (title) => [
+    { type: 'notebook', ref: 'book', title },
+    { type: 'note', title: 'First thoughts', body: 'What do I know already?', notebookId: '@book' },
+  ]),
+  offer(/\bnote\b/i, 'A thought', 'Written down like this?', (title) => [
+    { type: 'note', title, body: 'To be gone on with.' },
+  ]),
+  offer(
+    /\b(?:zone|time block|focus time)\b/i,
+    'Deep work',
+    'Two hours each week that nothing else gets.',
+    (name, { plan, today }) => {
+      const date = addDays(today, 1);
+      const hours = { date, start: '09:00', end: '11:00', days: [weekdayOf(date)] };
+      return [{ type: 'block', name, ...hours, pillarId: ownPillar(plan) }];
+    },
+  ),
   [
     /\b(event|appointment|meeting)\b/i,
     (asked) => {
@@ -282,46 +264,20 @@ const answers: readonly (readonly [asked: RegExp, answer: (asked: Asked) => Repl
       };
     },
   ],
-  [
-    /\bvision\b/i,
-    ({ message, plan }) => ({
-      text: 'Something to look forward to.',
-      propose: [
-        {
-          type: 'vision',
-          title: subjectAfter(/\bvision/i, message, 'A house by the lake'),
-          pillarId: ownPillar(plan),
-          description: 'How it looks, and who is there.',
-        },
-      ],
-    }),
-  ],
-  [
-    /\bpillar\b/i,
-    ({ message }) => ({
-      text: 'A part of life that deserves a place of its own.',
-      propose: [{ type: 'pillar', title: subjectAfter(/\bpillar/i, message, 'Craft') }],
-    }),
-  ],
-  [
-    /\blist\b/i,
-    ({ message }) => ({
-      text: 'A list with a beginning.',
-      propose: [
-        { type: 'list', ref: 'list', title: subjectAfter(/\blist/i, message, 'Weekend') },
-        { type: 'task', title: 'Think of what belongs here', listId: '@list', estimateMin: 10 },
-      ],
-    }),
-  ],
-  [
-    /\b(task|remind me)\b/i,
-    (asked) => {
-      const words = /\btask|\bremind me/i;
-      const { title, day, time } = readLine(asked, subjectAfter(words, asked.message, 'Take a walk'));
-      const when = { ...(day && { scheduledFor: day }), ...(time && { time, notify: true }) };
-      return { text: 'Like this?', propose: [{ type: 'task', title, ...when }] };
-    },
-  ],
+  offer(/\bvision\b/i, 'A house by the lake', 'Something to look forward to.', (title, { plan }) => [
+    { type: 'vision', title, pillarId: ownPillar(plan), description: 'How it looks, and who is there.' },
+  ]),
+  offer(/\bpillar\b/i, 'Craft', 'A part of life that deserves a place of its own.', (title) => [
+    { type: 'pillar', title },
+  ]),
+  offer(/\blist\b/i, 'Weekend', 'A list with a beginning.', (title) => [
+    { type: 'list', ref: 'list', title },
+    { type: 'task', title: 'Think of what belongs here', listId: '@list', estimateMin: 10 },
+  ]),
+  offer(/\b(?:task|remind me)\b/i, 'Take a walk', 'Like this?', (line, asked) => {
+    const { title, day, time } = readLine(asked, line);
+    return [{ type: 'task', title, ...(day && { scheduledFor: day }), ...(time && { time, notify: true }) }];
+  }),
 ];
 
 const otherwise: Reply = {

@@ -2,8 +2,8 @@ import { convertIcsCalendar } from 'ts-ics';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { makeList, makePlan, makeTask } from '#kit/plans.ts';
+import { Visitor } from '#kit/visitor.ts';
 import { type RunningStandIn, startStandIn } from '../start.ts';
-import { Visitor } from '../test-visitor.ts';
 
 let standIn: RunningStandIn;
 beforeAll(async () => {

@@ -1,9 +1,9 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { publicServices } from '#foundation/outside-services.ts';
+import { googleAccount } from '#kit/account-at-google.ts';
+import { type GoogleReach, googleServiceCases } from '#kit/google-cases.ts';
 import { type RunningStandIn, startStandIn } from '../start.ts';
 import type { KeptEvent } from './content.ts';
-import { type GoogleReach, googleServiceCases } from './service-cases.ts';
-import { googleAccount } from './test-account.ts';
 
 describe('the stand-in', () => {
   let standIn: RunningStandIn;

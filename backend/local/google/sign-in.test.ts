@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { googleAccount } from '#kit/account-at-google.ts';
 import { googleScopes } from '#plan/calendar/google-access.ts';
 import { type RunningStandIn, startStandIn } from '../start.ts';
 import { googleFaults } from './refusals.ts';
-import { googleAccount } from './test-account.ts';
 
 let standIn: RunningStandIn;
 beforeAll(async () => {

@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { buildConfig } from '#foundation/build-settings.ts';
+import { type GoogleAccount, googleAccount } from '#kit/account-at-google.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { standIn } from '#kit/stand-in.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -7,7 +8,6 @@ import { emptySyncFacts } from '#plan/sync/sync-facts.ts';
 import { summarizeSyncStatus } from '#plan/sync/sync-summary.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { googleFaults } from '../../../backend/local/google/refusals.ts';
-import { type GoogleAccount, googleAccount } from '../../../backend/local/google/test-account.ts';
 import { GoogleCalendarClient } from './calendar-client.ts';
 import { googleLinkIn } from './google-link.ts';
 import { GoogleSyncEngine } from './sync-engine.ts';

@@ -1,7 +1,7 @@
 import { TOTP } from 'otpauth';
-import type { Message } from './outbox.ts';
-import type { SessionAnswer } from './sessions.ts';
-import type { RunningStandIn } from './start.ts';
+import type { Message } from '../../backend/local/outbox.ts';
+import type { SessionAnswer } from '../../backend/local/sessions.ts';
+import type { RunningStandIn } from '../../backend/local/start.ts';
 
 export interface Reply {
   status: number;

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import pg from 'pg';
-import { testDatabases } from './served-postgres.ts';
+import { testDatabases } from '../../backend/local/served-postgres.ts';
 
 /** The folder in which Debian's packages put the programs of each version. */
 const versions = '/usr/lib/postgresql';

@@ -1,9 +1,9 @@
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import type { GoogleTask } from '#plan/calendar/google-tasks-fields.ts';
-import type { Access } from './access.ts';
-import { personHeader } from './accounts.ts';
-import type { KeptCalendar, KeptEvent, KeptTask, KeptTaskList } from './content.ts';
-import { personPage } from './person-page.ts';
+import type { Access } from '../../backend/local/google/access.ts';
+import { personHeader } from '../../backend/local/google/accounts.ts';
+import type { KeptCalendar, KeptEvent, KeptTask, KeptTaskList } from '../../backend/local/google/content.ts';
+import { personPage } from '../../backend/local/google/person-page.ts';
 
 /** A calendar or task list without its content. */
 type CalendarEntry = Omit<KeptCalendar, 'events' | 'occurrences'>;
