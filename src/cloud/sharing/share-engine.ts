@@ -56,6 +56,7 @@ export class ShareEngine extends ShareOperations {
       void this.run();
     };
     this.store.subscribe(() => {
+      // After somebody has signed in, nothing is known of what they share.
       const isOfAnother = this.me !== this.st.userId;
       if (isOfAnother || this.owned().length > 0) this.schedule();
     });

@@ -374,6 +374,37 @@ test('a member’s words are still there if the owner deletes the task on one de
   expect([taskOf(phone, 't-tickets')?.note, seenBy(bob, made)['t-tickets']?.note]).toEqual([note, note]);
 });
 
+test('a line stays one if the owner types on in it after a device with an older version has brought the task back', async () => {
+  const made = await share('coowner');
+  const phone = openSharer(ann.visitor);
+  await bob.engine.addTask(made.id, 'Visa', 'ln-do');
+  await passes(ann);
+  const { id = '' } = ann.store.data.tasks.find(({ title }) => title === 'Visa') ?? {};
+  ann.store.updateTask(id, { note: 'Two ph' });
+  // The version on the phone doesn't tell that this was written to the share.
+  bringPlan(ann, phone);
+  await passes(ann, phone, bob);
+  await bob.engine.editTask(made.id, id, { note: 'Two ph\nPassport' });
+  phone.store.updateTask(id, { note: 'Two photos' });
+  await passes(phone);
+  expect(taskOf(phone, id)?.note).toBe('Two photos\nPassport');
+});
+
+test('the owner isn’t told of a choice that somebody has replaced knowingly, on a device that had not read it on the share', async () => {
+  const made = await share('coowner');
+  const phone = openSharer(ann.visitor);
+  bringPlan(ann, phone);
+  await passes(phone);
+  ann.store.updateTask('t-tickets', { deadline: '2026-05-01' });
+  await passes(ann, bob);
+  bringPlan(ann, phone);
+  await bob.engine.editTask(made.id, 't-tickets', { deadline: '2026-05-02' });
+  phone.engine.say = vi.fn();
+  await passes(phone);
+  expect(taskOf(phone, 't-tickets')?.deadline).toBe('2026-05-02');
+  expect(phone.engine.say).not.toHaveBeenCalled();
+});
+
 test('a device that only knows a new task from the plan doesn’t overwrite later changes to it', async () => {
   const made = await share('coowner');
   const phone = openSharer(ann.visitor);

@@ -22,7 +22,7 @@ import type { LocalRecord, LocalRecords } from './plan-records.ts';
 import { recordPath } from './record-operations.ts';
 import { movedAway, unreadDeletion, unsharedText } from './refusal-words.ts';
 import { type ShareOperations, sharePathSince } from './share-operations.ts';
-import { applyToPlan, noteToPlan, sharedText, writtenAt } from './shared-to-plan.ts';
+import { applyToPlan, hasOwnerWritten, noteToPlan, sharedText, writtenAt } from './shared-to-plan.ts';
 import { unassignOffList } from './unassign.ts';
 
 const overlapMs = 10_000;
@@ -306,8 +306,9 @@ export class ShareSync {
       if (known?.rev === rev) continue;
       const fp = deleted_at ? deletedMark : stableHash(data);
       const next: PushedRecord = { ...known, ...stateOf(row, fp) };
+      // The other device has told them of the choice that was overruled.
+      if (hasOwnerWritten(engine, row, this.#base[id])) engine.overruled.delete(`${this.#id} ${id}`);
       if (by === engine.me) {
-        engine.overruled.delete(`${this.#id} ${id}`);
         const mine = local.get(id);
         if ((mine ? fingerprintOf(mine.data) : deletedMark) !== fp) this.#onItsWay.add(id);
         if (!deleted_at && !this.#base[id] && !this.#inPlan(id)) next.waiting = true;
@@ -353,12 +354,18 @@ export class ShareSync {
   }
 
   /**
-   * Whether there are changes by others that the plan lacks. This happens if they were made while the record wasn't in
-   * the plan, or if the owner deleted it on one device and restored it on another that had an older version.
+   * Whether the plan has an older version of a record than this device has last seen. This happens if the owner deleted
+   * it on one device and restored or changed it on another that was behind.
    */
+  #hasOlder(id: string): boolean {
+    const { seen = 0, write, rev = 0 } = this.#pushed[id] ?? {};
+    const lacksText = write && !textBelow(textsOn(this.#id, this.#inPlan(id)), write);
+    return this.#seenOf(id) < (lacksText ? rev : seen);
+  }
+
+  /** Whether the plan lacks changes by others, because they were made while the record wasn't there, or is older. */
   #isBehind(id: string): boolean {
-    const { missed, seen = 0 } = this.#pushed[id] ?? {};
-    return missed !== undefined || this.#seenOf(id) < seen;
+    return this.#pushed[id]?.missed !== undefined || this.#hasOlder(id);
   }
 
   /** Takes in the missing changes of others for records that have come back into the plan. */
@@ -372,10 +379,10 @@ export class ShareSync {
     let hasTaken = false;
     for (const row of rows) {
       const { record_id: id } = row;
-      const { missed = '', seen = 0, ...known } = this.#pushed[id] ?? { fp: '', rev: 0 };
+      const { missed = '', seen, ...known } = this.#pushed[id] ?? { fp: '', rev: 0 };
       if (!this.#isBehind(id)) continue;
       // The plan isn't based on the version that this device remembers.
-      if (this.#seenOf(id) < seen) delete this.#base[id];
+      if (this.#hasOlder(id)) delete this.#base[id];
       // Treated as not deleted, because it was the owner who deleted it and has restored it.
       const asLeft = { ...row, updated_by: missed || (row.member_id ?? ''), deleted_at: null };
       if (this.#takeRecord(share, asLeft, true)) hasTaken = true;
@@ -412,13 +419,13 @@ export class ShareSync {
     const known = this.#inPlan(id);
     const base = this.#base[id];
     // The plan knows better from where its text has gone on, because another device may have taken in or written more.
-    // If it lacks the last write, because the record has come back from a device that was behind, it is the latest text.
     const written = textsOn(this.#id, known);
-    const below = textBelow(written, row.owner_write) ?? written.at(-1);
-    const texts = below && fieldsOf(below);
+    const last = textBelow(written, row.owner_write);
+    // In an older version, the last write is missing, and with it what others had written in the text before.
+    const lacksText = Boolean(row.owner_write) && !last;
+    const below = last ?? written.at(-1);
+    const texts = below || lacksText ? { ...(below && fieldsOf(below)), isOlder: !last } : undefined;
     const seen = this.#seenOf(id);
-    // Together with that write, the plan lacks what others had written in the text before.
-    const lacksText = Boolean(row.owner_write) && !textBelow(written, row.owner_write);
     const isNews = revs
       ? (field: string) => (revs[field] ?? 0) > seen || (lacksText && field in textFields)
       : undefined;
@@ -455,10 +462,8 @@ export class ShareSync {
   async #write(id: string, { kind, data }: LocalRecord): Promise<void> {
     const known = this.#pushed[id];
     const fp = fingerprintOf(data);
-    if (known?.fp === fp) {
-      this.#tellOverruled(id);
-      return;
-    }
+    // The device that writes next tells the owner of an overruled choice, even if there is nothing else to write.
+    if (known?.fp === fp && !this.#engine.overruled.has(`${this.#id} ${id}`)) return;
     if (this.#hasToWait(id)) {
       this.hasLeft = true;
       return;
@@ -474,19 +479,8 @@ export class ShareSync {
     const [row] = (answer ?? []) as SharedRecord[];
     if (row) this.#noteWritten(row, fp);
     // Somebody else has changed it first. The next sync takes that in.
-    else if (known) {
-      this.hasLeft = true;
-      await this.#leaveTelling(id);
-    } else this.#noteFound(id);
-  }
-
-  /** If another device of the owner has written a record first, it has told them of the choice that was overruled there. */
-  async #leaveTelling(id: string): Promise<void> {
-    const { overruled, me } = this.#engine;
-    const name = `${this.#id} ${id}`;
-    if (!overruled.has(name)) return;
-    const [row] = ((await this.#ask('GET', recordPath(this.#id, id))) ?? []) as SharedRecord[];
-    if (row?.updated_by === me) overruled.delete(name);
+    else if (known) this.hasLeft = true;
+    else this.#noteFound(id);
   }
 
   /**

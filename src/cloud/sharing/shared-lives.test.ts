@@ -296,8 +296,17 @@ async function writeLine(life: Life, seat: Seat): Promise<void> {
   // Some write on in a line that is there, where others may do so, too.
   let line = (isPage && random() < 0.3 && shown.match(/<p>(First.*?)<\/p>/)?.[1]) || '';
   const begun = line && `${line} `;
+  // The owner's fields notice when their text is deleted, even if it comes back before the next letter. They then still
+  // show it as it was last.
+  let [last, isRestored] = [shown, false];
+  const stopLooking = seat.store.subscribe(() => {
+    isRestored ||= !(id in seat.seen(shareId));
+    if (!isRestored) last = read();
+  });
   /** Brings the field from one text to the next, and saves it. */
   const type = (next: string) => {
+    const stored = read();
+    if (isRestored && seat.isOwner) shown = merge('', last, stored, true);
     let typed: string;
     const ends = isPage ? /(?<=<\/p>)/ : /(?<=\n)/;
     const shape = (text: string) => (isPage ? `<p>${text}</p>` : `${text}\n`);
@@ -306,8 +315,8 @@ async function writeLine(life: Life, seat: Seat): Promise<void> {
     else typed = (place < 0.7 ? [...before, shape(next)] : [shape(next), ...before]).join('');
     if (!isPage) typed = typed.replace(/\n$/, '');
     line = next;
-    const stored = read();
-    const merged = stored === shown ? typed : merge(shown, typed, stored);
+    const merged = stored === shown || isRestored ? typed : merge(shown, typed, stored);
+    isRestored = false;
     const over = shown;
     shown = typed;
     const page = { html: merged, body: htmlToPlainText(merged) };
@@ -336,6 +345,7 @@ async function writeLine(life: Life, seat: Seat): Promise<void> {
     words[words.indexOf(wrong)] = `${wrong}!`;
     type(begun + words.join(' '));
   }
+  stopLooking();
   life.lines.push({ id, words, gone, by: seat.name });
   seat.isWriting = false;
 }
@@ -366,6 +376,8 @@ async function choose(life: Life, seat: Seat): Promise<void> {
   const over = (task as unknown as Record<string, unknown>)[field] ?? null;
   if (field === 'laneId' && (count >= laneNames.length || task.status === 'done')) return;
   if (field === 'status' && task.status === 'done') return;
+  // A card that somebody may not move stays where it is, such as after they have left.
+  if (field === 'laneId' && !seat.isOwner && !seat.engine.canMove('share-list', id, String(said))) return;
   const choice = { id, field, said, over, by: seat.name };
   choices.push(choice);
   if (field === 'title') life.titles.add(title);

@@ -14,6 +14,8 @@ import {
   sharedPageData,
   sharedTaskData,
 } from '#plan/sharing/shared-data.ts';
+import { textFields } from '#plan/sync/merge-texts.ts';
+import { alike } from '#plan/sync/merge-values.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { overruledText } from './refusal-words.ts';
 import type { SharesOnDevice } from './shares-on-device.ts';
@@ -28,13 +30,9 @@ function unseenBase<Data extends object>(
   { me }: PlanStore,
   { history }: Pick<Task, 'history'>,
   mine: Data,
-  fields: readonly (keyof Data & string)[],
 ): Data {
-  const last = history?.findLast(
-    ({ field = '', how }) => how === 'created' || fields.some((each) => each === field),
-  );
-  const isOwn = !last || samePerson(last.by, me);
-  return isOwn ? { ...mine, ...Object.fromEntries(fields.map((field) => [field, ''])) } : mine;
+  const last = history?.findLast(({ field = '', how }) => how === 'created' || field in textFields);
+  return !last || samePerson(last.by, me) ? { ...mine, note: '', body: '', html: '' } : mine;
 }
 
 /**
@@ -109,12 +107,21 @@ function mergeTask(
   texts?: object,
 ): void {
   const mine = sharedTaskData(task);
-  const known = base || (isNews && unseenBase(store, task, mine, ['note']));
+  const known = base || (isNews && unseenBase(store, task, mine));
   const merged = mergeSharedFields(known && { ...known, ...texts }, mine, data, isNews);
   if ((merged.status === 'done') !== (task.status === 'done')) toggleDone(store, task.id);
   const changes = changesTo(task, merged);
   if (Object.keys(changes).length > 0) store.updateTask(task.id, changes);
 }
+
+const historyIn = (data: Base) => (data && 'history' in data ? data.history : undefined);
+
+/** Whether another device of the owner has written a record since `base`. Nobody else writes the history of a task. */
+export const hasOwnerWritten = (
+  { me }: SharesOnDevice,
+  { updated_by: by, data }: SharedRecord,
+  base: Base,
+): boolean => by === me || !alike(historyIn(data), historyIn(base));
 
 /** Notes to tell the owner that they have chosen something else than somebody whose choice the plan now takes over. */
 function tellOverruled(
@@ -127,8 +134,8 @@ function tellOverruled(
   const { share_id: shareId, record_id: id } = row;
   const { rev = 0 } = book.st.pushed[shareId]?.[id] ?? {};
   const known = Math.max(sharedSeen?.[shareId] ?? 0, sharedTexts?.[shareId]?.[0]?.rev ?? 0);
-  // If another device of the owner has gone on since `base`, the difference may be a change by others.
-  if (!base || known > rev) return;
+  // If another device of the owner has gone on since `base`, others may have known the choice, or made it themselves.
+  if (!base || known > rev || hasOwnerWritten(book, row, base)) return;
   const says = overruledText(book, row, mine, base);
   if (says) book.overruled.set(`${shareId} ${id}`, says);
 }
@@ -197,7 +204,7 @@ export function noteToPlan(
   }
   const mine = sharedPageData(page);
   tellOverruled(book, row, page, mine, base);
-  const unseen = isNews && unseenBase(store, page, mine, ['body', 'html']);
+  const unseen = isNews && unseenBase(store, page, mine);
   const known = base ? cleanPage(base as SharedNoteData) : unseen;
   const before = known && { ...known, ...texts };
   const { title, body, html = '' } = mergeSharedFields(before, mine, written, isNews);

@@ -3,10 +3,10 @@ import { Browser, openBrowsers } from '#kit/browsers.ts';
 import { PlanPage } from '#kit/plan-page.ts';
 import { randomFrom, SimulatedTime } from '#kit/simulated-time.ts';
 import { standIn } from '#kit/stand-in.ts';
+import { password, Visitor } from '#kit/visitor.ts';
 import type { MemberRole, ShareRight } from '#plan/sharing/rights.ts';
 import type { SharedRecord } from '#plan/sharing/share-state.ts';
 import type { Fault } from '../../../backend/local/faults.ts';
-import { password, Visitor } from '../../../backend/local/test-visitor.ts';
 import { ShareEngine } from './share-engine.ts';
 
 // Ann shares a list, and uses it on two devices. Cora manages it with her, Paul is a participant, and Pia, who can also

@@ -5,7 +5,7 @@ import { makeList, makeTask } from '#kit/plans.ts';
 import { newSharer, openSharer, type Sharer } from '#kit/sharers.ts';
 import { standIn } from '#kit/stand-in.ts';
 import { makeStore } from '#kit/stores.ts';
-import { password } from '../../../backend/local/test-visitor.ts';
+import { password } from '#kit/visitor.ts';
 import { ShareEngine } from './share-engine.ts';
 
 /** A list with one task that Ann shares, and that Bob manages with her. */

@@ -22,7 +22,8 @@ const valueIn = (data: Fields, field: string) => (field === 'html' ? textIn(data
 function bothTexts(field: string, base: Fields, mine: Fields, theirs: Fields): string | undefined {
   if (field === 'body' && (mine.html || theirs.html))
     return htmlToPlainText(bothTexts('html', base, mine, theirs));
-  return textFields[field]?.(textIn(base, field), textIn(mine, field), textIn(theirs, field));
+  const [before = '', own = '', other = ''] = [base, mine, theirs].map((data) => textIn(data, field));
+  return textFields[field]?.(before, own, other, Boolean(base.isOlder));
 }
 
 /**

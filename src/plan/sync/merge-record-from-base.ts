@@ -79,7 +79,7 @@ export function mergeRecordFromBase(
   const [winner, loser] = isMineLater ? [mine, theirs] : [theirs, mine];
   if (alike(winner, loser)) return theirs;
   const merged: Fields = {};
-  const texts = textsBefore(before, mine, theirs);
+  const texts = before && textsBefore(before, mine, theirs);
   for (const field of new Set([...Object.keys(winner), ...Object.keys(loser)])) {
     const value = mergeField(field, before, winner, loser, texts);
     if (value !== undefined) merged[field] = value;
@@ -125,7 +125,10 @@ function mergeField(
     return join(own as never, other as never, old as never);
   // The words of an event in Google were not written here, and two earlier versions of them make no new one.
   const isForeign = winner.sourceId !== undefined && !isLocalCalendarId(String(winner.sourceId));
-  const text = isForeign ? undefined : mergeWritten(field, from && (old ?? ''), own, other, Boolean(before));
+  const written = from && (old ?? '');
+  const text = isForeign
+    ? undefined
+    : mergeWritten(field, written, own, other, !from || from.isOlder === true);
   if (text !== undefined) return text;
   if (before && isTimeContested(field, before, winner, loser)) return own;
   const leader = leadingFields[field];

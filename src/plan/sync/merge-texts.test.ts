@@ -78,6 +78,26 @@ test.each([
   expect(mergePlainTexts(base, other, one)).toBe(merged);
 });
 
+test.each([
+  [
+    'typed on here, with another line above it',
+    '',
+    'Eat\nPack the tent',
+    'Pack the te\nGo',
+    'Eat\nPack the tent\nGo',
+  ],
+  [
+    'corrected there',
+    'Go\nBrimg wood',
+    'Go\nBrimg wood now',
+    'Go\nBring wood\nEat',
+    'Go\nBring wood now\nEat',
+  ],
+])('a line that both have since an older text is there once: %s', (_, older, one, other, merged) => {
+  expect(mergePlainTexts(older, one, other, true)).toBe(merged);
+  expect(mergePlainTexts(older, other, one, true)).toBe(merged);
+});
+
 test('every piece of a very long line stays', () => {
   const line = '<'.repeat(300_000);
   expect(mergePlainTexts(line, `${line} end`, `begin ${line}`) === `begin ${line} end`).toBe(true);

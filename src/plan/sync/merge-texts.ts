@@ -81,19 +81,6 @@ function withEdits(base: Pieces, from: number, to: number, edits: readonly Edit[
   return [...text, ...base.slice(at, to)];
 }
 
-/**
- * Whether one side has only inserted what the other one has inserted there, too, beside something else that it has
- * changed.
- */
-function isRepeated({ from, to, pieces, side }: SideEdit, edits: readonly SideEdit[]): boolean {
-  if (to > from) return false;
-  return edits.some((other) => {
-    if (other.side === side || other.to === other.from) return false;
-    const [start, end] = [other.pieces.slice(0, pieces.length), other.pieces.slice(-pieces.length)];
-    return (other.from === from && isSame(start, pieces)) || (other.to === from && isSame(end, pieces));
-  });
-}
-
 type Clash = (base: Pieces, one: Pieces, other: Pieces) => Pieces | undefined;
 
 const isSame = (one: Pieces, other: Pieces) =>
@@ -112,7 +99,6 @@ function mergePieces(
 ): string[] | undefined {
   const edits = [one, other]
     .flatMap((text, side): SideEdit[] => changes(base, text).map((edit) => ({ ...edit, side })))
-    .filter((edit, _, all) => !isRepeated(edit, all))
     .sort((first, second) => first.from - second.from || first.to - second.to);
   const merged: Pieces[] = [];
   let done = 0;
@@ -142,13 +128,12 @@ function mergePieces(
 
 const wordsOf = (text: string): Pieces => text.match(/<[^<>]*>|\s|[^\s<]+|</g) ?? [];
 
-/** Whether a text goes on from another one, which can end within a word. */
-const goesOnFrom = (text: string, start: string) =>
-  text.startsWith(start.trimEnd().replace(/(<\/[^<>]*>)+$/, ''));
+/** How a text begins that goes on from another one, which can end within a word. */
+const startOf = (text: string) => text.trimEnd().replace(/(<\/[^<>]*>)+$/, '');
 
 /** Whether all words of a text are in another one, of which it can also be an earlier version, cut in a word. */
 const isWithin = (one: Pieces, other: Pieces) =>
-  goesOnFrom(other.join(''), one.join('')) || placesIn(one, other).every((place) => place >= 0);
+  other.join('').startsWith(startOf(one.join(''))) || placesIn(one, other).every((place) => place >= 0);
 
 /** The sentences of a line, with the blanks before them, and its tags and end. */
 const sentencesOf = (text: string): Pieces => text.split(/(?<=[.!?…])(?=\s|&nbsp;)|(?=[<\n])|(?<=>)/);
@@ -213,15 +198,18 @@ const hasGrown: Compare = (one = '', other = '') => {
   return isWithin(words, others) || isWithin(others, words);
 };
 
-const isMostlyIn = (one: Pieces, other: Pieces) =>
-  placesIn(one, other).filter((place) => place >= 0).length >= one.length * mostlyAlike;
+/** Whether two lines have so many pieces in common that one is probably the other, with some of them corrected. */
+const isCorrected =
+  (cut: (line: string, length: number) => Pieces): Compare =>
+  (one = '', other = '') => {
+    const [short = '', long = ''] = [one, other].map(withoutTags).sort((a, b) => a.length - b.length);
+    const pieces = cut(short, short.length);
+    const shared = placesIn(pieces, cut(long, short.length)).filter((place) => place >= 0);
+    return shared.length >= pieces.length * mostlyAlike;
+  };
 
-/** Whether two lines are so alike that one is probably the other, with some words corrected. */
-const isCorrected: Compare = (one = '', other = '') => {
-  const [short = '', long = ''] = [one, other].map(withoutTags).sort((a, b) => a.length - b.length);
-  if (isMostlyIn([...short], [...long.slice(0, short.length)])) return true;
-  return isMostlyIn(short.split(/\s+/), long.split(/\s+/));
-};
+const hasSameWords = isCorrected((line) => line.split(/\s+/));
+const hasSameLetters = isCorrected((line, length) => [...line.slice(0, length)]);
 
 /**
  * The changes of lines, each by itself where it is clear which line has become which. Otherwise, whoever adds a line
@@ -234,7 +222,7 @@ const lineEditsOf = (base: Pieces, text: Pieces): Edit[] =>
     const isEven = old.length === pieces.length;
     let [start, end] = [0, 0];
     // A new line can be much like the one that it was added beside, such as the next one of a list.
-    for (const isVersion of [hasGrown, isCorrected]) {
+    for (const isVersion of [hasGrown, hasSameWords, hasSameLetters]) {
       while (start < most - end && (isEven || isVersion(old[start], pieces[start]))) start++;
       while (end < most - start && isVersion(old.at(-1 - end), pieces.at(-1 - end))) end++;
     }
@@ -250,51 +238,84 @@ const lineEditsOf = (base: Pieces, text: Pieces): Edit[] =>
     ];
   });
 
-const keepBoth: Clash = (base, one, other) => {
-  if (base.length === one.length && base.length === other.length) {
-    return base.flatMap((line, index) => mergeLine(line, one[index] ?? '', other[index] ?? ''));
-  }
+/** The lines of two texts. One that both have was copied from one to the other by an earlier merge, and is there once. */
+function linesOfBoth(one: Pieces, other: Pieces): Pieces {
   const [first = [], second = []] = [one, other].sort((a, b) => (a.join('') < b.join('') ? -1 : 1));
-  // A line that both versions have was copied from one to the other by an earlier merge, and is kept only once.
   const places = placesIn(first, second).map((place, at) => (first[at]?.trim() ? place : -1));
-  const merged: string[] = [];
   let [at, secondAt] = [0, 0];
-  for (const [index, place] of [...places, second.length].entries()) {
-    if (place < 0) continue;
-    merged.push(
+  return [...places, second.length].flatMap((place, index) => {
+    if (place < 0) return [];
+    const lines = [
       ...first.slice(at, index),
       ...second.slice(secondAt, place),
       ...first.slice(index, index + 1),
-    );
+    ];
     [at, secondAt] = [index + 1, place + 1];
-  }
-  return merged;
-};
+    return lines;
+  });
+}
 
-function merge(split: (text: string) => Pieces, base: string, one: string, other: string): string {
-  if (one === base) return other;
-  if (other === base) return one;
-  return mergePieces(split(base), split(one), split(other), keepBoth, lineEditsOf)?.join('') ?? one;
+const keepBoth: Clash = (base, one, other) =>
+  base.length === one.length && base.length === other.length
+    ? base.flatMap((line, index) => mergeLine(line, one[index] ?? '', other[index] ?? ''))
+    : linesOfBoth(one, other);
+
+/** The line that a line has become, if somebody has typed on in it. */
+function laterOf(line: string, others: Pieces): string | undefined {
+  if (!withoutTags(line) || others.includes(line)) return undefined;
+  const start = startOf(line);
+  return others.find((other) => other.startsWith(start));
+}
+
+/** What two sides have gone on from, if they have more in common than an older text: that and their common lines. */
+function lastOfBoth(older: Pieces, one: Pieces, other: Pieces): Pieces {
+  const lastOf = (lines: Pieces, others: Pieces) =>
+    lines.map((line) => {
+      const later = laterOf(line, others);
+      return later && !lines.includes(later) ? later : line;
+    });
+  const common = placesIn(lastOf(one, other), lastOf(other, one)).flatMap((place, at) => {
+    const [mine = '', theirs = ''] = [one[at], other[place]];
+    return place < 0 ? [] : [mine.length < theirs.length ? mine : theirs];
+  });
+  return linesOfBoth(
+    older.filter((line) => !laterOf(line, common)),
+    common,
+  );
+}
+
+/** Merges two texts. If `isOlder`, both have gone on from a later text than `base`, which had what both contain. */
+type MergeTexts = (base: string, one: string, other: string, isOlder?: boolean) => string;
+
+function merge(
+  split: (text: string) => Pieces,
+  ...[base, one, other, isOlder]: Parameters<MergeTexts>
+): string {
+  if (!isOlder && one === base) return other;
+  if (!isOlder && other === base) return one;
+  const [before, mine, theirs] = [split(base), split(one), split(other)];
+  const latest = isOlder ? lastOfBoth(before, mine, theirs) : before;
+  return mergePieces(latest, mine, theirs, keepBoth, lineEditsOf)?.join('') ?? one;
 }
 
 /** Merges plain text that was changed in two places. */
-export function mergePlainTexts(base: string, one: string, other: string): string {
+export const mergePlainTexts: MergeTexts = (...texts) => {
   // The last line gets an end as well, so that lines can be added below it.
   const lines = (text: string) => (text ? `${text}\n`.split(/(?<=\n)/) : []);
-  return merge(lines, base, one, other).replace(/\n$/, '');
-}
+  return merge(lines, ...texts).replace(/\n$/, '');
+};
 
 const blockEdges = /(?=<(?:p|h[1-6]|li|ul|ol|blockquote|hr|div)\b|<\/(?:ul|ol|blockquote|div)>)/;
 
 /** Merges the markup of a note that was changed in two places. */
-export function mergeMarkup(base: string, one: string, other: string): string {
+export const mergeMarkup: MergeTexts = (...texts) => {
   // Browsers write a blank in another way until the next word is begun.
   const blocks = (text: string) => (text ? text.replaceAll('&nbsp;', ' ').split(blockEdges) : []);
-  return sanitizeRichHtml(merge(blocks, base, one, other).replace(/ (?= |<\/)/g, '&nbsp;'));
-}
+  return sanitizeRichHtml(merge(blocks, ...texts).replace(/ (?= |<\/)/g, '&nbsp;'));
+};
 
 /** The fields in which people write more than a line, with the function that merges two versions of each. */
-export const textFields: Readonly<Record<string, (base: string, one: string, other: string) => string>> = {
+export const textFields: Readonly<Record<string, MergeTexts>> = {
   html: mergeMarkup,
   body: mergePlainTexts,
   note: mergePlainTexts,
@@ -314,25 +335,18 @@ const ownTextFields: typeof textFields = {
   why: mergePlainTexts,
 };
 
-/**
- * A text with the words of both sides; undefined when it isn't one to merge, or only one side changed it. If it
- * is not sure that both have gone on from `base`, a text that the other contains is an earlier version of it.
- */
+/** A text with the words of both sides; undefined when it isn't one to merge, or only one side changed it. */
 export function mergeWritten(
   field: string,
   base: unknown,
   one: unknown,
   other: unknown,
-  isSure = base !== undefined,
+  isOlder = base === undefined,
 ): string | undefined {
   if (typeof one !== 'string' || typeof other !== 'string') return undefined;
   if (one === other || one === base || other === base || !Object.hasOwn(ownTextFields, field))
     return undefined;
-  if (!isSure && Object.hasOwn(textFields, field)) {
-    if (isWithin(wordsOf(one), wordsOf(other))) return other;
-    if (isWithin(wordsOf(other), wordsOf(one))) return one;
-  }
-  return ownTextFields[field]?.(typeof base === 'string' ? base : '', one, other);
+  return ownTextFields[field]?.(String(base ?? ''), one, other, isOlder);
 }
 
 /** Where places in a text are after it was merged with another version: each stays at its words. */

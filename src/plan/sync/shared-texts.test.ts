@@ -53,6 +53,15 @@ test.each<[string, Parameters<typeof planWith>[], string]>([
     'Tickets\nTent\nMap',
   ],
   [
+    'a device with an older version brings back a task that was deleted, after a member has written more',
+    [
+      ['Map\nTent', [{ rev: 4, write: 'w-1', note: 'Map\nTent' }]],
+      ['Map\nTent', [{ rev: 4, write: 'w-1', note: 'Map\nTent' }]],
+      ['Map\nTen', [{ rev: 2, write: 'w-1', note: 'Map\nTen' }]],
+    ],
+    'Map\nTent',
+  ],
+  [
     'two devices put the same new task on the share while one of them is writing there',
     [
       ['Map\nTen', []],

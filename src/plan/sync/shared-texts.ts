@@ -39,31 +39,19 @@ export function mergeSharedTexts(one: readonly SharedText[], other: readonly Sha
 export const fieldsOf = ({ note, body = '', html }: SharedText): Fields =>
   note === undefined ? { body: html === undefined ? body : htmlToPlainText(html), html } : { note };
 
-const earlierOf = (one: SharedText, other: SharedText) => (one.rev < other.rev ? one : other);
-
-/** The latest text from which two copies have both gone on. One of them can know it with words of others added. */
-function lastOfBoth(texts: readonly SharedText[], others: readonly SharedText[]): SharedText | undefined {
-  const common = texts.flatMap((text) => {
-    const same = textBelow(others, text.write);
-    return same ? [earlierOf(text, same)] : [];
-  });
-  return common.at(-1);
-}
-
 /**
  * The texts from which two copies of a shared record have gone on, if both have taken in what others wrote on the share
  * since `before`. Undefined if the texts of `before` are still the latest that both had.
  */
-export function textsBefore(before: Copy | undefined, one: Copy, other: Copy): Copy | undefined {
+export function textsBefore(before: Copy, one: Copy, other: Copy): Copy | undefined {
   for (const share of Object.keys(one.sharedTexts ?? {})) {
     const [texts, others] = [textsOn(share, one), textsOn(share, other)];
     const [[mine], [theirs]] = [texts, others];
     if (!mine || !theirs) continue;
-    // After it was deleted and restored, no earlier plan tells which of the owner's words both have.
-    const restoredFrom = before ? undefined : lastOfBoth(texts, others);
-    if (restoredFrom) return fieldsOf(restoredFrom);
     const old = textsOn(share, before);
-    const earlier = earlierOf(mine, theirs);
+    const earlier = mine.rev < theirs.rev ? mine : theirs;
+    // One of them has come back from a device with an older version.
+    if (earlier.rev < (old[0]?.rev ?? 0)) return { ...fieldsOf(earlier), isOlder: true };
     // The first text of a record comes from the plan itself.
     if (earlier.rev > (old[0]?.rev ?? 1)) return withUnshared(earlier, old, before);
   }
@@ -71,7 +59,7 @@ export function textsBefore(before: Copy | undefined, one: Copy, other: Copy): C
 }
 
 /** A text of a share, together with what the plan contained `before` that was not on the share yet. */
-function withUnshared(text: SharedText, old: readonly SharedText[], before: Copy = {}): Copy {
+function withUnshared(text: SharedText, old: readonly SharedText[], before: Copy): Copy {
   const shared = fieldsOf(text);
   const below = textBelow(old, text.write);
   // Whatever the owner writes there is in the plan first. So a write that the earlier plan lacks contains its words.
