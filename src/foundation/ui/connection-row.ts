@@ -19,7 +19,7 @@ export function connectionRow({ name, state, hint, address, actions }: Connectio
   const hintClass = ['conn-hint', isError ? 'is-error' : address && 'is-address'].filter(Boolean).join(' ');
   return buildElement(
     'div',
-    { class: 'conn-row', role: 'group', 'aria-label': name },
+    { class: 'conn-row wrap-row', role: 'group', 'aria-label': name },
     state && makeSpan(`conn-dot is-${state}`),
     makeDiv(
       'conn-words',

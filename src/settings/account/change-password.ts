@@ -50,7 +50,7 @@ export function openChangePassword(
   const codeField = codeInput('', (typed) => {
     code = typed;
   });
-  const resend = makeButton('form-sheet-link', () => void sendAgain(), 'Send a new code');
+  const resend = makeButton('link-btn form-sheet-link', () => void sendAgain(), 'Send a new code');
   const resendAnswer = buildElement('p', { role: 'status' });
   const proof = makeDiv(
     'form-sheet-more',

@@ -43,6 +43,7 @@ export function openDoneSheet(kind: string, title: string, word: string): void {
     head: buildElement('h2', null, title),
     body: [buildElement('p', { role: 'status' }, word), makeDiv('key-sheet-foot', button)],
     focus: button,
+    staysOpen: true,
   });
 }
 

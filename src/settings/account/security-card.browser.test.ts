@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AccountSync } from '#cloud/engines.ts';
+import { followedDiv } from '#foundation/ui/parts.ts';
 import { makePlan, makeTask } from '#kit/plans.ts';
 import { press } from '#kit/screen.ts';
 import { parseBackup } from '#plan/backup/backup.ts';
@@ -37,4 +38,25 @@ test('the copy of a plan that was kept after a conflict can be downloaded and re
   const text = (await files[0]?.text()) ?? '';
   expect(parseBackup(text)).toMatchObject({ ok: true, data: { tasks: [{ title: 'Mine' }] } });
   expect(text).not.toContain('googleLink');
+});
+
+test.each([
+  [undefined, ['Change password']],
+  [{ password: true, google: false }, ['GoogleNot linked', 'PasswordSetChange password']],
+  [{ password: false, google: true }, ['GoogleLinked', 'PasswordNot setAdd password']],
+  [{ password: true, google: true }, ['GoogleLinked', 'PasswordSetRemove passwordChange password']],
+])('the card shows the ways to sign in, if they are known: %j', async (methods, shown) => {
+  const status = { state: 'synced', detail: 'Everything saved' };
+  const sync = { ...account, status, signInMethods: async () => methods } as AccountSync;
+  document.body.append(followedDiv('', () => [securityCard(sync)]));
+  const rows = () => [...(document.querySelector('.gs-card')?.children ?? [])].map((row) => row.textContent);
+  await expect
+    .poll(rows)
+    .toEqual([
+      'Your account',
+      'ann@example.orgEverything saved',
+      ...(methods ? ['Sign-in methods'] : []),
+      ...shown,
+      'Two-step sign-in: offTurn on',
+    ]);
 });

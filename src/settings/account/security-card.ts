@@ -3,11 +3,13 @@ import { readStoredJson } from '#foundation/device-storage.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { downloadJson } from '#foundation/ui/download.ts';
 import { type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { configSectionHead } from '#foundation/ui/setting-rows.ts';
+import { settingsRow } from '#foundation/ui/side-window.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import { backupFileName, makeBackup } from '#plan/backup/backup.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { channelState, channelTone } from '#plan/sync/sync-facts.ts';
-import { explainedRow, settingsCard } from '#settings/settings-card.ts';
+import { explainedRow, looseOnCard, settingsCard } from '#settings/settings-card.ts';
 import { leaveToSignIn } from '#shell/after-sign-in.ts';
 import { googleLink } from '#shell/gates/sign-in-card.ts';
 import { openChangePassword } from './change-password.ts';
@@ -24,32 +26,41 @@ interface Drawing {
 const waiting = '…';
 
 function googleRow({ sync, facts: { methods, googleEnabled } }: Drawing): Child {
-  if (methods === null) return undefined;
   if (!methods) return explainedRow('Google', waiting, undefined);
   if (methods.google) return explainedRow('Google', 'Linked', undefined);
-  const address = sync.googleUrl();
-  if (!address || !googleEnabled) return undefined;
-  const link = googleLink(sync, address, 'mini-btn acc-google', 'Link Google');
-  link.addEventListener('click', leaveToSignIn);
+  const address = googleEnabled && sync.googleUrl();
+  if (!address) return explainedRow('Google', 'Not linked', undefined);
   const { email, refusedGoogle } = sync;
+  const link = googleLink(sync, address, 'mini-btn acc-google', 'Link Google');
+  link.title = `Use the Google account for ${email ?? 'this email'}.`;
+  link.addEventListener('click', leaveToSignIn);
   const about = refusedGoogle
     ? `Nothing was linked: you chose ${refusedGoogle} at Google, and this account is ${email}. Choose the Google account with the same address.`
-    : `Not linked. Use the Google account for ${email ?? 'this email'}.`;
+    : 'Not linked';
   return explainedRow('Google', about, link);
 }
 
-function passwordRow({ sync, facts: { methods, passwordTrouble } }: Drawing): Child {
-  const note = (password: boolean) =>
-    methods && noteSignInFacts({ methods: { ...methods, password }, passwordTrouble: undefined });
+/** Stores whether the account has a password now. */
+function notePassword({ methods }: SignInFacts, password: boolean): void {
+  if (methods) noteSignInFacts({ methods: { ...methods, password }, passwordTrouble: undefined });
+}
+
+function changeButton({ sync, facts }: Drawing): HTMLElement {
+  const label = facts.methods?.password === false ? 'Add password' : 'Change password';
+  return makeButton('mini-btn', () => openChangePassword(sync, () => notePassword(facts, true)), label);
+}
+
+function passwordRow(drawing: Drawing): Child {
+  const { sync, facts } = drawing;
+  const { methods, passwordTrouble } = facts;
   const remove = () =>
     sync.removePassword().then(
-      () => note(false),
+      () => notePassword(facts, false),
       () => noteSignInFacts({ passwordTrouble: 'Couldn’t remove the password. Try again in a minute.' }),
     );
-  const isMissing = methods?.password === false;
   const row = explainedRow(
     'Password',
-    methods ? (passwordTrouble ?? (isMissing ? 'Not set' : 'Set')) : methods === undefined && waiting,
+    methods ? (passwordTrouble ?? (methods.password ? 'Set' : 'Not set')) : waiting,
     makeDiv(
       'gs-actions',
       methods?.password &&
@@ -59,28 +70,27 @@ function passwordRow({ sync, facts: { methods, passwordTrouble } }: Drawing): Ch
           confirm: 'Google only from now on',
           onConfirm: () => void remove(),
         }),
-      makeButton(
-        'mini-btn',
-        () => openChangePassword(sync, () => note(true)),
-        isMissing ? 'Add password' : 'Change password',
-      ),
+      changeButton(drawing),
     ),
   );
   row.dataset.record = 'setting:password';
   return row;
 }
 
+/** The ways to sign in. If they can't be determined, there is only the button for the password. */
+function signInMethods(drawing: Drawing): Child {
+  if (drawing.facts.methods === null) return looseOnCard(changeButton(drawing));
+  return [configSectionHead('Sign-in methods'), googleRow(drawing), passwordRow(drawing)];
+}
+
 function twoStepRow({ sync, facts: { twoStep } }: Drawing): Child {
-  const name = 'Two-step sign-in';
-  if (twoStep === undefined) return explainedRow(name, waiting, undefined);
-  if (twoStep === null) return explainedRow(name, 'Can’t check right now', undefined);
+  if (twoStep === undefined) return settingsRow('Two-step sign-in: checking…', undefined);
+  if (twoStep === null) return settingsRow('Two-step sign-in: can’t check right now', undefined);
   const turnOn = () => void openTurnOnTwoStep(sync, () => noteSignInFacts({ twoStep: true }));
   const turnOff = () => openTurnOffTwoStep(sync, () => noteSignInFacts({ twoStep: false }));
-  return explainedRow(
-    name,
-    twoStep ? 'On: an authenticator app' : 'Off. An authenticator app on your phone keeps others out.',
-    makeButton('mini-btn', twoStep ? turnOff : turnOn, twoStep ? 'Turn off' : 'Turn on'),
-  );
+  return twoStep
+    ? settingsRow('Two-step sign-in: on (authenticator app)', makeButton('mini-btn', turnOff, 'Turn off'))
+    : settingsRow('Two-step sign-in: off', makeButton('mini-btn', turnOn, 'Turn on'));
 }
 
 /** Downloads the copy of the plan that was kept after a conflict. It can be restored like any backup. */
@@ -93,7 +103,7 @@ function downloadCopy(key: string): void {
 function planRow(sync: AccountSync): HTMLElement {
   const { detail, keptCopyKey } = sync.status;
   return explainedRow(
-    'Your plan',
+    sync.email ?? '',
     [
       syncLine(channelTone(channelState('orvane', sync.facts)), detail),
       keptCopyKey && makeDiv('', 'Another device changed things at the same time. A copy of yours was kept.'),
@@ -105,5 +115,10 @@ function planRow(sync: AccountSync): HTMLElement {
 /** The card with the sync state of the plan and the ways to sign in. */
 export function securityCard(sync: AccountSync): HTMLElement {
   const drawing: Drawing = { sync, facts: signInFacts(sync) };
-  return settingsCard(planRow(sync), googleRow(drawing), passwordRow(drawing), twoStepRow(drawing));
+  return settingsCard(
+    configSectionHead('Your account'),
+    planRow(sync),
+    signInMethods(drawing),
+    twoStepRow(drawing),
+  );
 }

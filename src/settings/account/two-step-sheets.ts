@@ -80,6 +80,7 @@ export async function openTurnOnTwoStep(
         makeButton('mini-btn', () => close(), 'Cancel'),
       ),
     ],
+    staysOpen: true,
   });
   let factor: NewTotpFactor;
   try {
