@@ -1,7 +1,7 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config';
-import { testPostgres } from './backend/local/test-postgres.ts';
 import { findChromium } from './scripts/chromium.mjs';
+import { testPostgres } from './tests/kit/postgres.ts';
 
 // Much runs at once, on machines that may be slow: time runs out only for what hangs. The three kinds of tests follow one
 // another: browsers that have to share a machine with all the others lose focus and frames.
@@ -35,7 +35,7 @@ const onPostgres: TestProjectInlineConfiguration[] = server
           name: 'postgres',
           env: { ORVANE_TEST_POSTGRES: server },
           include: ['backend/**/*.test.ts'],
-          globalSetup: ['backend/local/test-postgres.ts'],
+          globalSetup: ['tests/kit/postgres.ts'],
         },
       },
     ]
@@ -70,6 +70,7 @@ export default defineConfig({
         test: {
           ...patience,
           name: 'screens',
+          env: { ORVANE_SEED: process.env.ORVANE_SEED ?? '' },
           sequence: { groupOrder: 2 },
           setupFiles: [
             ...patience.setupFiles,

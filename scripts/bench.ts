@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { chromium } from 'playwright';
 import { firstVisitKilobytes, firstVisitRequests } from './bench/first-visit.ts';
 import { frames } from './bench/frames.ts';
@@ -24,7 +25,7 @@ const sections: readonly Section[] = [
     lines: pressesOfAnySize,
   },
   {
-    title: 'What the page works from the press until all is drawn and stored, in times of one JSON.stringify',
+    title: 'What the page works from the press until all is drawn and stored, in times of drawing 1,000 rows',
     unit: '×',
     decimals: 2,
     lines: presses,
@@ -37,9 +38,9 @@ const sections: readonly Section[] = [
 
 /**
  * How many browsers measure at the same time. This works because they mostly wait until a page is idle, and because
- * results are processor time, or are compared with other work of the same page.
+ * results are processor time, or are compared with other work of the same browser.
  */
-const browsersAtOnce = 6;
+const browsersAtOnce = 4;
 
 /**
  * With words after it, such as `npm run bench -- board`, only the lines with one of them in their name are measured.
@@ -51,7 +52,10 @@ const isWanted = ({ name }: Line) =>
 const wanted = sections.flatMap((section) =>
   section.lines.filter(isWanted).map((line) => ({ section, line })),
 );
-const found = new Map<Line, Measured>();
+/** A line that takes longer than this is given up. */
+const longestLineMs = 120_000;
+
+const found = new Map<Line, Measured | 'given up'>();
 let told = 0;
 let isSlow = false;
 
@@ -63,6 +67,11 @@ function tell(): void {
     if (!measured) return;
     if (wanted[told - 1]?.section !== section) console.log(`\n${section.title}:`);
     told += 1;
+    if (measured === 'given up') {
+      isSlow = true;
+      console.log(line.name.padEnd(56), 'given up after two minutes');
+      continue;
+    }
     const { value, ms, longest = 0 } = measured;
     const isOver = !(value <= line.atMost) || longest > longestTaskMs;
     isSlow ||= isOver;
@@ -85,8 +94,15 @@ async function measure(waiting: Line[]): Promise<void> {
   const browser = await chromium.launch({ executablePath: requireChromium() });
   const visitor = await LargePlanVisitor.arrive(browser, site.address);
   for (let line = waiting.shift(); line; line = waiting.shift()) {
-    found.set(line, await line.measure(visitor));
+    const measuring = line.measure(visitor);
+    const measured = await Promise.race([measuring, wait(longestLineMs)]);
+    found.set(line, measured ?? 'given up');
     tell();
+    if (measured) continue;
+    // What still goes on in this browser ends with it.
+    measuring.catch(() => {});
+    await browser.close();
+    return measure(waiting);
   }
   await browser.close();
 }

@@ -85,7 +85,7 @@ async function chooseDarkTheme(page: Page): Promise<void> {
 /** The view menu of the calendar is collapsed at first. */
 async function showCalendar(page: Page, view: string): Promise<void> {
   await page.getByRole('button', { name: 'Calendar choices' }).click();
-  await page.getByLabel('View').selectOption(view);
+  await page.getByLabel('View', { exact: true }).selectOption(view);
   await page.getByRole('button', { name: 'Hide calendar choices' }).click();
 }
 

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright';
 import { expect, inject, test } from 'vitest';
 import { standInKey } from '../backend/local/stand-in-key.ts';
-import { password, Visitor } from '../backend/local/test-visitor.ts';
 import { pressOn, visit } from './kit/visit.ts';
+import { password, Visitor } from './kit/visitor.ts';
 
 const card = (page: Page) => page.getByRole('heading', { name: 'Sign in' });
 const application = '**/assets/application-*.js';

@@ -75,7 +75,7 @@ async function untilToday(visitor: LargePlanVisitor): Promise<Traffic> {
 export const firstVisitKilobytes: readonly Line[] = [
   {
     name: 'First visit, until the sign-in card stands',
-    atMost: 100,
+    atMost: 60,
     measure: async (visitor) => ({ value: (await untilCard(visitor)).kilobytes }),
   },
   {
@@ -94,7 +94,7 @@ export const firstVisitRequests: readonly Line[] = [
   },
   {
     name: 'First visit, requests until Today can be used',
-    atMost: 35,
+    atMost: 28,
     measure: async (visitor) => ({ value: (await untilToday(visitor)).requests }),
   },
 ];

@@ -7,7 +7,7 @@ import type { LargePlanVisitor } from './visitor.ts';
 /** An action of a person who then waits for its result. */
 interface Press {
   name: string;
-  /** The most work that is allowed, in multiples of one `JSON.stringify` of the plan. */
+  /** The most work that is allowed, in multiples of drawing 1,000 simple rows. */
   atMost: number;
   /** The page on which the action takes place. */
   route: string;
@@ -53,7 +53,7 @@ const stepInCalendar = (view: string, next: string) => async (page: Page) => {
   // The menu is in sight once somebody has unfolded it.
   const unfold = page.getByRole('button', { name: 'Calendar choices', exact: true });
   if (await unfold.isVisible()) await unfold.click();
-  await page.getByLabel('View').selectOption(view);
+  await page.getByLabel('View', { exact: true }).selectOption(view);
   return clickOn(page, `main [aria-label="${next}"]`);
 };
 
@@ -86,11 +86,11 @@ const goFromToday = (route: string) => async (page: Page) => {
 };
 
 const all: readonly Press[] = [
-  { name: 'Ticking a task among all', atMost: 1.5, route: 'tasks', isOfAnySize: true, ready: tick },
-  { name: 'Taking that back', atMost: 1.5, route: 'tasks', ready: undoOfTick },
+  { name: 'Ticking a task among all', atMost: 3, route: 'tasks', isOfAnySize: true, ready: tick },
+  { name: 'Taking that back', atMost: 2.5, route: 'tasks', ready: undoOfTick },
   {
     name: 'Enter in the line for new tasks',
-    atMost: 1.5,
+    atMost: 2,
     route: 'tasks',
     isOfAnySize: true,
     async ready(page) {
@@ -100,12 +100,12 @@ const all: readonly Press[] = [
       return () => page.keyboard.press('Enter');
     },
   },
-  { name: 'Ticking a task on a board of 40 columns', atMost: 1.5, route: wideBoard, ready: tick },
-  { name: 'Taking that back on the board', atMost: 1.5, route: wideBoard, ready: undoOfTick },
-  { name: 'Dropping a card on the next column', atMost: 1.5, route: wideBoard, ready: carriedCard },
+  { name: 'Ticking a task on a board of 40 columns', atMost: 3, route: wideBoard, ready: tick },
+  { name: 'Taking that back on the board', atMost: 2.5, route: wideBoard, ready: undoOfTick },
+  { name: 'Dropping a card on the next column', atMost: 3, route: wideBoard, ready: carriedCard },
   {
     name: 'Opening a task over that board',
-    atMost: 1.5,
+    atMost: 2.5,
     route: wideBoard,
     async ready(page) {
       await page.keyboard.press('Escape');
@@ -114,7 +114,7 @@ const all: readonly Press[] = [
   },
   {
     name: 'A letter in the title of that task',
-    atMost: 0.7,
+    atMost: 2,
     route: wideBoard,
     async ready(page) {
       if (!(await page.locator('[role=dialog]').count())) {
@@ -127,7 +127,7 @@ const all: readonly Press[] = [
   },
   {
     name: 'A letter in the palette',
-    atMost: 0.7,
+    atMost: 1,
     route: 'today',
     async ready(page) {
       await page.keyboard.press('Escape');
@@ -137,57 +137,57 @@ const all: readonly Press[] = [
   },
   {
     name: 'Ticking a task on a view of ten Feed Boxes',
-    atMost: 1.5,
+    atMost: 3,
     route: 'views?q=db-gathered',
     ready: tick,
   },
-  { name: 'Opening the page of 100 goals', atMost: 0.9, route: 'today', ready: goFromToday('goals') },
+  { name: 'Opening the page of 100 goals', atMost: 2.5, route: 'today', ready: goFromToday('goals') },
   {
     name: 'The details of a goal there',
-    atMost: 0.7,
+    atMost: 1.5,
     route: 'goals',
     ready: (page) => clickOn(page, '.goal-line:not(.is-selected) .goal-line-name', 2),
   },
   {
     name: 'The impact of a goal there',
-    atMost: 0.7,
+    atMost: 1.5,
     route: 'goals',
     ready: (page) => clickOn(page, '.goal-line-impact [aria-checked="false"]', 4),
   },
-  { name: 'Opening a wall of 2,000 notes', atMost: 0.9, route: 'today', ready: goFromToday('notes') },
-  { name: 'The next month', atMost: 1.2, route: 'calendar', ready: stepInCalendar('month', 'Next month') },
-  { name: 'The next week', atMost: 1.8, route: 'calendar', ready: stepInCalendar('week', 'Next week') },
-  { name: 'The next day', atMost: 0.9, route: 'calendar', ready: stepInCalendar('Day', 'Next day') },
+  { name: 'Opening a wall of 2,000 notes', atMost: 2, route: 'today', ready: goFromToday('notes') },
+  { name: 'The next month', atMost: 2.5, route: 'calendar', ready: stepInCalendar('month', 'Next month') },
+  { name: 'The next week', atMost: 3.5, route: 'calendar', ready: stepInCalendar('week', 'Next week') },
+  { name: 'The next day', atMost: 1.5, route: 'calendar', ready: stepInCalendar('Day', 'Next day') },
   {
     name: 'The next month of the little one beside it',
-    atMost: 0.7,
+    atMost: 1.5,
     route: 'calendar',
     ready: (page) => clickOn(page, '.sidebar [aria-label="Next month"]'),
   },
   {
     name: 'Ticking a task beside the calendar',
-    atMost: 1.5,
+    atMost: 3,
     route: 'calendar',
     isOfAnySize: true,
     ready: tick,
   },
-  { name: 'Opening the Priority Belt', atMost: 0.9, route: 'today', ready: goFromToday('belt') },
-  { name: 'Opening the priority matrix', atMost: 0.9, route: 'today', ready: goFromToday('matrix') },
-  { name: 'Opening Clean up', atMost: 0.9, route: 'today', ready: goFromToday('reviewnow') },
+  { name: 'Opening the Priority Belt', atMost: 1.5, route: 'today', ready: goFromToday('belt') },
+  { name: 'Opening the priority matrix', atMost: 1, route: 'today', ready: goFromToday('matrix') },
+  { name: 'Opening Clean up', atMost: 1.5, route: 'today', ready: goFromToday('reviewnow') },
   {
     name: 'Deciding on a task in Clean up',
-    atMost: 1.5,
+    atMost: 2,
     route: 'reviewnow',
     ready: (page) => clickOn(page, '.clean-up-card .mini-btn', 1),
   },
-  { name: 'Opening the planner', atMost: 0.9, route: 'today', ready: goFromToday('planner') },
-  { name: 'Planning today', atMost: 0.9, route: 'planner', ready: planFor('Today') },
-  { name: 'Planning tomorrow', atMost: 0.9, route: 'planner', ready: planFor('Tomorrow') },
-  { name: 'Planning the week', atMost: 0.9, route: 'planner', ready: planFor('Week') },
-  { name: 'Planning the month', atMost: 0.9, route: 'planner', ready: planFor('Month') },
+  { name: 'Opening the planner', atMost: 2.5, route: 'today', ready: goFromToday('planner') },
+  { name: 'Planning today', atMost: 2.5, route: 'planner', ready: planFor('Today') },
+  { name: 'Planning tomorrow', atMost: 2.5, route: 'planner', ready: planFor('Tomorrow') },
+  { name: 'Planning the week', atMost: 3, route: 'planner', ready: planFor('Week') },
+  { name: 'Planning the month', atMost: 1.5, route: 'planner', ready: planFor('Month') },
   {
     name: 'Ticking a task of the day being planned',
-    atMost: 1.5,
+    atMost: 3,
     route: 'planner',
     isOfAnySize: true,
     async ready(page) {
@@ -197,7 +197,7 @@ const all: readonly Press[] = [
   },
   {
     name: 'Moving a suggestion to the day being planned',
-    atMost: 1.5,
+    atMost: 2.5,
     route: 'planner',
     ready: (page) => clickOn(page, '.suggestion-moves .mini-btn'),
   },
@@ -220,34 +220,34 @@ const all: readonly Press[] = [
   },
   {
     name: 'Opening what the Assistant suggests',
-    atMost: 0.9,
+    atMost: 3,
     route: 'tasks',
     async ready(page) {
       await page.keyboard.press('Escape');
       return clickOn(page, '.coach-button');
     },
   },
-  { name: 'Opening the way into planning', atMost: 0.9, route: 'today', ready: goFromToday('orvhome') },
-  { name: 'Opening a pillar', atMost: 0.9, route: 'today', ready: goFromToday('pillar?q=p-1') },
+  { name: 'Opening the way into planning', atMost: 1.5, route: 'today', ready: goFromToday('orvhome') },
+  { name: 'Opening a pillar', atMost: 2, route: 'today', ready: goFromToday('pillar?q=p-1') },
   {
     name: 'Ticking a task of a pillar',
-    atMost: 1.5,
+    atMost: 2.5,
     route: 'pillar?q=p-1',
     ready: (page) => clickOn(page, '.linked-tick'),
   },
-  { name: 'Opening the balance', atMost: 0.9, route: 'today', ready: goFromToday('balance') },
-  { name: 'Opening the review of habits', atMost: 0.9, route: 'today', ready: goFromToday('habitreview') },
-  { name: 'Going from Today to the week', atMost: 1.5, route: 'today', ready: goFromToday('week') },
+  { name: 'Opening the balance', atMost: 1.5, route: 'today', ready: goFromToday('balance') },
+  { name: 'Opening the review of habits', atMost: 2, route: 'today', ready: goFromToday('habitreview') },
+  { name: 'Going from Today to the week', atMost: 3.5, route: 'today', ready: goFromToday('week') },
   {
     name: 'Going from Today to all tasks',
-    atMost: 1.5,
+    atMost: 4,
     route: 'today',
     isOfAnySize: true,
     ready: goFromToday('tasks'),
   },
   {
     name: 'Going from Today to a board of 40 columns',
-    atMost: 1.5,
+    atMost: 4,
     route: 'today',
     ready: goFromToday(wideBoard),
   },
@@ -257,19 +257,19 @@ const all: readonly Press[] = [
  * How often each action is repeated, and how often at most while its result is over the limit. The shortest result
  * counts, because other work of the machine can only make it longer.
  */
-const rounds = { fewest: 3, most: 8 };
+const rounds = { fewest: 4, most: 8 };
 
 async function measurePress(visitor: LargePlanVisitor, { route, ready, atMost }: Press): Promise<Measured> {
   await visitor.open(route);
-  const stringify = await visitor.stringify();
-  let [ms, longest] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
-  const isOver = () => ms / stringify > atMost || longest > longestTaskMs;
+  let [ms, longest, drawing] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
+  const isOver = () => ms / drawing > atMost || longest > longestTaskMs;
   for (let round = 0; round < rounds.fewest || (isOver() && round < rounds.most); round += 1) {
+    drawing = Math.min(drawing, await visitor.drawing());
     const work = await visitor.workOf(await ready(visitor.page));
     ms = Math.min(ms, work.spent);
     longest = Math.min(longest, work.longest);
   }
-  return { value: ms / stringify, ms, longest };
+  return { value: ms / drawing, ms, longest };
 }
 
 export const presses: readonly Line[] = all.map((press) => ({
@@ -278,32 +278,30 @@ export const presses: readonly Line[] = all.map((press) => ({
   measure: (visitor) => measurePress(visitor, press),
 }));
 
-/**
- * How often an action is repeated in each of two plans. The work of both is alike, so the results have to be steadier
- * than others, and the first times of a new page take longer.
- */
-const roundsOfTwo = 4;
+/** The most work that a press may take with five times as many tasks, in multiples of the work with the usual plan. */
+const mostForSize = 1.6;
 
 /** How much more work the same action takes with five times as many tasks. */
 async function costOfSize(visitor: LargePlanVisitor, { route, ready }: Press): Promise<Measured> {
   const other = await visitor.somebodyWith(largePlan(50_000));
-  const usual = { person: visitor, taken: [] as number[] };
-  const large = { person: other, taken: [] as number[] };
+  const usual = { person: visitor, ms: Number.POSITIVE_INFINITY };
+  const large = { person: other, ms: Number.POSITIVE_INFINITY };
   for (const { person } of [usual, large]) await person.open(route);
-  for (let round = 0; round < roundsOfTwo; round += 1) {
-    for (const { person, taken } of [usual, large]) {
-      taken.push((await person.workOf(await ready(person.page))).spent);
+  const isOver = () => large.ms / usual.ms > mostForSize;
+  for (let round = 0; round < rounds.fewest || (isOver() && round < rounds.most); round += 1) {
+    for (const plan of [usual, large]) {
+      const { spent } = await plan.person.workOf(await ready(plan.person.page));
+      plan.ms = Math.min(plan.ms, spent);
     }
   }
   await other.page.context().close();
-  const ms = Math.min(...large.taken);
-  return { value: ms / Math.min(...usual.taken), ms };
+  return { value: large.ms / usual.ms, ms: large.ms };
 }
 
 export const pressesOfAnySize: readonly Line[] = all
   .filter(({ isOfAnySize }) => isOfAnySize)
   .map((press) => ({
     name: press.name,
-    atMost: 1.8,
+    atMost: mostForSize,
     measure: (visitor) => costOfSize(visitor, press),
   }));

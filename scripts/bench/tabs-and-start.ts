@@ -20,12 +20,12 @@ const renameTask = (page: Page): Promise<string> =>
 const hasTask = (title: string) =>
   (globalThis as unknown as AppPage).orvane.store.data.tasks[0]?.title === title;
 
-/** The work of another tab after a change in this one, in multiples of one `JSON.stringify` of the plan. */
+/** The work of another tab after a change in this one, in multiples of drawing 1,000 simple rows. */
 async function workOfOtherTab(visitor: LargePlanVisitor, isHidden: boolean): Promise<Measured> {
   await visitor.open('tasks');
   const other = await visitor.another();
   await other.open('tasks');
-  const stringify = await other.stringify();
+  let drawing = Number.POSITIVE_INFINITY;
   if (isHidden) {
     await other.page.evaluate(() => {
       Object.defineProperty(document, 'visibilityState', { get: () => 'hidden' });
@@ -34,6 +34,7 @@ async function workOfOtherTab(visitor: LargePlanVisitor, isHidden: boolean): Pro
   }
   const taken: number[] = [];
   for (let round = 0; round < 3; round++) {
+    drawing = Math.min(drawing, await visitor.drawing());
     const { spent } = await other.workOf(async () => {
       const title = await renameTask(visitor.page);
       if (isHidden) await new Promise((done) => setTimeout(done, 1_000));
@@ -43,7 +44,7 @@ async function workOfOtherTab(visitor: LargePlanVisitor, isHidden: boolean): Pro
   }
   await other.page.close();
   const ms = Math.min(...taken);
-  return { value: ms / stringify, ms };
+  return { value: ms / drawing, ms };
 }
 
 /** Reads a value of the stored plan and parses it. Runs in the page, which keeps the result in memory. */
@@ -78,16 +79,18 @@ const starts = 7;
  * prepares afterwards while idle isn't included.
  */
 async function workUntilOpen(visitor: LargePlanVisitor): Promise<number> {
-  const taken: number[] = [];
-  for (let round = 0; round < starts; round++) {
-    await visitor.page.goto('about:blank');
-    const start = async () => {
-      await visitor.page.goto('/#today');
-      await visitor.page.waitForFunction(() => 'orvane' in globalThis, undefined, { polling: 50 });
-    };
-    taken.push(await visitor.workDuring(start));
-  }
-  return Math.min(...taken);
+  await visitor.page.goto('about:blank');
+  return visitor.workDuring(async () => {
+    await visitor.page.goto('/#today');
+    await visitor.page.waitForFunction(() => 'orvane' in globalThis, undefined, { polling: 50 });
+  });
+}
+
+/** The work of reading and parsing the plan, on a new page as for a real start, because code runs faster later. */
+async function workOfReading(visitor: LargePlanVisitor): Promise<number> {
+  await visitor.page.goto('about:blank');
+  await visitor.page.goto('/terms');
+  return (await visitor.workOf(() => visitor.page.evaluate(readAndParse, 'data'))).spent;
 }
 
 async function workOfStart(visitor: LargePlanVisitor): Promise<Measured> {
@@ -99,25 +102,24 @@ async function workOfStart(visitor: LargePlanVisitor): Promise<Measured> {
   const session = await signedOut.page.evaluate(() => localStorage.getItem('orvane.session.v1') ?? '');
   await signedOut.page.evaluate(() => localStorage.removeItem('orvane.session.v1'));
   const newcomer = await visitor.newcomer();
-  const started = (await workUntilOpen(signedOut)) - (await workUntilOpen(newcomer));
-  const read: number[] = [];
+  const [full, empty, read]: [number[], number[], number[]] = [[], [], []];
   for (let round = 0; round < starts; round++) {
-    // On a new page, as for a real start, because code runs faster the second time.
-    await signedOut.page.goto('about:blank');
-    await signedOut.page.goto('/terms');
-    read.push((await signedOut.workOf(() => signedOut.page.evaluate(readAndParse, 'data'))).spent);
+    full.push(await workUntilOpen(signedOut));
+    empty.push(await workUntilOpen(newcomer));
+    read.push(await workOfReading(signedOut));
   }
+  const ms = Math.min(...full) - Math.min(...empty);
   await signedOut.page.evaluate((session) => localStorage.setItem('orvane.session.v1', session), session);
   await signedOut.page.close();
   await newcomer.page.context().close();
-  return { value: started / Math.min(...read), ms: started };
+  return { value: ms / Math.min(...read), ms };
 }
 
 /** Work that isn't caused by a press in the measured tab. */
 export const happenings: readonly Line[] = [
   {
     name: 'Another tab in sight, after a change here',
-    atMost: 1,
+    atMost: 1.2,
     measure: (visitor) => workOfOtherTab(visitor, false),
   },
   {
@@ -127,7 +129,7 @@ export const happenings: readonly Line[] = [
   },
   {
     name: 'Opening the stored plan, against reading and parsing it',
-    atMost: 1.7,
+    atMost: 2.5,
     measure: workOfStart,
   },
 ];

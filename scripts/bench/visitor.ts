@@ -50,6 +50,28 @@ function noteLongTasks(): void {
   }).observe({ type: 'longtask' });
 }
 
+/** Draws 1,000 simple rows several times. Runs in an empty page. */
+function drawRows(): number {
+  const times = Array.from({ length: 7 }, () => {
+    const before = performance.now();
+    const rows = Array.from({ length: 1_000 }, (_, index) => {
+      const row = document.createElement('div');
+      row.style.display = 'flex';
+      for (const text of ['Title', `${index}`, 'Today at 10:00']) {
+        const part = document.createElement('span');
+        part.textContent = text;
+        row.append(part);
+      }
+      return row;
+    });
+    document.body.replaceChildren(...rows);
+    document.body.getBoundingClientRect();
+    return performance.now() - before;
+  });
+  // The shortest time counts, because other work of the machine can only make it longer.
+  return Math.min(...times);
+}
+
 /** A browser context that is the same for every visitor, so that results can be compared. */
 async function newDevice(browser: Browser, baseURL: string): Promise<BrowserContext> {
   const context = await browser.newContext({
@@ -67,6 +89,7 @@ async function newDevice(browser: Browser, baseURL: string): Promise<BrowserCont
 export class LargePlanVisitor {
   readonly page: Page;
   readonly #inside: CDPSession;
+  #empty: Page | undefined;
 
   private constructor(page: Page, inside: CDPSession) {
     this.page = page;
@@ -183,21 +206,13 @@ export class LargePlanVisitor {
   }
 
   /**
-   * The time for one `JSON.stringify` of the plan in this page, in milliseconds. All other results are compared with
-   * it.
+   * The time for drawing 1,000 simple rows on an empty page, in milliseconds. The work of presses is compared with it,
+   * because both take longer on a slower machine.
    */
-  stringify(): Promise<number> {
-    return this.page.evaluate(() => {
-      const { orvane } = globalThis as unknown as { orvane: { store: { data: unknown } } };
-      // Depending on how the plan was read, its objects take up to twice as long. Those of a fresh copy are all alike.
-      const plan: unknown = JSON.parse(JSON.stringify(orvane.store.data));
-      const times = Array.from({ length: 7 }, () => {
-        const before = performance.now();
-        JSON.stringify(plan);
-        return performance.now() - before;
-      });
-      // The shortest time counts, because other work of the machine can only make it longer.
-      return Math.min(...times);
-    });
+  async drawing(): Promise<number> {
+    // In a window of its own, because a page behind another one isn't drawn.
+    this.#empty ??= await this.page.context().browser()?.newPage();
+    if (!this.#empty) throw new Error('The browser was closed.');
+    return this.#empty.evaluate(drawRows);
   }
 }
