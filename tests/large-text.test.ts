@@ -18,7 +18,7 @@ function crowdedWords(page: Page): Promise<string[]> {
       range.selectNodeContents(words);
       const lines = range.getClientRects().length;
       const text = range.getBoundingClientRect();
-      const isUnseen = [element, ...(element.parentElement ? [element.parentElement] : [])].some((around) => {
+      const isUnseen = [element, element.parentElement ?? element, holder].some((around) => {
         const { clipPath, overflow } = getComputedStyle(around);
         if (clipPath === 'inset(50%)') return true;
         if (overflow === 'visible') return false;

@@ -46,14 +46,14 @@ async function singlePages(page: Page): Promise<string[]> {
     await keepAddress(name);
   }
   await goTo(page, 'today');
-  for (const kind of ['view', 'folder']) {
-    await page.getByRole('button', { name: `New ${kind}`, exact: true }).click();
-    await page.keyboard.type(`House and ${kind}`);
-    await page.keyboard.press('Enter');
-    await keepAddress(`House and ${kind}`);
-    // The first view comes with an introduction over it.
-    await page.keyboard.press('Escape');
-  }
+  await page.getByRole('button', { name: 'New view', exact: true }).click();
+  await page.keyboard.type('House and view');
+  await page.keyboard.press('Enter');
+  await keepAddress('House and view');
+  // The first view comes with an introduction over it.
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'New folder', exact: true }).click();
+  await keepAddress('New folder');
   return addresses;
 }
 

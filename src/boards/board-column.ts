@@ -171,7 +171,7 @@ export function foldColumnButton(label: string, isFolded: boolean, flip: () => v
 
 /** The rule of a column, shown beside its name. If `open` is given, pressing it opens the column's settings. */
 export function ruleChip(label: string, rule: string, open?: (anchor: HTMLElement) => void): HTMLElement {
-  const face = [buildIcon(iconPaths.bolt, 12), rule !== label && makeSpan('bcol-rule-t', rule)];
+  const face = [buildIcon(iconPaths.bolt, 12), rule !== label && makeSpan('bcol-rule-t one-line', rule)];
   const chip = open ? makeButton('bcol-rule', () => open(chip), face) : makeSpan('bcol-rule', face);
   chip.title = open ? `${rule} · Column Settings` : `Smart column: ${rule}`;
   if (open) chip.ariaLabel = chip.title;

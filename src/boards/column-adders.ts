@@ -50,7 +50,7 @@ function renderColumnAdd(prefix: string, columnId: string, add: ColumnAdd, colum
   const { label, placeholder = 'Title', defaults = {}, pick, onAdd = () => {} } = add;
   const word = label.toLowerCase();
   const addButton = (title: string, onClick: () => void) => {
-    const button = makeButton('column-add', onClick, `+ ${label}`);
+    const button = makeButton('text-btn column-add', onClick, `+ ${label}`);
     button.title = title;
     if (column) button.ariaLabel = columnAddName(label, column);
     return button;

@@ -24,7 +24,7 @@ export function openAskSheet(
   let chosen = onDismiss;
   const buttons = options.map(({ label, blurb, primary, run }) =>
     makeButton(
-      primary ? 'ask-option is-main' : 'ask-option',
+      primary ? 'mini-btn ask-option is-main' : 'mini-btn ask-option',
       () => {
         chosen = run;
         close();

@@ -27,14 +27,10 @@ export function tellOfMentions({ data, me }: Pick<PlanStore, 'data' | 'me'>): vo
  * listeners.
  */
 export function watchMentions(store: PlanStore): () => void {
-  let isDue = false;
+  let timer: ReturnType<typeof setTimeout> | undefined;
   const look = () => {
-    if (isDue) return;
-    isDue = true;
-    setTimeout(() => {
-      isDue = false;
-      tellOfMentions(store);
-    }, lookAfterMs);
+    clearTimeout(timer);
+    timer = setTimeout(() => tellOfMentions(store), lookAfterMs);
   };
   store.subscribe(look);
   look();

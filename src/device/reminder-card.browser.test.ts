@@ -1,7 +1,6 @@
 import '#foundation/theme.css';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { buildElement } from '#foundation/ui/element.ts';
 import { choicesToast } from '#foundation/ui/toasts.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeTask } from '#kit/plans.ts';
@@ -160,25 +159,4 @@ test.each([390, 900])('a message is never over a card, on a page that is %d pixe
       return toast.width > 0 && toast.top > 0 && (toast.bottom <= card.top || toast.right <= card.left);
     })
     .toBe(true);
-});
-
-test.each([390, 1280])('cards cover no button of an open window that is %d pixels wide', async (width) => {
-  await page.viewport(width, 900);
-  const { remind } = show();
-  remind('t-bread', 'Bread');
-  const save = buildElement('button', { style: 'position: absolute; right: 0; bottom: 0' }, 'Save');
-  const box = buildElement('div', { ariaModal: 'true' }, save);
-  const layer = { class: 'over-page', style: 'position: fixed; inset: var(--seen)' };
-  document.body.append(buildElement('div', layer, box));
-  await expect
-    .poll(() => {
-      const { x, y, width, height } = save.getBoundingClientRect();
-      return document.elementFromPoint(x + width / 2, y + height / 2);
-    })
-    .toBe(save);
-  // The newest card can still be answered, and then the next one.
-  await userEvent.click(button('Mark done'));
-  expect(cards()).toEqual(['Reminder: Milk']);
-  await userEvent.click(button('Mark done'));
-  expect(cards()).toEqual([]);
 });

@@ -22,17 +22,17 @@ export function renderGoalListsStrip(
     presetNewListLink('goal', goalId);
     go('newboard');
   };
-  const add = makeButton('goal-add', addList, '+ List');
+  const add = makeButton('add-btn', addList, '+ List');
   add.title = 'A new list working toward this goal';
   const commit = () => openCommitSheet(store, goalId, () => go('goal', goalId));
   return makeDiv(
-    'goal-lists',
+    'goal-lists wrap-row',
     isSomedayGoal(goal) && [
       makeSpan('chip', 'Someday goal'),
       makeButton('mini-btn is-main', commit, 'Commit'),
     ],
     makeSpan(
-      'goal-lists-all',
+      'goal-lists-all wrap-row',
       makeSpan('goal-lists-name', 'Lists'),
       lists.length > 0
         ? lists.map(({ id, name, glyph, route }) =>

@@ -12,7 +12,6 @@ export type OrderAxis = 'x' | 'y';
 let dragged: { scope: string; id: string } | undefined;
 
 const dragType = 'application/x-orvane-grouporder';
-const markers = ['order-before', 'order-after', 'order-above', 'order-below'];
 
 /**
  * Lets the heading of a group be dragged to the place of another one in the same scope. Headings can be dropped on
@@ -68,19 +67,19 @@ export function bindGroupOrderDrag(
   });
   handle.addEventListener('dragend', () => {
     dragged = undefined;
-    clearDropMarks(...markers);
+    clearDropMarks();
   });
 
   target.addEventListener('dragover', (event) => {
     const other = draggedHere();
     if (other === undefined) return;
     allowDrop(event);
-    clearDropMarks(...markers);
+    clearDropMarks();
     const side = comesFromBefore(other) ? ['after', 'below'] : ['before', 'above'];
     target.classList.add(`order-${side[axis === 'x' ? 0 : 1]}`);
   });
   target.addEventListener('dragleave', (event) => {
-    if (hasPointerLeft(target, event)) target.classList.remove(...markers);
+    if (hasPointerLeft(target, event)) clearDropMarks();
   });
   target.addEventListener('drop', (event) => {
     const other = draggedHere();
@@ -88,7 +87,7 @@ export function bindGroupOrderDrag(
     event.preventDefault();
     event.stopPropagation();
     dragged = undefined;
-    clearDropMarks(...markers);
+    clearDropMarks();
     moveOnto(other);
   });
 }

@@ -73,7 +73,7 @@ function foldButton(): HTMLElement {
   return buildElement(
     'button',
     {
-      class: 'coming-fold',
+      class: isPhoneWidth() ? 'icon-btn' : 'text-btn',
       type: 'button',
       'aria-expanded': String(!isHidden),
       'aria-label': `${isHidden ? 'Show' : 'Hide'} Coming up`,
@@ -107,7 +107,7 @@ function chip(store: PlanStore, item: ComingUpItem, outlook: Outlook): HTMLEleme
     () => openItem(store, item, main),
     buildIcon(pinIconPath, 12),
     makeSpan('coming-date', isDeadline ? `${when} · due` : when),
-    makeSpan('coming-title', kind === 'task' ? title : `${kindNames[kind]}: ${title}`),
+    makeSpan('coming-title one-line', kind === 'task' ? title : `${kindNames[kind]}: ${title}`),
   );
   main.title = `${kindNames[kind]}: ${title} — ${when}${isDeadline ? ' (due)' : ''}`;
   const { pullTo, pullLabel } = outlook;

@@ -11,7 +11,7 @@ export function plannerCard(
   return buildElement(
     'section',
     { class: `planner-card ${className}`, 'aria-label': title },
-    makeDiv('planner-card-head', buildElement('h2', {}, title), beside),
+    makeDiv('planner-card-head wrap-row', buildElement('h2', {}, title), beside),
     children,
   );
 }

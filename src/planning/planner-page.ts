@@ -88,7 +88,7 @@ export function renderPlannerPage({ store, ...hooks }: ShellHooks & Pick<PageCon
     isPhone
       ? title()
       : makeDiv(
-          'planner-head',
+          'planner-head wrap-row',
           title(),
           tabBar(tab),
           day && part('day head', () => dayHead(store, day, hooks)),

@@ -5,7 +5,7 @@ import { legalGroup } from './groups/about.ts';
 import { aiAppsGroup, privateItemsGroup } from './groups/ai-apps.ts';
 import { appIconGroup, dayAndNightGroup, themeGroup } from './groups/appearance.ts';
 import { assigneesGroup } from './groups/assignees.ts';
-import { assistantButtonGroup, suggestionsGroup } from './groups/assistant.ts';
+import { assistantGroup } from './groups/assistant.ts';
 import {
   accessPanel,
   checkInTimesGroup,
@@ -33,7 +33,7 @@ import type { SettingsGroup } from './settings-groups.ts';
 import { tabsGroup } from './tabs/tabs-group.ts';
 import { widgetsGroup } from './widgets/widgets-group.ts';
 
-/** All groups of Global Settings. Each section shows its groups in this order. A section without groups is hidden. */
+/** All groups of Global Settings. Each section shows its groups in this order. */
 export const settingsGroups: readonly SettingsGroup[] = [
   // General
   openingPageGroup,
@@ -79,8 +79,7 @@ export const settingsGroups: readonly SettingsGroup[] = [
   aiAppsGroup,
   privateItemsGroup,
   // Assistant
-  assistantButtonGroup,
-  suggestionsGroup,
+  assistantGroup,
   usagePanel,
   accessPanel,
   routinesPanel,

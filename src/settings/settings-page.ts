@@ -4,7 +4,6 @@ import { buildElement, type Child, makeButton, makeSpan } from '#foundation/ui/e
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
-import { registerFramePieces } from '#shell/frame-pieces.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 import { type SettingsSection, shownSettingsSections } from '#shell/tables/sections.ts';
 import { foldButton } from './fold-button.ts';
@@ -33,14 +32,14 @@ function groupHead(
   return foldButton(label, summary, isOpen, () => void closedGroups.set(id, isOpen));
 }
 
-function renderGroup(group: SettingsGroup, context: SettingsContext, hasHead: boolean): HTMLElement {
+function renderGroup(group: SettingsGroup, context: SettingsContext): HTMLElement {
   return buildElement(
     'section',
     { class: 'gs-group', 'aria-label': group.label },
-    hasHead && group.summary
+    group.summary
       ? groupHead(group, group.summary(context), context)
       : buildElement('h2', { class: 'gs-unseen' }, group.label),
-    !(hasHead && closedGroups.has(group.id)) && group.body(context),
+    !closedGroups.has(group.id) && group.body(context),
   );
 }
 
@@ -58,15 +57,13 @@ function renderSection(page: PageContext): HTMLElement {
   const all = groupsOf(store.data, section?.id);
   const panels = all.filter(({ panel }) => panel);
   const groups = all.filter(({ panel }) => !panel);
-  // A single group with the same name as its section needs no heading.
-  const hasHeads = all.length > 1 || groups[0]?.label !== section?.label;
   return buildElement(
     'div',
     { class: panels.length > 0 ? 'view gs-page is-wide' : 'view gs-page' },
     overTitle(page),
     buildElement('h1', { class: 'page-title' }, section?.label),
     panels.length > 0 && renderPanels(panels, context),
-    groups.map((group) => part(group.id, () => renderGroup(group, context, hasHeads))),
+    groups.map((group) => part(group.id, () => renderGroup(group, context))),
   );
 }
 
@@ -74,5 +71,3 @@ function renderSection(page: PageContext): HTMLElement {
 export function renderSettingsPage(page: PageContext): HTMLElement {
   return page.query || !isPhoneWidth() ? renderSection(page) : settingsIndex(page);
 }
-
-registerFramePieces({ hasSettings: (plan, section) => groupsOf(plan, section).length > 0 });

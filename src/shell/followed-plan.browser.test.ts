@@ -11,6 +11,7 @@ import { showOnCalendar } from '#calendar/calendar-state.ts';
 import { renderCalendarPage } from '#calendar/page/calendar-page.ts';
 import { renderCalendarSidebar } from '#calendar/page/calendar-sidebar.ts';
 import { drawWaiting } from '#foundation/ui/parts.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
 import { callOperation, type OperationName, operationNames, planWithAll } from '#kit/random-operations.ts';
 import { startShell } from '#kit/started-shell.ts';
@@ -119,6 +120,8 @@ test.for([1200, 400])(
       const place = somePlace(shell, next);
       shell.goRaw(place);
       await Promise.resolve();
+      // The shell tidies up after drawing, which can change something again.
+      drawNow();
       if (round % 3 < 2) continue;
       const followed = frameOf(shell);
       shell.renderAnew();

@@ -1,6 +1,5 @@
 import type { AccountSync, GoogleSync } from '#cloud/engines.ts';
 import { reactive } from '#foundation/signals.ts';
-import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { SharedKind } from '#plan/sharing/share-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { HeaderBarOptions } from './page-builders.ts';
@@ -80,8 +79,6 @@ export interface FramePieces {
     month: boolean;
   }): HTMLElement;
   syncCalendars(store: PlanStore): Promise<unknown>;
-  /** Whether a section of Global Settings has any settings. */
-  hasSettings?(plan: PlanDocument, section: string): boolean;
   /** The help articles. The first entry is the list of all articles. */
   helpNavItems?: readonly { readonly id: string; readonly label: string }[];
   /** The panel of the Assistant on a phone. */

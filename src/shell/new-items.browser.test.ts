@@ -60,22 +60,6 @@ test.for([
   });
 });
 
-test('a new note is for the notebook on the current page', () => {
-  const shell = makeShell();
-  const { id } = shell.store.addNotepad('Physics');
-  const openNew = vi.fn();
-  registerOpeners({ openNew });
-  for (const [current, query] of [
-    ['notes', `nb:${id}`],
-    ['notepad', id],
-    ['notes', ''],
-  ]) {
-    Object.assign(shell, { current, query });
-    openNewItem(shell);
-  }
-  expect(openNew.mock.calls.map(([, { notebookId }]) => notebookId)).toEqual([id, id, undefined]);
-});
-
 test('a tap on a notification or widget opens its target after the page was drawn', async () => {
   const shell = makeShell();
   const { went } = shell;
@@ -145,7 +129,7 @@ test('Undo says what was undone', async () => {
   expect([said(), shell.store.data.tasks.length]).toEqual(['Undone — deleted the task.', 1]);
   expect(said()).toBe('Nothing to undo.');
   shell.store.moveToDay(['t-call'], '2026-03-27', 'Moved to Friday');
-  expect(said()).toBe('Undone — moved to Friday.');
+  expect(said()).toBe('Undone — moved to friday.');
 
   // The page of a list is closed if Undo removes the list.
   const { id } = shell.store.batch('Added a list', () => shell.store.addList('Home'));

@@ -4,7 +4,6 @@ import { framePieces } from './frame-pieces.ts';
 import { type CreateKind, openScreen } from './openers.ts';
 import type { ShellCore } from './shell-core.ts';
 import { startNewLink } from './sidebar/add-link-panel.ts';
-import { isNotebookOpen } from './sidebar/notebooks.ts';
 
 const everywhere: readonly CreateKind[] = ['task', 'event', 'note', 'habit'];
 
@@ -60,7 +59,6 @@ export function openNewItem(shell: ShellCore, kind?: CreateKind): void {
     anyKind: kind === undefined,
     order,
     board: boardOfPage(shell),
-    notebookId: store.data.notepads.find(({ id }) => isNotebookOpen(shell, id))?.id,
     toast,
     go,
     openLinks: () => startNewLink(shell),

@@ -32,8 +32,6 @@ export interface NewItemOptions {
   slot?: { date: DayKey; start?: ClockTime; allDay?: boolean; lengthMin?: number };
   /** The board of the current page. */
   board?: BoardRef | undefined;
-  /** The notebook of the current page, for a new note. */
-  notebookId?: string | undefined;
   pillarId?: string;
   goalId?: string;
   tag?: string;

@@ -3,6 +3,7 @@ import { emptyText } from '#foundation/ui/page-text.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
+import { boardRecord } from '#plan/lists/board-reads.ts';
 import { buildDefaultLayout } from '#plan/pages/default-layouts.ts';
 import { dashboardsFor, hasBlockLayout, layoutKeyFor, ownViewKey } from '#plan/pages/layout-keys.ts';
 import { layoutWidth } from '#plan/pages/layout-model.ts';
@@ -174,7 +175,8 @@ function gonePage({ go }: ShellCore, word: string): HTMLElement {
 /** Draws the current page. */
 export function buildScreen(shell: ShellCore): HTMLElement {
   const { store, current: page, query, go } = shell;
-  if (shell.isBoardGone({ page, query })) return gonePage(shell, page);
+  const isBoard = (page === 'goal' || page === 'list') && query !== '';
+  if (isBoard && !boardRecord(store.data, { kind: page, id: query })) return gonePage(shell, page);
   const target = layoutKeyFor(page, query);
   const isOfBlocks = hasBlockLayout(target);
   const mayBeArranged = isOfBlocks && page !== 'views' && !isRoomsOwn(page, query);

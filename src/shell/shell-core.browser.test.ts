@@ -66,8 +66,6 @@ test.each([
   ['list?q=l-inbox', {}, ['list', 'l-inbox']],
   ['week', { openOn: 'tasks' }, ['week', '']],
   ['', { openOn: 'list:l:1' }, ['list', 'l:1']],
-  ['', { openOn: 'list:l-deleted' }, ['today', '']],
-  ['', { openOn: 'views:d-deleted' }, ['today', '']],
   ['', { openOn: 'gone' }, ['today', '']],
   ['', {}, ['today', '']],
   ['local', { openOn: 'tasks' }, ['today', '']],
@@ -80,7 +78,7 @@ test('the address of the views opens the first one if it names none', () => {
   const shell = openAt('calendar');
   const { id } = shell.store.addDashboard('Money');
   shell.go('views');
-  expect(shell.route).toEqual(['views', id]);
+  expect([shell.route, location.hash]).toEqual([['views', id], '#views']);
 });
 
 test("a page of test features can't be opened while they are off, not even through its address", async () => {

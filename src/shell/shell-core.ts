@@ -1,11 +1,9 @@
 import { isAdminEmail } from '#cloud/account/account-access.ts';
 import type { AccountSync, GoogleSync } from '#cloud/engines.ts';
-import { recordById } from '#foundation/records.ts';
 import { Signal } from '#foundation/signals.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
-import { boardRecord } from '#plan/lists/board-reads.ts';
 import { applyNavOrder, type NavEntry, navEntriesOf } from '#plan/navigation/nav-order.ts';
 import { dashboardsFor, ownViewKey } from '#plan/pages/layout-keys.ts';
 import { experimentalOn, isPageAllowed, isViewAllowed, tagsOn } from '#plan/settings/test-features.ts';
@@ -116,13 +114,18 @@ export class ShellCore implements ShellHooks {
     this.#current.value = page;
   }
 
-  /** The query of the current page. */
+  /** The query of the current page. The address of the views without one opens the first view. */
   get query(): string {
-    return this.#query.value;
+    const isFirstView = !this.#query.value && this.current === 'views';
+    return (isFirstView && dashboardsFor(this.store.data, ownViewKey)[0]?.id) || this.#query.value;
   }
 
   set query(query: string) {
     this.#query.value = query;
+  }
+
+  get #address(): string {
+    return routeText(this.current, this.#query.value);
   }
 
   /** The sync with Google. Undefined if the build has none, or while its code is loading. */
@@ -151,9 +154,8 @@ export class ShellCore implements ShellHooks {
       return;
     }
     this.#moveTo(this.#destination(page, query));
-    const route = routeText(this.current, this.query);
-    const isHere = route === this.drawnRoute;
-    moveToHash(`#${route}`);
+    const isHere = routeText(this.current, this.query) === this.drawnRoute;
+    moveToHash(this.#address);
     drawNow();
     // Pressing the link of the current page again moves the focus into the page.
     if (isHere) this.enterPage();
@@ -208,10 +210,8 @@ export class ShellCore implements ShellHooks {
   }
 
   #show(route: Route): void {
-    const { page, query } = route;
-    this.current = page;
-    // The address without the id of a view opens the first one.
-    this.query = query || (page === 'views' && dashboardsFor(this.store.data, ownViewKey)[0]?.id) || '';
+    this.current = route.page;
+    this.query = route.query;
     this.lastMode = this.modeNow() ?? this.lastMode;
   }
 
@@ -226,15 +226,7 @@ export class ShellCore implements ShellHooks {
   #preferredStart(): Route {
     const openOn = this.store.data.settings.openOn ?? '';
     const [page = ''] = openOn.split(':', 1);
-    const route = this.#destination(page, openOn.slice(page.length + 1));
-    const isViewGone = route.page === 'views' && !recordById(this.store.data.dashboards, route.query);
-    return isViewGone || this.isBoardGone(route) ? home : route;
-  }
-
-  /** Whether a route leads to a goal or list that no longer exists. */
-  isBoardGone({ page, query }: Route): boolean {
-    const isBoard = page === 'goal' || page === 'list';
-    return isBoard && query !== '' && !boardRecord(this.store.data, { kind: page, id: query });
+    return this.#destination(page, openOn.slice(page.length + 1));
   }
 
   /** Opens the page of the address after it was changed by hand, by a link or by Back. */
@@ -247,14 +239,14 @@ export class ShellCore implements ShellHooks {
     // The address without a page belongs to the page with which the application started. Back finally returns there.
     const address = hash.page ? hash : this.#preferredStart();
     if (!isKnownPage(address.page)) {
-      replaceAddress(routeText(this.current, this.query));
+      replaceAddress(this.#address);
       return;
     }
     if (!this.allowed(address.page)) {
       this.go(home.page);
       return;
     }
-    if (address.page === this.current && address.query === this.query) return;
+    if (address.page === this.current && address.query === this.#query.value) return;
     this.#moveTo(address);
   }
 

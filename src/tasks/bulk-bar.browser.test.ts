@@ -124,10 +124,9 @@ test('Tab leads from a selected task to the bar and back, and clearing the selec
   const focused = () => document.activeElement?.textContent;
   rows[0]?.querySelector('button')?.focus();
   await userEvent.tab();
-  expect(focused()).toBe('Move to a list ▾');
+  expect(focused()).toBe('Clear');
   await userEvent.tab({ shift: true });
   expect(focused()).toBe('Call');
-  await userEvent.tab();
   await userEvent.tab();
   await userEvent.keyboard('{Enter}');
   expect([bar(), focused()]).toEqual([null, 'Call']);

@@ -94,7 +94,9 @@ const seenOf = ({ data }: PlanStore) =>
  */
 function controls(root: ParentNode): HTMLElement[] {
   const all = root.querySelectorAll<HTMLElement>('button, select, input, textarea, [role="button"]');
-  return [...all].filter((control) => !control.matches(':disabled, .seg-src, .date-day, .th-tab, .ring-on'));
+  return [...all].filter(
+    (control) => !control.matches(':disabled, .seg-src, .date-day, .tab-strip-tab, .ring-on'),
+  );
 }
 
 const newTexts: Readonly<Record<string, string>> = { date: '2026-05-01', time: '17:45', number: '3' };

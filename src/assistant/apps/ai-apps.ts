@@ -53,7 +53,7 @@ function addressRow(): HTMLElement {
   return settingsRow(
     'Address',
     makeDiv(
-      'ai-app-ways',
+      'ai-app-ways wrap-row',
       buildElement('code', null, mcpAddress()),
       makeButton('mini-btn', () => void copyAddress(), 'Copy'),
     ),
@@ -65,7 +65,7 @@ function guidesRow(): HTMLElement {
   return settingsRow(
     'How to connect',
     makeDiv(
-      'ai-app-ways',
+      'ai-app-ways wrap-row',
       guides.map(([name, article]) =>
         buildElement('a', { class: 'mini-btn', href: `#start?q=${article}` }, name),
       ),

@@ -121,7 +121,7 @@ function renderParts(store: PlanStore, { since, earlier }: ThreadOptions): HTMLE
   const isAnswered = last?.direction === 'out' && !isArriving(last.id) && state !== 'sending';
   const isThinking = state === 'sending' && !isArriving(messages.at(-1)?.id ?? '');
   const parts = [
-    hasEarlier && earlier && makeButton('coach-earlier', earlier, 'Earlier conversations ›'),
+    hasEarlier && earlier && makeButton('text-btn coach-earlier', earlier, 'Earlier conversations ›'),
     ...(last ? shown.flatMap((message) => renderMessage(store, message)) : [emptyNote(hasEarlier)]),
     isAnswered && lookedLine(),
     isThinking && typingSign(),

@@ -55,7 +55,7 @@ export function renderCheckInSettings(store: PlanStore): HTMLElement[] {
         change({ weeklyDay: Number(picked) as Weekday }),
       );
     const count = attached > 0 && makeSpan('assistant-hint', `${attached} attached`);
-    return settingsRow(label, makeDiv('check-in-time', count, day, time));
+    return settingsRow(label, makeDiv('check-in-time wrap-row', count, day, time));
   });
   return [start, ...rows, makeDiv('check-in-save', save)];
 }

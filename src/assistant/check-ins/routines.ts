@@ -131,7 +131,7 @@ function routineBlock(store: PlanStore, routine: AssistantRoutine): HTMLElement 
     daysRow(routine, change),
     settingsRow('Topics to review', chips, { wide: true }),
     makeDiv(
-      'routine-foot',
+      'routine-foot wrap-row',
       makeSpan('assistant-hint', routineScheduleText(routine)),
       removeButton('Delete check-in', remove, {
         className: 'mini-btn is-danger',
@@ -150,7 +150,7 @@ function pausing(store: PlanStore): HTMLElement[] {
     settingsRow(
       'Quiet hours',
       makeDiv(
-        'quiet-hours',
+        'quiet-hours wrap-row',
         keptField('time', quietFrom, 'Quiet from', (time) => change({ quietFrom: time })),
         'to',
         keptField('time', quietTo, 'Quiet until', (time) => change({ quietTo: time })),

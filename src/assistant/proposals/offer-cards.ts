@@ -133,7 +133,7 @@ class OfferCards {
         detail.map((line) => line !== '' && makeSpan('coach-offer-detail', line)),
       ),
       makeDiv(
-        'coach-offer-acts',
+        'coach-offer-acts wrap-row',
         controls || makeSpan('coach-offer-result', buildIcon(iconPaths.check, 14), result),
       ),
     );
@@ -147,7 +147,7 @@ class OfferCards {
     const leaveOut = () => {
       this.#answered.leftOut.add(this.#recordOf(item));
     };
-    if (!this.#isCompact) return [act, makeButton('coach-offer-no', leaveOut, 'No thanks')];
+    if (!this.#isCompact) return [act, makeButton('text-btn', leaveOut, 'No thanks')];
     const no = makeButton('icon-btn', leaveOut, '×');
     no.title = no.ariaLabel = 'Leave this one out';
     return [act, no];

@@ -48,9 +48,13 @@ export function renderInstructionsEditor(store: PlanStore): HTMLElement[] {
   const resetButton = makeButton('mini-btn', reset, 'Reset to default');
   resetButton.disabled = instructions === undefined;
   return [
-    settingsRow('My instructions for Assistant', [field, makeDiv('instructions-foot', count, resetButton)], {
-      wide: true,
-    }),
+    settingsRow(
+      'My instructions for Assistant',
+      [field, makeDiv('instructions-foot wrap-row', count, resetButton)],
+      {
+        wide: true,
+      },
+    ),
   ];
 }
 

@@ -162,7 +162,7 @@ function eventForm(store: PlanStore, boardId: string): HTMLElement {
 export function renderBoardEvents(store: PlanStore, boardId: string): HTMLElement {
   const openForm = () => setForm(boardId, true);
   const adder = () => {
-    const button = makeButton('column-add', openForm, '+ Event');
+    const button = makeButton('text-btn column-add', openForm, '+ Event');
     takeFocusAfterDrawing(boardId, button);
     return button;
   };

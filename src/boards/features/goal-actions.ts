@@ -7,7 +7,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 /** A button for an action on a board. */
 export function actionButton(label: string, title: string, run: () => void): HTMLButtonElement {
-  const button = makeButton('obj-action', run, label);
+  const button = makeButton('mini-btn', run, label);
   button.title = title;
   return button;
 }

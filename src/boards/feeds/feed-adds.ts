@@ -59,7 +59,7 @@ function boardOfPlace({ store, spec }: DrawnFeed, place: FeedPlace): BoardRef | 
 function dayOfPlace({ store, spec, own }: DrawnFeed, place: FeedPlace): DayKey | null | undefined {
   const column = recordById(own, keyIn(place, 'columns'));
   const at = { plan: store.data, today: todayKey() };
-  const { move } = columnDrop(groupings.due, keyIn(place, 'day') ?? '', at);
+  const move = columnDrop(groupings.due, keyIn(place, 'day') ?? '', at);
   const patch = column && columnDropPatch(column.rule, { scheduledFor: null });
   const day = (move ?? patch)?.scheduledFor;
   // Null is a valid answer: a task without a day.

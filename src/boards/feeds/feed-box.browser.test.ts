@@ -187,9 +187,7 @@ test('a task that fits several custom columns says so', () => {
   expect(root.querySelector('.bcol-fits')?.textContent).toBe('Also fits Open end');
 });
 
-test('custom columns are only offered for a box with tasks', () => {
-  openFeed({ kinds: ['task', 'habit'], group: 'type' }).page.remove();
-  expect(buttonsNamed('+ Column')).toEqual([]);
+test('a column added to a box that is grouped otherwise groups it by its own columns', () => {
   const { store } = openFeed({ group: 'boardOnly' });
   press('+ Column');
   press('Due today');
@@ -258,7 +256,7 @@ test('changing the layout of a box on a page that nobody has arranged stores it'
   };
   press('Group & Sort');
   choose('Show as', 'List');
-  choose('Group by', 'Pillar');
+  choose('Segments', 'Pillar');
   expect(columnsIn(open.page)).toEqual(['Home: Dig', 'No pillar: Water']);
   expect(open.page.querySelector('.strip.is-list')).not.toBeNull();
 });

@@ -28,7 +28,7 @@ import type { DrawnFeed } from './drawn-feed.ts';
 import { feedAdds } from './feed-adds.ts';
 import { nothingHere, renderFeedGallery, renderFeedWall } from './feed-cards.ts';
 import { editFeed } from './feed-editing.ts';
-import { canHaveOwnColumns, feedGroupSortModel, ownFeedColumns } from './feed-group-sort.ts';
+import { feedGroupSortModel, ownFeedColumns } from './feed-group-sort.ts';
 import { renderFeedItem } from './feed-item-view.ts';
 import { feedNotice } from './feed-notices.ts';
 import { feedSettingsRows } from './feed-settings.ts';
@@ -59,7 +59,7 @@ function feedBar(feed: DrawnFeed): HTMLElement {
   const word = laneWordTitle(spec.shape);
   const add = makeButton('feed-tool is-add', () => open(add, { add: 'smart' }), `+ ${word}`);
   add.title = `Add a ${word.toLowerCase()}`;
-  return makeDiv('feed-bar', sort, canHaveOwnColumns(spec) && add);
+  return standingDiv('feed-bar', [sort, add]);
 }
 
 function ruleLine(

@@ -26,7 +26,7 @@ type Drop = (store: PlanStore, id: string, key: string, own: readonly FeedOwnCol
 type Drops = Partial<Record<FeedKind, Drop>>;
 
 const moveIn = ({ data }: PlanStore, by: Grouping, key: string) =>
-  columnDrop(by, key, { plan: data, today: todayKey() }).move;
+  columnDrop(by, key, { plan: data, today: todayKey() });
 
 /** Changes a task so that it matches the rule of a custom column of the box. */
 const fitIntoColumn: Drop = (store, id, key, own) => {

@@ -66,11 +66,6 @@ const feedGroupSortChoices = {
   shows: ['kanban', 'list'],
 };
 
-/** Whether a Feed Box can have its own columns. They follow rules for tasks, so the box must show tasks. */
-export function canHaveOwnColumns({ kinds }: Pick<FeedSpec, 'kinds'>): boolean {
-  return feedGroupsFor(kinds).some(({ id }) => id === 'columns');
-}
-
 /** The own columns of a Feed Box that is grouped by them. Empty for other groupings. */
 export function ownFeedColumns({ group, cols = [] }: Pick<FeedSpec, 'group' | 'cols'>): FeedOwnColumn[] {
   if (group !== 'columns') return [];
@@ -140,9 +135,7 @@ export function feedGroupSortModel(store: PlanStore, editing: FeedEditing): Grou
     group,
     setGroup: (id) =>
       change({ group: id, ...(id === 'columns' && { cols: ownFeedColumns({ ...spec, group: id }) }) }),
-    ...(canHaveOwnColumns(spec) && {
-      columns: feedColumnsModel({ ...editing, spec: { ...spec, group } }, groups),
-    }),
+    columns: feedColumnsModel({ ...editing, spec: { ...spec, group } }, groups),
     splits: [
       ...groups.filter(({ id }) => id !== group && id !== 'none' && id !== 'columns'),
       ...groups.filter(({ id }) => id === 'none'),

@@ -24,21 +24,15 @@ import { renderFeedItem } from './feed-item-view.ts';
 const isAmong = (items: readonly FeedItem[], item: DragItem) =>
   items.some(({ kind, id }) => kind === item.kind && id === item.id);
 
-/**
- * Lets items be dropped on a column or section. They are changed so that they belong to all of the given places. With
- * `only`, no other items are taken.
- */
+/** Lets items be dropped on a column or section. They are changed so that they belong to all of the given places. */
 export function bindFeedDrop(
   { store, own }: DrawnFeed,
   element: HTMLElement,
   places: FeedPlace,
   held: () => readonly FeedItem[],
-  only?: readonly FeedItem[],
 ): void {
   const accepts = (item: DragItem) =>
-    places.some(({ group }) => takesGroupDrop(group, item.kind)) &&
-    (!only || isAmong(only, item)) &&
-    !isAmong(held(), item);
+    places.some(({ group }) => takesGroupDrop(group, item.kind)) && !isAmong(held(), item);
   const take = (item: DragItem) => {
     store.batch('Moved', () => {
       for (const { group, key } of places) applyFeedDrop(store, group, key, item, own);
@@ -133,9 +127,7 @@ function sections(
       drawItems(feed, column)(items),
     );
     if (droppable) {
-      // Items from elsewhere can't be put into a closed column, and so not into its sections either.
-      if (column.droppable) bindFeedDrop(feed, element, [inSection, inColumn], () => items);
-      else bindFeedDrop(feed, element, [inSection], () => items, column.items);
+      bindFeedDrop(feed, element, column.droppable ? [inSection, inColumn] : [inSection], () => items);
     }
     return { element, band: sectionKeys.indexOf(key) };
   });

@@ -117,7 +117,7 @@ function newListForm(control: Link, form: NewGoogleList): Child {
   name.disabled = button.disabled;
   takeFocus(form, name);
   return [
-    makeDiv('gtl-line', name, button, makeButton('mini-btn', close, 'Cancel')),
+    makeDiv('gtl-line wrap-row', name, button, makeButton('mini-btn', close, 'Cancel')),
     form.problem && buildElement('p', { class: 'name-error', role: 'alert' }, form.problem),
   ];
 }
@@ -135,7 +135,7 @@ function missingList(control: Link): Child {
   return [
     buildElement('p', { class: 'gtl-said' }, 'Orvane can’t find the Google list this was syncing with.'),
     makeDiv(
-      'gtl-line',
+      'gtl-line wrap-row',
       makeButton('mini-btn', () => withLists(choose), 'Choose a new list'),
       makeButton('mini-btn', () => withLists(() => openNewList(control)), 'Create a new list'),
       makeButton('mini-btn', () => link(control, null), 'Disconnect'),
@@ -204,12 +204,12 @@ function linkParts(control: Link): Child {
     const cancel = () => {
       replacing.value = undefined;
     };
-    return makeDiv('gtl-line', listChoice(control, null), makeButton('mini-btn', cancel, 'Cancel'));
+    return makeDiv('gtl-line wrap-row', listChoice(control, null), makeButton('mini-btn', cancel, 'Cancel'));
   }
   if (linked && (googleSync()?.listMissing('list', id) || isUnknownList(linked))) return missingList(control);
   const said = googleSync()?.saidAbout('list', id);
   return [
-    makeDiv('gtl-line', listChoice(control, linked), linked && linkedState(control)),
+    makeDiv('gtl-line wrap-row', listChoice(control, linked), linked && linkedState(control)),
     said && buildElement('p', { class: 'gtl-said', role: 'status' }, said),
   ];
 }

@@ -117,7 +117,7 @@ export function openAddLane(store: PlanStore, board: BoardRef, anchor: HTMLEleme
 /** The button that adds a column to a list. */
 export function addLaneButton(store: PlanStore, board: BoardRef): HTMLButtonElement {
   const shape = listShapeOf(store, board.id);
-  const button = makeButton('bar-btn', () => openAddLane(store, board, button), `+ ${laneWordTitle(shape)}`);
+  const button = makeButton('text-btn', () => openAddLane(store, board, button), `+ ${laneWordTitle(shape)}`);
   button.title = `Add a ${laneWord(shape)} to this list`;
   return button;
 }
@@ -132,7 +132,7 @@ export function groupSortButton(store: PlanStore, board: BoardRef): HTMLElement 
   const grouping = boardGroupOptions.find(({ id }) => id === view.group)?.label ?? '';
   const mark = isOn ? ' on' : '';
   const button = makeButton(
-    `bar-btn${mark}`,
+    `text-btn${mark}`,
     () => openGroupSort(button, () => buildGroupSortModel(store, board)),
     buildIcon(iconPaths.sort, 13),
     groupSortLabel(),

@@ -25,7 +25,7 @@ function columnRow(
   const title = `${name} ${word} Settings`;
   return makeDiv(
     off ? 'columns-row is-off' : 'columns-row',
-    makeSpan('columns-row-name', name),
+    makeSpan('one-line', name),
     sub && makeSpan('option-hint', sub),
     settings &&
       !off &&
@@ -84,7 +84,11 @@ export function renderColumnsSection(
   const { isAdding, wantsCustom, toggleAdding, run, closeAndRun } = actions;
   const word = model.word.toLowerCase();
   const rowsOf = (rows: readonly ColumnRow[]) => rows.map((row) => columnRow(row, model, actions));
-  const adder = makeButton(isAdding ? 'rule-add on' : 'rule-add', toggleAdding, `+ Add smart ${word}`);
+  const adder = makeButton(
+    isAdding ? 'text-btn is-adder rule-add on' : 'text-btn is-adder rule-add',
+    toggleAdding,
+    `+ Add smart ${word}`,
+  );
   adder.ariaExpanded = String(isAdding);
 
   return makeDiv(
@@ -96,7 +100,7 @@ export function renderColumnsSection(
         rowsOf(custom),
         addCustom &&
           makeButton(
-            wantsCustom ? 'rule-add is-wanted' : 'rule-add',
+            wantsCustom ? 'text-btn is-adder rule-add is-wanted' : 'text-btn is-adder rule-add',
             () => closeAndRun(addCustom),
             `+ Add custom ${word}`,
           ),
@@ -117,7 +121,7 @@ export function renderColumnsSection(
       useSmart &&
         smart.length > 0 &&
         smart.every(({ off }) => off) &&
-        makeButton('rule-add', () => run(useSmart), `Use these smart ${word}s`),
+        makeButton('text-btn is-adder rule-add', () => run(useSmart), `Use these smart ${word}s`),
       adder,
       isAdding && smartChoices(model, actions),
     ),

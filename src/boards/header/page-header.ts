@@ -160,7 +160,7 @@ export function renderPageHeaderBar(options: HeaderBarOptions): HTMLElement | un
   const ribbon = isArranging() && hasLayout && renderArrangeRibbon(name);
   const bar = () =>
     makeDiv(
-      'bbar-row',
+      'bbar-row wrap-row',
       board && hasScreen(board.backTo) && backButton(options, board),
       barTitle(options, subject),
       makeDiv('bbar-tools', barTools(options, subject)),

@@ -63,8 +63,8 @@ function itemButton({ kind, title, sub, colour, open }: LinkedItem, isCard: bool
     'linked-item',
     () => open?.(button),
     label,
-    makeSpan('linked-title', title),
-    isCard && sub && makeSpan('linked-sub', sub),
+    makeSpan('linked-title one-line', title),
+    isCard && sub && makeSpan('linked-sub one-line', sub),
   );
   button.title = sub ? `${title} — ${sub}` : title;
   if (!open) button.ariaDisabled = 'true';

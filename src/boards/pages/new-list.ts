@@ -60,7 +60,7 @@ export function createNewList(store: PlanStore, draft: NewListDraft): string {
 function shapeButton(shape: (typeof shapes)[number], isOn: boolean, onPick: () => void): HTMLElement {
   const sketch = buildElement('span', { class: `nl-sketch is-${shape.id}`, 'aria-hidden': 'true' });
   sketch.append(...[1, 2, 3].map(() => makeSpan('')));
-  const button = makeButton(isOn ? 'nl-shape on' : 'nl-shape', onPick, sketch, shape.label);
+  const button = makeButton(isOn ? 'mini-btn nl-shape on' : 'mini-btn nl-shape', onPick, sketch, shape.label);
   button.ariaPressed = String(isOn);
   return button;
 }

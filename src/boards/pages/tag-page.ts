@@ -145,7 +145,7 @@ export function renderTagPage(context: PageContext): HTMLElement {
     'view',
     pageTrail('Tags', () => go('tags'), `#${tag}`),
     makeDiv(
-      'title-row',
+      'title-row wrap-row',
       buildElement(
         'h1',
         { class: 'page-title' },

@@ -5,8 +5,8 @@ import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
+import { tabStrip } from '#foundation/ui/tab-strip.ts';
 import { renderBlock } from '#pages/draw-block.ts';
-import { tabStrip } from '#pages/tab-strip.ts';
 import type { GridObject } from '#plan/pages/grid-query.ts';
 import { tagDepth, tagLeaf } from '#plan/tasks/tag-paths.ts';
 import type { PageContext } from '#shell/page-builders.ts';
@@ -123,14 +123,14 @@ export function renderTagsPage(context: PageContext): HTMLElement {
   const row = (tag: string) =>
     buildElement(
       'div',
-      { class: 'tag-row', style: { '--depth': tagDepth(tag) } },
+      { class: 'tag-row wrap-row', style: { '--depth': tagDepth(tag) } },
       tag === renaming ? renamingRow(context, tag) : plainRow(context, tag),
     );
   return makeDiv(
     'view',
     buildElement('h1', { class: 'page-title' }, 'Tags'),
     makeDiv(
-      'tags-bar',
+      'tags-bar wrap-row',
       tabStrip(tabs),
       makeButton(isEditing ? 'mini-btn on' : 'mini-btn', flip, isEditing ? 'Save' : 'Edit tags'),
     ),

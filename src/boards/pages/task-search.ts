@@ -103,7 +103,7 @@ function savedQuestions({ store, query, search }: SearchPage): HTMLElement[] {
       search(isOn ? '' : filter.query);
     };
     const chip = makeButton(
-      isOn ? 'at-chip on' : 'at-chip',
+      isOn ? 'mini-btn is-round on' : 'mini-btn is-round',
       pick,
       filter.name,
       makeSpan('at-count', countOf(store.data, filter.query)),
@@ -119,7 +119,8 @@ function savedQuestions({ store, query, search }: SearchPage): HTMLElement[] {
 
 function hints({ store, query, search }: SearchPage): HTMLElement[] {
   return suggestSearchFilters(store.data, query()).map(({ label, insert, count, hint }) => {
-    const className = count === 0 ? 'at-chip is-hint is-empty' : 'at-chip is-hint';
+    const className =
+      count === 0 ? 'mini-btn is-round at-chip is-hint is-empty' : 'mini-btn is-round at-chip is-hint';
     const chip = makeButton(className, () => search(`${insert} `), label, makeSpan('at-count', count));
     chip.title = hint;
     return chip;
@@ -203,7 +204,7 @@ function doneDrawer(store: PlanStore): HTMLElement | undefined {
   if (done.length === 0) return undefined;
   const { showsDone } = memory;
   const toggle = makeButton(
-    'at-done-toggle',
+    'text-btn at-done-toggle',
     () => {
       memory.showsDone = !showsDone;
     },
@@ -288,7 +289,7 @@ export function renderAllTasksPage({
     'view all-tasks',
     buildElement('h1', { class: 'page-title' }, 'All tasks'),
     asking,
-    part('line', () => makeDiv('at-line', filterLine(page, filters()))),
+    part('line', () => makeDiv('at-line wrap-row', filterLine(page, filters()))),
     part('results', () => makeDiv('at-results', foundTasks(page, filters()))),
     part('done', () => doneDrawer(store)),
   );

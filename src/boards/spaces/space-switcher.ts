@@ -68,7 +68,7 @@ export function renderSpaceSwitcher(
     open,
     spaceDot(data, current),
     makeSpan('space-caption', 'Space', makeSpan('space-colon', ': ')),
-    makeSpan('space-name', label),
+    makeSpan('space-name one-line', label),
   );
   button.style.setProperty('--dot', spaceColour(data, current));
   button.title =

@@ -83,7 +83,7 @@ function renderSection(strip: Strip, drawn: StripColumn, section: BoardColumn, k
     buildElement('h3', { class: 'bcol-split-h' }, label.trim() || '—'),
     taskRows(strip, drawn, tasks, `${key}:${section.id}`),
   );
-  const { move } = groupColumnDrop(strip, split, section.id);
+  const move = groupColumnDrop(strip, split, section.id);
   if (!move) return element;
   bindDropTarget(element, {
     kind: 'task',

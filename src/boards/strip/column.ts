@@ -8,7 +8,7 @@ import { noDropReason } from '#plan/boards/column-groupings.ts';
 import { columnRuleLabel, laneRuleOf } from '#plan/boards/column-rules.ts';
 import { unassignedLaneHint } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
-import type { TaskDrop } from '#plan/tasks/task-move.ts';
+import type { TaskMove } from '#plan/tasks/task-move.ts';
 import { groupAdds, laneAdds, pictureMakers } from './adds.ts';
 import { type ColumnContent, columnContent, type StripColumn } from './column-rows.ts';
 import type { Strip } from './content.ts';
@@ -37,7 +37,7 @@ function laneBehind({ isByColumn, lanes }: Strip, column: BoardColumn): Lane | u
 /** Adds the controls that columns have on the page of a list. */
 function decorate(
   strip: Strip,
-  { column, band, lane, count, drop }: ColumnFrame,
+  { column, band, lane, count, move }: ColumnFrame,
   element: HTMLElement,
 ): void {
   const { store, board, shape } = strip;
@@ -47,13 +47,13 @@ function decorate(
     lane,
     count,
     folded: lane !== undefined && (store.data.settings.foldedLanes ?? []).includes(lane.id),
-    canAdd: lane ? laneTakesTasks(lane) : !drop?.why || column.empty === true,
-    day: lane ? undefined : drop?.move?.scheduledFor,
+    canAdd: lane ? laneTakesTasks(lane) : Boolean(move || column.unassigned || column.empty),
+    day: lane ? undefined : move?.scheduledFor,
     after: (id) => {
       if (lane) {
         ensureLanes(strip, lane, band);
         store.setTaskLane(id, lane.id);
-      } else if (drop?.move) store.applyMove(id, drop.move);
+      } else if (move) store.applyMove(id, move);
       putInBand(strip, id, band);
     },
   });
@@ -80,19 +80,19 @@ interface ColumnFrame extends StripColumn {
   taskIds: () => readonly string[];
   /** The ids of the habits and notes that the column has now. */
   cardIds: () => readonly string[];
-  /** What happens to a task that is dropped on the column, or why that is not possible. */
-  drop: TaskDrop | undefined;
+  /** What a drop on the column of a grouping changes in a task, if it is possible. */
+  move: TaskMove | undefined;
 }
 
 function renderFrame(strip: Strip, frame: ColumnFrame): HTMLElement {
-  const { board, slot } = strip;
-  const { column, band, lane, taker, drop, zone, taskIds, cardIds } = frame;
+  const { board, slot, view } = strip;
+  const { column, band, lane, taker, move, zone, taskIds, cardIds } = frame;
   const element = renderBoardColumn(
     {
       id: column.id,
       label: column.label,
       zone,
-      adds: lane ? laneAdds(strip, lane, band) : drop?.move ? groupAdds(strip, drop.move, band) : [],
+      adds: lane ? laneAdds(strip, lane, band) : move ? groupAdds(strip, move, band) : [],
       lane: lane && laneControls(strip, lane),
       holding: column.unassigned && { note: unassignedLaneHint },
     },
@@ -108,19 +108,19 @@ function renderFrame(strip: Strip, frame: ColumnFrame): HTMLElement {
   };
   if (lane && taker) {
     if (laneTakesTasks(lane)) element.title = `Drop a task here to put it in ${column.label}`;
-    else refuse(noDropReason(laneRuleOf(lane) ?? ''));
+    else refuse(noDropReason(view.group, laneRuleOf(lane) ?? ''));
     bindLaneDrops(strip, element, zone, { lane, band, taskIds, cardIds, taker });
     const { fromFile } = pictureMakers(strip, lane, band);
     bindImageFileDrop(element, fromFile);
   } else if (taker) {
-    element.title = drop?.move?.label ?? '';
+    element.title = move?.label ?? '';
     bindGroupDrops(strip, element, taker, taskIds);
   } else if (column.unassigned) {
     element.classList.add('is-holding');
     element.classList.toggle('is-not-fitting', column.label === "Doesn't fit");
     element.title = 'Drag these into a column';
   } else {
-    refuse(drop?.why ?? '');
+    refuse(noDropReason(view.group, column.id));
   }
   // The last to hear of a drag, because it marks whether the column has accepted it.
   markDrags(element);
@@ -151,13 +151,11 @@ export function renderStripColumn(
 ): HTMLElement {
   const { view } = strip;
   const lane = laneBehind(strip, column);
-  const drop = lane || column.unassigned ? undefined : groupColumnDrop(strip, view.group, column.id);
+  const move = lane || column.unassigned ? undefined : groupColumnDrop(strip, view.group, column.id);
   const zone = standingDiv('bcol-rows task-rows');
   const taskIds = () => heldThings.get(zone)?.taskIds ?? [];
   const cardIds = () => heldThings.get(zone)?.cardIds ?? [];
-  const taker = lane
-    ? laneTaker(strip, lane, band, taskIds)
-    : drop?.move && groupTaker(strip, drop.move, band);
+  const taker = lane ? laneTaker(strip, lane, band, taskIds) : move && groupTaker(strip, move, band);
   const drawn: StripColumn = { column, band, lane, taker: taker ?? undefined };
   const content = columnContent(strip, drawn, columnIds);
   heldThings.set(zone, { taskIds: content.taskIds, cardIds: content.cardIds });
@@ -172,7 +170,7 @@ export function renderStripColumn(
     count.ariaLabel = plural(open, 'open task');
   }
 
-  const frame: ColumnFrame = { ...drawn, drop, zone, count, taskIds, cardIds, isEmpty: content.isEmpty };
+  const frame: ColumnFrame = { ...drawn, move, zone, count, taskIds, cardIds, isEmpty: content.isEmpty };
   return settledPart('frame', [factsOf(strip, frame), columnIds], () => {
     const element = drawAroundRows(zone, () => renderFrame(strip, frame));
     bind(element);

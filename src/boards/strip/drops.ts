@@ -8,7 +8,7 @@ import { swimlaneSlotOf } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import { taskOnBoard } from '#plan/lists/board-tasks.ts';
 import { dropIndex } from '#plan/pages/reorder.ts';
-import type { TaskDrop, TaskMove } from '#plan/tasks/task-move.ts';
+import type { TaskMove } from '#plan/tasks/task-move.ts';
 import { tellLostGoals } from '#shell/move-to-list.ts';
 import type { Strip } from './content.ts';
 import { takeByKeys } from './keys.ts';
@@ -16,7 +16,7 @@ import { takeByKeys } from './keys.ts';
 /** A row that crosses the columns. It is either a lane, or a group with the change that makes a task belong to it. */
 export type Band = { key: string } & (
   | { lane: Lane; move?: undefined }
-  | { lane?: undefined; move: TaskMove | null }
+  | { lane?: undefined; move: TaskMove | undefined }
 );
 
 /** The name of the undo step for a drop into a column or section. */
@@ -36,8 +36,12 @@ export function putInBand({ store }: Strip, taskId: string, band: Band | undefin
   else if (band?.move) store.applyMove(taskId, band.move);
 }
 
-/** What a drop on a column of a grouping changes in a task, or why it isn't possible. */
-export function groupColumnDrop({ store, today }: Strip, group: string, columnId: string): TaskDrop {
+/** What a drop on a column of a grouping changes in a task, if it is possible. */
+export function groupColumnDrop(
+  { store, today }: Strip,
+  group: string,
+  columnId: string,
+): TaskMove | undefined {
   return columnDrop(groupingOn('board', group), columnId, { plan: store.data, today });
 }
 

@@ -13,7 +13,6 @@ import {
 import { laneSlot, mainSlot } from '#plan/boards/lanes.ts';
 import { itemBoxShapeOf, offeredItemBoxShapes } from '#plan/pages/item-box-shapes.ts';
 import { visibleFieldOptions } from '#plan/settings/test-features.ts';
-import { completedKeepChoices, listCompletedDisplay } from '#plan/tasks/completed-display.ts';
 import { listShapeOf } from '#store/list-shape.ts';
 import { boardOfBox, slotOf } from './box-place.ts';
 
@@ -98,21 +97,6 @@ function doneLaneRow(context: BlockSettingsContext): HTMLElement | undefined {
   );
 }
 
-/**
- * The settings for how long done tasks stay. On a list they are behind a switch, whatever the setting for other pages
- * is.
- */
-function doneRows(context: BlockSettingsContext): HTMLElement[] {
-  const list = mainBoxList(context);
-  if (!list) return doneTasksFields(context);
-  const { keep } = listCompletedDisplay(context.store.data, list.id, context.block.config);
-  return [
-    selectRow('Keep for', keep, completedKeepChoices, (doneKeep) =>
-      context.write({ done: 'show', doneKeep }),
-    ),
-  ];
-}
-
 /** The settings of an Item Box. */
 export function itemBoxSettingsRows(context: BlockSettingsContext): BlockSettingsRows {
   const { block, write } = context;
@@ -133,21 +117,15 @@ export function itemBoxSettingsRows(context: BlockSettingsContext): BlockSetting
         ...(hidesHabits && { title: 'Hidden while grouped.' }),
         flip: () => write({ holdsHabits: !holdsHabits }),
       }),
-      // Pictures are notes, and lists don't have notes.
-      !isList &&
-        switchRow({
-          label: 'Pictures',
-          on: holdsPictures === true,
-          flip: () => write({ holdsPictures: holdsPictures !== true }),
-        }),
+      switchRow({
+        label: 'Pictures',
+        on: holdsPictures === true,
+        flip: () => write({ holdsPictures: holdsPictures !== true }),
+      }),
       configSectionHead('Done tasks'),
-      doneRows(context),
+      doneTasksFields(context),
       doneLaneRow(context),
     ],
-    cards: cardFieldsPane(context, [
-      'task',
-      ...(holdsHabits ? (['habit'] as const) : []),
-      ...(isList ? [] : (['note'] as const)),
-    ]),
+    cards: cardFieldsPane(context, ['task', 'note', ...(holdsHabits ? ['habit'] : [])]),
   };
 }

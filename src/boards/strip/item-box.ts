@@ -45,7 +45,7 @@ function renderItemBox(context: BlockContext): HTMLElement {
   const setBand = (state: 'open' | 'folded') => store.setBoardBandState(kind, id, slot, state);
   if (!isMain && store.data.settings.boardFolded?.[`${id}:${slot}`]) {
     const name = block.title || (slot === notesSlot ? 'Notes' : 'Header items');
-    const bar = makeButton('band-folded', () => setBand('open'), makeSign('', '▸ '), name);
+    const bar = makeButton('text-btn band-folded', () => setBand('open'), makeSign('', '▸ '), name);
     bar.title = `${name} is folded. Press to open it.`;
     return bar;
   }

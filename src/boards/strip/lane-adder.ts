@@ -21,7 +21,7 @@ export function renderLaneAdder(
     boardDrafts.laneAddText = '';
   };
   if (!computed(() => boardState.laneAdderOpen === key)) {
-    const button = makeButton('lane-adder', () => show(key), `+ ${label}`);
+    const button = makeButton('text-btn is-adder lane-adder', () => show(key), `+ ${label}`);
     button.title = `Add a ${word.toLowerCase()} to this list`;
     return opensAddField(button, key);
   }

@@ -17,7 +17,7 @@ import { renderSwimlanes } from './swimlanes.ts';
 
 function addTaskButton({ store, board, listId }: Strip): HTMLButtonElement {
   const button = makeButton(
-    'lane-adder',
+    'text-btn is-adder lane-adder',
     () =>
       openQuickAdd({
         kind: 'task',
@@ -40,7 +40,7 @@ function endControl(strip: Strip): HTMLElement | undefined {
     return adder instanceof HTMLButtonElement ? makeSlimAdd(adder, `Add ${word.toLowerCase()}`) : adder;
   }
   const takesTasks = columnsOfStrip(strip, tasks).some(
-    ({ id, lane }) => !lane && groupColumnDrop(strip, view.group, id).move,
+    ({ id, lane }) => !lane && groupColumnDrop(strip, view.group, id),
   );
   return takesTasks ? undefined : addTaskButton(strip);
 }

@@ -76,8 +76,6 @@ export interface ListColumnDecor {
   after: (taskId: string) => void;
 }
 
-const dropMarks = ['lane-before', 'lane-after'];
-
 /** Lets a column be dragged by its head to the place before or after another one. */
 function bindListColumnDrag(
   store: PlanStore,
@@ -109,7 +107,7 @@ function bindListColumnDrag(
   head.addEventListener('dragend', () => {
     boardDrafts.draggedLaneId = undefined;
     column.classList.remove('is-moving');
-    clearDropMarks(...dropMarks);
+    clearDropMarks();
   });
 
   const dragged = () => (boardDrafts.draggedLaneId === laneId ? undefined : boardDrafts.draggedLaneId);
@@ -121,8 +119,9 @@ function bindListColumnDrag(
     if (dragged() === undefined) return;
     allowDrop(event);
     event.stopPropagation();
-    clearDropMarks(...dropMarks);
-    column.classList.add(isPastMiddle(event) ? 'lane-after' : 'lane-before');
+    clearDropMarks();
+    const side = isPastMiddle(event) ? ['after', 'below'] : ['before', 'above'];
+    column.classList.add(`order-${side[vertical ? 1 : 0]}`);
   });
   column.addEventListener('drop', (event) => {
     const other = dragged();
@@ -130,7 +129,7 @@ function bindListColumnDrag(
     event.preventDefault();
     event.stopPropagation();
     boardDrafts.draggedLaneId = undefined;
-    clearDropMarks(...dropMarks);
+    clearDropMarks();
     store.placeLane('list', listId, other, laneId, isPastMiddle(event));
   });
 }

@@ -40,7 +40,7 @@ function groupedBands(strip: Strip, grouping: string): HTMLElement[] {
   );
   const order = groups.map(({ id }) => id);
   return groups.map((group) => {
-    const band: Band = { key: group.id, move: groupColumnDrop(strip, grouping, group.id).move };
+    const band: Band = { key: group.id, move: groupColumnDrop(strip, grouping, group.id) };
     const head = bandHead(buildElement('h2', { class: 'band-name' }, group.label), group.tasks);
     const element = makeDiv('band', head, renderStripColumns(strip, group.tasks, band));
     if (setView) {

@@ -61,7 +61,7 @@ function guestList({ attendees = [] }: CalendarEvent): Child {
         makeDiv(
           'ev-guest',
           responseDot(response),
-          makeSpan('ev-guest-name', `${(name || email || '').trim()}${self ? ' (you)' : ''}`),
+          makeSpan('one-line', `${(name || email || '').trim()}${self ? ' (you)' : ''}`),
           organizer && makeSpan('ev-tag', 'organizer'),
         ),
       ),

@@ -33,5 +33,5 @@ export function replyRow({ store, event, leave }: EventView): HTMLElement | null
     button.ariaPressed = String(isOn);
     return button;
   });
-  return makeDiv('ep-reply', makeSpan('', 'Going?'), buttons, status);
+  return makeDiv('ep-reply wrap-row', makeSpan('', 'Going?'), buttons, status);
 }

@@ -1,3 +1,4 @@
+import { itemTick } from '#calendar/grid/item-tick.ts';
 import { addDays, clockText, relativeDay, todayKey } from '#foundation/dates.ts';
 import { searchForm } from '#foundation/text-match.ts';
 import { type Child, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
@@ -11,7 +12,6 @@ import { isTaskOfEvent } from '#plan/calendar/event-tasks.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { listLabelById } from '#plan/lists/owned-lists.ts';
 import { openScreen } from '#shell/openers.ts';
-import { makeTickMark } from '#tasks/row/tick-marks.ts';
 import type { EventView } from './event-view.ts';
 
 const mostFound = 6;
@@ -34,10 +34,9 @@ function taskLine(view: EventView, task: Task): HTMLElement {
   const isDone = status === 'done';
   const tomorrow = addDays(todayKey(), 1);
   const toggle = () => step(view, isDone ? 'Marked not done' : 'Marked done', () => store.toggleTaskDone(id));
-  const tick = makeButton(isDone ? 'ep-tick on' : 'ep-tick', toggle, makeTickMark());
-  tick.title = isDone ? 'Done — press to undo' : 'Mark done';
-  tick.ariaLabel = `${tick.title}: ${title}`;
-  tick.ariaPressed = String(isDone);
+  const says = isDone ? 'Done — press to undo' : 'Mark done';
+  const tick = itemTick(isDone ? 'on' : 'off', `${says}: ${title}`, toggle);
+  tick.title = says;
   const open = makeButton(
     'ep-task-title',
     () => {
@@ -61,7 +60,7 @@ function taskLine(view: EventView, task: Task): HTMLElement {
       'ep-task-about',
       open,
       makeDiv(
-        'ep-links',
+        'ep-links wrap-row',
         makeSpan('', listLabelById(store.data, task.listId), eventOwnTime && ` · ${ownTime}`),
         !isDone &&
           scheduledFor !== tomorrow &&
@@ -147,7 +146,7 @@ export function eventTasksSection(view: EventView): Child {
   return [
     tasks.map((task) => taskLine(view, task)),
     makeDiv(
-      'ep-acts',
+      'ep-acts wrap-row',
       !tasks.length && makeButton('mini-btn', make, 'Make it a task'),
       makeButton('mini-btn', showSearch, 'Link a task'),
       isMarkedDone

@@ -53,7 +53,7 @@ export function guestRow({ draft, change, set }: EventFieldsView): HTMLElement {
     return makeDiv(
       'ev-guest',
       responseDot(raw?.responseStatus),
-      makeSpan('ev-guest-name', name ? `${name} <${email}>` : email),
+      makeSpan('one-line', name ? `${name} <${email}>` : email),
       raw?.organizer && makeSpan('ev-tag', 'organizer'),
       removeButton(`Remove ${email}`, remove),
     );

@@ -72,7 +72,7 @@ export function noticesRow(view: EventFieldsView): HTMLElement {
     lines,
     draft.form.remindDefault && !lines.length && makeDiv('ev-hint', 'Calendar default'),
     lines.length < mostNotices &&
-      makeButton('tw-add', () => setAll([...notices(), usualNotice]), 'Add notification'),
+      makeButton('add-btn', () => setAll([...notices(), usualNotice]), 'Add notification'),
     !isOver && ringLine(store, ring),
   ];
   return windowRow('Notifications', controls, isPhoneWidth());

@@ -44,7 +44,7 @@ function eventChip({ store }: TimeGridContext, event: CalendarEvent): HTMLButton
       openScreen('openEventPopover', store, event, { el: chip });
     },
     isPinned && pinMark(),
-    makeSpan('tg-chip-title', `${startText(event)} ${event.title}`.trim()),
+    makeSpan('one-line', `${startText(event)} ${event.title}`.trim()),
   );
   chip.title = eventTip(data, event);
   chip.dataset.record = `event:${event.id}`;

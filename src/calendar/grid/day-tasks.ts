@@ -47,8 +47,8 @@ function drawDayTask(store: PlanStore, task: Task, actions: DayTaskActions): HTM
   const row = makeDiv(
     isDone ? 'day-tasks-row is-done' : 'day-tasks-row',
     tick,
-    makeButton('day-tasks-open', actions.open, makeSpan('day-tasks-title', task.title)),
-    makeSpan('day-tasks-list', recordById(store.data.lists, task.listId)?.name),
+    makeButton('day-tasks-open', actions.open, makeSpan('day-tasks-title one-line', task.title)),
+    makeSpan('day-tasks-list one-line', recordById(store.data.lists, task.listId)?.name),
   );
   // Delayed, so that the browser can take its picture of the row first.
   row.addEventListener('dragstart', () => setTimeout(() => actions.lifted(row)));

@@ -53,7 +53,7 @@ function cellChip(store: PlanStore, item: AgendaItem): HTMLElement {
       onClick: () => openAgendaItem(store, item, chip),
     },
     time && [makeSpan('cal-chip-time', time), ' '],
-    makeSpan('cal-chip-title', title),
+    makeSpan('cal-chip-title one-line', title),
   );
   return movable ? makeDraggable(chip, id, kind) : chip;
 }

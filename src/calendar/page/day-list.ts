@@ -1,4 +1,5 @@
 import './day-list.css';
+import { itemTick } from '#calendar/grid/item-tick.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeSpan } from '#foundation/ui/element.ts';
@@ -7,7 +8,6 @@ import { undoToast } from '#foundation/ui/toasts.ts';
 import { type AgendaItem, agendaTime, dayAgendaItems } from '#plan/calendar/day-agenda.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { pressHabit } from '#tasks/habits/mark-habit.ts';
-import { makeMissMark, makeTickMark } from '#tasks/row/tick-marks.ts';
 import { openAgendaItem } from './open-item.ts';
 
 function toggleTask(store: PlanStore, { id, done }: AgendaItem): void {
@@ -32,11 +32,7 @@ function tickLabel({ kind, done, missed }: AgendaItem): string {
 function tickOf(store: PlanStore, item: AgendaItem, day: DayKey): HTMLElement {
   const says = tickLabel(item);
   const press = () => (item.kind === 'task' ? toggleTask(store, item) : markHabit(store, item, day));
-  return buildElement(
-    'button',
-    { class: 'cal-tick', type: 'button', title: says, 'aria-label': says, onClick: press },
-    item.missed ? makeMissMark() : makeTickMark(),
-  );
+  return itemTick(item.missed ? 'missed' : item.done ? 'on' : 'off', says, press);
 }
 
 function agendaRow(store: PlanStore, item: AgendaItem, day: DayKey): HTMLElement {
@@ -51,7 +47,7 @@ function agendaRow(store: PlanStore, item: AgendaItem, day: DayKey): HTMLElement
     makeSpan('cal-row-time', agendaTime(item) || (kind === 'habit' ? 'sometime' : 'all day')),
     kind === 'event' ? makeSpan('cal-row-dot') : tickOf(store, item, day),
     open,
-    makeSpan('cal-row-where', where ?? 'Task'),
+    makeSpan('cal-row-where one-line', where ?? 'Task'),
   );
   return row;
 }

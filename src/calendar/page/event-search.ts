@@ -87,7 +87,7 @@ function hitButton(hit: Hit): HTMLElement {
     () => openHit(hit),
     makeSpan('cal-hit-when', whenText(hit)),
     makeSpan('cal-hit-title', hit.title),
-    makeSpan('cal-hit-where', hit.calendar),
+    makeSpan('cal-hit-where one-line', hit.calendar),
   );
 }
 

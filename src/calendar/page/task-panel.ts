@@ -124,7 +124,7 @@ export function renderTaskPanel(store: PlanStore): HTMLElement {
     },
     makeDiv(
       'cal-tasks-in',
-      makeDiv('cal-tasks-head', buildElement('h2', null, 'Tasks'), add, hide),
+      makeDiv('cal-tasks-head wrap-row', buildElement('h2', null, 'Tasks'), add, hide),
       part('today', () =>
         renderSection(store, { name: 'Today', all: today(), isInSight: true, isToday: true }),
       ),

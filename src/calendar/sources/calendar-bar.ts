@@ -75,7 +75,7 @@ export function calendarBar(store: PlanStore, { sources = true }: { sources?: bo
   const listed = [...(store.data.calendar.lastSyncedAt ? googleSources(data) : []), ...(own ? [own] : [])];
   return makeDiv(
     'cal-connection',
-    makeDiv('cal-bar-line', connection(store)),
+    makeDiv('cal-bar-line wrap-row', connection(store)),
     sources && [listed.map((source) => calendarSourceRow(store, source)), taskCalendarRow(store)],
   );
 }

@@ -52,7 +52,7 @@ export function calendarRow({
       { class: 'cal-source-name' },
       box,
       makeSpan(colour ? 'cal-source-dot' : 'cal-source-dot is-mixed'),
-      makeSpan('nav-label', name),
+      makeSpan('nav-label one-line', name),
     ),
     gear,
   );

@@ -81,8 +81,8 @@ function hoursRow(draft: ZoneDraft, hours: ZoneHours): HTMLElement {
   });
   return makeDiv(
     'zone-hours',
-    makeGroup('zone-days', 'Days', weekdayButtons(hours.days, setDays), everyDay),
-    makeDiv('zone-times', timeField('start', 'Start'), 'to', timeField('end', 'End'), cross),
+    makeGroup('zone-days wrap-row', 'Days', weekdayButtons(hours.days, setDays), everyDay),
+    makeDiv('zone-times wrap-row', timeField('start', 'Start'), 'to', timeField('end', 'End'), cross),
   );
 }
 
@@ -117,7 +117,7 @@ export function openZoneEditor(
       line(
         'Hours',
         draft.hours.map((hours) => hoursRow(draft, hours)),
-        makeButton('zone-add', addHours, '+ Add other hours'),
+        makeButton('text-btn is-adder zone-add', addHours, '+ Add other hours'),
       ),
       !isBuiltIn && [
         line('Color', huePicker({ value: draft.hue, onPick: pickHue })),

@@ -58,7 +58,7 @@ export function zonesSidebarSection(store: PlanStore): HTMLElement {
     ),
     isOpen && [
       zones.map((zone) => zoneRow(store, zone)),
-      makeButton('zones-add', addZone, '+ Dedicated zone'),
+      makeButton('text-btn is-adder', addZone, '+ Dedicated zone'),
     ],
   );
 }

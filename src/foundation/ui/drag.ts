@@ -27,10 +27,12 @@ export function clearDropGaps(): void {
   for (const gap of document.querySelectorAll('.drop-gap')) gap.remove();
 }
 
+const dropMarks = ['drop-on', 'order-before', 'order-after', 'order-above', 'order-below'];
+
 /** Removes the classes that mark where a drag would land, from all elements that have them. */
-export function clearDropMarks(...marks: string[]): void {
-  for (const marked of document.querySelectorAll(marks.map((name) => `.${name}`).join())) {
-    marked.classList.remove(...marks);
+export function clearDropMarks(): void {
+  for (const marked of document.querySelectorAll(dropMarks.map((name) => `.${name}`).join())) {
+    marked.classList.remove(...dropMarks);
   }
 }
 
@@ -69,7 +71,7 @@ function endDrag(element: Element): void {
   dragItem = undefined;
   document.body.classList.remove('is-dragging');
   clearDropGaps();
-  clearDropMarks('drop-on');
+  clearDropMarks();
 }
 
 // A drop redraws the page, and some browsers fire no `dragend` on an element that has been removed. But there are no

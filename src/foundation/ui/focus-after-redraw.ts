@@ -13,8 +13,6 @@ export interface ControlIdentity {
    * Empty if the person uses a pointer: the next key would press something that they haven't looked at.
    */
   readonly nextRecords: readonly string[];
-  /** The position of the record beside others of its kind, if the focus stays there when the record moves away. */
-  readonly staysAt: number | undefined;
   readonly name: string;
   /** The position among the controls with the same name there, and their number. */
   readonly amongNamesakes: Place;
@@ -48,18 +46,13 @@ function recordsAround(control: Element, root: Element): string[] {
   return records;
 }
 
-/** The elements of a record and of those of the same kind beside it. */
-function recordsAlike(own: HTMLElement, root: Element): HTMLElement[] {
-  const [kind = ''] = (own.dataset.record ?? '').split(':', 1);
-  const around = own.parentElement?.closest<HTMLElement>(recordSelector) ?? root;
-  return [...around.querySelectorAll<HTMLElement>(`[data-record^="${CSS.escape(kind)}:"]`)];
-}
-
 /** The records of the same kind next to the innermost one. */
 function recordsBeside(control: Element, root: Element): string[] {
   const own = control.closest<HTMLElement>(recordSelector);
   if (!own?.dataset.record || !root.contains(own)) return [];
-  const alike = recordsAlike(own, root);
+  const [kind = ''] = own.dataset.record.split(':', 1);
+  const around = own.parentElement?.closest<HTMLElement>(recordSelector) ?? root;
+  const alike = [...around.querySelectorAll<HTMLElement>(`[data-record^="${CSS.escape(kind)}:"]`)];
   const at = alike.indexOf(own);
   const after = alike.slice(at + 1, at + 1 + mostNextRecords);
   const before = alike.slice(Math.max(0, at - mostNextRecords), at).reverse();
@@ -87,9 +80,8 @@ function placeIn(controls: readonly HTMLElement[], control: HTMLElement): Place 
 }
 
 /** Remembers what identifies a control within an element, to find it again after a redraw. */
-export function identify(control: HTMLElement, root: HTMLElement, isTicked = false): ControlIdentity {
-  const own = control.closest<HTMLElement>(recordSelector);
-  const record = own?.dataset.record;
+export function identify(control: HTMLElement, root: HTMLElement): ControlIdentity {
+  const record = recordOf(control);
   const name = nameOf(control);
   const peers = peersOf(control, control.closest(recordSelector) ?? root, record);
   return {
@@ -97,7 +89,6 @@ export function identify(control: HTMLElement, root: HTMLElement, isTicked = fal
     root,
     records: recordsAround(control, root),
     nextRecords: control.matches(':focus-visible') ? recordsBeside(control, root) : [],
-    staysAt: isTicked && own ? recordsAlike(own, root).indexOf(own) : undefined,
     name,
     amongNamesakes: placeIn(
       peers.filter((peer) => nameOf(peer) === name),
@@ -142,13 +133,11 @@ export function standInFor(identity: ControlIdentity): HTMLElement | undefined {
  * is disabled, such as an arrow button at the end of a list, its parent comes next, so that Tab continues beside it.
  */
 export function* successorsOf(identity: ControlIdentity): Generator<HTMLElement> {
-  const { control, root, records, nextRecords, staysAt } = identity;
+  const { control, root, records, nextRecords } = identity;
   if (root.contains(control)) yield control;
-  const own = recordElement(records, 0, root) as HTMLElement | null;
+  const own = recordElement(records, 0, root);
   const around = recordElement(records, 1, root);
-  const isAway = staysAt !== undefined && own && recordsAlike(own, root).indexOf(own) !== staysAt;
-  const places =
-    own && !isAway ? [own] : nextRecords.map((record) => around?.querySelector(selectorOf(record)));
+  const places = own ? [own] : nextRecords.map((record) => around?.querySelector(selectorOf(record)));
   for (const place of places) {
     const next = place && controlIn(place, identity);
     if (next) yield next;

@@ -104,20 +104,6 @@ test.for([
   expect(focused()).toBe(expected);
 });
 
-test.for([
-  ['moves away', ['2', 'x1'], 'task:2 Mark done'],
-  ['stays', ['x1', '2'], 'task:1 Mark not done'],
-] as const)(
-  'after a tick by key, the focus stays in its place when the record %s',
-  async ([, after, expected]) => {
-    draw({ a: ['1', '2'] });
-    control('task:1', 'Mark done')?.focus();
-    keepFocus(root, () => draw({ a: after }), true);
-    await Promise.resolve();
-    expect(focused()).toBe(expected);
-  },
-);
-
 test("after a mouse press, the focus doesn't move to the row that slides into the place of the pressed one", async () => {
   draw({ a: ['1', '2'] });
   const tick = control('task:1', 'Mark done');

@@ -176,11 +176,10 @@ export function redrawPart(root: HTMLElement, redraw: () => void): void {
   if (document.activeElement !== activeElement) passFocusOnSoon(identity, wasSeen);
 }
 
-function redrawNow(root: HTMLElement, redraw: () => void, isTicked = false): void {
+function redrawNow(root: HTMLElement, redraw: () => void): void {
   const { activeElement } = document;
   const isWithin = activeElement !== root && root.contains(activeElement);
-  const identity =
-    isWithin && activeElement instanceof HTMLElement && identify(activeElement, root, isTicked);
+  const identity = isWithin && activeElement instanceof HTMLElement && identify(activeElement, root);
   const wasSeen = identity && isFocusSeen(identity.control);
   const markText = identity ? noteMarkedText(identity.control) : undefined;
   if (identity) {
@@ -199,14 +198,12 @@ function redrawNow(root: HTMLElement, redraw: () => void, isTicked = false): voi
  *
  * If the redraw is caused by leaving a field, it waits until the focus has moved on. Otherwise it would bring the field
  * back, or remove what the person is pressing.
- *
- * With `isTicked`, the focus doesn't follow its record to another place, but goes on to the one that took its place.
  */
-export function keepFocus(root: HTMLElement, redraw: () => void, isTicked = false): void {
+export function keepFocus(root: HTMLElement, redraw: () => void): void {
   // The field has only lost the focus because of this very redraw.
   if (redraw === comingRedraw) return;
   if (!isLeavingField()) {
-    redrawNow(root, redraw, isTicked);
+    redrawNow(root, redraw);
     return;
   }
   dueRedraws.set(redraw, root);

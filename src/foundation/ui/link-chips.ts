@@ -48,7 +48,7 @@ export function linkChip(
 
 /** The button for adding links. */
 export function addLinkButton(title: string, open: () => void): HTMLButtonElement {
-  const button = makeButton('link-add', open, '+ Link');
+  const button = makeButton('text-btn is-adder', open, '+ Link');
   button.ariaLabel = title;
   return button;
 }

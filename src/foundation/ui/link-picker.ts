@@ -50,7 +50,7 @@ export function openLinkPicker(
       list,
       found.map((option) =>
         makeButton(
-          'link-option',
+          'option link-option',
           () => pick(option),
           makeSpan('link-option-name', option.label),
           option.sub && makeSpan('link-option-sub', option.sub),

@@ -34,7 +34,7 @@ export function openRowMenu({ anchor, head, items, foot }: RowMenuOptions): void
     buildElement(
       'button',
       {
-        class: on ? 'row-menu-item on' : 'row-menu-item',
+        class: on ? 'option row-menu-item on' : 'option row-menu-item',
         type: 'button',
         role: on === undefined ? 'menuitem' : 'menuitemradio',
         'aria-checked': on !== undefined && String(on),

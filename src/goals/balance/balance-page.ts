@@ -122,7 +122,7 @@ function entryRow(store: PlanStore, entry: ActivityEntry): HTMLElement {
   };
   return buildElement(
     'div',
-    { class: 'balance-row', dataset: { record: `activity:${id}` } },
+    { class: 'balance-row wrap-row', dataset: { record: `activity:${id}` } },
     makeSpan(`balance-kind is-${kind}`, activityKindLabels[kind]),
     makeDiv('balance-words', makeSpan('', title), facts.some(Boolean) && makeDiv('balance-facts', facts)),
     kind === 'logged' && removeButton(`Remove ${title}`, remove),
@@ -146,7 +146,7 @@ function renderActivity(store: PlanStore): HTMLElement {
   return buildElement(
     'section',
     { class: 'balance-part' },
-    makeDiv('balance-head', sectionHead('Activity'), show),
+    makeDiv('balance-head wrap-row', sectionHead('Activity'), show),
     entries.length === 0 && emptyText('Nothing yet.'),
     drawStretches('activity', entries, rows),
   );
@@ -155,7 +155,7 @@ function renderActivity(store: PlanStore): HTMLElement {
 /** The Balance page: the time per pillar, the items that count for no pillar, and the activity log. */
 export function renderBalancePage({ store, go }: PageContext): HTMLElement {
   const head = makeDiv(
-    'title-row',
+    'title-row wrap-row',
     buildElement('h1', { class: 'page-title' }, 'Balance'),
     weekPicker(),
     makeButton('mini-btn', () => openLogTimeSheet(store), 'Log it'),

@@ -51,9 +51,9 @@ function auditRow(record: string, name: Child, detail: Child, pick: readonly Chi
   const words = makeSpan('', name);
   return buildElement(
     'li',
-    { class: 'balance-row', dataset: { record } },
+    { class: 'balance-row wrap-row', dataset: { record } },
     makeDiv('balance-words', words, detail && makeDiv('balance-facts', detail)),
-    makeGroup('balance-pick', words.textContent, pick),
+    makeGroup('wrap-row', words.textContent, pick),
   );
 }
 

@@ -55,7 +55,7 @@ export function renderStateScale(store: PlanStore, { id, measure }: Goal): HTMLE
     [1, 2, 3, 4, 5].map((rating) => {
       const word = satisfactionLabels[rating] ?? '';
       const rate = () => noteProgress(store, id, 'Noted progress', () => store.setGoalCurrent(id, rating));
-      const classes = ['goal-rating', rating === current && 'on', rating === target && 'is-target'];
+      const classes = ['mini-btn goal-rating', rating === current && 'on', rating === target && 'is-target'];
       const button = makeButton(classes.filter(Boolean).join(' '), rate, word.replace('Very ', 'V. '));
       button.title = rating === target ? `${word} — your target` : word;
       button.ariaLabel = button.title;

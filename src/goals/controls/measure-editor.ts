@@ -76,7 +76,7 @@ function criteriaEditor(store: PlanStore, goal: Goal, measure: CriteriaMeasure):
     save([...current(), { id, text: 'New criterion', met: false }]);
     typeOverNewest('.goal-criterion .cmp-input');
   };
-  const add = makeButton('goal-add', addNew, '+ Criterion');
+  const add = makeButton('add-btn', addNew, '+ Criterion');
   add.title = 'Another thing that has to be true before this goal is met';
   return makeDiv('goal-criteria', rows, add);
 }

@@ -117,10 +117,10 @@ export function renderMilestoneEditor(store: PlanStore, goalId: string): HTMLEle
       : makeDiv('ms-none', 'None'),
     makeDiv(
       'ms-foot',
-      makeButton('goal-add', add, '+ Milestone'),
+      makeButton('add-btn', add, '+ Milestone'),
       goal.measure.kind === 'quantity' &&
         goal.milestones &&
-        makeButton('goal-add', useAutomatic, 'Use automatic'),
+        makeButton('add-btn', useAutomatic, 'Use automatic'),
     ),
   );
 }

@@ -15,5 +15,9 @@ export function renderFoldHead(
   };
   const button = makeButton('goals-fold', fold, makeSign('goals-caret', isOpen ? '▾' : '▸'), names[box]);
   button.ariaExpanded = String(isOpen);
-  return makeDiv('goals-head', buildElement('h2', null, button), makeDiv('goals-acts', acts));
+  return makeDiv(
+    'goals-head wrap-row',
+    buildElement('h2', null, button),
+    makeDiv('goals-acts wrap-row', acts),
+  );
 }

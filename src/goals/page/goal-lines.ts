@@ -83,7 +83,7 @@ export const renderActiveLine = memo(
     return goalLine(store, goal, 'active', {
       under: summary && makeSpan('goal-line-sub', summary),
       beside: [
-        makeDiv('goal-line-progress', progress(store, goal)),
+        makeDiv('goal-line-progress wrap-row', progress(store, goal)),
         makeSpan('goal-line-date', goal.targetDate && monthDayOrYear(goal.targetDate)),
         impactControl(store, goal),
       ],
@@ -111,7 +111,10 @@ export const renderSomedayLine = memo(
     const activate = () => placeGoal(store, goal.id, { category: 'goal', goals: [] }, 0);
     return goalLine(store, goal, 'someday', {
       under: horizon && makeSpan('chip', horizon),
-      beside: [makeButton('goal-activate', activate, 'Make active'), impactControl(store, goal)],
+      beside: [
+        makeButton('text-btn is-adder goal-activate', activate, 'Make active'),
+        impactControl(store, goal),
+      ],
     });
   },
 );

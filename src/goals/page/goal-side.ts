@@ -107,7 +107,7 @@ function details(store: PlanStore, goal: Goal, { go }: Pick<ShellHooks, 'go'>): 
   const habits = goalTrackingHabits(data, goal);
   const add = (label: string, options: Omit<NewItemOptions, 'toast'>) =>
     makeButton(
-      'goal-add',
+      'add-btn',
       () => openScreen('openNew', store, { ...options, toast: shellToast(store) }),
       label,
     );
@@ -156,5 +156,6 @@ export function showGoalDetails(id: string): void {
   selectedGoalId.value = id;
   if (!isNarrowPage()) return;
   drawNow();
-  document.querySelector('.goal-side')?.scrollIntoView();
+  // After the focus has been given back to the row, which scrolls to it.
+  queueMicrotask(() => document.querySelector('.goal-side')?.scrollIntoView());
 }

@@ -148,11 +148,14 @@ test('the details of a goal show its habits and tasks, and another press closes 
   expect(side()).toBeNull();
 });
 
-test('on a narrow page, the details stand below the list, and the page scrolls to them', async () => {
+test('on a narrow page, the details stand below the list, and the page scrolls to them, also for a key', async () => {
   followPageWidth(document.body);
-  await screen.viewport(390, 800);
+  await screen.viewport(390, 400);
   await expect.poll(isNarrowPage).toBe(true);
-  const { line } = openGoals();
-  line('Sail').click();
-  expect(document.querySelector('.goal-side')?.getBoundingClientRect().top).toBeLessThan(400);
+  openGoals();
+  // After a key, the name of the goal keeps the focus and would be kept in sight.
+  button('Sail').focus();
+  press('Sail');
+  await new Promise(requestAnimationFrame);
+  expect(document.querySelector('.goal-side')?.getBoundingClientRect().top).toBeLessThan(100);
 });

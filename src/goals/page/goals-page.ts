@@ -22,7 +22,7 @@ const activePlace: AddPlace = { category: 'goal', label: '+ Add an active goal' 
 function activeHead(store: PlanStore): HTMLElement {
   return buildElement(
     'div',
-    { class: 'goals-head' },
+    { class: 'goals-head wrap-row' },
     buildElement('h2', null, 'Active goals'),
     headAdd(activePlace),
     makeSpan('goals-column is-date', 'Target'),

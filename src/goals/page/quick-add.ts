@@ -49,7 +49,7 @@ function addGoal(store: PlanStore, title: string, { category, columnId }: AddPla
 export function renderQuickAdd(store: PlanStore, place: AddPlace): HTMLElement {
   const open = openAdder.value;
   if (open?.place !== keyOf(place)) {
-    const button = makeButton('goal-add', () => openAt(place), place.label);
+    const button = makeButton('add-btn', () => openAt(place), place.label);
     return opensAddField(button, keyOf(place));
   }
   const field = renderAddField({
@@ -71,7 +71,7 @@ export function renderQuickAdd(store: PlanStore, place: AddPlace): HTMLElement {
 
 /** The same button in the head of a box or column, which stays in reach if the list is long. */
 export function headAdd(place: AddPlace): HTMLElement {
-  const button = makeButton('goal-add', () => openAt(place), '+ Goal');
+  const button = makeButton('add-btn', () => openAt(place), '+ Goal');
   button.title = 'Add a goal here';
   return button;
 }

@@ -114,7 +114,7 @@ function groupsOrList(view: SomedayView, groups: readonly GoalGroup[]): HTMLElem
 
 function groupSortButton({ store, layout }: Omit<SomedayView, 'isInSight'>): HTMLElement {
   const button = makeButton(
-    isSomedayLayoutChosen(layout) ? 'someday-sort on' : 'someday-sort',
+    isSomedayLayoutChosen(layout) ? 'text-btn on' : 'text-btn',
     () => openGroupSort(button, () => somedayGroupSortModel(store)),
     buildIcon(iconPaths.sort, 14),
     groupSortLabel(),

@@ -23,7 +23,7 @@ export function renderColumnAdder(store: PlanStore): HTMLElement {
       openAdder.value = { place: adderPlace, text: '' };
     };
     const isList = somedayLayout(store.data).show === 'list';
-    return opensAddField(makeButton('goal-add', start, isList ? '+ Segment' : '+ Column'), adderPlace);
+    return opensAddField(makeButton('add-btn', start, isList ? '+ Segment' : '+ Column'), adderPlace);
   }
   const field = renderAddField({
     place: adderPlace,

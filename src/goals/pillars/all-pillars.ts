@@ -33,7 +33,7 @@ function viewControls(store: PlanStore): HTMLElement {
   const { pillarsLayout = 'stacked', pillarsGroup = 'none' } = store.data.settings;
   const set = (changes: Partial<PlanSettings>) => store.updateSettings(changes);
   const control = (name: string, select: HTMLSelectElement) =>
-    makeDiv('pillars-control', buildElement('span', { 'aria-hidden': 'true' }, name), select);
+    makeDiv('pillars-control wrap-row', buildElement('span', { 'aria-hidden': 'true' }, name), select);
   return makeDiv(
     'pillars-controls',
     pillarsGroup === 'none' &&
@@ -96,7 +96,11 @@ export function renderAllPillarsPage({ store, go }: PageContext): HTMLElement {
   const hasPillars = userPillars(store.data).length > 0;
   return makeDiv(
     'view pillars-view',
-    makeDiv('title-row', buildElement('h1', { class: 'page-title' }, 'All pillars'), viewControls(store)),
+    makeDiv(
+      'title-row wrap-row',
+      buildElement('h1', { class: 'page-title' }, 'All pillars'),
+      viewControls(store),
+    ),
     sectionHead('Your pillars'),
     isComposing.value && renderComposer(store),
     hasPillars && renderPillarColumns(store, { go }),

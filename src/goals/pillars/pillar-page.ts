@@ -32,7 +32,12 @@ function titleRow(store: PlanStore, pillar: Pillar, { go }: Navigation): HTMLEle
   const title = (content: Child) => buildElement('h1', { class: 'page-title' }, content);
   const chip = makeSpan('chip', 'Pillar');
   if (system) {
-    return makeDiv('title-row', makeSpan('pillar-glyph', pillarGlyph(store, pillar, 22)), title(name), chip);
+    return makeDiv(
+      'title-row wrap-row',
+      makeSpan('pillar-glyph', pillarGlyph(store, pillar, 22)),
+      title(name),
+      chip,
+    );
   }
   const rename = (typed: string) => store.renamePillar(id, typed);
   const isOpen = isSideWindowOpen(pillarSettingsKey(id));
@@ -45,7 +50,7 @@ function titleRow(store: PlanStore, pillar: Pillar, { go }: Navigation): HTMLEle
   gear.ariaLabel = gear.title;
   gear.ariaPressed = String(isOpen);
   return makeDiv(
-    'title-row',
+    'title-row wrap-row',
     pillarGlyphButton(store, pillar, 22),
     title(renameableLabel(name, '', rename)),
     chip,

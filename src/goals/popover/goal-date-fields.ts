@@ -16,7 +16,7 @@ export function renderTargetDateField(
     onChange(todayKey());
     typeOverNewest('.goal-date input');
   };
-  if (!value) return makeButton('goal-add', add, '+ Add a target date');
+  if (!value) return makeButton('add-btn', add, '+ Add a target date');
   const remove = makeButton('icon-btn', () => onChange(null), '×');
   remove.title = remove.ariaLabel = 'Remove the target date';
   return makeDiv('goal-date', settledField('date', value, 'Target date', onChange), remove);

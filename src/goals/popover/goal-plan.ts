@@ -16,7 +16,7 @@ export function renderGoalPlan(store: PlanStore, { id }: Pick<Goal, 'id'>): HTML
   const show = () => {
     const text = plan();
     if (!text) {
-      setChildren(box, makeButton('goal-add', edit, '+ How will you do this?'));
+      setChildren(box, makeButton('add-btn', edit, '+ How will you do this?'));
       return;
     }
     const words = makeButton('goal-plan-text', edit, text);

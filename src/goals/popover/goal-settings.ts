@@ -26,7 +26,7 @@ import { renderProseField } from './prose-field.ts';
 export function renderGoalPhotoField(store: PlanStore, goal: Goal): HTMLElement {
   const { photo, title } = goal;
   return makeDiv(
-    'goal-photo-field',
+    'goal-photo-field wrap-row',
     hasPhoto(photo) && photoView('goal-photo-now', photo, title),
     goalPhotoButtons(store, goal, 'Add photo'),
   );
@@ -41,7 +41,7 @@ function typeButtons(store: PlanStore, goal: Goal): HTMLElement {
       const isOn = goal.measure.kind === kind;
       const pick = () => store.setMeasureKind(goal.id, kind);
       const button = makeButton(
-        isOn ? 'goal-type on' : 'goal-type',
+        isOn ? 'mini-btn goal-type on' : 'mini-btn goal-type',
         pick,
         makeSpan('', label),
         makeSpan('goal-type-example', example),

@@ -75,7 +75,7 @@ function columnLine(store: PlanStore, { id, name }: VisionBoardColumn): HTMLElem
       column === id && (recordById(store.data.pillarVisions, item) ?? recordById(goals, item)),
   ).length;
   const line = makeDiv(
-    'vb-column-line',
+    'vb-column-line wrap-row',
     renameableLabel(name, 'vb-column-name', (typed) => renameColumn(store, id, typed)),
     mover('↑', 'earlier', -1),
     mover('↓', 'later', 1),

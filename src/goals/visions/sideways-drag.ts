@@ -18,8 +18,6 @@ export interface SidewaysRow {
 /** The distance after which a press becomes a drag. */
 const startPx = 6;
 
-const marks = ['lands-before', 'lands-after'];
-
 /** Suppresses the click that follows the end of a drag. */
 function swallowClick(): void {
   const stop = (event: MouseEvent) => {
@@ -74,16 +72,16 @@ class SidewaysDrag {
       return box.left + box.width / 2 > at.x;
     });
     this.#before = before === all[all.indexOf(element) + 1] ? null : before;
-    clearDropMarks(...marks);
-    if (before) before.classList.toggle('lands-before', this.#before !== null);
-    else others.at(-1)?.classList.toggle('lands-after', this.#before !== null);
+    clearDropMarks();
+    if (before) before.classList.toggle('order-before', this.#before !== null);
+    else others.at(-1)?.classList.toggle('order-after', this.#before !== null);
   }
 
   end(drops: boolean): void {
     cancelAnimationFrame(this.#frame);
     this.#element.classList.remove('is-moving');
     this.#element.style.translate = '';
-    clearDropMarks(...marks);
+    clearDropMarks();
     if (drops) swallowClick();
     if (drops && this.#before !== null) this.#row.drop(this.#before);
   }

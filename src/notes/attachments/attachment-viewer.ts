@@ -28,7 +28,13 @@ export function openAttachmentViewer(attachment: Attachment): void {
   const viewer = buildElement(
     'div',
     { class: 'attachment-viewer', role: 'dialog', 'aria-modal': 'true', 'aria-label': name, tabIndex: -1 },
-    makeDiv('attachment-head', makeDiv('attachment-name', name), inFrame && apart, download, closeButton),
+    makeDiv(
+      'attachment-head',
+      makeDiv('attachment-name one-line', name),
+      inFrame && apart,
+      download,
+      closeButton,
+    ),
     stage,
   );
   const opened = openWindow({ box: viewer, backdrop: viewer, kind: 'attachment' });

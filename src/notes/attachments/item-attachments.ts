@@ -83,7 +83,7 @@ export function attachmentsSection(store: PlanStore, target: AttachmentTarget): 
     { class: 'tw-part' },
     buildElement('h3', { class: 'tw-head3' }, 'Attachments'),
     renderAttachmentStrip(store, target),
-    attachButton(store, target, 'tw-add', '📎 Attach'),
+    attachButton(store, target, 'add-btn', '📎 Attach'),
   );
 }
 

@@ -38,11 +38,7 @@ function drawNoteCard(store: PlanStore, note: Note, hidesNotebook = false): HTML
     ),
     text && checklistPreview(text),
     attachments.length > 0 &&
-      makeDiv(
-        'note-card-files',
-        '📎',
-        makeSpan('note-card-names', attachments.map(({ name }) => name).join(', ')),
-      ),
+      makeDiv('note-card-files', '📎', makeSpan('one-line', attachments.map(({ name }) => name).join(', '))),
     notebook && makeDiv('note-ref-meta', `in ${notebook.name}`),
   );
   card.title = 'Open this note';

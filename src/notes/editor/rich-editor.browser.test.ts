@@ -522,17 +522,24 @@ describe('saving', () => {
 describe('the toolbar', () => {
   beforeEach(() => page.viewport(1000, 700));
 
+  const shownTools = () =>
+    [...document.querySelectorAll('.rich-tool')].filter((tool) =>
+      tool.checkVisibility({ visibilityProperty: true }),
+    );
   const shown = () =>
-    [...document.querySelectorAll('.rich-tool')]
-      .filter((tool) => tool.checkVisibility({ visibilityProperty: true }))
-      .map((tool) => (tool.querySelector('select') ?? tool).getAttribute('aria-label'));
+    shownTools().map((tool) => (tool.querySelector('select') ?? tool).getAttribute('aria-label'));
 
   test('stays on one row, with the other tools behind a button', async () => {
     const editor = write('', { oneLine: true });
     editor.style.width = '240px';
-    await vi.waitFor(() =>
-      expect(shown()).toEqual(['Text style', 'Bold', 'Italic', 'Underline', 'More formatting']),
-    );
+    await vi.waitFor(() => {
+      const ends = shownTools().map((tool) => tool.getBoundingClientRect().right);
+      expect(ends).toEqual(ends.toSorted((one, other) => one - other));
+      expect(ends.at(-1)).toBeLessThanOrEqual(editor.getBoundingClientRect().right);
+    });
+    // How many tools fit depends on the font.
+    expect(shown().slice(0, 3)).toEqual(['Text style', 'Bold', 'Italic']);
+    expect(shown().at(-1)).toBe('More formatting');
     await userEvent.click(button('More formatting'));
     expect(shown()).toContain('Divider');
     expect(button('More formatting').ariaExpanded).toBe('true');

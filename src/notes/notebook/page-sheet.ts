@@ -105,10 +105,10 @@ export function notebookSheet(workspace: Workspace, page: Note, isOnlyPage: bool
   return makeDiv(
     colour ? `np-sheet nc-${colour}` : 'np-sheet',
     makeDiv(
-      'np-sheet-head',
+      'np-sheet-head wrap-row',
       titleField(workspace, page),
       makeDiv(
-        'np-sheet-acts',
+        'np-sheet-acts wrap-row',
         colourButton(page),
         addSketchButton(store, id, 'np-add', '✏️ Sketch'),
         !isOnlyPage && deleteButton(workspace, page),

@@ -136,7 +136,7 @@ function sectionButton(
     isOpen ? `${className} on` : className,
     () => pressSection(workspace, section),
     hasDot && buildElement('span', { class: 'np-dot', 'aria-hidden': 'true' }),
-    makeSpan('np-section-name', section.name),
+    makeSpan('one-line', section.name),
     more,
   );
   const word = isPhoneWidth() ? 'Tap' : 'Click';

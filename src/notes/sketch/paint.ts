@@ -27,13 +27,19 @@ const lightInk = '#f3f4f6';
 /** The font of text boxes. */
 export const sketchFont = "Inter, system-ui, -apple-system, 'Segoe UI', sans-serif";
 
-let ruler: CanvasRenderingContext2D | null | undefined;
+/** Sets the font of text boxes. Its letters have the same proportions at every size, so text fits at every zoom. */
+function setSketchFont(surface: Surface, size: number): void {
+  surface.font = `${size}px ${sketchFont}`;
+  surface.textRendering = 'geometricPrecision';
+}
+
+let ruler: Surface | null | undefined;
 const rulerSize = 100;
 
 measureTextBy((line) => {
   ruler ??= buildElement('canvas').getContext('2d');
   if (!ruler) return line.length;
-  ruler.font = `${rulerSize}px ${sketchFont}`;
+  setSketchFont(ruler, rulerSize);
   return ruler.measureText(line).width / rulerSize;
 });
 
@@ -148,7 +154,7 @@ export function drawSketchPictures(
 /** Paints a text box. */
 export function drawSketchText(surface: Surface, { x, y, size, c, v }: SketchText, paper: PaperOf): void {
   surface.fillStyle = inkOnPaper(c, paper);
-  surface.font = `${size}px ${sketchFont}`;
+  setSketchFont(surface, size);
   surface.textBaseline = 'top';
   v.split('\n').forEach((line, index) => {
     surface.fillText(line, x, y + index * size * textLineHeight);

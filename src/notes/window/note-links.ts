@@ -96,6 +96,6 @@ export function noteLinks(view: NoteView): HTMLElement {
       link: (kind, linked, on) => store.setLink('note', id, { kind, id: linked } as ItemLink, on),
     }),
     tasksOfNote(data, id).map((task) => linkedTask(view, task)),
-    makeButton('tw-add', makeTask, '+ Make this a task'),
+    makeButton('add-btn', makeTask, '+ Make this a task'),
   );
 }

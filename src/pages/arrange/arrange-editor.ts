@@ -80,7 +80,7 @@ function renderHiddenRows(page: ArrangedPage): HTMLElement | undefined {
     return makeButton('mini-btn', show, `Show ${names[index]?.name ?? 'row'}`);
   });
   if (buttons.length === 0) return undefined;
-  return makeDiv('arr-hidden', makeSpan('arr-hidden-name', 'Hidden'), buttons);
+  return makeDiv('arr-hidden wrap-row', makeSpan('arr-hidden-name', 'Hidden'), buttons);
 }
 
 function addButton(page: ArrangedPage, where: 'top' | 'bottom'): HTMLElement | undefined {
@@ -107,7 +107,7 @@ export function renderArrangeEditor(store: PlanStore, layout: Dashboard, hooks: 
   bindBlockDrops(canvas, page);
   return makeDiv(
     'arr',
-    makeDiv('arr-top', addButton(page, 'top'), hooks.top),
+    makeDiv('arr-top wrap-row', addButton(page, 'top'), hooks.top),
     canvas,
     makeDiv('arr-bottom', addButton(page, 'bottom')),
     renderHiddenRows(page),

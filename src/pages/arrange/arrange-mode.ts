@@ -110,7 +110,7 @@ export function renderArrangeRibbon(pageName: string): HTMLElement {
       { class: 'arr-note' },
       buildIcon(iconPaths.noteEdit, 16),
       makeSpan('', 'Arranging'),
-      makeSpan('arr-page', pageName),
+      makeSpan('arr-page one-line', pageName),
     ),
     !isPhoneWidth() && screenButtons(),
     makeDiv(

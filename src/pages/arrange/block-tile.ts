@@ -84,8 +84,8 @@ export function renderBlockTile(
   const bar = makeDiv(
     'arr-bar',
     grip,
-    makeSpan('arr-name', arrangedName(page, block)),
-    isUnset && makeButton('arr-unset', setUp, 'Not set up'),
+    makeSpan('arr-name one-line', arrangedName(page, block)),
+    isUnset && makeButton('link-btn arr-unset', setUp, 'Not set up'),
     makeSpan('arr-width', widthText(row, column)),
     edit,
   );

@@ -141,7 +141,7 @@ function panelContent(page: ArrangedPage, id: string, close: () => void): HTMLEl
   const remove = () =>
     changeLayout(page, 'Removed a block', (layout) => takeBlockOut(layout, id) !== undefined);
   return [
-    makeDiv('arr-edit-block', arrangedName(page, block)),
+    makeDiv('arr-edit-block one-line', arrangedName(page, block)),
     line('Width', widthMenu(page, row, column, id)),
     line('Height', heightMenu(page, block)),
     line('Move', moveButtons(page, id)),

@@ -32,7 +32,7 @@ function itemCard({ store }: BlockContext, { kind, id, title, task }: GridItem):
 /** Lets tasks be dropped on a column, if there is a change that makes a task belong there. */
 function bindGridColumnDrop(element: HTMLElement, by: string, key: string, context: BlockContext): void {
   const { store } = context;
-  const { move } = columnDrop(groupingOn('tasks', by), key, { plan: store.data, today: todayKey() });
+  const move = columnDrop(groupingOn('tasks', by), key, { plan: store.data, today: todayKey() });
   if (!move) return;
   element.title = move.label;
   bindDropTarget(element, {

@@ -1,7 +1,7 @@
 import './tabs.css';
 import { makeDiv } from '#foundation/ui/element.ts';
+import { tabStrip } from '#foundation/ui/tab-strip.ts';
 import { type BlockContext, blockKind, registerBlockKinds } from '#pages/block-kinds.ts';
-import { tabStrip } from '#pages/tab-strip.ts';
 import type { Block, BlockTab } from '#plan/document/layout-types.ts';
 import { tabsOfBlock } from '#plan/pages/layout-model.ts';
 import { quietText } from './empty-block-text.ts';

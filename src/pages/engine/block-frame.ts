@@ -122,7 +122,12 @@ export function foldBar(
   toggle: () => void,
   title?: string,
 ): HTMLButtonElement {
-  const bar = makeButton('dash-fold', toggle, buildIcon(iconPaths.chevron, 12), name && makeSpan('', name));
+  const bar = makeButton(
+    'text-btn dash-fold',
+    toggle,
+    buildIcon(iconPaths.chevron, 12),
+    name && makeSpan('', name),
+  );
   bar.ariaExpanded = String(isOpen);
   bar.title = title ?? (isOpen ? 'Collapse it again.' : 'Collapsed. Press to open it.');
   if (!name) bar.ariaLabel = bar.title;

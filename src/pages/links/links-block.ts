@@ -53,7 +53,7 @@ function renderTile(store: PlanStore, link: PageLink): HTMLElement {
       onClick: link.type === 'page' && (() => presetPage(store, link.target)),
     },
     makeSpan('launch-glyph', glyph),
-    makeSpan('launch-name', name),
+    makeSpan('launch-name one-line', name),
     isWebsite && buildElement('span', { class: 'launch-out', 'aria-hidden': 'true' }, '↗'),
   );
 }

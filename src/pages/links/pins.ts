@@ -5,13 +5,12 @@ import type { BlockContext, BlockSettingsContext } from '#pages/block-kinds.ts';
 import { quietText } from '#pages/blocks/empty-block-text.ts';
 import { limitOf } from '#pages/blocks/limit.ts';
 import type { Shortcut } from '#plan/document/layout-types.ts';
-import { linkTarget } from '#shell/find/link-name.ts';
 import { openShortcut } from '#shell/find/open-shortcut.ts';
 import { routeText } from '#shell/hooks.ts';
 import { shortcutIconPath } from '#shell/tables/icons.ts';
 
 function pinTile({ store, host }: BlockContext, pin: Shortcut): HTMLElement {
-  const { name, missing } = linkTarget(store, pin);
+  const { name, missing } = store.shortcutTarget(pin);
   const go = (page: string, query?: string) => host?.go(routeText(page, query));
   const tile = makeButton(
     missing ? 'dash-pin is-gone' : 'dash-pin',

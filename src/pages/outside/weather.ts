@@ -83,7 +83,7 @@ function renderForecast(config: BlockConfig, forecast: Forecast): HTMLElement {
   return makeDiv(
     'weather',
     makeDiv(
-      'weather-now',
+      'weather-now wrap-row',
       skyIcon(code),
       makeSpan('weather-degrees', degrees(temperature)),
       makeDiv(

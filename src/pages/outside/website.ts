@@ -47,7 +47,7 @@ function renderWebsiteBlock(context: BlockContext): HTMLElement {
     buildElement(
       'a',
       {
-        class: 'embed-open',
+        class: 'text-btn embed-open',
         href: address,
         target: '_blank',
         rel: 'noopener noreferrer',

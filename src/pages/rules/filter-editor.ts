@@ -185,7 +185,7 @@ function row(label: string, invert: Child, ...control: Child[]): HTMLElement {
     'div',
     { class: 'lens-row', role: 'group', 'aria-label': label },
     makeDiv('lens-head', makeSpan('lens-label', label), invert),
-    makeDiv('lens-control', control),
+    makeDiv('lens-control wrap-row', control),
   );
 }
 
@@ -254,7 +254,7 @@ function flagSwitches({ lens, change }: LensEdit): HTMLElement {
     flags.map(({ facet, label }) => {
       const value = lens[facet];
       const button = makeButton(
-        value === undefined ? 'lens-flag' : 'lens-flag on',
+        value === undefined ? 'mini-btn is-round' : 'mini-btn is-round on',
         () => change({ [facet]: next(value) }),
         label,
         makeSpan('lens-flag-value', says(value)),
@@ -339,6 +339,10 @@ export function renderLensEditor({ store, spec, onChange, hideOrder }: LensEdito
     wordsRow(edit),
     !hideOrder && orderRows(edit, spec, (order) => onChange({ ...spec, ...order })),
     Object.keys(spec.lens).length > 0 &&
-      makeButton('rule-add lens-clear', () => onChange({ ...spec, lens: {} }), 'Clear every filter'),
+      makeButton(
+        'text-btn is-adder rule-add lens-clear',
+        () => onChange({ ...spec, lens: {} }),
+        'Clear every filter',
+      ),
   );
 }

@@ -218,9 +218,17 @@ function renderRuleGroupEditor(
     group.rules.map(line),
     makeDiv(
       'rule-adds',
-      makeButton('rule-add', () => add(newRuleCondition(fields[0]?.id ?? 'board')), '+ Condition'),
+      makeButton(
+        'text-btn is-adder rule-add',
+        () => add(newRuleCondition(fields[0]?.id ?? 'board')),
+        '+ Condition',
+      ),
       depth < maxDepth &&
-        makeButton('rule-add', () => add(newRuleGroup(group.match === 'all' ? 'any' : 'all')), '+ Group'),
+        makeButton(
+          'text-btn is-adder rule-add',
+          () => add(newRuleGroup(group.match === 'all' ? 'any' : 'all')),
+          '+ Group',
+        ),
     ),
   );
   element.dataset.depth = String(depth);

@@ -23,7 +23,7 @@ export function ruleChips(
       return buildElement(
         'button',
         {
-          class: isOn ? 'rule-chip on' : 'rule-chip',
+          class: isOn ? 'mini-btn is-round on' : 'mini-btn is-round',
           type: 'button',
           'aria-pressed': String(isOn),
           onClick: () => pick(isOn ? picked.filter((other) => other !== id) : [...picked, id]),

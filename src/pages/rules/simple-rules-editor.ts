@@ -81,7 +81,7 @@ function renderBox(edit: BoxEdit): HTMLElement {
   return makeDiv(
     'rule-box',
     box.map((rule, at) => [at > 0 && makeSpan('rule-join', 'and'), ruleRow(rule, edit)]),
-    makeButton('rule-add', add, '+ And'),
+    makeButton('text-btn is-adder rule-add', add, '+ And'),
   );
 }
 
@@ -111,6 +111,6 @@ export function renderSimpleRulesEditor(
       renderBox({ box, plan, fields, changed }),
     ]),
     // Its own first class lets it keep the focus, although the press changes its name and adds a similar button.
-    makeButton('rule-or rule-add', addBox, rules.length ? '+ Or' : '+ Add a rule'),
+    makeButton('text-btn is-adder rule-or rule-add', addBox, rules.length ? '+ Or' : '+ Add a rule'),
   );
 }

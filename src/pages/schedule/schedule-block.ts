@@ -54,7 +54,7 @@ function renderScheduleHead(
   const toToday = makeButton('mini-btn', () => goTo(todayKey()), 'Today');
   toToday.title = 'Back to today';
   return makeDiv(
-    'agenda-head',
+    'agenda-head wrap-row',
     step(-1, '‹', `Previous ${range}`),
     step(1, '›', `Next ${range}`),
     makeDiv('agenda-days', daysLabel(settings, anchor, days)),

@@ -14,7 +14,7 @@ import { calendarName, calendarSources } from '#plan/calendar/calendar-sources.t
 import { normalizeScheduleConfig } from '#plan/calendar/schedule.ts';
 
 const ranges = [
-  { id: 'view', label: 'This view’s dates' },
+  { id: 'view', label: "This view's dates" },
   { id: 'day', label: 'Day' },
   { id: 'week', label: 'Week' },
   { id: 'month', label: 'Month' },

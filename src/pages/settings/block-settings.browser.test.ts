@@ -192,13 +192,15 @@ test('the filter of a block is set chip by chip, and can be removed as a whole',
   expect(buttonsNamed('Done')).toHaveLength(0);
 });
 
-test('the settings of a list say what it holds and how long done tasks stay, and leave out what it can’t hold', () => {
+test('the box of a list has the settings of any other box, and holds habits unless it is set otherwise', () => {
   const open = openSettings(makeBlock('items', { config: { board: 'list:l-home', done: 'hide' } }));
   const chosen = (name: string) => field<HTMLSelectElement>(name).selectedOptions[0]?.text;
   expect(chosen('Habits')).toBe('Yes');
   choose('Habits', 'No');
   expect(chosen('Habits')).toBe('No');
   expect(open.block()?.config).toMatchObject({ holdsHabits: false });
-  expect(document.querySelector('.sw')?.textContent).not.toContain('Pictures');
-  expect(field('Keep for').value).toBe('week');
+  expect([chosen('Pictures'), chosen('Show')]).toEqual(['No', 'Hidden']);
+  choose('Show', 'Shown');
+  choose('Keep for', 'Always');
+  expect(open.block()?.config).toMatchObject({ done: 'show', doneKeep: 'always' });
 });

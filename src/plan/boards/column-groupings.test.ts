@@ -3,7 +3,7 @@ import { setClock } from '#kit/clock.ts';
 import { makeGoal, makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { taskItem } from '#plan/feeds/feed-item.ts';
-import { columnDrop, type Grouping, groupings } from './column-groupings.ts';
+import { columnDrop, type Grouping, groupings, noDropReason } from './column-groupings.ts';
 
 const today = '2026-03-10';
 
@@ -31,8 +31,8 @@ test.each(Object.entries<Grouping>(groupings))(
     const values = by.columns?.(makePlanStore().data).map((column) => column.id) ?? [known[id] ?? ''];
     const refused = values.filter((value) => {
       const store = makePlanStore();
-      const { move, why } = columnDrop(by, value, { plan: store.data, today });
-      if (!move) return why;
+      const move = columnDrop(by, value, { plan: store.data, today });
+      if (!move) return true;
       store.applyMove('t-shoes', move);
       const [task] = store.data.tasks;
       expect(task && by.valuesOf(taskItem(task), { plan: store.data, today })).toContain(value);
@@ -45,15 +45,16 @@ test.each(Object.entries<Grouping>(groupings))(
 
 test('a drop keeps a day that already fits the column, and tells what it changes or why it changes nothing', () => {
   const at = { plan: makePlanStore().data, today };
-  expect(columnDrop(groupings.due, 'week', at).move).toEqual({
+  expect(columnDrop(groupings.due, 'week', at)).toEqual({
     label: 'Schedule it for tomorrow',
     scheduledFor: '2026-03-11',
     keepFrom: '2026-03-11',
     keepTo: '2026-03-17',
   });
-  expect(columnDrop(groupings.due, 'later', at).move?.label).toBe('Schedule it for Thu Apr 9');
-  expect(columnDrop(groupings.time, 'afternoon', at).move?.label).toBe('Set it for the afternoon');
-  expect(columnDrop(groupings.due, 'overdue', at).why).toContain('being overdue');
-  expect(columnDrop(groupings.pillar, '~none', at).why).toContain('no pillar');
-  expect(columnDrop(groupings.goalCategory, '~none', at).why).toContain('Nothing about this column');
+  expect(columnDrop(groupings.due, 'later', at)?.label).toBe('Schedule it for Thu Apr 9');
+  expect(columnDrop(groupings.time, 'afternoon', at)?.label).toBe('Set it for the afternoon');
+  expect(noDropReason('due', 'overdue')).toContain('being overdue');
+  expect(noDropReason('pillar', '~none')).toContain('no pillar');
+  expect(noDropReason('tag', '~none')).toContain('untagged work');
+  expect(noDropReason('column', 'repeating')).toContain('Nothing about this column');
 });

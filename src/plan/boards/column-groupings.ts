@@ -19,7 +19,7 @@ import { boardOfItem, pillarsOfNote } from '#plan/rules/rule-values.ts';
 import { type DayTimeId, dayTimeOf } from '#plan/tasks/day-times.ts';
 import { impactLevels, impactOf } from '#plan/tasks/impact.ts';
 import { quadrantIds, quadrantLabels, quadrantOf } from '#plan/tasks/quadrants.ts';
-import type { TaskDrop, TaskMove } from '#plan/tasks/task-move.ts';
+import type { TaskMove } from '#plan/tasks/task-move.ts';
 import { taskKind, taskServes, taskStage, taskStages } from '#plan/tasks/task-queries.ts';
 import { type GroupingPage, storedGroupings } from './stored-names.ts';
 
@@ -413,19 +413,22 @@ export function isValueKey(key: string): boolean {
   return key !== '' && !key.startsWith('~');
 }
 
-/** Why nothing can be dropped on a column, given its grouping if it has one. */
-export function noDropReason(key: string, grouping?: Grouping): string {
-  if (key === 'overdue') {
-    return 'Nothing can be put into being overdue — that is something that happens, not something you set.';
+/** Why nothing can be dropped on a column of a grouping. */
+export function noDropReason(group: string, columnId: string): string {
+  switch (columnId) {
+    case '~none':
+    case 'none':
+      return group === 'pillar'
+        ? 'This is where work with no pillar lands. Give it one somewhere else and it leaves.'
+        : 'This is where untagged work lands, rather than somewhere you put it.';
+    case 'overdue':
+      return 'Nothing can be put into being overdue — that is something that happens, not something you set.';
+    default:
+      return 'Nothing about this column can be set by dropping a task on it.';
   }
-  const { none = '' } = grouping ?? {};
-  return none.startsWith('No ') && !isValueKey(key)
-    ? `This is where work with ${none.toLowerCase()} lands. Give it one somewhere else and it leaves.`
-    : 'Nothing about this column can be set by dropping a task on it.';
 }
 
-/** What dropping a task on a column of a grouping changes, or why it can't be dropped there. */
-export function columnDrop(grouping: Grouping | undefined, key: string, at: PlanToday): TaskDrop {
-  const move = isValueKey(key) && grouping?.drop?.(key, at);
-  return move ? { move } : { move: null, why: noDropReason(key, grouping) };
+/** What dropping a task on a column of a grouping changes, or undefined if it can't be dropped there. */
+export function columnDrop(grouping: Grouping | undefined, key: string, at: PlanToday): TaskMove | undefined {
+  return isValueKey(key) ? grouping?.drop?.(key, at) : undefined;
 }

@@ -3,8 +3,11 @@ import { addDays, todayKey, weekStart } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { TaskStatus } from '#plan/document/task-types.ts';
-import type { TaskDrop, TaskMove } from '#plan/tasks/task-move.ts';
+import type { TaskMove } from '#plan/tasks/task-move.ts';
 import { groupings } from './column-groupings.ts';
+
+/** What a drop into a filtered column changes in a task, or why the task can't be dropped there. */
+type FilterDropMove = { move: TaskMove; why?: undefined } | { move: null; why: string };
 
 const statusWords: Readonly<Record<string, string>> = { done: 'mark it done', released: 'let it go' };
 
@@ -49,14 +52,14 @@ function dueDrop(due: TaskLens['due'], today: DayKey): TaskMove | undefined {
   }
 }
 
-const refuse = (why: string): TaskDrop => ({ move: null, why });
+const refuse = (why: string): FilterDropMove => ({ move: null, why });
 
 /** What dropping a task into a filtered column changes, or why it can't be dropped there. */
 export function filterDropMove(
   plan: PlanDocument,
   filter: TaskLens | null | undefined,
   today: DayKey = todayKey(),
-): TaskDrop {
+): FilterDropMove {
   if (!filter) return refuse('This column is not filtered, so there is nothing to set.');
   if (filter.except?.length) {
     return refuse(

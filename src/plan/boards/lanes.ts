@@ -62,8 +62,7 @@ function storedNameFor(slot: string): string {
 }
 
 function impliedLane(boardId: string, slot: string): Lane {
-  const name = slot.endsWith(swimlaneSlotOf('')) ? 'All' : storedNameFor(slot);
-  return { id: impliedLaneId(boardId, slot), name, order: 0, slot };
+  return { id: impliedLaneId(boardId, slot), name: storedNameFor(slot), order: 0, slot };
 }
 
 /** Lanes numbered by their position; a lane that is numbered right already stays the same object. */
@@ -85,7 +84,9 @@ export function lanesOf(board: LaneOwner | null | undefined): Lane[] {
 /** The lanes of one strip of a board. There is always at least one. */
 export function lanesInSlot(board: LaneOwner | null | undefined, slot: string): Lane[] {
   const lanes = lanesOf(board).filter((lane) => laneSlot(lane) === slot);
-  return lanes.length > 0 ? lanes : [impliedLane(board?.id ?? 'board', slot)];
+  if (lanes.length > 0) return lanes;
+  const lane = impliedLane(board?.id ?? 'board', slot);
+  return [slot.endsWith(swimlaneSlotOf('')) ? { ...lane, name: 'All' } : lane];
 }
 
 /** All lanes of a board, with an implied lane at the end for each of `slots` that has none. */

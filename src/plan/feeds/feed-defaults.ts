@@ -93,7 +93,6 @@ const fills = new Map<string, Fill>(
       if (condition.op !== 'yes') return;
       task.starred = true;
       note.pinned = true;
-      note.starred = true;
     },
   }),
 );

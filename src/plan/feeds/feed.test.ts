@@ -360,7 +360,7 @@ describe('items made inside a Feed Box', () => {
         pillarIds: ['p-work'],
         tags: ['town'],
       },
-      note: { pinned: true, starred: true, pillarId: 'p-work', pillarIds: ['p-work'], tags: ['town'] },
+      note: { pinned: true, pillarId: 'p-work', pillarIds: ['p-work'], tags: ['town'] },
       habit: { pillarId: 'p-work', tags: ['town'] },
       vision: { pillarId: 'p-work', tags: ['town'], status: 'dormant' },
       stageId: 'stage-active',

@@ -86,8 +86,3 @@ export function boardsUnderFolder(plan: PlanDocument, folderId: string): BoardEn
 export function boardsInFolder(plan: PlanDocument, folderId: string): BoardEntry[] {
   return listBoards(plan).filter((board) => board.folderId === folderId);
 }
-
-/** The folders without any boards, in their order. */
-export function emptyBoardFolders(plan: PlanDocument): BoardFolder[] {
-  return sortedBoardFolders(plan).filter(({ id }) => boardsUnderFolder(plan, id).length === 0);
-}

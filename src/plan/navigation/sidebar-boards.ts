@@ -13,14 +13,12 @@ export function isBoardInSidebar(plan: PlanDocument, board: BoardEntry): boolean
   return isListed(board) && boardVisible(plan, board) && containerInSpace(plan, board.id);
 }
 
-/**
- * Whether the sidebar lists a folder: it holds something that is shown in the current space. An empty folder is in every
- * space, as otherwise nothing could be put into a new one.
- */
+/** Whether the sidebar lists a folder: it holds something that is shown in the current space. */
 export function isFolderInSidebar(plan: PlanDocument, folderId: string): boolean {
-  if (currentSpace() === 'all') return true;
-  const boards = boardsUnderFolder(plan, folderId);
-  return boards.length === 0 || boards.some((board) => isBoardInSidebar(plan, board));
+  return (
+    currentSpace() === 'all' ||
+    boardsUnderFolder(plan, folderId).some((board) => isBoardInSidebar(plan, board))
+  );
 }
 
 /** The archived boards, which can be brought back. */

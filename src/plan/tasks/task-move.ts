@@ -31,6 +31,3 @@ export interface TaskMove {
   keepDeadlineTo?: DayKey;
   status?: TaskStatus;
 }
-
-/** What a drop changes in a task, or why the task can't be dropped there. */
-export type TaskDrop = { move: TaskMove; why?: undefined } | { move: null; why: string };

@@ -113,7 +113,7 @@ export function renderBeltDrawer(
       box,
       makeDiv(
         'pb-drawer-words',
-        makeSpan('pb-drawer-name', task.title),
+        makeSpan('one-line', task.title),
         makeSpan('pb-drawer-meta', impact === 'none' ? 'No impact set' : `${label} impact`),
       ),
     );

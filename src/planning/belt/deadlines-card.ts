@@ -37,7 +37,7 @@ export function renderDeadlines(
         onBlur: mark(undefined),
       },
       buildElement('span', { class: 'pb-dot', style: { '--dot': hueTone(taskHue(plan, task), '62% 50%') } }),
-      makeSpan('pb-arr-t', task.title),
+      makeSpan('pb-arr-t one-line', task.title),
       makeSpan(isLate ? 'pb-arr-w is-late' : 'pb-arr-w', when),
     );
   });

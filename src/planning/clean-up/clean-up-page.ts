@@ -42,7 +42,7 @@ function renderHead(): HTMLElement {
     dropWalk();
   };
   return makeDiv(
-    'clean-up-head',
+    'clean-up-head wrap-row',
     buildElement('h1', { class: 'page-title' }, 'Clean up tasks'),
     buildElement('label', null, 'Show', selectControl('Show', shown, choices, pick)),
   );

@@ -52,7 +52,7 @@ export function renderCoachTip(context: PlanningContext, card: CoachCard): HTMLE
     makeButton('mini-btn ct-short', run, label),
     makeDiv('ct-body', body),
     makeDiv(
-      'ct-acts',
+      'ct-acts wrap-row',
       makeButton('mini-btn is-main', run, label),
       makeButton('ct-quiet', putOff, 'Not now'),
       never,

@@ -92,7 +92,7 @@ function timeControl(store: PlanStore, habit: Habit, day: DayKey): Child {
     if (event.key === 'Enter' && field.value && field.value !== time) set(field.value);
   });
   return makeDiv(
-    'day-habit-time',
+    'day-habit-time wrap-row',
     field,
     // An empty time stands for "no time on this day". Without it, the usual time would apply again.
     time && makeButton('mini-btn', () => set(usual ? '' : undefined), 'Clear'),
@@ -140,7 +140,7 @@ function drawHabitRow(store: PlanStore, habit: Habit, day: DayKey): HTMLElement 
     { class: `day-habit is-${result}`, dataset: { record: `habit:${id}` } },
     makeDiv('day-habit-text', titleOf(store, habit, 'day-habit-title'), makeSpan('day-habit-status', status)),
     makeDiv(
-      'day-habit-acts',
+      'day-habit-acts wrap-row',
       timeControl(store, habit, day),
       result !== 'done' && skip,
       habit.planExtra?.includes(day) && remove,

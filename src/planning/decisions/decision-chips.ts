@@ -73,9 +73,9 @@ export function openDateField(element: HTMLElement, onPick: (day: DayKey) => voi
   openPicker(field);
 }
 
-/** A small button that looks like a link. It is for rare decisions, and for moving on without a decision. */
+/** A small button without a frame. It is for rare decisions, and for moving on without a decision. */
 export function quietButton(label: string, press: () => void): HTMLButtonElement {
-  return makeButton('decision-quiet', press, label);
+  return makeButton('text-btn', press, label);
 }
 
 /** The buttons that decide about a task. */

@@ -34,7 +34,7 @@ function repeatNote(store: PlanStore, task: Task): HTMLElement | undefined {
   const stays = repeatPinsDays(repeat) ? ' Moving it keeps the original repeat schedule.' : '';
   const next = store.skipTarget(id);
   return makeDiv(
-    'suggestion-repeat',
+    'suggestion-repeat wrap-row',
     makeSpan('', `${describeRepeatRule(repeat, scheduledFor)}.${stays}`),
     next && makeButton('mini-btn', () => store.skipOccurrence(id), `Skip to ${pickerDayText(next)}`),
   );

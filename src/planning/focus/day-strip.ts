@@ -90,7 +90,7 @@ function eventBlocks({ store: { data } }: PlanningContext, stretch: Stretch): (H
       stretch,
       start,
       end,
-      makeSpan('fm-block-title', event.title),
+      makeSpan('fm-block-title one-line', event.title),
       makeSpan('fm-block-time', `${minuteText(start)}–${minuteText(end)}`),
     );
   });
@@ -111,7 +111,7 @@ function taskBlocks(
       start,
       start + taskBoxMinutes,
       tick,
-      makeSpan('fm-block-title', title),
+      makeSpan('fm-block-title one-line', title),
       makeSpan('fm-block-time', clockText(scheduledStart)),
     );
   });
@@ -139,7 +139,7 @@ function hours(
       stretch,
       begun,
       ending,
-      makeSpan('fm-block-title', 'Focus'),
+      makeSpan('fm-block-title one-line', 'Focus'),
       makeSpan('', title),
     ),
     overlaps.map(({ start, end }) =>

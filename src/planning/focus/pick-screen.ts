@@ -87,7 +87,7 @@ export function renderPickList(
       { class: 'fm-picks' },
       picks.map((pick) => pickRow(context, pick)),
     ),
-    hasOthers && makeButton('fm-more', showMore, 'Not these? Show 3 more'),
+    hasOthers && makeButton('text-btn fm-more', showMore, 'Not these? Show 3 more'),
     leave && makeDiv('fm-buttons', makeButton('mini-btn', close, leave)),
   );
 }

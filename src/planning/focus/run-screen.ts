@@ -124,7 +124,7 @@ function lengthChoices(context: PlanningContext, session: SavedFocusSession): HT
     return buildElement(
       'button',
       {
-        class: `fm-preset${length === minutes ? ' on' : ''}${isBusy ? ' is-busy' : ''}`,
+        class: `mini-btn fm-preset${length === minutes ? ' on' : ''}${isBusy ? ' is-busy' : ''}`,
         type: 'button',
         'aria-pressed': String(length === minutes),
         'aria-label': `${length} minutes, ${isBusy ? 'overlaps something' : 'free'}`,

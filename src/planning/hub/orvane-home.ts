@@ -23,7 +23,7 @@ function homeRow(
     'li',
     { class: 'ah-row' },
     makeSpan('ah-ic', icon),
-    makeDiv('ah-text', makeDiv('ah-title', title), makeDiv('ah-facts', facts)),
+    makeDiv('ah-text', makeDiv('ah-title wrap-row', title), makeDiv('ah-facts', facts)),
     button,
     buildElement('span', { class: 'ah-chev', 'aria-hidden': 'true' }, '›'),
   );

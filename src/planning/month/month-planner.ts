@@ -66,7 +66,7 @@ function renderHead({ first, last }: MonthWindow): HTMLElement {
   };
   const prefs = readMonthPlannerPrefs();
   return makeDiv(
-    'month-planner-head',
+    'month-planner-head wrap-row',
     renderPlanRange(
       isNow ? 'Next 5 weeks' : `${shortDateLabel(first)} – ${shortDateLabel(last)}`,
       { label: 'Previous five weeks', go: isNow ? undefined : () => goTo(addDays(first, -windowDays)) },
@@ -74,7 +74,7 @@ function renderHead({ first, last }: MonthWindow): HTMLElement {
     ),
     buildElement(
       'div',
-      { class: 'month-shows', role: 'group', 'aria-label': 'Show' },
+      { class: 'month-shows wrap-row', role: 'group', 'aria-label': 'Show' },
       makeSpan('month-shows-label', 'Show'),
       toggles.map(({ label, isOn, flip }) =>
         buildElement(

@@ -49,7 +49,7 @@ function place(store: PlanStore, day: DayKey, pickId: string, minute: number): v
 
 /** An event. A task that is dropped on it is linked to it. */
 function eventLabel(store: PlanStore, { id, title }: CalendarEvent): HTMLElement {
-  const label = makeSpan('slot-event', title);
+  const label = makeSpan('slot-event one-line', title);
   bindDropTarget(label, {
     kind: 'task',
     drop: ({ id: taskId }) => {

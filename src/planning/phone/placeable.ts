@@ -46,7 +46,7 @@ export function placeableChip({ pickId, label, time, taskId }: Placeable): HTMLE
       onClick: () => changePlanningSteps({ pick: isPicked ? undefined : pickId }),
     },
     time && makeSpan('placeable-time', clockText(time)),
-    makeSpan('placeable-label', label),
+    makeSpan('one-line', label),
   );
   return taskId ? makeDraggable(chip, taskId) : chip;
 }

@@ -29,7 +29,7 @@ function renderWhenMenu(store: PlanStore, { id }: Task, day: DayKey): HTMLElemen
   const label = 'When instead?';
   return buildElement(
     'div',
-    { class: 'step-task-when', role: 'group', 'aria-label': label },
+    { class: 'step-task-when wrap-row', role: 'group', 'aria-label': label },
     makeSpan('step-task-when-label', label),
     otherDaysThan(day).map(chip),
   );

@@ -83,7 +83,7 @@ function renderEnd(context: PlanningContext, recap: Recap, run: RecapRun, left: 
 function renderWay(steps: readonly OpenStep[], shownId: string, goTo: (stepId: string) => void): HTMLElement {
   const links = steps.map(({ step, ids }) => {
     const button = makeButton(
-      'recap-way-step',
+      'text-btn recap-way-step',
       () => goTo(step.id),
       titleOf(step),
       ids.length > 0 && makeSpan('recap-way-count', ids.length),

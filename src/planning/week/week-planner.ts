@@ -75,7 +75,7 @@ export function renderWeekPlanner(store: PlanStore, hooks: ShellHooks): HTMLElem
   return makeDiv(
     'week-planner',
     makeDiv(
-      'week-planner-head',
+      'week-planner-head wrap-row',
       buildElement('h2', {}, 'Plan the week'),
       renderPlanRange(
         rangeText(start, last),

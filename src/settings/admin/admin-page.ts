@@ -127,7 +127,7 @@ function topBar({ reports, body, at }: AdminTab, sync: AccountSync, email: Child
   const madeAt = at?.();
   const clock = { hour: 'numeric', minute: '2-digit', timeZone: currentTimeZone() } as const;
   return makeDiv(
-    'adm-top',
+    'adm-top wrap-row',
     makeSpan('adm-tag', 'Admin'),
     makeSpan('adm-tag', isDevBuild() ? 'Dev' : 'Live'),
     makeSpan('adm-updated', madeAt && `Updated ${new Date(madeAt).toLocaleTimeString('en-US', clock)}`),

@@ -60,7 +60,7 @@ const whenChoices = [
 
 /** A row of buttons, with its name before it. */
 const namedRow = (segments: HTMLElement) =>
-  makeDiv('ann-row', makeSpan('adm-label', segments.ariaLabel), segments);
+  makeDiv('ann-row wrap-row', makeSpan('adm-label', segments.ariaLabel), segments);
 
 function labelled(label: string, control: HTMLElement): HTMLElement {
   control.ariaLabel = label;
@@ -222,7 +222,7 @@ function timeFields(changed: () => void): HTMLElement {
     return input;
   };
   return makeDiv(
-    'ann-row',
+    'ann-row wrap-row',
     field('date', 'Day'),
     field('time', 'Time'),
     makeSpan('adm-about', (deviceTimeZone() || 'your time zone').replaceAll('_', ' ')),

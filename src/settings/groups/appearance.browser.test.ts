@@ -26,8 +26,6 @@ test('a chosen theme stays, whatever the automatic change between day and night 
   choose('Day look', 'Frost');
   choose('Night look', 'Slate');
   expect(['frost', 'slate']).toContain(themeForNow(settings));
-  const inUse = document.querySelector<HTMLElement>('.gs-theme[aria-pressed=true] [data-theme]');
-  expect(inUse?.dataset.theme).toBe(themeForNow(settings));
 
   press('OrvanePaper');
   expect(themeForNow(settings)).toBe('paper');

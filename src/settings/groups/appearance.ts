@@ -6,7 +6,7 @@ import { settingsRow } from '#foundation/ui/side-window.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import type { AutoThemePrefs } from '#plan/document/settings-types.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
-import { defaultAutoTheme, type Theme, themeById, themeForNow, themes } from '#plan/settings/themes.ts';
+import { defaultAutoTheme, type Theme, themeById, themes } from '#plan/settings/themes.ts';
 import { cardBlurb, explainedRow, looseOnCard, settingsCard } from '#settings/settings-card.ts';
 import { changeSettings, type SettingsContext, type SettingsGroup } from '#settings/settings-groups.ts';
 import { appIcons, appIconUrl, pickAppIcon } from '#shell/themes.ts';
@@ -21,8 +21,7 @@ function autoThemeOf({ store }: Pick<SettingsContext, 'store'>): Required<AutoTh
   return { ...defaultAutoTheme, ...store.data.settings.themeAuto };
 }
 
-/** The current theme, which may have been chosen by the time of day. */
-const shownTheme = ({ store }: Pick<SettingsContext, 'store'>) => themeById(themeForNow(store.data.settings));
+const chosenTheme = ({ store }: Pick<SettingsContext, 'store'>) => themeById(store.data.settings.theme);
 
 function chooseTheme(context: SettingsContext, { id, name }: Theme): void {
   const auto = autoThemeOf(context);
@@ -36,7 +35,7 @@ function chooseTheme(context: SettingsContext, { id, name }: Theme): void {
 }
 
 function themeTile(context: SettingsContext, theme: Theme): HTMLElement {
-  const isUsed = shownTheme(context).id === theme.id;
+  const isUsed = chosenTheme(context).id === theme.id;
   const look = buildElement(
     'span',
     { class: 'gs-theme-look', dataset: { theme: theme.id }, 'aria-hidden': 'true' },
@@ -59,7 +58,7 @@ export const themeGroup: SettingsGroup = {
   id: 'look',
   section: 'appearance',
   label: 'Theme',
-  summary: (context) => shownTheme(context).name,
+  summary: (context) => chosenTheme(context).name,
   body: (context) =>
     settingsCard(
       cardBlurb('Changes the colors, cards and buttons across the app, on every device.'),
@@ -106,7 +105,7 @@ export const dayAndNightGroup: SettingsGroup = {
         );
         const start = keptField('time', auto[from], `${label} from`, (time) => change({ [from]: time }));
         look.disabled = start.disabled = !auto.on;
-        return settingsRow(label, makeDiv('gs-side', look, 'from', start));
+        return settingsRow(label, makeDiv('wrap-row', 'from', start, look));
       }),
     );
   },

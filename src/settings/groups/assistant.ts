@@ -2,7 +2,7 @@ import { todayKey } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
-import { switchRow } from '#foundation/ui/setting-rows.ts';
+import { configSectionHead, switchRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { coachKinds, isHabitKind } from '#plan/planning/coach-cards.ts';
 import { isKindPossible } from '#planning/coach/current-cards.ts';
@@ -16,16 +16,6 @@ export function buttonCard(context: SettingsContext): HTMLElement {
   const flip = () => changeSettings(context, { coachButtonHidden: on });
   return settingsCard(switchRow({ label: 'Show the Assistant button, bottom right', on, flip }));
 }
-
-/** The setting for the button, if the Assistant isn't available to the person. */
-export const assistantButtonGroup: SettingsGroup = {
-  id: 'coachbutton',
-  section: 'coach',
-  label: 'Assistant button',
-  isOffered: (plan) => !isPhoneWidth() && !assistantOffered(plan),
-  summary: ({ store }) => (store.data.settings.coachButtonHidden ? 'Hidden' : 'Shown'),
-  body: buttonCard,
-};
 
 function switchKind(context: SettingsContext, kind: string, on: boolean): void {
   const never = new Set(context.store.data.settings.coachNever);
@@ -66,16 +56,15 @@ export function suggestionsCard(context: SettingsContext): HTMLElement {
   );
 }
 
-/** The settings for suggestions, if the Assistant isn't available to the person. */
-export const suggestionsGroup: SettingsGroup = {
-  id: 'suggestions',
+/** The settings that remain if the Assistant isn't available to the person. */
+export const assistantGroup: SettingsGroup = {
+  id: 'coach',
   section: 'coach',
-  label: 'Suggestions Assistant makes',
+  label: 'Assistant',
   isOffered: (plan) => !assistantOffered(plan),
-  summary({ store }) {
-    const { coachNever = [] } = store.data.settings;
-    const off = offeredKinds().filter(({ kind }) => coachNever.includes(kind)).length;
-    return off > 0 ? `${off} off` : 'All on';
-  },
-  body: suggestionsCard,
+  body: (context) => [
+    !isPhoneWidth() && [configSectionHead('Assistant button'), buttonCard(context)],
+    configSectionHead('Suggestions Assistant makes'),
+    suggestionsCard(context),
+  ],
 };

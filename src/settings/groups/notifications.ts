@@ -45,7 +45,7 @@ function changeReminders({ store }: SettingsContext, changes: Partial<ReminderPr
 function obstacle(context: SettingsContext, on: boolean): HTMLElement | undefined {
   if (isNativeApp()) {
     track(permissionAnswers);
-    const place = makeDiv('gs-test');
+    const place = makeDiv('gs-test wrap-row');
     if (on) void onPhone().then(({ showPhoneObstacle }) => showPhoneObstacle(place, context));
     return place;
   }
@@ -87,12 +87,15 @@ function testRow(): HTMLElement {
   const send = async () => {
     result.textContent = await sendTest();
   };
-  return settingsRow('Test', makeDiv('gs-test', result, makeButton('mini-btn', send, 'Send a test')));
+  return settingsRow(
+    'Test',
+    makeDiv('gs-test wrap-row', result, makeButton('mini-btn', send, 'Send a test')),
+  );
 }
 
 /** The number of reminders that the phone has scheduled. */
 function heldAlarmsRow(context: SettingsContext): HTMLElement {
-  const place = makeDiv('gs-test');
+  const place = makeDiv('gs-test wrap-row');
   void onPhone().then(({ showHeldAlarms }) => showHeldAlarms(place, context));
   return settingsRow('Reminders held by Android', place);
 }

@@ -85,7 +85,7 @@ function recapHead({ store }: SettingsContext, recap: Recap): HTMLElement {
     undoToast(store, `Deleted ${name}`);
   };
   return makeDiv(
-    'gs-recap-head',
+    'gs-recap-head wrap-row',
     nameInput,
     field('Every', cadenceSelect),
     dueField(recap, change),
@@ -122,7 +122,7 @@ function stepRow({ store }: SettingsContext, recap: Recap, step: RecapStep, at: 
   );
   most.title = 'Most items to show. Bounded reviews are the ones that get finished.';
   const row = makeDiv(
-    'gs-recap-step',
+    'gs-recap-step wrap-row',
     toggle,
     stale,
     field('Most', most),

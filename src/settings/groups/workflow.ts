@@ -24,7 +24,7 @@ function stageRow(
 ): HTMLElement {
   return buildElement(
     'div',
-    { class: 'gs-stage', dataset: { record: `stage:${id}` } },
+    { class: 'gs-stage wrap-row', dataset: { record: `stage:${id}` } },
     buildElement('span', { class: 'gs-stage-dot', style: { '--hue': hue } }),
     renameableLabel(label, 'gs-stage-name', (name) => store.updateStage(id, { label: name })),
     makeSpan('gs-stage-means', means && meanings[means]),
@@ -51,7 +51,7 @@ const newStageRow = memo(
       // This step between hues keeps the colours distinct, however many there are.
       if (store.addStage(field.value, (store.stages.length * 67) % 360)) field.value = '';
     };
-    return makeDiv('gs-stage', field, addButton(field, add, 'Add status'));
+    return makeDiv('gs-stage wrap-row', field, addButton(field, add, 'Add status'));
   },
 );
 

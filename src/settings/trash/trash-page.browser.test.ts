@@ -39,9 +39,9 @@ test('an item that was dropped on the trash can be restored from its page, or de
   expect([said, titles()]).toEqual([['Moved to Trash', 'Moved to Trash'], []]);
 
   openRoomPage(store, 'trash');
-  expect(rows()).toEqual(['Stretch and 1 more2 tasks · today', 'WaterTask · today']);
+  expect(rows()).toEqual(['2 tasksStretch and 1 moretoday', 'TaskWatertoday']);
   press('Restore');
-  expect([rows(), titles()]).toEqual([['Stretch and 1 more2 tasks · today'], ['Water']]);
+  expect([rows(), titles()]).toEqual([['2 tasksStretch and 1 moretoday'], ['Water']]);
   press('Delete forever');
   press('Delete for good');
   expect([document.body.textContent, buttonsNamed('Empty trash')]).toEqual(['TrashTrash is empty.', []]);

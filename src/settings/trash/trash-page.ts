@@ -47,20 +47,21 @@ function entryRow(entry: TrashEntry, context: PageContext): HTMLElement {
   };
   const row = buildElement(
     'li',
-    { class: 'trash-row', dataset: { record: `trash:${id}` } },
+    { class: 'trash-row wrap-row', dataset: { record: `trash:${id}` } },
     makeDiv(
       'trash-words',
+      makeDiv('trash-note', trashKindText(entry)),
       makeDiv('trash-title', count > 1 ? `${title} and ${count - 1} more` : title),
-      makeDiv('trash-note', `${trashKindText(entry)} · ${relativeDay(dateKeyOf(deletedAt))}`),
+      makeDiv('trash-note', relativeDay(dateKeyOf(deletedAt))),
     ),
     makeGroup(
-      'trash-ways',
+      'trash-ways wrap-row',
       title,
       makeButton('mini-btn', restore, 'Restore'),
       confirmButton({
         label: 'Delete forever',
         confirm: 'Delete for good',
-        className: 'trash-forever',
+        className: 'text-btn trash-forever',
         key: `trash:${id}`,
         onConfirm: deleteForever,
       }),
@@ -83,7 +84,7 @@ export function renderTrashPage(context: PageContext): HTMLElement {
   return makeDiv(
     'view trash-page',
     makeDiv(
-      'trash-head',
+      'trash-head wrap-row',
       buildElement('h1', { class: 'page-title' }, 'Trash'),
       entries.length > 0 && emptyButton(),
     ),

@@ -46,7 +46,7 @@ export function assigneeField(picker: AssigneePicker): HTMLButtonElement {
     value ? 'cmp-input as-field' : 'cmp-input as-field is-none',
     () => openAssigneePicker(field, picker),
     value && assigneeFace(value, 20),
-    makeSpan('as-field-name', name),
+    makeSpan('as-field-name one-line', name),
     editable && makeSign('as-caret', '▾'),
   );
   field.ariaLabel = `Assigned to: ${name}`;
@@ -81,7 +81,7 @@ export function openAssigneePicker(anchor: HTMLElement, picker: AssigneePicker):
     return buildElement(
       'button',
       {
-        class: isChosen ? 'row-menu-item as-option on' : 'row-menu-item as-option',
+        class: isChosen ? 'option row-menu-item as-option on' : 'option row-menu-item as-option',
         type: 'button',
         'aria-current': isChosen && 'true',
         onClick: () => pick(option),
@@ -113,7 +113,8 @@ export function openAssigneePicker(anchor: HTMLElement, picker: AssigneePicker):
       list,
       groups,
       groups.length === 0 && makeDiv('as-nobody', nobody),
-      offersNew && makeButton('row-menu-item as-option is-new', create, `+ New custom assignee “${name}”`),
+      offersNew &&
+        makeButton('option row-menu-item as-option is-new', create, `+ New custom assignee “${name}”`),
     );
   };
 

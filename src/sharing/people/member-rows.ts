@@ -25,7 +25,7 @@ export const memberRightChips: readonly (readonly [right: ShareRight, word: stri
 export function fixedRow(name: string, role: string): HTMLElement {
   return makeDiv(
     'share-member',
-    makeDiv('share-member-line', makeSpan('share-who', name), makeSpan('share-role', role)),
+    makeDiv('wrap-row', makeSpan('share-who', name), makeSpan('share-role', role)),
   );
 }
 
@@ -86,7 +86,7 @@ const statusLabels: Readonly<Record<MemberStatus, string>> = {
 /** The line with a member's address, their status, and what can be done about them. */
 function memberLine({ email, status }: ShareMember, ...actions: HTMLElement[]): HTMLElement {
   const label = makeSpan(status === 'active' ? 'share-status is-on' : 'share-status', statusLabels[status]);
-  return makeDiv('share-member-line', makeSpan('share-who', email, label), makeDiv('share-acts', actions));
+  return makeDiv('wrap-row', makeSpan('share-who', email, label), makeDiv('share-acts', actions));
 }
 
 /** The row of an invited or joined member, with their role and rights. */
@@ -96,7 +96,7 @@ export function memberRow(engine: ShareEngine, member: ShareMember): HTMLElement
     changeMember(engine, member, (current) => engine.updateMember(current, { role: picked, perms: {} })),
   );
   roles.dataset.keepSelect = '';
-  const rights = makeDiv('share-rights', makeSpan('share-can', 'Can'), rightChips(engine, member));
+  const rights = makeDiv('share-rights wrap-row', makeSpan('share-can', 'Can'), rightChips(engine, member));
   rights.role = 'group';
   rights.ariaLabel = `What ${email} can do`;
   return buildElement(

@@ -117,14 +117,14 @@ export function sharedGroupSortControl(engine: ShareEngine, shareId: string): HT
   const open = (anchor: HTMLElement, add?: 'custom') =>
     openGroupSort(anchor, () => sharedGroupSortModel(engine, shareId, buttonNow), add && { add });
   const button = makeButton(
-    `bar-btn shared-sort${mark}`,
+    `text-btn shared-sort${mark}`,
     () => open(button),
     buildIcon(iconPaths.sort, 13),
     groupSortLabel(),
   );
   button.title = 'Group and sort';
   const shape = sharedShape(look);
-  const adder = makeButton('bar-btn', () => open(adder, 'custom'), `+ ${laneWordTitle(shape)}`);
+  const adder = makeButton('text-btn', () => open(adder, 'custom'), `+ ${laneWordTitle(shape)}`);
   adder.title = `Add a ${laneWord(shape)} to this list`;
   return makeSpan(`bar-group${mark}`, button, adder);
 }

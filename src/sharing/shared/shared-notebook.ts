@@ -124,7 +124,7 @@ export function renderSharedNotebook(
   return makeDiv(
     'view shared-page is-wide',
     makeDiv(
-      'shared-bar',
+      'shared-bar wrap-row',
       renderGlyph(meta?.glyph || '📓', null, 20),
       buildElement('h1', { class: 'page-title' }, name || 'Notebook'),
       sharedHeaderPieces(engine, shareId, { noun: 'notebook', places: hooks, left: () => go('notes') }),

@@ -49,7 +49,7 @@ function overview(engine: ShareEngine, go: Go): HTMLElement {
       'li',
       null,
       makeButton(
-        'shared-link',
+        'shared-link wrap-row',
         () => go('shared', id),
         buildIcon(iconPaths.people, 16),
         makeSpan('shared-link-name', name || 'Untitled list'),
@@ -118,7 +118,7 @@ function listPage(
   return makeDiv(
     'view shared-page is-wide',
     makeDiv(
-      'shared-bar',
+      'shared-bar wrap-row',
       backButton(go),
       glyph ? renderGlyph(glyph, null, 17) : buildElement('span', { class: 'bbar-dot shared-dot' }),
       pageTitle(name || 'Untitled list'),
@@ -191,7 +191,6 @@ export function renderSharedPage({ store, query, go }: PageContext): HTMLElement
       'view shared-page',
       pageTitle('Shared list'),
       emptyText('This list isn’t shared with you, or it’s still loading.'),
-      makeButton('mini-btn', () => go('shared'), 'Everything shared with you'),
     );
   }
   if (share.meta?.gone) return gonePage(engine, share, go);

@@ -33,8 +33,8 @@ interface DetailOptions {
 }
 
 const yesOrNo = [
-  { id: 'no', label: 'No' },
   { id: 'yes', label: 'Yes' },
+  { id: 'no', label: 'No' },
 ] as const;
 
 /** The field for the assignee. It shows the latest choice. */
@@ -72,6 +72,8 @@ export function sharedTaskDetails(engine: ShareEngine, shareId: string, options:
     if (note !== undefined) set({ note }, { note: before });
   });
   if (noteNow) showOthersWords(notes, noteNow);
+  // For a new task, the choices begin with the one that it has at first.
+  const inOrder = <Choice>(choices: readonly Choice[]) => (noteNow ? choices : choices.toReversed());
   const rows = makeDiv(
     'sw-rows',
     settingsRow(
@@ -88,11 +90,11 @@ export function sharedTaskDetails(engine: ShareEngine, shareId: string, options:
     ),
     settingsRow(
       'Impact',
-      selectControl('Impact', data.impact ?? 'low', impactLevels.toReversed(), (impact) => set({ impact })),
+      selectControl('Impact', data.impact ?? 'low', inOrder(impactLevels), (impact) => set({ impact })),
     ),
     settingsRow(
       'Priority Pin',
-      selectControl('Priority Pin', data.starred ? 'yes' : 'no', yesOrNo, (picked) =>
+      selectControl('Priority Pin', data.starred ? 'yes' : 'no', inOrder(yesOrNo), (picked) =>
         set({ starred: picked === 'yes' }),
       ),
     ),

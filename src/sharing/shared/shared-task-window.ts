@@ -150,6 +150,7 @@ export function openSharedTaskWindow(engine: ShareEngine, shareId: string, recor
     label: task.data.title,
     head: [done, name],
     body: [deletionLine(engine, shareId, recordId), tabs, hint, foot],
+    ...(canEdit() && { focus: name }),
     onClose: () => find() && offerBegunComment(thread()),
   });
 }

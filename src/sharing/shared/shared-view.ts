@@ -102,7 +102,7 @@ export function renderSharedView(
     'view shared-page is-wide',
     makeDiv('shared-kicker', 'Shared'),
     makeDiv(
-      'shared-bar',
+      'shared-bar wrap-row',
       buildElement('h1', { class: 'page-title' }, name || 'Untitled view'),
       sharedHeaderPieces(engine, id, {
         noun: 'view',

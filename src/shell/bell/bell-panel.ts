@@ -34,7 +34,7 @@ function drawContent(shell: ShellCore, close: () => void): HTMLElement[] {
     rows.length > 0
       ? buildElement('ul', { class: 'bell-list' }, rows)
       : makeDiv('bell-empty', 'Nothing new.'),
-    makeDiv('bell-foot', makeButton('bell-text-btn', openSettings, 'Notification Settings')),
+    makeDiv('bell-foot', makeButton('link-btn', openSettings, 'Notification Settings')),
   ];
 }
 
@@ -61,7 +61,7 @@ export function toggleBellPanel(shell: ShellCore): void {
     'bell-head',
     buildElement('h2', null, 'Notifications'),
     followedDiv('', () =>
-      unreadNoticeCount() > 0 ? [makeButton('bell-text-btn', markAllNoticesRead, 'Mark all read')] : [],
+      unreadNoticeCount() > 0 ? [makeButton('link-btn', markAllNoticesRead, 'Mark all read')] : [],
     ),
   );
   // The panel stays open during changes, and is updated.

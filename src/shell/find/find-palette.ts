@@ -219,8 +219,8 @@ class FindPalette {
         buildElement(
           'span',
           { class: 'capture-what', role: 'gridcell' },
-          makeSpan('capture-title', item.title),
-          item.detail && makeSpan('capture-detail', item.detail),
+          makeSpan('capture-title one-line', item.title),
+          item.detail && makeSpan('capture-detail one-line', item.detail),
         ),
       );
     });

@@ -116,7 +116,8 @@ export function openResult(shell: PaletteShell, result: SearchResult): void {
   const route = searchResultRoute(result);
   if (isPlannerTab(tab)) go('planner', tab);
   else if (kind === 'page') goRaw(notebookPageRoute(shell, id));
-  else if (kind === 'help') go('start', 'arrange');
+  // No help page has this id, so all of them are offered.
+  else if (kind === 'help') go('start', 'customize');
   else if (shell.allowed(parseRoute(route).page)) goRaw(route);
 
   if (kind === 'task') openScreen('openTaskWindow', store, id);

@@ -91,6 +91,6 @@ export function renderSecondStepForm(
     namedField(field),
     error,
     submit,
-    makeButton('gate-link', signOut, 'Sign out'),
+    makeButton('link-btn', signOut, 'Sign out'),
   );
 }

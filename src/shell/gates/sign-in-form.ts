@@ -290,12 +290,12 @@ export function renderEmailSignInForm(sync: SignInSync): HTMLElement {
         sendAgain && sent,
         sendAgain && fields.has('password') && accountOfPassword(typed.sentTo),
         [...fields.values()].map(namedField),
-        error,
         submit,
+        error,
         makeDiv(
           'gate-links',
-          sendAgain && makeButton('gate-link', () => void run(sendAgain, sayNewCode), 'Send a new code'),
-          step.links.map(({ label, to }) => makeButton('gate-link', () => moveTo(to), label)),
+          sendAgain && makeButton('link-btn', () => void run(sendAgain, sayNewCode), 'Send a new code'),
+          step.links.map(({ label, to }) => makeButton('link-btn', () => moveTo(to), label)),
         ),
       ),
     );

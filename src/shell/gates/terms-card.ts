@@ -49,7 +49,7 @@ function sourceChips(): { element: HTMLElement; answer: () => SourceAnswer } {
   other.hidden = true;
 
   const chips = [...heardFrom].map(([id, label]) => {
-    const chip = makeButton('terms-chip', () => choose(id === chosen ? null : id), label);
+    const chip = makeButton('mini-btn is-round', () => choose(id === chosen ? null : id), label);
     chip.ariaPressed = 'false';
     return { id, chip };
   });
@@ -154,6 +154,6 @@ export function termsCard({ first, agree, signOut }: TermsCardOptions): HTMLElem
     first && question.element,
     submit,
     error,
-    signOut && makeButton('gate-link terms-out', signOut, 'Sign out'),
+    signOut && makeButton('link-btn terms-out', signOut, 'Sign out'),
   );
 }

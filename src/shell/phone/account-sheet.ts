@@ -28,7 +28,7 @@ function syncStatus({ sync, google, go }: ShellCore): HTMLElement | undefined {
 }
 
 function menuRow({ label, icon, on, dot, go }: PhoneMenuItem): HTMLElement {
-  return sheetRow({ label, mark: buildIcon(iconPaths[icon], 18), on, dot, run: go });
+  return sheetRow({ label, mark: buildIcon(iconPaths[icon], 16), on, dot, run: go });
 }
 
 /** The sheet behind the person's picture: their account, and the tabs that don't fit into the tab bar. */

@@ -31,12 +31,9 @@ function hasNotesFeed({ store, current, query }: ShellCore): boolean {
   return !layout || allLayoutBlocks(layout).some(({ kind }) => kind === 'feed');
 }
 
-/** Presses a button above the notes. Notes can't have columns of their own, so these are also chosen by Group & Sort. */
-function pressFeedTool(...selectors: string[]): void {
-  const tools = selectors.map((selector) =>
-    document.querySelector<HTMLElement>(`main .feed-bar ${selector}`),
-  );
-  tools.find(Boolean)?.click();
+/** Presses a button above the notes. */
+function pressFeedTool(selector: string): void {
+  document.querySelector<HTMLElement>(`main .feed-bar ${selector}`)?.click();
 }
 
 /** The settings and actions of the current page. */
@@ -51,6 +48,7 @@ function settingsRows(shell: ShellCore): Child {
   });
   const rows: Child[] = [];
   if (entry) rows.push(row(`${entry.name} Settings`, 'gear', () => entry.open()));
+  if (entry && isArranging()) return [renderPhoneSheetHead(entry.head), rows];
   const { arrange } = entry ?? {};
   if (entry && arrange) rows.push(row(entry.head.replace(/^This /, 'Arrange this '), 'arrange', arrange));
   const list = current === 'list' ? recordById(store.data.lists, query) : undefined;
@@ -67,7 +65,7 @@ function settingsRows(shell: ShellCore): Child {
   if (hasNotesFeed(shell)) {
     rows.push(
       row('Group & Sort', 'sort', () => pressFeedTool('.feed-tool')),
-      row('Add a column', 'plus', () => pressFeedTool('.is-add', '.feed-tool')),
+      row('Add a column', 'plus', () => pressFeedTool('.is-add')),
     );
   }
   return rows.length > 0 && [renderPhoneSheetHead(entry?.head ?? 'This list'), rows];
@@ -93,7 +91,7 @@ export function pageSheet(shell: ShellCore): Child {
     isArranging() && arrangingRows(),
     mode === 'calendar' && calendarBlock(shell),
     mode === 'coach' && renderCheckInsSidebar(shell),
-    !isArranging() && settingsRows(shell),
+    settingsRows(shell),
     hasPageHelp(current) && row('How this page works', 'help', () => openPageHelp(current)),
   ];
 }

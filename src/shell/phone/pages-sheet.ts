@@ -3,22 +3,18 @@ import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { removeButton } from '#foundation/ui/remove-button.ts';
 import { boardsByFolder } from '#plan/lists/boards-by-folder.ts';
-import { emptyBoardFolders } from '#plan/lists/folders.ts';
 import { sidebarPillars } from '#plan/navigation/nav-children.ts';
 import { archivedBoards, isBoardInSidebar } from '#plan/navigation/sidebar-boards.ts';
-import { allTasksBadgeCount } from '#plan/navigation/task-badge.ts';
 import { notebookRoute } from '#plan/notes/notebook-route.ts';
 import { ownViewKey } from '#plan/pages/layout-keys.ts';
-import { linkTarget } from '#shell/find/link-name.ts';
 import { openShortcut } from '#shell/find/open-shortcut.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
 import { currentPlannerTab, plannerTabEntries, plannerTabIcon } from '#shell/planner-tab.ts';
 import { hasAssignedTasks, incomingShares, shareName, sharesAppearing } from '#shell/shared-rows.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { cells } from '#shell/shell-state.ts';
-import { folderColor, folderIcon } from '#shell/sidebar/folder-icon.ts';
+import { addBoardFolder } from '#shell/sidebar/board-folder.ts';
 import { boardMark, pillarMark, viewMark } from '#shell/sidebar/marks.ts';
-import { sortCount } from '#shell/sidebar/nav-row.ts';
 import { sharedNotebooks, shownNotebooks } from '#shell/sidebar/notebooks.ts';
 import { renderNewViewField } from '#shell/sidebar/views.ts';
 import { shortcutIconPath } from '#shell/tables/icons.ts';
@@ -38,21 +34,15 @@ interface PageEntry {
   readonly mark?: Child;
   readonly page: string;
   readonly query?: string;
-  /** The number of tasks that need a decision. */
-  readonly count?: number;
 }
 
 function pageRows(shell: ShellCore, entries: readonly PageEntry[]): HTMLElement[] {
-  const isHere = ({ page, query = '' }: PageEntry) => shell.current === page && shell.query === query;
-  // If the current record has no row of its own, the row of its page is marked.
-  const here = entries.find(isHere) ?? entries.find(({ page, query }) => shell.current === page && !query);
-  return entries.map((entry) =>
+  return entries.map(({ label, mark, page, query }) =>
     sheetRow({
-      label: entry.label,
-      mark: entry.mark,
-      on: entry === here,
-      end: sortCount(entry.count),
-      run: () => shell.go(entry.page, entry.query),
+      label,
+      mark,
+      on: shell.current === page && (!query || shell.query === query),
+      run: () => shell.go(page, query),
     }),
   );
 }
@@ -63,7 +53,6 @@ function viewEntry({ store }: ShellCore, page: string): PageEntry {
     label: store.viewName(page, entry?.label ?? page),
     mark: entry && buildIcon(iconPaths[entry.icon], 18),
     page,
-    ...(page === 'tasks' && { count: allTasksBadgeCount(store.data) }),
   };
 }
 
@@ -72,7 +61,6 @@ function modePages(shell: ShellCore): string[] {
 }
 
 const peopleMark = () => buildIcon(iconPaths.people, 18);
-const plusMark = () => buildIcon(iconPaths.plus, 18);
 
 function notesRows(shell: ShellCore): Child {
   const notebooks = shownNotebooks(shell.store.data).map((notebook) => {
@@ -92,8 +80,7 @@ function notesRows(shell: ShellCore): Child {
     rows[0],
     renderPhoneSheetHead('Notebooks'),
     rows.slice(1, notebooks.length + 1),
-    shell.allowed('notepads') &&
-      sheetRow({ label: 'New notebook', mark: plusMark(), run: () => shell.go('notepads') }),
+    shell.allowed('notepads') && sheetRow({ label: '+ New notebook', run: () => shell.go('notepads') }),
     shared.length > 0 && [renderPhoneSheetHead('Shared'), rows.slice(notebooks.length + 1)],
   ];
 }
@@ -115,8 +102,8 @@ function viewRows(shell: ShellCore): Child {
     () => {
       cells.newViewFieldOpen = true;
     },
-    makeSpan('psheet-mark', plusMark()),
-    'New view',
+    makeSpan('psheet-mark'),
+    '+ New view',
   );
   return [pageRows(shell, [...own, ...shared]), cells.newViewFieldOpen ? renderNewViewField(shell) : add];
 }
@@ -131,7 +118,7 @@ function linkRows(shell: ShellCore): Child {
       renderPhoneSheetHead('Links'),
       links.map((link) =>
         sheetRow({
-          label: linkTarget(store, link).name,
+          label: store.shortcutTarget(link).name,
           mark: buildIcon(shortcutIconPath(link), 18),
           run: () => openShortcut(shell, link),
         }),
@@ -156,25 +143,12 @@ function listRows(shell: ShellCore): Child {
     );
   const top = groups.filter(({ folderId }) => !folderId).flatMap(({ boards }) => boards);
   const folders = groups.filter(({ folderId }) => folderId);
-  // Without lists, a folder has no heading below.
-  const empty = emptyBoardFolders(plan).map((folder) => ({
-    label: folder.name,
-    mark: folderIcon(folderColor(folder), true),
-    page: 'folder',
-    query: folder.id,
-  }));
   const shares = sharesAppearing(store, 'lists');
-  const addFolder = () => {
-    const { id } = store.addBoardFolder();
-    cells.newPageMarks.add(id);
-    go('folder', id);
-  };
   return [
     renderPhoneSheetHead('Lists'),
     rowsOf(top),
-    shell.allowed('folder') && pageRows(shell, empty),
-    shell.allowed('newboard') && sheetRow({ label: 'New list', mark: plusMark(), run: () => go('newboard') }),
-    shell.allowed('folder') && sheetRow({ label: 'New folder', mark: plusMark(), run: addFolder }),
+    shell.allowed('newboard') && sheetRow({ label: '+ New list', run: () => go('newboard') }),
+    shell.allowed('folder') && sheetRow({ label: '+ New folder', run: () => addBoardFolder(shell) }),
     folders.map(({ name, boards }) => [renderPhoneSheetHead(name), rowsOf(boards)]),
     // These lists aren't in any of the folders above.
     folders.length > 0 && shares.length > 0 && renderPhoneSheetHead('Lists'),

@@ -4,7 +4,6 @@ import { type Child, makeButton, makeDiv, makeSpan, setChildren } from '#foundat
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { late } from '#foundation/ui/late.ts';
 import { part, placeChildren, standingDiv } from '#foundation/ui/parts.ts';
-import { currentSpace, spaceLabel } from '#plan/lists/current-space.ts';
 import { openFindPalette } from '#shell/find/find-palette.ts';
 import { buildFace, personName } from '#shell/rail/account-button.ts';
 import { saveWarning } from '#shell/save-warning.ts';
@@ -16,11 +15,6 @@ import { hasPageSheet, pageSheet } from './page-settings-sheet.ts';
 import { closePhoneSheet, openPhoneSheet, type PhoneSheet, showPhoneSheet } from './phone-sheet.ts';
 import { phoneDate, phoneName } from './phone-title.ts';
 import { rowPressed } from './sheet-rows.ts';
-
-/** The date after the name of the page, with the first letters of the weekday. */
-function dateAfterName(date: string): HTMLElement {
-  return makeSpan('pbar-date', ` - ${date.slice(0, 3)}${date.slice(date.indexOf(' '))}`);
-}
 
 const pagesSheet = late(async () => (await import('./pages-sheet.ts')).pagesSheet);
 
@@ -62,18 +56,12 @@ function buildPhoneTopBar(shell: ShellCore): HTMLElement {
   };
 
   const date = phoneDate(shell);
-  const space = currentSpace();
   const title = sheetButton(
     'nav',
     'pbar-title',
     undefined,
     buildIcon(iconPaths.week, 20),
-    makeSpan(
-      'pbar-words',
-      makeSpan('pbar-name', makeSpan('', phoneName(shell)), date && dateAfterName(date)),
-      // Otherwise everything else would seem to be lost.
-      space !== 'all' && makeSpan('pbar-space', `Only ${spaceLabel(shell.store.data, space)}`),
-    ),
+    makeSpan('pbar-name', phoneName(shell), date && makeSpan('pbar-date', ` - ${date}`)),
   );
   title.title = sheetNames.nav;
   const openFind = () => {

@@ -1,11 +1,10 @@
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { openFrame } from '#kit/frame.ts';
 import { makeList } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, write } from '#kit/screen.ts';
-import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import { registerOpeners } from '#shell/openers.ts';
 
 beforeEach(async () => {
@@ -32,21 +31,9 @@ test('the bar has the first tabs around the +, and the sheet behind the picture 
   expect(texts('.psheet-row')).toEqual(['Account', 'Global Settings', 'Assistant']);
 });
 
-test('the bar names the space whose items alone are shown', () => {
-  const { store } = openFrame({ spaces: [{ id: 'sp', name: 'Choir', hue: 0, order: 0, createdAt: '' }] });
-  expect(texts('.pbar-space')).toEqual([]);
-  onTestFinished(() => void setCurrentSpace(store.data, 'all'));
-  setCurrentSpace(store.data, 'sp');
-  drawNow();
-  expect(texts('.pbar-space')).toEqual(['Only Choir']);
-});
-
 test("the title opens the pages of the mode, and choosing one closes the sheet, but restoring a list doesn't", async () => {
   const { shell } = openFrame({
-    boardFolders: [
-      { id: 'bf', name: 'Clients', order: 0 },
-      { id: 'bf-new', name: 'Exams', order: 1 },
-    ],
+    boardFolders: [{ id: 'bf', name: 'Clients', order: 0 }],
     lists: [
       makeList('Acme', { folderId: 'bf' }),
       makeList('Garden'),
@@ -57,7 +44,7 @@ test("the title opens the pages of the mode, and choosing one closes the sheet, 
   await openPages();
   const rows = texts('.psheet-head, .psheet-row');
   expect(rows.slice(rows.indexOf('Lists'))).toEqual([
-    ...['Lists', 'Garden', 'Exams', 'New list', 'New folder'],
+    ...['Lists', 'Garden', '+ New list', '+ New folder'],
     ...['Clients', 'Acme', 'Archived', 'Old'],
   ]);
   press('Restore Old');
@@ -92,7 +79,7 @@ test('a sheet closes when anything in it is pressed, even if the page stays the 
   expect([open.mock.calls[0]?.[0], texts('.psheet')]).toEqual(['https://example.com/', []]);
 
   await openPages();
-  press('New view');
+  press('+ New view');
   write('Name of the new view', 'Money');
   pressKey('Enter');
   expect([shell.current, texts('.psheet')]).toEqual(['views', []]);
@@ -103,7 +90,7 @@ test('a new view needs a unique name, and cancelling leaves nothing behind', asy
   store.addDashboard('Money');
   await openPages();
   const name = 'Name of the new view';
-  press('New view');
+  press('+ New view');
   await expect.poll(() => document.activeElement?.ariaLabel).toBe(name);
   write(name, 'money ');
   pressKey('Enter');
@@ -112,7 +99,7 @@ test('a new view needs a unique name, and cancelling leaves nothing behind', asy
   drawNow();
   expect(store.data.dashboards).toHaveLength(1);
 
-  press('New view');
+  press('+ New view');
   write(name, 'Weekend');
   pressKey('Enter');
   expect([shell.current, shell.query]).toEqual(['views', store.data.dashboards[1]?.id]);
@@ -138,15 +125,14 @@ test('the sheet of all notes presses the buttons above the notes, which a notebo
   expect(buttonsNamed('This page')).toEqual([]);
   shell.go('notes');
   drawNow();
-  const sort = buildElement('button', { class: 'feed-tool' });
-  const onSort = vi.fn();
-  sort.addEventListener('click', onSort);
-  const notes = buildElement('main', null, makeDiv('feed-bar', sort));
+  const onPress = vi.fn();
+  const tools = ['feed-tool', 'feed-tool is-add'].map((kind) => makeButton(kind, () => onPress(kind)));
+  const notes = buildElement('main', null, makeDiv('feed-bar', tools));
   document.body.append(notes);
   for (const name of ['Group & Sort', 'Add a column']) {
     press('This page');
     press(name);
   }
   notes.remove();
-  expect(onSort).toHaveBeenCalledTimes(2);
+  expect(onPress.mock.calls).toEqual([['feed-tool'], ['feed-tool is-add']]);
 });

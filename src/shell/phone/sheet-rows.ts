@@ -30,7 +30,7 @@ export function sheetRow({ label, mark, on, dot, end, run }: SheetRow): HTMLButt
       },
     },
     makeSpan('psheet-mark', mark),
-    makeSpan('psheet-label', label),
+    makeSpan('psheet-label one-line', label),
     dot && makeSpan('rail-dot'),
     end,
   );

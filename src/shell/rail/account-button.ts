@@ -66,7 +66,7 @@ export function buildAccountButton(shell: ShellCore): HTMLButtonElement {
       disabled: items.length === 0,
       onClick: () => openRowMenu({ anchor: button, items }),
     },
-    buildFace(store, personName(shell)),
+    buildFace(store, name),
   );
   return button;
 }

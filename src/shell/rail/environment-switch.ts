@@ -119,7 +119,7 @@ export function buildEnvironmentSwitch(shell: ShellCore): HTMLButtonElement | un
         anchor: button,
         items: offered.map(({ label, isCurrent, opensTab, run }) => ({
           label,
-          hint: opensTab ? 'new tab' : undefined,
+          hint: opensTab ? 'opens in a new tab' : undefined,
           on: isCurrent,
           run,
         })),

@@ -3,7 +3,6 @@ import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { containerInSpace } from '#plan/lists/spaces.ts';
 import { sidebarPillars } from '#plan/navigation/nav-children.ts';
 import { dashboardsFor, ownViewKey } from '#plan/pages/layout-keys.ts';
-import { linkTarget } from '#shell/find/link-name.ts';
 import { openShortcut } from '#shell/find/open-shortcut.ts';
 import { incomingShares } from '#shell/shared-rows.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
@@ -68,7 +67,7 @@ export function jumpGroups(shell: ShellCore): JumpGroup[] {
     links: () => ({
       label: 'Links',
       items: store.data.shortcuts.map((link) => ({
-        label: linkTarget(store, link).name,
+        label: store.shortcutTarget(link).name,
         mark: buildIcon(shortcutIconPath(link), markSize),
         on: false,
         go: () => openShortcut(shell, link),

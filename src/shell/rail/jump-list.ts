@@ -56,7 +56,7 @@ function openJumpList(anchor: HTMLElement, groups: readonly JumpGroup[]): void {
           },
         },
         makeSpan('jump-mark', item.mark),
-        makeSpan('jump-name', item.label),
+        makeSpan('one-line', item.label),
       ),
     );
     return buildElement('div', { role: 'group', 'aria-label': label }, makeDiv('jump-h', label), buttons);

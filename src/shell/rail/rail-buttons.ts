@@ -84,16 +84,10 @@ export function railModeButton(shell: ShellCore, id: ModeId, iconSize: number): 
 
 const toolIconSize = 18;
 
-function pageTool(
-  shell: ShellCore,
-  page: string,
-  icon: IconName,
-  label: string,
-  title = label,
-): HTMLElement | undefined {
+function pageTool(shell: ShellCore, page: string, icon: IconName, label: string): HTMLElement | undefined {
   if (!shell.allowed(page)) return undefined;
   const on = shell.current === page;
-  return railButton({ icon, label, title, on, onClick: () => shell.go(page) }, toolIconSize);
+  return railButton({ icon, label, on, onClick: () => shell.go(page) }, toolIconSize);
 }
 
 function trashTool(shell: ShellCore): HTMLElement | undefined {
@@ -168,7 +162,7 @@ const tools: Readonly<Record<string, (shell: ShellCore) => HTMLElement | undefin
   trash: trashTool,
   sync: syncTool,
   alerts: alertsTool,
-  settings: (shell) => pageTool(shell, 'settings', 'gear', 'Settings', railItemLabels.settings),
+  settings: (shell) => pageTool(shell, 'settings', 'gear', 'Global Settings'),
   help: (shell) => pageTool(shell, 'start', 'help', 'Help'),
 };
 

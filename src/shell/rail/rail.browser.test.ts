@@ -1,9 +1,8 @@
-import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { openFrame } from '#kit/frame.ts';
 import { makeList } from '#kit/plans.ts';
 import { button, buttonsNamed, press } from '#kit/screen.ts';
-import { setCurrentSpace } from '#plan/lists/current-space.ts';
 
 beforeEach(() => page.viewport(1100, 900));
 
@@ -65,17 +64,4 @@ test('the sidebar stays hidden on this device until it is shown again', async ()
   await userEvent.keyboard('{Shift}');
   await userEvent.click(button('Show'));
   expect([localStorage.getItem('orvane.sidebar.collapsed'), buttonsNamed('Hide').length]).toEqual([null, 1]);
-});
-
-test('the chosen space is named also while the sidebar is hidden', async () => {
-  const { store, shell } = openFrame({
-    spaces: [{ id: 'sp', name: 'Choir', hue: 0, order: 0, createdAt: '' }],
-  });
-  onTestFinished(() => void setCurrentSpace(store.data, 'all'));
-  setCurrentSpace(store.data, 'sp');
-  await userEvent.click(button('Hide'));
-  await expect.poll(() => shell.railEl.textContent).toContain('Only Choir');
-  await userEvent.keyboard('{Shift}');
-  await userEvent.click(button('ShowOnly Choir'));
-  await expect.poll(() => shell.railEl.textContent).not.toContain('Only Choir');
 });

@@ -1,14 +1,12 @@
 import './rail.css';
-import { makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import { makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon } from '#foundation/ui/icons.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
-import { currentSpace, spaceLabel } from '#plan/lists/current-space.ts';
 import { buildPhoneTabBar } from '#shell/phone/tab-bar.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { setSidebarCollapsed, sidebarCollapsed } from '#shell/sidebar/sidebar-collapsed.ts';
 import { isModeTab, resolveTabOrder } from '#shell/tables/tabs.ts';
-import type { PlanStore } from '#store/plan-store.ts';
 import { buildAccountButton } from './account-button.ts';
 import { buildEnvironmentSwitch } from './environment-switch.ts';
 import { isModeShown, railButton, railModeButton, railToolButton } from './rail-buttons.ts';
@@ -20,13 +18,9 @@ const panel =
   'M6.5 4.5h11A2.5 2.5 0 0 1 20 7v10a2.5 2.5 0 0 1-2.5 2.5h-11A2.5 2.5 0 0 1 4 17V7a2.5 2.5 0 0 1 2.5-2.5zM9 4.5v15';
 const panelIcons = { show: `${panel}M13 9l3 3-3 3`, hide: `${panel}M16 9l-3 3 3 3` };
 
-/**
- * The button that hides or shows the sidebar. While that is hidden, the button names the chosen space, as everything else
- * would seem to be lost.
- */
-function sidebarToggle({ data }: PlanStore): HTMLButtonElement {
+/** The button that hides or shows the sidebar. */
+function sidebarToggle(): HTMLButtonElement {
   const isHidden = sidebarCollapsed();
-  const space = currentSpace();
   const button = railButton(
     {
       icon: buildIcon(isHidden ? panelIcons.show : panelIcons.hide, 18),
@@ -38,7 +32,6 @@ function sidebarToggle({ data }: PlanStore): HTMLButtonElement {
     18,
   );
   button.ariaPressed = String(isHidden);
-  if (isHidden && space !== 'all') button.append(makeSpan('rail-space', `Only ${spaceLabel(data, space)}`));
   return button;
 }
 
@@ -56,7 +49,7 @@ function buildRail(shell: ShellCore): HTMLElement {
       'rail-modes',
       modes.map((id) => railModeButton(shell, id, modeIconSize)),
     ),
-    part('toggle', () => sidebarToggle(shell.store)),
+    part('toggle', sidebarToggle),
     makeDiv(
       'rail-foot',
       tools.map((id) => railToolButton(shell, id)),

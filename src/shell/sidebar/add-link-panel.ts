@@ -59,21 +59,22 @@ function renderAddLinkPanel(
   pages: readonly LinkablePage[],
   close: () => void,
 ): HTMLElement {
-  const choices = linkChoices(store, pages);
   const select = buildElement(
     'select',
     {
       class: 'cmp-input',
       'aria-label': 'What the link points at',
       onChange: () => {
-        const choice = choices[Number(select.value)];
-        if (!select.value || !choice) return;
-        store.addShortcut(choice.type, choice.id);
+        const [, type, id] = /^(.+?):(.+)$/.exec(select.value) ?? [];
+        if (!type || !id) return;
+        store.addShortcut(type, id);
         close();
       },
     },
     buildElement('option', { value: '' }, 'Pick a list, notebook, pillar, page or view…'),
-    choices.map(({ label }, index) => buildElement('option', { value: index }, label)),
+    linkChoices(store, pages).map(({ type, id, label }) =>
+      buildElement('option', { value: `${type}:${id}` }, label),
+    ),
   );
 
   const address = textInput('Or paste a web address');
@@ -99,15 +100,15 @@ function renderAddLinkPanel(
     name,
     makeDiv(
       'link-panel-foot',
-      makeButton('mini-btn', close, 'Cancel'),
       makeButton('mini-btn is-main', addAddress, 'Add link'),
+      makeButton('mini-btn', close, 'Cancel'),
     ),
   );
   takeEscape(panel, () => {
     close();
     return true;
   });
-  queueMicrotask(() => address.focus());
+  queueMicrotask(() => select.focus());
   return panel;
 }
 

@@ -23,12 +23,11 @@ function renderFolderRename({ store }: ShellCore, { id, name }: BoardFolder): HT
   );
 }
 
-/** Creates a folder, optionally within another one, and opens its page. The person then types its name. */
+/** Creates a folder, optionally within another one, and opens its page. */
 export function addBoardFolder({ store, go }: ShellCore, parentId?: string): void {
   const { id } = store.addBoardFolder('New folder', parentId);
   if (parentId) store.updateBoardFolder(parentId, { open: true });
   go('folder', id);
-  cells.renamingFolderId = id;
 }
 
 function tintPad(shell: ShellCore, { id, hue }: BoardFolder): HTMLElement {

@@ -7,7 +7,7 @@ import { removeButton } from '#foundation/ui/remove-button.ts';
 import { showLightToast, undoToast } from '#foundation/ui/toasts.ts';
 import type { BoardEntry } from '#plan/document/board-types.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
-import { moveToListWithUndo } from '#shell/move-to-list.ts';
+import { tellLostGoals } from '#shell/move-to-list.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { cells } from '#shell/shell-state.ts';
 import { boardMark } from './marks.ts';
@@ -95,9 +95,9 @@ export function renderBoardRow(shell: ShellCore, board: BoardEntry): HTMLElement
   row.dataset.eventDrop = `list:${id}`;
   bindDropTarget(row, {
     kind: 'task',
-    // The task may disappear from the page by this, so the toast names the list and has an Undo.
     drop: (task) => {
-      moveToListWithUndo(store, task.id, id);
+      const says = `Moved to ${name}`;
+      tellLostGoals(store, [task.id], says, () => store.batch(says, () => store.moveTaskToList(task.id, id)));
     },
   });
   movableRow(row, id, 'board', isRenaming);

@@ -1,8 +1,7 @@
-import { clockText } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { checkInSlotText, routineScheduleText } from '#plan/assistant/check-in-words.ts';
+import { checkInSlotText } from '#plan/assistant/check-in-words.ts';
 import type { CheckIn } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
@@ -32,31 +31,23 @@ function checkInTargetPage(type: CheckIn['targetType']): string {
   return type === 'task' ? 'tasks' : `${type}s`;
 }
 
-/** The planned check-ins of the Assistant: those about an item, and those with topics of their own. */
+/** The planned check-ins of the Assistant. */
 export function renderCheckInList({ store, go }: ShellCore): HTMLElement {
-  const { checkIns, coach } = store.data.settings;
-  const hasItems = checkIns?.enabled === true;
-  const hasTopics = coach?.routinesOn === true && !coach.paused;
-  const active = hasItems ? store.data.checkIns.filter(({ status }) => status === 'active') : [];
-  const routines = hasTopics ? (coach.routines ?? []).filter(({ on }) => on) : [];
-  const rows = [
-    ...active.map((checkIn) => ({
-      label: checkInTargetName(store.data, checkIn.targetType, checkIn.targetId),
-      title: checkInSlotText(checkIn),
-      onClick: () => go(checkInTargetPage(checkIn.targetType)),
-    })),
-    ...routines.map((routine) => ({
-      label: routine.name,
-      title: `${routineScheduleText(routine)} at ${clockText(routine.at)}`,
-      onClick: () => go('settings', 'coach'),
-    })),
-  ];
+  const isOn = store.data.settings.checkIns?.enabled === true;
+  const active = isOn ? store.data.checkIns.filter(({ status }) => status === 'active') : [];
   const note = (text: string) => buildElement('p', { class: 'side-note' }, text);
   return makeDiv(
     'side-section',
     sideHeading('Check-ins'),
-    rows.length === 0 && note(hasItems || hasTopics ? 'None yet' : 'Off'),
-    rows.slice(0, mostShown).map((row) => navRow({ mark: buildIcon(iconPaths.clock, 16), ...row })),
-    rows.length > mostShown && note(`and ${rows.length - mostShown} more`),
+    active.length === 0 && note(isOn ? 'None yet' : 'Off'),
+    active.slice(0, mostShown).map((checkIn) =>
+      navRow({
+        mark: buildIcon(iconPaths.clock, 16),
+        label: checkInTargetName(store.data, checkIn.targetType, checkIn.targetId),
+        title: checkInSlotText(checkIn),
+        onClick: () => go(checkInTargetPage(checkIn.targetType)),
+      }),
+    ),
+    active.length > mostShown && note(`and ${active.length - mostShown} more`),
   );
 }

@@ -1,4 +1,4 @@
-import { hueColor } from '#foundation/hue-colours.ts';
+import { hueTone } from '#foundation/hue-colours.ts';
 import { buildSvg } from '#foundation/ui/icons.ts';
 
 const outlines = {
@@ -21,5 +21,5 @@ export function folderIcon(color: string, isOpen: boolean): SVGSVGElement {
 
 /** The colour of a folder in the sidebar. */
 export function folderColor({ hue }: { hue?: number | undefined }): string {
-  return hueColor(hue ?? 214);
+  return hueTone(hue ?? 214, '58% 48%');
 }

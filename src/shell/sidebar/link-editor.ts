@@ -3,7 +3,6 @@ import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { showFieldError, textInput } from '#foundation/ui/fields.ts';
 import type { Shortcut } from '#plan/document/layout-types.ts';
 import { linkNavKey } from '#plan/navigation/nav-order.ts';
-import { linkTarget } from '#shell/find/link-name.ts';
 import { cells } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -30,7 +29,7 @@ let shown: { linkId: string; element: HTMLElement } | undefined;
 export function renderLinkEditor(store: PlanStore, link: Shortcut): HTMLElement {
   if (shown?.linkId === link.id) return shown.element;
   const isWeb = link.targetType === 'link';
-  const ownName = linkTarget(store, { ...link, label: null }).name;
+  const ownName = store.shortcutTarget({ ...link, label: null }).name;
   const name = textInput('Name', link.label ?? (isWeb ? '' : ownName));
   name.ariaLabel = 'Link name';
   const address = isWeb ? textInput('https://…', link.targetId) : undefined;

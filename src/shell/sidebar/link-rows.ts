@@ -4,7 +4,6 @@ import { removeButton } from '#foundation/ui/remove-button.ts';
 import type { Shortcut } from '#plan/document/layout-types.ts';
 import { linkIcons } from '#plan/navigation/link-icons.ts';
 import { linkNavKey } from '#plan/navigation/nav-order.ts';
-import { linkTarget } from '#shell/find/link-name.ts';
 import { openShortcut } from '#shell/find/open-shortcut.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { cells } from '#shell/shell-state.ts';
@@ -20,7 +19,7 @@ export function renderLinkIconSelect(store: PlanStore, link: Shortcut): HTMLSele
     'select',
     {
       class: 'cmp-input',
-      'aria-label': `Icon of ${linkTarget(store, link).name}`,
+      'aria-label': `Icon of ${store.shortcutTarget(link).name}`,
       title: 'Give this link its own icon. “Icon…” puts back the default for its kind.',
       onChange: () => store.setShortcutIcon(link.id, select.value || null),
     },
@@ -41,7 +40,7 @@ export function renderLinkRow(shell: ShellCore, link: Shortcut): HTMLElement {
   const { store, current } = shell;
   if (cells.editingLinkId === link.id) return renderLinkEditor(store, link);
 
-  const { name, missing } = linkTarget(store, link);
+  const { name, missing } = store.shortcutTarget(link);
   const open = navRow({
     className: missing ? 'nav-pin missing' : 'nav-pin',
     mark: buildIcon(shortcutIconPath(link), 16),

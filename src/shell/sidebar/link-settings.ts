@@ -3,7 +3,6 @@ import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { removeButton } from '#foundation/ui/remove-button.ts';
 import type { Shortcut } from '#plan/document/layout-types.ts';
-import { linkTarget } from '#shell/find/link-name.ts';
 import { cells } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { addLinkPanelIfOpen, type LinkablePage, openAddLinkPanel } from './add-link-panel.ts';
@@ -14,10 +13,10 @@ import { editLink, renderLinkIconSelect } from './link-rows.ts';
 export function renderLinksSettingsCard(store: PlanStore, pages: readonly LinkablePage[]): HTMLElement {
   const row = (link: Shortcut) => {
     if (cells.editingLinkId === link.id) return renderLinkEditor(store, link);
-    const { name, missing } = linkTarget(store, link);
+    const { name, missing } = store.shortcutTarget(link);
     const remove = () => store.removeShortcut(link.id);
     const element = makeDiv(
-      'link-set-row',
+      'link-set-row wrap-row',
       makeDiv(
         'link-set-name',
         name,
@@ -53,7 +52,7 @@ export function renderSidebarPinAction(
     else store.addShortcut(targetType, targetId);
   };
   const button = makeButton(
-    link ? 'obj-action on' : 'obj-action',
+    link ? 'mini-btn on' : 'mini-btn',
     flip,
     link ? 'In the sidebar ✓' : '+ Add to the sidebar',
   );

@@ -1,9 +1,10 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { makeDraggable } from '#foundation/ui/drag.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { drag as dragElement } from '#kit/drag.ts';
 import { openFrame, rowNames } from '#kit/frame.ts';
-import { makeList, makeTask } from '#kit/plans.ts';
+import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
 import { button, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
@@ -99,18 +100,20 @@ test('a double click renames a list, and an empty name, the same name or Escape 
   expect(changes).toHaveLength(2);
 });
 
-test('a task dropped on a list is moved there, with a toast that can undo it', () => {
+test('a task dropped on a list is moved there, and a toast says if it has lost its goal', () => {
   const { store } = openFrame({
     lists: [makeList('Home'), makeList('Work')],
+    goals: [makeGoal('Learn')],
     tasks: [makeTask('Read', { listId: 'l-home' })],
   });
   const task = document.body.appendChild(makeDraggable(document.createElement('div'), 't-read', 'task'));
-  dragElement(task, button('Home'));
-  expect(toastText(), 'where it was').toBeUndefined();
   dragElement(task, button('Work'));
-  expect([store.data.tasks[0]?.listId, toastText()]).toEqual(['l-work', 'Moved to Work']);
-  press('Undo');
+  expect([store.data.tasks[0]?.listId, toastText()]).toEqual(['l-work', undefined]);
+  store.undo();
   expect(store.data.tasks[0]?.listId).toBe('l-home');
+  store.updateTask('t-read', { goalId: 'g-learn' });
+  dragElement(task, button('Work'));
+  expect(toastText()).toBe('Moved to Work. It no longer serves “Learn”.');
   task.remove();
 });
 
@@ -131,31 +134,25 @@ test("the sidebar shows only lists that aren't hidden, and archived ones can be 
   expect(store.data.lists.at(-1)?.archivedAt).toBeUndefined();
 });
 
-test("the name of a new folder can be typed at once, and Enter doesn't create a second folder", async () => {
-  const { store } = openFrame();
-  press('New folder');
-  await expect.poll(() => document.activeElement?.ariaLabel).toBe('Folder name');
-  await userEvent.keyboard('Clients{Enter}');
-  expect(store.boardFolders).toMatchObject([{ name: 'Clients' }]);
-});
-
-test('a new folder can be named and filled in a space, which hides the folders of others', async () => {
+test('a space shows only folders with something of its own', () => {
   const { store, shell } = openFrame({
     spaces: [{ id: 'sp-uni', name: 'University', hue: 0, order: 0, createdAt: '' }],
-    boardFolders: [folder('Café')],
-    lists: [makeList('Reading', { spaceId: 'sp-uni' }), makeList('Shifts', { folderId: 'bf-Café' })],
+    boardFolders: [folder('Café'), folder('Empty'), folder('Term')],
+    lists: [
+      makeList('Reading', { spaceId: 'sp-uni', folderId: 'bf-Term' }),
+      makeList('Shifts', { folderId: 'bf-Café' }),
+    ],
   });
+  expect(lists(shell)).toEqual(['Café', 'Shifts', 'Empty', 'Term', 'Reading']);
   setCurrentSpace(store.data, 'sp-uni');
   onTestFinished(() => void setCurrentSpace(store.data, 'all'));
-  press('New folder');
-  await expect.poll(() => document.activeElement?.ariaLabel).toBe('Folder name');
-  await userEvent.keyboard('Term{Enter}');
-  await expect.poll(() => lists(shell)).toEqual(['Term', 'Reading']);
+  drawNow();
+  expect(lists(shell)).toEqual(['Term', 'Reading']);
 });
 
 test('a name is saved when the person looks into another tab, and they can go on with it afterwards', async () => {
-  const { store } = openFrame();
-  press('New folder');
+  const { store } = openFrame({ boardFolders: [folder('Work')] });
+  await userEvent.dblClick(button('Work'));
   await expect.poll(() => document.activeElement?.ariaLabel).toBe('Folder name');
   await userEvent.keyboard('Cli');
   const look = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);

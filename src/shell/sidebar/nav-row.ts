@@ -15,14 +15,11 @@ export interface NavRow {
   onRename?: () => void;
 }
 
-/**
- * The number of tasks on a page that need a decision. It has a text, because a number alone would look like the number
- * of all tasks.
- */
-export function sortCount(count: number | undefined): HTMLElement | undefined {
+/** The number of tasks on a page that need a decision. */
+function sortCount(count: number | undefined): HTMLElement | undefined {
   if (!count) return undefined;
   const about = 'In the Inbox, or waiting for an answer that is overdue';
-  return buildElement('span', { class: 'nav-count', title: about }, `${count} to sort`);
+  return buildElement('span', { class: 'nav-count', title: about }, String(count));
 }
 
 /** Builds a row of the sidebar that opens something. */
@@ -51,7 +48,7 @@ export function navRow({
       },
     },
     mark !== undefined && makeSpan('nav-mark', mark),
-    makeSpan('nav-label', label),
+    makeSpan('nav-label one-line', label),
     sortCount(count),
   );
 }

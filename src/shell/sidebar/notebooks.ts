@@ -29,7 +29,7 @@ export function sharedNotebooks({ store }: Pick<ShellCore, 'store'>): IncomingSh
 }
 
 /** Whether the current page shows a notebook, as pages or as cards. */
-export function isNotebookOpen({ current, query }: ShellCore, id: string): boolean {
+function isNotebookOpen({ current, query }: ShellCore, id: string): boolean {
   return current === 'notepad' ? query === id : current === 'notes' && query === `nb:${id}`;
 }
 

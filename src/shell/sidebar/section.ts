@@ -4,7 +4,7 @@ import { noteOpened, unfold } from './unfolding.ts';
 
 /** Builds a heading of the sidebar, with buttons that create something. */
 export function sideHeading(title: string, ...buttons: Child[]): HTMLElement {
-  return makeDiv('side-h', buildElement('h2', { class: 'side-h-title' }, title), buttons);
+  return makeDiv('side-h', buildElement('h2', { class: 'side-h-title one-line' }, title), buttons);
 }
 
 /** Builds a button for a heading. */

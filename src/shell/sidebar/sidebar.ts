@@ -3,7 +3,6 @@ import { computed } from '#foundation/signals.ts';
 import { type Child, makeButton, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { part } from '#foundation/ui/parts.ts';
-import { sidebarPillars } from '#plan/navigation/nav-children.ts';
 import type { NavEntry } from '#plan/navigation/nav-order.ts';
 import { openFindPalette } from '#shell/find/find-palette.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
@@ -105,10 +104,11 @@ function plannerRows({ current, go }: ShellCore): HTMLElement[] {
 
 function planningRows(shell: ShellCore, page: string): Child {
   if (page === 'planner') return plannerRows(shell);
-  return pageRow(shell, page, page === 'pillars' ? 'All pillars' : undefined);
+  if (page === 'pillars') return [pageRow(shell, page, 'All pillars'), renderSidebarPillars(shell)];
+  return pageRow(shell, page);
 }
 
-/** A group of planning pages, or of pillars. Undefined if it would be empty. */
+/** A group of planning pages. Undefined if none of its pages is shown. */
 function renderOrvaneSection(
   shell: ShellCore,
   entries: readonly NavEntry[],
@@ -117,15 +117,13 @@ function renderOrvaneSection(
   const pages = entries.flatMap((entry) =>
     entry.kind === 'view' && planGroupOfPage(entry.viewId) === id ? [entry.viewId] : [],
   );
-  // The pillars stay when only the page with all of them is hidden.
-  const hasPillars = id === 'orv-pillars' && sidebarPillars(shell.store.data).length > 0;
-  if (pages.length === 0 && !hasPillars) return undefined;
+  if (pages.length === 0) return undefined;
   const section = foldableSection(shell, {
     id,
     title: label,
     buttons:
       id === 'orv-pillars' && headingButton('New pillar', 'A new pillar', () => openNewItem(shell, 'pillar')),
-    rows: () => [pages.map((page) => planningRows(shell, page)), hasPillars && renderSidebarPillars(shell)],
+    rows: () => pages.map((page) => planningRows(shell, page)),
   });
   bindNavDrop(shell, section, entries);
   return section;

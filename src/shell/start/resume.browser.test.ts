@@ -78,8 +78,11 @@ test('what was drawn from the hour changes with it, not with the minute', () => 
   expect(place.textContent).toBe(' 12 13');
 });
 
-test('if a redraw shows nothing, the page is reloaded', () => {
+test('if a redraw fails or shows nothing, the page is reloaded', () => {
+  draw.mockImplementationOnce(() => void dispatchEvent(new Event('error')));
+  awayFor(11);
+  expect(page.reload).toHaveBeenCalledOnce();
   isDrawn = false;
   dispatchEvent(new Event('focus'));
-  expect(page.reload).toHaveBeenCalledOnce();
+  expect(page.reload).toHaveBeenCalledTimes(2);
 });

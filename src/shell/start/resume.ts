@@ -14,7 +14,7 @@ export interface LeftOpenPage {
   isDrawn(): boolean;
   /** Does regular upkeep. `isNewDay` tells whether a new day has begun. */
   catchUp(isNewDay: boolean): void;
-  /** Reloads the page if a redraw shows nothing. */
+  /** Reloads the page if a redraw fails or shows nothing. */
   reload(): void;
 }
 
@@ -31,8 +31,14 @@ export function redrawOnReturn(page: LeftOpenPage): void {
   const draw = () => {
     hiddenSince = undefined;
     surroundings.note();
+    let hasFailed = false;
+    const noteFailure = () => {
+      hasFailed = true;
+    };
+    addEventListener('error', noteFailure);
     drawNow();
-    if (!page.isDrawn()) page.reload();
+    removeEventListener('error', noteFailure);
+    if (hasFailed || !page.isDrawn()) page.reload();
   };
   const check = (isReturn: boolean) => {
     // Asked for, so that what was drawn in an earlier hour is redrawn.

@@ -5,7 +5,6 @@ import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { NavTab, PlanSettings } from '#plan/document/settings-types.ts';
 import { experimentalOn } from '#plan/settings/test-features.ts';
-import { framePieces } from '#shell/frame-pieces.ts';
 
 /** A section of the sidebar in Do mode. */
 export type SidebarSectionId = 'views' | 'lists' | 'shared' | 'links' | 'tags';
@@ -145,10 +144,8 @@ export function settingsSectionVisible(id: string, on: boolean): boolean {
   }
 }
 
-/** The available sections of Global Settings. Sections without any settings are left out. */
+/** The available sections of Global Settings. */
 export function shownSettingsSections(plan: PlanDocument): SettingsSection[] {
   const on = experimentalOn(plan);
-  return settingsSections.filter(
-    ({ id }) => settingsSectionVisible(id, on) && framePieces.hasSettings?.(plan, id) === true,
-  );
+  return settingsSections.filter(({ id }) => settingsSectionVisible(id, on));
 }

@@ -7,7 +7,7 @@ export function attachControls(entry: { files: readonly File[] }): Child {
     pickFiles('image/*,application/pdf', true, (files) => {
       entry.files = [...entry.files, ...files];
     });
-  const attach = makeButton('newitem-adder', chooseFiles, '📎 Attach');
+  const attach = makeButton('text-btn is-adder', chooseFiles, '📎 Attach');
   attach.title = 'Add a picture or PDF';
   const files = entry.files.map((file) => {
     const drop = () => {

@@ -74,11 +74,11 @@ class CreateSheet implements SavingSheet {
   readonly #lastTime = makeDiv(
     'newitem-draft',
     makeSpan('', 'From last time'),
-    makeButton('newitem-adder', () => this.#startOver(), 'Start over'),
+    makeButton('text-btn is-adder', () => this.#startOver(), 'Start over'),
   );
   readonly #fields = makeDiv('newitem-fields');
   readonly #message = makeDiv('newitem-message');
-  readonly #more = makeButton('newitem-more', () => this.#save(true), 'More options');
+  readonly #more = makeButton('text-btn', () => this.#save(true), 'More options');
   readonly #add = makeButton('mini-btn is-main newitem-add', () => this.#save(false));
 
   constructor(store: PlanStore, options: NewItemOptions) {

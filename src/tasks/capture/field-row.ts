@@ -16,7 +16,11 @@ export interface FieldsView {
 
 /** A row with the name of a field and its control. */
 export function fieldRow(name: string, ...control: Child[]): HTMLDivElement {
-  const row = makeDiv('newitem-row', makeSpan('newitem-name', name), makeDiv('newitem-value', control));
+  const row = makeDiv(
+    'newitem-row',
+    makeSpan('newitem-name', name),
+    makeDiv('newitem-value wrap-row', control),
+  );
   // A choice can add or remove rows, and the focus must stay in this one.
   row.dataset.record = `field:${name}`;
   return row;
@@ -38,6 +42,6 @@ export function adder(label: string, onPress: () => void): HTMLButtonElement {
     drawNow();
     document.querySelector<HTMLElement>(`[data-record="field:${label}"] :enabled`)?.focus();
   };
-  const button = makeButton('newitem-adder', press, `+ ${label}`);
+  const button = makeButton('text-btn is-adder', press, `+ ${label}`);
   return button;
 }

@@ -29,7 +29,7 @@ export function openKindMenu(
         buildElement(
           'button',
           {
-            class: kind === current ? 'row-menu-item on' : 'row-menu-item',
+            class: kind === current ? 'option row-menu-item on' : 'option row-menu-item',
             type: 'button',
             role: 'menuitemradio',
             'aria-checked': String(kind === current),

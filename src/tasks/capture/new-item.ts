@@ -164,7 +164,7 @@ function newTask({ data }: PlanStore, options: NewItemOptions): NewTask {
 export function newItem(store: PlanStore, options: NewItemOptions, calendarId: string): NewItem {
   const { pillarId, board, goalId } = options;
   const pillarIds = pillarId ? [pillarId] : [];
-  const notebookId = options.notebookId ?? (pillarId && pillarNotebookId(store.data, pillarId));
+  const notebookId = pillarId && pillarNotebookId(store.data, pillarId);
   const body = recordById(store.data.notes, options.fromNote)?.body ?? '';
   return reactive<NewItem>({
     store,

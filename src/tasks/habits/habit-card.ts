@@ -99,7 +99,7 @@ function drawHabitCard(store: PlanStore, habit: Habit, day: DayKey): HTMLDivElem
     open,
     makeSpan('habit-card-label', label),
     makeSpan(
-      'habit-card-meta',
+      'habit-card-meta wrap-row',
       makeSpan('habit-card-status', habitStatusText(data, habit, day)),
       times > 1 && makeSpan('habit-card-count', `${count} of ${times} today`),
       habitWeekDots(data, habit, day),

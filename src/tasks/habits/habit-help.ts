@@ -23,7 +23,7 @@ const lastMinute = minutesOf('23:59');
 function remedy(name: string, hint: string, ...controls: Child[]): HTMLDivElement {
   const text = makeSpan('hab-remedy-name', name);
   text.title = hint;
-  return makeDiv('hab-remedy', text, makeDiv('hab-remedy-acts', controls));
+  return makeDiv('hab-remedy wrap-row', text, makeDiv('hab-remedy-acts', controls));
 }
 
 function panel(heading: string, hint: string | undefined, ...children: Child[]): HTMLElement {

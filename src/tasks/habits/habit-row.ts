@@ -30,7 +30,7 @@ export function renderHabitUnit(store: PlanStore, habit: Habit, day: DayKey): HT
   const meta = makeButton(
     'habit-meta',
     () => openScreen('openHabitWindow', store, id),
-    makeSpan('habit-label', label),
+    makeSpan('one-line', label),
     habitWeekDots(data, habit, day, `${label} · `),
   );
   meta.title = `${label} — open it to see the last four weeks, and to fill in a day you forgot.`;

@@ -75,7 +75,7 @@ function choice(label: string | number, isOn: boolean, run: () => void, hint?: s
 }
 
 const choices = (name: string, ...children: Child[]) =>
-  buildElement('div', { class: 'hab-choices', role: 'group', 'aria-label': name }, children);
+  buildElement('div', { class: 'hab-choices wrap-row', role: 'group', 'aria-label': name }, children);
 
 type SetRule = (rule: HabitRecurrence) => void;
 

@@ -44,7 +44,7 @@ export function openListPicker(
         return buildElement(
           'button',
           {
-            class: isCurrent ? 'list-option on' : 'list-option',
+            class: isCurrent ? 'option list-option on' : 'option list-option',
             type: 'button',
             role: 'option',
             'aria-selected': String(isCurrent),
@@ -54,7 +54,7 @@ export function openListPicker(
             },
           },
           listGlyphMark(store.data, list),
-          makeSpan('list-option-name', list.label),
+          makeSpan('one-line', list.label),
         );
       };
       const sections = groups.map(({ folder, lists }) => {

@@ -70,7 +70,7 @@ export function buildWherePickers(store: Pick<PlanStore, 'data'>, options: Where
       .find(({ id }) => id === chosen);
     const list = recordById(data.lists, chosen);
     const label = shown?.label ?? (list && listLabel(data, list)) ?? (forHabit ? 'No list' : inbox?.name);
-    setChildren(where, listGlyphMark(data, shown ?? {}), makeSpan('list-option-name', label ?? ''));
+    setChildren(where, listGlyphMark(data, shown ?? {}), makeSpan('one-line', label ?? ''));
     where.ariaLabel = `List: ${label}`;
   };
   const set = (listId: string) => {

@@ -82,6 +82,6 @@ export function landRows(rows: readonly HTMLElement[], change: () => void): void
   const around = document.activeElement
     ?.closest('.is-ticking')
     ?.closest<HTMLElement>('main, [role="dialog"]');
-  if (around) keepFocus(around, run, true);
+  if (around) keepFocus(around, run);
   else run();
 }

@@ -40,7 +40,7 @@ function mentionPicker(field: HTMLTextAreaElement, names: readonly string[]) {
       list,
       isEmpty
         ? makeDiv('th-none', 'No one to mention · add custom assignees in Global Settings')
-        : offered.map((name) => makeButton('th-mention', () => pick(name), name)),
+        : offered.map((name) => makeButton('option', () => pick(name), name)),
     );
     list.hidden = !isEmpty && offered.length === 0;
   };

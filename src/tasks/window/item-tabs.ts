@@ -1,4 +1,5 @@
 import './item-tabs.css';
+import '#foundation/ui/tab-strip.css';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { Signal } from '#foundation/signals.ts';
 import { cutText } from '#foundation/text.ts';
@@ -143,7 +144,7 @@ export function renderThreadTabs(
   const choose = (tab: ThreadTab) => {
     lastThreadTab.value = tab;
     drawNow();
-    host.querySelector<HTMLElement>('.th-tab.is-on')?.focus({ preventScroll: true });
+    host.querySelector<HTMLElement>('[role="tab"][aria-selected="true"]')?.focus({ preventScroll: true });
   };
   const draw = () => {
     const thread = source();
@@ -171,7 +172,7 @@ export function renderThreadTabs(
       buildElement(
         'div',
         {
-          class: 'th-tabs',
+          class: 'tab-strip th-tabs',
           role: 'tablist',
           'aria-label': 'Window side',
           onKeyDown: ({ key }) => {
@@ -183,7 +184,7 @@ export function renderThreadTabs(
           buildElement(
             'button',
             {
-              class: tab === chosen ? 'th-tab is-on' : 'th-tab',
+              class: 'tab-strip-tab',
               type: 'button',
               role: 'tab',
               'aria-selected': String(tab === chosen),

@@ -38,6 +38,6 @@ export function taskSteps(store: PlanStore, task: Task): HTMLElement {
     { class: 'tw-part' },
     buildElement('h3', { class: 'tw-head3' }, steps.length ? `Steps · ${done} of ${steps.length}` : 'Steps'),
     steps.length > 0 && buildElement('ul', { class: 'steps' }, rows),
-    makeDiv('', makeButton('tw-add', add, '+ Step')),
+    makeDiv('', makeButton('add-btn', add, '+ Step')),
   );
 }

@@ -8,7 +8,7 @@ import { drawLine, holdPointer } from '#kit/pointer.ts';
 import { button, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeSketch, makeStroke } from '#kit/sketches.ts';
 import { makeStore } from '#kit/stores.ts';
-import { sketchFont } from '#notes/sketch/paint.ts';
+import { drawSketchText } from '#notes/sketch/paint.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
 import { textBoxBounds } from '#plan/notes/sketch/bounds.ts';
 import { decodeSketchPoints } from '#plan/notes/sketch/points.ts';
@@ -292,21 +292,25 @@ describe('text boxes', () => {
     expect(saved()?.texts).toMatchObject([{ id: 'skt-1', v: 'Bread' }]);
   });
 
-  test.each(['WEDNESDAY', '一週間の予定を立てる'])(
+  test.each(['WEDNESDAY', '一週間の予定を立てる', 'Call Bill, and fill all the little bottles with milk'])(
     'are wide enough to show and find all of their text: %s',
     async (words) => {
-      openStored({ texts });
+      openStored({ texts: texts.map((text) => ({ ...text, size: 28 })) });
       const placeOn = await placesOfSketch();
       press('Text box');
-      drawLine(stage(), 'mouse', [placeOn(330, 330)]);
+      drawLine(stage(), 'mouse', [placeOn(310, 310)]);
       const { scrollWidth, clientWidth } = write('Text', words);
       expect(scrollWidth).toBeLessThanOrEqual(clientWidth);
       pressKey('Escape');
       const [text] = saved()?.texts ?? [];
       if (!text) throw new Error('no text');
-      const surface = document.createElement('canvas').getContext('2d');
-      if (surface) surface.font = `64px ${sketchFont}`;
-      expect(textBoxBounds(text).w).toBeCloseTo(surface?.measureText(words).width ?? 0, 0);
+      const { w } = textBoxBounds(text);
+      const surface = buildElement('canvas', { width: 4000, height: 100 }).getContext('2d');
+      if (!surface) throw new Error('no canvas');
+      drawSketchText(surface, { ...text, x: 0, y: 0 }, undefined);
+      const hasInk = (from: number, to: number) =>
+        surface.getImageData(from, 0, to - from, 100).data.some((value) => value > 0);
+      expect([hasInk(w - text.size / 2, w), hasInk(w + 2, 4000)]).toEqual([true, false]);
     },
   );
 

@@ -71,7 +71,7 @@ export function choiceRow<Value>(
 
 /** A row of a popover. */
 export function popRow(name: string, ...content: Child[]): HTMLElement {
-  const row = makeDiv('sk-row', makeSpan('sk-row-name', name), makeDiv('sk-row-choices', content));
+  const row = makeDiv('sk-row', makeSpan('sk-row-name', name), makeDiv('wrap-row', content));
   row.role = 'group';
   row.ariaLabel = name;
   return row;

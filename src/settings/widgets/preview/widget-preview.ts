@@ -57,7 +57,7 @@ function buttonBar({ layout, labels, actions }: ActionsWidgetContent, width: num
         makeSpan(
           'wg-tile',
           makeSpan('wg-tile-icon', buildIcon(widgetIconPaths[icon], 22)),
-          hasLabels && makeSpan('wg-tile-name', label),
+          hasLabels && makeSpan('wg-tile-name one-line', label),
         ),
       ),
   );

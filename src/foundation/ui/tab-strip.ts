@@ -1,6 +1,6 @@
 import './tab-strip.css';
-import { buildElement, makeButton, makeSpan } from '#foundation/ui/element.ts';
-import { bindTabKeys } from '#foundation/ui/focus.ts';
+import { buildElement, makeButton, makeSpan } from './element.ts';
+import { bindTabKeys } from './focus.ts';
 
 /** One tab of a strip. */
 export interface StripTab {
