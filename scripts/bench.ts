@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { chromium } from 'playwright';
 import { firstVisitKilobytes, firstVisitRequests } from './bench/first-visit.ts';
 import { frames } from './bench/frames.ts';
-import { type Line, longestTaskMs, type Measured, type Section } from './bench/line.ts';
+import type { Line, Measured, Section } from './bench/line.ts';
 import { memory } from './bench/memory.ts';
 import { presses, pressesOfAnySize } from './bench/presses.ts';
 import { happenings } from './bench/tabs-and-start.ts';
@@ -33,7 +33,12 @@ const sections: readonly Section[] = [
   { title: 'What a first visit loads', unit: 'KB', decimals: 0, lines: firstVisitKilobytes },
   { title: 'In how many requests', unit: '', decimals: 0, lines: firstVisitRequests },
   // Measured last, with nothing beside it: a single disturbed frame counts.
-  { title: 'The longest frame while something moves', unit: 'ms', decimals: 1, lines: frames },
+  {
+    title: 'The longest frame while something moves, in times of drawing 1,000 rows',
+    unit: '×',
+    decimals: 2,
+    lines: frames,
+  },
 ];
 
 /**
@@ -72,15 +77,15 @@ function tell(): void {
       console.log(line.name.padEnd(56), 'given up after two minutes');
       continue;
     }
-    const { value, ms, longest = 0 } = measured;
-    const isOver = !(value <= line.atMost) || longest > longestTaskMs;
+    const { value, ms, tooLong } = measured;
+    const isOver = !(value <= line.atMost) || tooLong !== undefined;
     isSlow ||= isOver;
     console.log(
       line.name.padEnd(56),
       `${value.toFixed(section.decimals)} ${section.unit}`.padStart(9),
       `of ${line.atMost.toFixed(section.decimals)}`.padStart(8),
       (ms === undefined ? '' : `${ms.toFixed(0)} ms`).padStart(8),
-      longest ? ` longest ${longest.toFixed(0)} ms` : '',
+      tooLong === undefined ? '' : ` ${tooLong.toFixed(0)} ms without a pause,`,
       isOver ? ' too slow' : '',
     );
   }

@@ -2,14 +2,17 @@ import type { Page } from 'playwright';
 import { beltScene } from './belt-scene.ts';
 import { boardScene } from './board-scene.ts';
 import { gridScene } from './grid-scene.ts';
-import type { Line } from './line.ts';
+import type { Line, Measured } from './line.ts';
 import type { Hand, Scene } from './scene.ts';
 import { siteScene } from './site-scene.ts';
 import { sketchScene } from './sketch-scene.ts';
 import type { LargePlanVisitor } from './visitor.ts';
 
-/** The duration of a frame on most screens, in milliseconds. */
-const frameMs = 16.7;
+/**
+ * The most work that a frame may take, in multiples of drawing 1,000 simple rows. If this takes 24 milliseconds, it is the
+ * duration of a frame on most screens.
+ */
+const mostForFrame = 0.7;
 
 /** How many frames a gesture lasts. */
 const gestureFrames = 60;
@@ -87,18 +90,20 @@ function longestTask(trace: Buffer): number {
  */
 const rounds = 4;
 
-async function longestFrame(visitor: LargePlanVisitor, scene: Scene, name: string): Promise<number> {
+async function longestFrame(visitor: LargePlanVisitor, scene: Scene, name: string): Promise<Measured> {
   const browser = visitor.page.context().browser();
   if (!browser) throw new Error('The browser was closed.');
   await scene.open(visitor);
-  let shortest = Number.POSITIVE_INFINITY;
-  for (let round = 0; round < rounds && shortest > frameMs; round += 1) {
+  let [ms, drawing] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
+  for (let round = 0; round < rounds; round += 1) {
     if (!scene.isRestless) await visitor.quiet();
     await browser.startTracing(visitor.page, { categories: ['disabled-by-default-devtools.timeline'] });
     await move(visitor.page, scene, name);
-    shortest = Math.min(shortest, longestTask(await browser.stopTracing()));
+    ms = Math.min(ms, longestTask(await browser.stopTracing()));
+    drawing = Math.min(drawing, await visitor.drawing());
+    if (ms / drawing <= mostForFrame) break;
   }
-  return shortest;
+  return { value: ms / drawing, ms };
 }
 
 /** The longest task during each gesture on each screen. */
@@ -106,7 +111,7 @@ export const frames: readonly Line[] = [boardScene, gridScene, sketchScene, belt
   (scene) =>
     Object.keys(scene.gestures).map((name) => ({
       name,
-      atMost: frameMs,
-      measure: async (visitor: LargePlanVisitor) => ({ value: await longestFrame(visitor, scene, name) }),
+      atMost: mostForFrame,
+      measure: (visitor: LargePlanVisitor) => longestFrame(visitor, scene, name),
     })),
 );

@@ -1,16 +1,13 @@
 import type { LargePlanVisitor } from './visitor.ts';
 
-/** If a page works longer than this without a pause, people notice the delay. */
-export const longestTaskMs = 50;
-
 /** The result for a line. */
 export interface Measured {
   /** The value that is compared with the limit. */
   value: number;
   /** The same in milliseconds of work, if the value is a ratio. */
   ms?: number;
-  /** The longest task without a pause, in milliseconds. */
-  longest?: number;
+  /** The longest task without a pause in milliseconds, if it is too long. */
+  tooLong?: number | undefined;
 }
 
 /** Something that is measured, and the highest allowed value. */

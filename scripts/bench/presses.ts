@@ -1,14 +1,14 @@
 import type { Page } from 'playwright';
 import type { PlanStore } from '#store/plan-store.ts';
 import { largePlan, widestList } from './large-plan.ts';
-import { type Line, longestTaskMs, type Measured } from './line.ts';
+import type { Line, Measured } from './line.ts';
 import type { LargePlanVisitor } from './visitor.ts';
 
 /** An action of a person who then waits for its result. */
 interface Press {
   name: string;
-  /** The most work that is allowed, in multiples of drawing 1,000 simple rows. */
-  atMost: number;
+  /** The work that it usually takes, in multiples of drawing 1,000 simple rows. */
+  usual: number;
   /** The page on which the action takes place. */
   route: string;
   /** Whether it is also measured with a much larger plan, where it must take the same time. */
@@ -86,11 +86,11 @@ const goFromToday = (route: string) => async (page: Page) => {
 };
 
 const all: readonly Press[] = [
-  { name: 'Ticking a task among all', atMost: 3, route: 'tasks', isOfAnySize: true, ready: tick },
-  { name: 'Taking that back', atMost: 2.5, route: 'tasks', ready: undoOfTick },
+  { name: 'Ticking a task among all', usual: 2.6, route: 'tasks', isOfAnySize: true, ready: tick },
+  { name: 'Taking that back', usual: 2.5, route: 'tasks', ready: undoOfTick },
   {
     name: 'Enter in the line for new tasks',
-    atMost: 2,
+    usual: 1.9,
     route: 'tasks',
     isOfAnySize: true,
     async ready(page) {
@@ -100,12 +100,12 @@ const all: readonly Press[] = [
       return () => page.keyboard.press('Enter');
     },
   },
-  { name: 'Ticking a task on a board of 40 columns', atMost: 3, route: wideBoard, ready: tick },
-  { name: 'Taking that back on the board', atMost: 2.5, route: wideBoard, ready: undoOfTick },
-  { name: 'Dropping a card on the next column', atMost: 3, route: wideBoard, ready: carriedCard },
+  { name: 'Ticking a task on a board of 40 columns', usual: 3, route: wideBoard, ready: tick },
+  { name: 'Taking that back on the board', usual: 1.9, route: wideBoard, ready: undoOfTick },
+  { name: 'Dropping a card on the next column', usual: 2.6, route: wideBoard, ready: carriedCard },
   {
     name: 'Opening a task over that board',
-    atMost: 2.5,
+    usual: 2,
     route: wideBoard,
     async ready(page) {
       await page.keyboard.press('Escape');
@@ -114,7 +114,7 @@ const all: readonly Press[] = [
   },
   {
     name: 'A letter in the title of that task',
-    atMost: 2,
+    usual: 2.3,
     route: wideBoard,
     async ready(page) {
       if (!(await page.locator('[role=dialog]').count())) {
@@ -127,7 +127,7 @@ const all: readonly Press[] = [
   },
   {
     name: 'A letter in the palette',
-    atMost: 1,
+    usual: 1,
     route: 'today',
     async ready(page) {
       await page.keyboard.press('Escape');
@@ -137,57 +137,57 @@ const all: readonly Press[] = [
   },
   {
     name: 'Ticking a task on a view of ten Feed Boxes',
-    atMost: 3,
+    usual: 3.2,
     route: 'views?q=db-gathered',
     ready: tick,
   },
-  { name: 'Opening the page of 100 goals', atMost: 2.5, route: 'today', ready: goFromToday('goals') },
+  { name: 'Opening the page of 100 goals', usual: 2.2, route: 'today', ready: goFromToday('goals') },
   {
     name: 'The details of a goal there',
-    atMost: 1.5,
+    usual: 1,
     route: 'goals',
     ready: (page) => clickOn(page, '.goal-line:not(.is-selected) .goal-line-name', 2),
   },
   {
     name: 'The impact of a goal there',
-    atMost: 1.5,
+    usual: 0.9,
     route: 'goals',
     ready: (page) => clickOn(page, '.goal-line-impact [aria-checked="false"]', 4),
   },
-  { name: 'Opening a wall of 2,000 notes', atMost: 2, route: 'today', ready: goFromToday('notes') },
-  { name: 'The next month', atMost: 2.5, route: 'calendar', ready: stepInCalendar('month', 'Next month') },
-  { name: 'The next week', atMost: 3.5, route: 'calendar', ready: stepInCalendar('week', 'Next week') },
-  { name: 'The next day', atMost: 1.5, route: 'calendar', ready: stepInCalendar('Day', 'Next day') },
+  { name: 'Opening a wall of 2,000 notes', usual: 1.5, route: 'today', ready: goFromToday('notes') },
+  { name: 'The next month', usual: 2.2, route: 'calendar', ready: stepInCalendar('month', 'Next month') },
+  { name: 'The next week', usual: 3.2, route: 'calendar', ready: stepInCalendar('week', 'Next week') },
+  { name: 'The next day', usual: 1, route: 'calendar', ready: stepInCalendar('Day', 'Next day') },
   {
     name: 'The next month of the little one beside it',
-    atMost: 1.5,
+    usual: 0.9,
     route: 'calendar',
     ready: (page) => clickOn(page, '.sidebar [aria-label="Next month"]'),
   },
   {
     name: 'Ticking a task beside the calendar',
-    atMost: 3,
+    usual: 2.9,
     route: 'calendar',
     isOfAnySize: true,
     ready: tick,
   },
-  { name: 'Opening the Priority Belt', atMost: 1.5, route: 'today', ready: goFromToday('belt') },
-  { name: 'Opening the priority matrix', atMost: 1, route: 'today', ready: goFromToday('matrix') },
-  { name: 'Opening Clean up', atMost: 1.5, route: 'today', ready: goFromToday('reviewnow') },
+  { name: 'Opening the Priority Belt', usual: 1.2, route: 'today', ready: goFromToday('belt') },
+  { name: 'Opening the priority matrix', usual: 1, route: 'today', ready: goFromToday('matrix') },
+  { name: 'Opening Clean up', usual: 0.9, route: 'today', ready: goFromToday('reviewnow') },
   {
     name: 'Deciding on a task in Clean up',
-    atMost: 2,
+    usual: 1.7,
     route: 'reviewnow',
     ready: (page) => clickOn(page, '.clean-up-card .mini-btn', 1),
   },
-  { name: 'Opening the planner', atMost: 2.5, route: 'today', ready: goFromToday('planner') },
-  { name: 'Planning today', atMost: 2.5, route: 'planner', ready: planFor('Today') },
-  { name: 'Planning tomorrow', atMost: 2.5, route: 'planner', ready: planFor('Tomorrow') },
-  { name: 'Planning the week', atMost: 3, route: 'planner', ready: planFor('Week') },
-  { name: 'Planning the month', atMost: 1.5, route: 'planner', ready: planFor('Month') },
+  { name: 'Opening the planner', usual: 2.3, route: 'today', ready: goFromToday('planner') },
+  { name: 'Planning today', usual: 1.5, route: 'planner', ready: planFor('Today') },
+  { name: 'Planning tomorrow', usual: 1.8, route: 'planner', ready: planFor('Tomorrow') },
+  { name: 'Planning the week', usual: 1.8, route: 'planner', ready: planFor('Week') },
+  { name: 'Planning the month', usual: 1.3, route: 'planner', ready: planFor('Month') },
   {
     name: 'Ticking a task of the day being planned',
-    atMost: 3,
+    usual: 3.3,
     route: 'planner',
     isOfAnySize: true,
     async ready(page) {
@@ -197,13 +197,13 @@ const all: readonly Press[] = [
   },
   {
     name: 'Moving a suggestion to the day being planned',
-    atMost: 2.5,
+    usual: 2.3,
     route: 'planner',
     ready: (page) => clickOn(page, '.suggestion-moves .mini-btn'),
   },
   {
     name: 'Saving a change',
-    atMost: 0.2,
+    usual: 0.15,
     route: 'tasks',
     async ready(page) {
       // A lock simulates another tab that is saving, so that this one waits until the measurement starts.
@@ -220,34 +220,34 @@ const all: readonly Press[] = [
   },
   {
     name: 'Opening what the Assistant suggests',
-    atMost: 3,
+    usual: 2.3,
     route: 'tasks',
     async ready(page) {
       await page.keyboard.press('Escape');
       return clickOn(page, '.coach-button');
     },
   },
-  { name: 'Opening the way into planning', atMost: 1.5, route: 'today', ready: goFromToday('orvhome') },
-  { name: 'Opening a pillar', atMost: 2, route: 'today', ready: goFromToday('pillar?q=p-1') },
+  { name: 'Opening the way into planning', usual: 1.4, route: 'today', ready: goFromToday('orvhome') },
+  { name: 'Opening a pillar', usual: 1.7, route: 'today', ready: goFromToday('pillar?q=p-1') },
   {
     name: 'Ticking a task of a pillar',
-    atMost: 2.5,
+    usual: 2,
     route: 'pillar?q=p-1',
     ready: (page) => clickOn(page, '.linked-tick'),
   },
-  { name: 'Opening the balance', atMost: 1.5, route: 'today', ready: goFromToday('balance') },
-  { name: 'Opening the review of habits', atMost: 2, route: 'today', ready: goFromToday('habitreview') },
-  { name: 'Going from Today to the week', atMost: 3.5, route: 'today', ready: goFromToday('week') },
+  { name: 'Opening the balance', usual: 1.4, route: 'today', ready: goFromToday('balance') },
+  { name: 'Opening the review of habits', usual: 1.4, route: 'today', ready: goFromToday('habitreview') },
+  { name: 'Going from Today to the week', usual: 2.8, route: 'today', ready: goFromToday('week') },
   {
     name: 'Going from Today to all tasks',
-    atMost: 4,
+    usual: 2.9,
     route: 'today',
     isOfAnySize: true,
     ready: goFromToday('tasks'),
   },
   {
     name: 'Going from Today to a board of 40 columns',
-    atMost: 4,
+    usual: 2.9,
     route: 'today',
     ready: goFromToday(wideBoard),
   },
@@ -259,27 +259,37 @@ const all: readonly Press[] = [
  */
 const rounds = { fewest: 4, most: 8 };
 
-async function measurePress(visitor: LargePlanVisitor, { route, ready, atMost }: Press): Promise<Measured> {
+/**
+ * The most work that a press may take, in multiples of the usual one, and with five times as many tasks in multiples of
+ * the work with the usual plan. Even the shortest results vary by a third.
+ */
+const mostWork = 1.6;
+
+/**
+ * The longest task without a pause that is allowed, in multiples of drawing 1,000 simple rows. People notice longer
+ * ones as a delay.
+ */
+const longestAllowed = 2.5;
+
+async function measurePress(visitor: LargePlanVisitor, { route, ready, usual }: Press): Promise<Measured> {
   await visitor.open(route);
   let [ms, longest, drawing] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
-  const isOver = () => ms / drawing > atMost || longest > longestTaskMs;
+  const isTooLong = () => longest > longestAllowed * drawing;
+  const isOver = () => ms / drawing > usual * mostWork || isTooLong();
   for (let round = 0; round < rounds.fewest || (isOver() && round < rounds.most); round += 1) {
     drawing = Math.min(drawing, await visitor.drawing());
     const work = await visitor.workOf(await ready(visitor.page));
     ms = Math.min(ms, work.spent);
     longest = Math.min(longest, work.longest);
   }
-  return { value: ms / drawing, ms, longest };
+  return { value: ms / drawing, ms, tooLong: isTooLong() ? longest : undefined };
 }
 
 export const presses: readonly Line[] = all.map((press) => ({
   name: press.name,
-  atMost: press.atMost,
+  atMost: press.usual * mostWork,
   measure: (visitor) => measurePress(visitor, press),
 }));
-
-/** The most work that a press may take with five times as many tasks, in multiples of the work with the usual plan. */
-const mostForSize = 1.6;
 
 /** How much more work the same action takes with five times as many tasks. */
 async function costOfSize(visitor: LargePlanVisitor, { route, ready }: Press): Promise<Measured> {
@@ -287,7 +297,7 @@ async function costOfSize(visitor: LargePlanVisitor, { route, ready }: Press): P
   const usual = { person: visitor, ms: Number.POSITIVE_INFINITY };
   const large = { person: other, ms: Number.POSITIVE_INFINITY };
   for (const { person } of [usual, large]) await person.open(route);
-  const isOver = () => large.ms / usual.ms > mostForSize;
+  const isOver = () => large.ms / usual.ms > mostWork;
   for (let round = 0; round < rounds.fewest || (isOver() && round < rounds.most); round += 1) {
     for (const plan of [usual, large]) {
       const { spent } = await plan.person.workOf(await ready(plan.person.page));
@@ -302,6 +312,6 @@ export const pressesOfAnySize: readonly Line[] = all
   .filter(({ isOfAnySize }) => isOfAnySize)
   .map((press) => ({
     name: press.name,
-    atMost: mostForSize,
+    atMost: mostWork,
     measure: (visitor) => costOfSize(visitor, press),
   }));

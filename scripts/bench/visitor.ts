@@ -22,8 +22,7 @@ function costOfAsking(times: readonly number[]): number {
 
 /**
  * For how many tenths of a second a page must do nothing to count as idle. After a tick, the rows only move when the
- * pointer has rested for 0.8 seconds, and that is work, too. With more of them, the blinking caret of a field would
- * never let a page be idle.
+ * pointer has rested for 0.8 seconds, and that is work, too.
  */
 const stillTimes = 10;
 
@@ -144,8 +143,10 @@ export class LargePlanVisitor {
     await this.page.goto('about:blank');
     await this.page.goto(`/#${route}`);
     await this.page.locator('[data-page] main .dash, [data-page] main .view').first().waitFor();
-    // Returning browsers have cached the icon. This one would load and draw it again on every page.
     await this.page.evaluate(() => {
+      // A page with a blinking caret is never idle.
+      document.documentElement.style.setProperty('caret-animation', 'manual');
+      // Returning browsers have cached the icon. This one would load and draw it again on every page.
       for (const icon of document.querySelectorAll<HTMLLinkElement>('link[rel=icon]')) icon.href = 'data:,';
     });
     await this.quiet();
