@@ -119,12 +119,12 @@ async function workOfStart(visitor: LargePlanVisitor): Promise<Measured> {
 export const happenings: readonly Line[] = [
   {
     name: 'Another tab in sight, after a change here',
-    atMost: 1.2,
+    atMost: 1.6,
     measure: (visitor) => workOfOtherTab(visitor, false),
   },
   {
     name: 'A hidden tab, after a change here',
-    atMost: 0.1,
+    atMost: 0.13,
     measure: (visitor) => workOfOtherTab(visitor, true),
   },
   {

@@ -48,6 +48,13 @@ function numbersFrom(seed: number): () => number {
 const open = (route: string) =>
   startShell(route, new PlanStore(planWithAll(), { save: async () => undefined }));
 
+/** Waits until a change is drawn. After that, the shell tidies up, which can change something again. */
+async function untilDrawn(): Promise<void> {
+  await Promise.resolve();
+  await Promise.resolve();
+  drawNow();
+}
+
 /** The content of the screen, with a line for each element. */
 function linesOf({ root }: AppShell): string[] {
   drawWaiting(() => true);
@@ -119,9 +126,7 @@ test.for([1200, 400])(
       if (next() % 3 === 0) callOperation(shell.store, name, Array.from({ length: 12 }, next));
       const place = somePlace(shell, next);
       shell.goRaw(place);
-      await Promise.resolve();
-      // The shell tidies up after drawing, which can change something again.
-      drawNow();
+      await untilDrawn();
       if (round % 3 < 2) continue;
       const followed = frameOf(shell);
       shell.renderAnew();
@@ -148,7 +153,7 @@ test.for(routes)(
       const name = names[next() % names.length] ?? 'addTask';
       callOperation(shell.store, name, Array.from({ length: 12 }, next));
       // How much is drawn at once depends on how much was already drawn in the same task, so each round needs its own.
-      await Promise.resolve();
+      await untilDrawn();
       if (round % 8 < 7) continue;
       const followed = linesOf(shell);
       shell.renderAnew();
