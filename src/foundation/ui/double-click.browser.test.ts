@@ -89,6 +89,23 @@ test('each click counts on what steps on, and on a name that is renamed by a dou
   expect(await doubleClicked(name)).toEqual(['Home', 'Home']);
 });
 
+test('after a press that has clicked nothing, the next one counts, although the browser calls it a second click', async () => {
+  const other = button('Other');
+  const next = button('Next');
+  document.body.append(other, next);
+  await userEvent.click(other);
+  pressed.length = 0;
+  for (const event of [
+    new PointerEvent('pointerdown'),
+    new PointerEvent('pointerdown'),
+    new MouseEvent('mousedown', { detail: 2 }),
+    new MouseEvent('click', { detail: 2, bubbles: true }),
+  ]) {
+    next.dispatchEvent(event);
+  }
+  expect(pressed).toEqual(['Next']);
+});
+
 test('an Enter key that is held presses a button only once', async () => {
   const add = button('Add');
   document.body.append(add);

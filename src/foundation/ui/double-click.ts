@@ -5,7 +5,9 @@ import { controls } from './pointer-press.ts';
 // what that has switched, or the focus from a field that it has opened. A control that does something else on a double
 // click is marked by `dataset: { double: '' }`.
 
-let first = '';
+// What the last two presses have clicked. A press that was broken off clicks nothing.
+let before: string | undefined;
+let last: string | undefined;
 
 const writtenIn = ':is(input, textarea, [contenteditable="true"]):focus';
 
@@ -31,11 +33,18 @@ for (const type of ['mousedown', 'click', 'dblclick'] as const) {
   const onMouse = (event: MouseEvent) => {
     const { target, detail } = event;
     if (!(target instanceof Element)) return;
-    if (detail > 1 && identify(target) !== first) ignore(event);
-    else if (detail === 1 && type === 'click') first = identify(target);
+    const first = detail > 1 ? before : undefined;
+    if (first !== undefined && identify(target) !== first) ignore(event);
+    if (type === 'click' && detail > 0) last = first ?? identify(target);
   };
   window.addEventListener(type, onMouse, true);
 }
+
+const onPress = () => {
+  before = last;
+  last = undefined;
+};
+window.addEventListener('pointerdown', onPress, true);
 
 /** An Enter key that is held presses a button only once. In a text it goes on, as elsewhere. */
 const onKey = (event: KeyboardEvent) => {
