@@ -172,7 +172,7 @@ test('a finger drags a block by its grip', () => {
     );
   touch('pointerdown', at(grip, 0.5));
   touch('pointermove', at(tile('C'), 0.9));
-  expect(tile('C').dataset.side).toBe('below');
+  expect(tile('C').className).toContain('order-below');
   touch('pointerup', at(tile('C'), 0.9));
   expect(standing(open)).toEqual(['B', 'C A']);
 

@@ -1,4 +1,4 @@
-import { currentDragItem, makeDraggable } from '#foundation/ui/drag.ts';
+import { clearDropMarks, currentDragItem, makeDraggable } from '#foundation/ui/drag.ts';
 import { allowDrop, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { glideTo } from '#foundation/ui/reduced-motion.ts';
@@ -40,14 +40,16 @@ function aimAt(from: EventTarget | null, x: number, y: number, blockId: string):
   return spot && { element, spot };
 }
 
-let marked: HTMLElement | undefined;
+const sideMarks: Record<BlockSide, string> = {
+  above: 'order-above',
+  below: 'order-below',
+  left: 'order-before',
+  right: 'order-after',
+};
 
 function markAim(aim: Aim | undefined): void {
-  if (marked !== aim?.element) marked?.classList.remove('drop-on');
-  marked = aim?.element;
-  if (!aim) return;
-  aim.element.classList.add('drop-on');
-  aim.element.dataset.side = aim.spot.side ?? '';
+  clearDropMarks();
+  aim?.element.classList.add(aim.spot.side ? sideMarks[aim.spot.side] : 'drop-on');
 }
 
 function dropAt(aim: Aim | undefined, blockId: string, page: ArrangedPage): void {
