@@ -278,9 +278,10 @@ function lastOfBoth(older: Pieces, one: Pieces, other: Pieces): Pieces {
     const [mine = '', theirs = ''] = [one[at], other[place]];
     return place < 0 ? [] : [mine.length < theirs.length ? mine : theirs];
   });
+  // Of a line that was shortened or typed on since, only the longer form: whoever has the other one has changed it.
   return linesOfBoth(
     older.filter((line) => !laterOf(line, common)),
-    common,
+    common.filter((line) => !laterOf(line, older)),
   );
 }
 

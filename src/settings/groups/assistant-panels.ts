@@ -5,13 +5,12 @@ import {
   renderAssistantPersona,
   renderInstructionsEditor,
 } from '#assistant/settings/instructions-and-tone.ts';
-import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { configSectionHead } from '#foundation/ui/setting-rows.ts';
 import { experimentalOn } from '#plan/settings/test-features.ts';
 import { settingsCard } from '#settings/settings-card.ts';
 import type { SettingsGroup } from '#settings/settings-groups.ts';
 import { assistantOffered } from '#shell/assistant-offered.ts';
-import { buttonCard, suggestionsCard } from './assistant.ts';
+import { buttonSetting, suggestionsCard } from './assistant.ts';
 
 // These settings exist only if the Assistant is available to the person.
 const panel = { section: 'coach', isOffered: assistantOffered };
@@ -25,7 +24,7 @@ export const usagePanel: SettingsGroup = {
   body: (context) => [
     settingsCard(renderInstructionsEditor(context.store)),
     settingsCard(renderAssistantPersona(context.store)),
-    !isPhoneWidth() && [configSectionHead('Assistant button'), buttonCard(context)],
+    buttonSetting(context),
   ],
 };
 

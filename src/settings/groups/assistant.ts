@@ -1,6 +1,6 @@
 import { todayKey } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
-import { makeButton } from '#foundation/ui/element.ts';
+import { type Child, makeButton } from '#foundation/ui/element.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { configSectionHead, switchRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
@@ -10,11 +10,15 @@ import { settingsCard } from '#settings/settings-card.ts';
 import { changeSettings, type SettingsContext, type SettingsGroup } from '#settings/settings-groups.ts';
 import { assistantOffered } from '#shell/assistant-offered.ts';
 
-/** The row that shows or hides the Assistant's button in the corner of the page. A phone has a tab instead. */
-export function buttonCard(context: SettingsContext): HTMLElement {
+/** The setting that shows or hides the Assistant's button in the corner of the page. A phone has a tab instead. */
+export function buttonSetting(context: SettingsContext): Child {
+  if (isPhoneWidth()) return undefined;
   const on = !context.store.data.settings.coachButtonHidden;
   const flip = () => changeSettings(context, { coachButtonHidden: on });
-  return settingsCard(switchRow({ label: 'Show the Assistant button, bottom right', on, flip }));
+  return [
+    configSectionHead('Assistant button'),
+    settingsCard(switchRow({ label: 'Show the Assistant button, bottom right', on, flip })),
+  ];
 }
 
 function switchKind(context: SettingsContext, kind: string, on: boolean): void {
@@ -63,7 +67,7 @@ export const assistantGroup: SettingsGroup = {
   label: 'Assistant',
   isOffered: (plan) => !assistantOffered(plan),
   body: (context) => [
-    !isPhoneWidth() && [configSectionHead('Assistant button'), buttonCard(context)],
+    buttonSetting(context),
     configSectionHead('Suggestions Assistant makes'),
     suggestionsCard(context),
   ],
