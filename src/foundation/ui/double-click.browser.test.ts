@@ -34,6 +34,8 @@ test('a double click presses only what was there at first', async () => {
   document.body.append(...rows);
   await doubleClicked(rows[0]?.firstElementChild as Element);
   expect(document.body.children).toHaveLength(2);
+  await userEvent.tripleClick(rows[1]?.firstElementChild as Element);
+  expect(document.body.children).toHaveLength(0);
 
   const open = button('Open', () => open.replaceWith(button('Done')));
   document.body.replaceChildren(open);
@@ -89,21 +91,27 @@ test('each click counts on what steps on, and on a name that is renamed by a dou
   expect(await doubleClicked(name)).toEqual(['Home', 'Home']);
 });
 
-test('after a press that has clicked nothing, the next one counts, although the browser calls it a second click', async () => {
+test('after a press that was broken off, the next one counts, although the browser calls it a second click', async () => {
   const other = button('Other');
   const next = button('Next');
   document.body.append(other, next);
+  const send = (element: Element, event: MouseEvent) => element.dispatchEvent(event);
+  const pressNext = () => {
+    send(next, new PointerEvent('pointerdown'));
+    send(next, new MouseEvent('mousedown', { detail: 2 }));
+    send(next, new MouseEvent('click', { detail: 2, bubbles: true }));
+  };
   await userEvent.click(other);
   pressed.length = 0;
-  for (const event of [
-    new PointerEvent('pointerdown'),
-    new PointerEvent('pointerdown'),
-    new MouseEvent('mousedown', { detail: 2 }),
-    new MouseEvent('click', { detail: 2, bubbles: true }),
-  ]) {
-    next.dispatchEvent(event);
-  }
+  send(next, new PointerEvent('pointerdown'));
+  pressNext();
   expect(pressed).toEqual(['Next']);
+
+  // The pointer has slipped off.
+  send(next, new PointerEvent('pointerdown'));
+  send(document.body, new MouseEvent('click', { detail: 1 }));
+  pressNext();
+  expect(pressed).toEqual(['Next', 'Next']);
 });
 
 test('an Enter key that is held presses a button only once', async () => {

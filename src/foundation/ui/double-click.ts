@@ -5,11 +5,13 @@ import { controls } from './pointer-press.ts';
 // what that has switched, or the focus from a field that it has opened. A control that does something else on a double
 // click is marked by `dataset: { double: '' }`.
 
-// What the last two presses have clicked. A press that was broken off clicks nothing.
-let before: string | undefined;
+// What the last two presses have clicked, if they weren't broken off.
+let first: string | undefined;
 let last: string | undefined;
+/** The control on which the last press began. */
+let pressed: Element | null = null;
 
-const writtenIn = ':is(input, textarea, [contenteditable="true"]):focus';
+const writtenIn = ':is(input, select, textarea, [contenteditable="true"]):focus';
 
 /** Identifies what an event is on, and what is switched there. It may have been drawn again since the first click. */
 function identify(target: Element): string {
@@ -29,22 +31,25 @@ function ignore(event: Event): void {
   event.stopImmediatePropagation();
 }
 
+const controlAt = ({ target }: Event) => (target instanceof Element ? target.closest(controls) : null);
+
+const onPress = (event: PointerEvent) => {
+  first = last;
+  last = undefined;
+  pressed = controlAt(event);
+};
+window.addEventListener('pointerdown', onPress, true);
+
 for (const type of ['mousedown', 'click', 'dblclick'] as const) {
   const onMouse = (event: MouseEvent) => {
     const { target, detail } = event;
     if (!(target instanceof Element)) return;
-    const first = detail > 1 ? before : undefined;
-    if (first !== undefined && identify(target) !== first) ignore(event);
-    if (type === 'click' && detail > 0) last = first ?? identify(target);
+    if (detail === 2 && first !== undefined && identify(target) !== first) ignore(event);
+    // If the pointer has slipped off the control, the browser reports a click on what is around it.
+    else if (detail === 1 && type === 'click' && controlAt(event) === pressed) last = identify(target);
   };
   window.addEventListener(type, onMouse, true);
 }
-
-const onPress = () => {
-  before = last;
-  last = undefined;
-};
-window.addEventListener('pointerdown', onPress, true);
 
 /** An Enter key that is held presses a button only once. In a text it goes on, as elsewhere. */
 const onKey = (event: KeyboardEvent) => {
