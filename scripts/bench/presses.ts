@@ -212,7 +212,7 @@ const all: readonly Press[] = [
         void navigator.locks.request('orvane.save', () => new Promise<void>((done) => (page.goOn = done)));
         const { store } = page.orvane;
         const [task] = store.data.tasks;
-        if (task) task.note = `${task.note ?? ''}!`;
+        if (task) store.edit(task).note = `${task.note ?? ''}!`;
         store.commitQuiet();
       });
       return () => page.evaluate(() => (globalThis as unknown as { goOn: () => void }).goOn());

@@ -62,7 +62,7 @@ export class ClosedTabChanges {
       }
     }
     if (plan !== this.#store.data) {
-      this.#store.takeOver(plan, true);
+      this.#store.takeOver(plan);
       // Counted as an edit, because the account doesn't have these changes either.
       this.#plan.noteEdit();
     }

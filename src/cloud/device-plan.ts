@@ -208,7 +208,7 @@ export class DevicePlan {
     const { originText: _, ...bare } = standing;
     await put(bare).catch(() => {
       this.#unstored = standing;
-      this.takeOver(plan, true);
+      this.takeOver(plan);
     });
     return isTaken;
   }
@@ -251,8 +251,8 @@ export class DevicePlan {
   }
 
   /** Takes over a plan from another tab, without counting this as an edit. */
-  takeOver(plan: PlanDocument, isMerged: boolean): void {
-    this.#withoutEdits(() => this.store.takeOver(plan, isMerged));
+  takeOver(plan: PlanDocument): void {
+    this.#withoutEdits(() => this.store.takeOver(plan));
   }
 
   #withoutEdits(work: () => void): void {

@@ -34,14 +34,14 @@ const lookAfter = () => dispatchEvent(new Event('online'));
 const shown = () => store.data.notes.map(({ imageId }) => imageId);
 function show(imageId: string): void {
   store.data.notes = [makeNote('Roof', { imageId })];
-  store.commitAll();
+  store.commit();
 }
 
 beforeEach(() => {
   localStorage.clear();
   account.clear();
   store.data.notes = [];
-  store.commitAll();
+  store.commit();
   status = 200;
   busy = undefined;
   userId = 'u 1';

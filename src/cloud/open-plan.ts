@@ -3,11 +3,10 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { mendPlan } from '#plan/intake/plan-fields.ts';
 import { newPlan, upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { readNewestSave } from '#store/newest-save.ts';
-import { takePicture } from '#store/plan-picture.ts';
+import { pictureOfRead, takePicture } from '#store/plan-picture.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import { RecentList, type RecentPlace } from '#store/recent-changes.ts';
 import type { LoadResult, PlanRepository } from '#store/repository.ts';
-import { pictureOfStored } from '#store/stored-picture.ts';
 import type { StoredState } from '#store/stored-plan.ts';
 import { ClosedTabChanges } from './closed-tab-changes.ts';
 import { SyncEngine } from './sync-engine.ts';
@@ -79,8 +78,9 @@ function storeOf(
 ): PlanStore {
   const isKnown = state.currentFor !== undefined && state.currentFor === buildConfig.builtAt;
   const isCurrent = isKnown && !mendPlan(data);
+  // What was corrected here is not stored yet.
   const asStored = () => takePicture(isKnown ? (JSON.parse(text) as PlanDocument) : data);
-  const picture = isCurrent ? pictureOfStored(data, text) : asStored();
+  const picture = isCurrent ? pictureOfRead(data) : asStored();
   return new PlanStore(isCurrent ? data : upgradePlan(data), repository, {
     picture,
     mark: state.mark,

@@ -279,10 +279,10 @@ class Tabs implements PlanTabs {
       logEvent('sync_merged', { with: 'tab' });
       const merged = upgradePlan(both);
       // If it contains edits of this tab, the merged plan counts as an edit.
-      if (store.hasUnsaved) store.takeOver(merged, true);
-      else this.#sync.plan.takeOver(merged, true);
+      if (store.hasUnsaved) store.takeOver(merged);
+      else this.#sync.plan.takeOver(merged);
     } else {
-      this.#sync.plan.takeOver(theirs, false);
+      this.#sync.plan.takeOver(theirs);
       store.markSaved();
     }
   }

@@ -35,7 +35,7 @@ function show(clock = '14:55') {
     showReminderCard(store, occurrence, open);
   };
   remind('t-milk', 'Milk');
-  return { milk: () => store.data.tasks[0], open, remind };
+  return { store, milk: () => store.data.tasks[0], open, remind };
 }
 
 test.each([
@@ -54,7 +54,7 @@ test('a task that was completed elsewhere stays completed', () => {
   press('Mark done');
   expect(milk()?.status).toBe('done');
   const other = show();
-  Object.assign(other.milk() ?? {}, { status: 'done' });
+  other.store.toggleTaskDone('t-milk');
   press('Mark done');
   expect(other.milk()?.status).toBe('done');
 });

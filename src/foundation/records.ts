@@ -17,26 +17,29 @@ function positionNear(records: readonly Identified[], place: number, id: string)
 }
 
 /**
- * Finds a record by its id.
+ * The position of the record with an id; -1 if there is none.
  *
  * Positions are cached for each array and checked before use, so the array may change in any way. Only a record that
  * has moved far, and an unknown id, cost a search through the array.
  */
-export function recordById<T extends Identified>(
-  records: readonly T[] | undefined,
-  id: string | null | undefined,
-): T | undefined {
-  if (!records || !id) return undefined;
+export function placeOfId(records: readonly Identified[], id: string): number {
   const known = positions.get(records);
   // A record without a known position is probably new, and new records are mostly put first.
   const place = known?.get(id) ?? 0;
   const near = positionNear(records, place, id);
   if (near >= 0) {
     if (near !== place) known?.set(id, near);
-    return records[near];
+    return near;
   }
   const found = records.findIndex((record) => record.id === id);
-  if (found < 0) return undefined;
-  positions.set(records, new Map(records.map((record, index) => [record.id, index])));
-  return records[found];
+  if (found >= 0) positions.set(records, new Map(records.map((record, index) => [record.id, index])));
+  return found;
+}
+
+/** Finds a record by its id. */
+export function recordById<T extends Identified>(
+  records: readonly T[] | undefined,
+  id: string | null | undefined,
+): T | undefined {
+  return records && id ? records[placeOfId(records, id)] : undefined;
 }

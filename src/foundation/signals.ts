@@ -1,4 +1,4 @@
-import { matchesTrace, type Trace, traceOf } from './value-trace.ts';
+import { sameContent, snapshotOf } from './plain-values.ts';
 
 // A computed value, be it a number or a part of the screen, stays valid until something that it has read changes. The
 // reads are recorded while the value is computed, so nobody has to list them, and none can be forgotten.
@@ -246,7 +246,7 @@ class Computed<Value> implements Source {
   value: Value;
   readonly #ask: () => Value;
   #reads: Reads;
-  #trace: Trace;
+  #snapshot: unknown;
   #changed = 0;
 
   constructor(ask: () => Value) {
@@ -254,7 +254,7 @@ class Computed<Value> implements Source {
     const { result, reads } = Reads.of(ask);
     this.value = result;
     this.#reads = reads;
-    this.#trace = traceOf(result);
+    this.#snapshot = snapshotOf(result);
   }
 
   changedSince(since: number): boolean {
@@ -262,8 +262,8 @@ class Computed<Value> implements Source {
       const { result, reads } = Reads.of(this.#ask);
       this.value = result;
       this.#reads = reads;
-      if (!matchesTrace(result, this.#trace)) {
-        this.#trace = traceOf(result);
+      if (!sameContent(result, this.#snapshot)) {
+        this.#snapshot = snapshotOf(result);
         moment += 1;
         this.#changed = moment;
       }

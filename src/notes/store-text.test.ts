@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { recordById } from '#foundation/records.ts';
 import { makeNote } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Note } from '#plan/document/note-types.ts';
@@ -6,9 +7,9 @@ import { noteText } from './store-text.ts';
 
 test('somebody who continues writing in a note that was deleted elsewhere gets a single new note in the same place', () => {
   const store = makeStore({ notes: [makeNote('Plan')] });
-  const note = store.data.notes[0] as Note;
   const pad = store.addNotepad('Trips');
-  store.fileNote(note.id, pad.id);
+  store.fileNote('n-plan', pad.id);
+  const note = recordById(store.data.notes, 'n-plan') as Note;
   const { save } = noteText(store, note);
   save('<p>One</p>', 'One');
   store.deleteNote(note.id);

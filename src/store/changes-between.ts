@@ -1,16 +1,14 @@
-import { valueOfTrace } from '#foundation/value-trace.ts';
-import { isPlainObject } from '#plan/changes/change-lists.ts';
+import { identityOf, isPlainObject } from '#plan/changes/change-lists.ts';
 import type { ElementKey } from '#plan/document/change-types.ts';
 import { alike } from '#plan/sync/merge-values.ts';
 import type { KeyChange, PlanChanges, RecordSides, Sides } from '#plan/sync/plan-changes.ts';
 import {
+  changedPart,
   changesOfList,
-  hasUniqueIds,
+  contentOf,
   keepsOrder,
-  type ListPicture,
   noList,
   type PlanPicture,
-  type RecordPicture,
   type ValuePicture,
 } from './plan-picture.ts';
 
@@ -35,7 +33,7 @@ function changeOf(was: ValuePicture | undefined, is: ValuePicture | undefined): 
   const old = was ?? (by && noList);
   const now = is ?? (by && noList);
   if (by && old?.by && now?.by && (!was || !is || old.by === now.by)) {
-    const change = changeOfList(by, old, now);
+    const change = changeOfList(by, old.records, now.records);
     if (change !== 'whole') return change;
   }
   const sides = sidesOf(was && contentOf(was), is && contentOf(is));
@@ -49,9 +47,6 @@ function changeOf(was: ValuePicture | undefined, is: ValuePicture | undefined): 
   return { kind: 'fields', fields: Object.fromEntries(fields) };
 }
 
-const contentOf = (picture: ValuePicture): unknown =>
-  picture.by ? picture.items.map(({ trace }) => valueOfTrace(trace)) : valueOfTrace(picture.trace);
-
 const ownField = (fields: Readonly<Record<string, unknown>>, name: string): unknown =>
   Object.hasOwn(fields, name) ? fields[name] : undefined;
 
@@ -61,35 +56,35 @@ function sidesOf(was: unknown, is: unknown): Sides | undefined {
   return { ...(is !== undefined && { is }), ...(was !== undefined && { was }) };
 }
 
-type Records = readonly RecordPicture[];
+type Records = readonly object[];
 
 /** What happened to a collection; "whole" when its records can't be told apart. */
-function changeOfList(by: ElementKey, old: ListPicture, now: ListPicture): KeyChange | 'whole' | undefined {
-  const { items: was } = old;
-  const { items: is } = now;
-  const changes = changesOfList(was, is);
+function changeOfList(by: ElementKey, was: Records, is: Records): KeyChange | 'whole' | undefined {
+  const changes = changesOfList(by, was, is);
+  if (haveTwins(by, was, is, new Set(changes.map(({ id }) => id)))) return 'whole';
   const records = changes.flatMap((change): RecordSides[] => {
-    const sides = sidesOf(
-      change.was && valueOfTrace(change.was.trace),
-      change.is && valueOfTrace(change.is.trace),
-    );
+    const sides = sidesOf(change.was, change.is);
     return sides ? [{ id: change.id, at: change.was ? change.index : change.place, ...sides }] : [];
   });
-  const changed = new Set(records.map(({ id }) => id));
-  const haveTwins = () =>
-    changed.size < records.length ||
-    countOf(was, changed) !== records.filter((record) => 'was' in record).length ||
-    countOf(is, changed) !== records.filter((record) => 'is' in record).length;
-  if (!(hasUniqueIds(old) && hasUniqueIds(now)) && haveTwins()) return 'whole';
-  const order = keepsOrder(old, now, changes) ? undefined : { is: idsOf(is), was: idsOf(was) };
+  const idsOf = (records: Records): string[] => records.map((record) => identityOf(by, record));
+  const order = keepsOrder(by, was, is) ? undefined : { is: idsOf(is), was: idsOf(was) };
   return records.length > 0 || order ? { kind: 'records', by, records, ...(order && { order }) } : undefined;
 }
 
-const idsOf = (records: Records): string[] => records.map(({ id }) => id);
-
-/** How many records have one of the ids. */
-const countOf = (records: Records, ids: ReadonlySet<string>): number =>
-  records.filter(({ id }) => ids.has(id)).length;
+/** Whether any of the changed ids belongs to several records of one side. */
+function haveTwins(by: ElementKey, was: Records, is: Records, changed: ReadonlySet<string>): boolean {
+  const { start, oldEnd, newEnd } = changedPart(was, is);
+  const isRepeated = (part: Records) =>
+    new Set(part.map((record) => identityOf(by, record))).size < part.length;
+  if (isRepeated(was.slice(start, oldEnd)) || isRepeated(is.slice(start, newEnd))) return true;
+  // The others are the same on both sides.
+  for (let place = 0; place < is.length; place++) {
+    if (place === start) place = newEnd;
+    const record = is[place];
+    if (record && changed.has(identityOf(by, record))) return true;
+  }
+  return false;
+}
 
 /**
  * The changes in the form in which they are stored. When many records changed, only their new values are kept, with the

@@ -3,7 +3,6 @@ import { expect, test, vi } from 'vitest';
 import { todayKey, weekDates } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
 import { callOperation, operationNames, planWithAll } from '#kit/random-operations.ts';
-import { WatchfulStore } from '#kit/stores.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { evaluateFeed } from '#plan/feeds/feed.ts';
 import { defaultFeedSpec, type FeedSpec } from '#plan/feeds/feed-spec.ts';
@@ -15,6 +14,7 @@ import { allTasksBadgeCount } from '#plan/navigation/task-badge.ts';
 import { planReminders } from '#plan/reminders/reminder-rules.ts';
 import { findTwinTasks } from '#plan/tasks/duplicate-tasks.ts';
 import { tasksByDay } from '#plan/tasks/task-queries.ts';
+import { PlanStore } from './plan-store.ts';
 
 const numRuns = Number(process.env.ORVANE_RUNS) || 60;
 
@@ -64,7 +64,7 @@ test(
     );
     fc.assert(
       fc.property(operations, (calls) => {
-        const store = new WatchfulStore(structuredClone(plan), { save: async () => undefined });
+        const store = new PlanStore(structuredClone(plan), { save: async () => undefined });
         for (const { name, numbers, undo } of calls) {
           vi.setSystemTime(Date.now() + 60_000);
           callOperation(store, name, numbers);

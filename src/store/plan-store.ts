@@ -168,7 +168,15 @@ export class PlanStore extends StoreCore {
 
 export interface PlanStore extends Operations, Reads {}
 
-Object.assign(PlanStore.prototype, operations);
+for (const [name, operation] of Object.entries(operations)) {
+  Object.defineProperty(PlanStore.prototype, name, {
+    writable: true,
+    configurable: true,
+    value(this: PlanStore, ...given: never[]) {
+      return this.operate(() => Reflect.apply(operation, this, given));
+    },
+  });
+}
 for (const [name, read] of Object.entries(planReads)) {
   Object.defineProperty(PlanStore.prototype, name, {
     get(this: PlanStore) {

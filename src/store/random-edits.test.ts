@@ -6,6 +6,7 @@ import { makeGoal, makeHabit, makeList, makeNote, makePlan, makeTask } from '#ki
 import { taskActivity } from '#plan/changes/activity.ts';
 import { diffPlan } from '#plan/changes/change-lists.ts';
 import { addHistoryEntries, fieldChanges } from '#plan/changes/history.ts';
+import { takeEveryRecord } from '#plan/document/every-record.ts';
 import type { HistoryEntry } from '#plan/document/history-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { stampedCollections, untimedTaskFields } from '#plan/document/stamped-collections.ts';
@@ -204,10 +205,11 @@ test('a commit writes the same as one that compares every record, and the saved 
       for (const changes of commits) {
         vi.setSystemTime(Date.now() + minute);
         const last = structuredClone(store.data);
+        store.editAll();
         for (const { kind, n, text } of changes) edits[kind]?.(store.data, n, text);
         const plain = structuredClone(store.data);
         repeatRandom();
-        store.commitAll();
+        store.commit();
         repeatRandom();
         commitPlainly(last, plain, removed);
         expect(JSON.stringify(store.data)).toBe(JSON.stringify(plain));
@@ -226,6 +228,7 @@ test('the changes since a picture was taken, stored as text and applied to the p
       for (const { kind, n, text } of first) edits[kind]?.(plan, n, text);
       const before: PlanDocument = JSON.parse(JSON.stringify(plan));
       const picture = takePicture(plan);
+      takeEveryRecord(plan);
       for (const { kind, n, text } of then) edits[kind]?.(plan, n, text);
       const changes = JSON.parse(JSON.stringify(changesBetween(picture, takePicture(plan, picture))));
       expect(withoutEmpty(withoutChanges(plan, changes))).toEqual(withoutEmpty(before));
@@ -247,8 +250,8 @@ test('an undo step holds the difference between two copies of the plan, and undo
         vi.setSystemTime(Date.now() + minute);
         const before = structuredClone(store.data);
         store.batch('Changed', () => {
+          store.editAll();
           for (const { kind, n, text } of changes) edits[kind]?.(store.data, n, text);
-          store.commitAll();
         });
         const step = store.lastUndo;
         store.undoSurvives(store.data);

@@ -4,13 +4,12 @@ import { setClock } from '#kit/clock.ts';
 import { MemoryRepository } from '#kit/memory-repository.ts';
 import { contentsAfterUndo, planContents, withoutEmpty } from '#kit/plan-contents.ts';
 import { callOperation, type OperationName, operationNames, planWithAll } from '#kit/random-operations.ts';
-import { WatchfulStore } from '#kit/stores.ts';
 import { identityOf } from '#plan/changes/change-lists.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { stampedCollections } from '#plan/document/stamped-collections.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
-import { takePicture } from './plan-picture.ts';
-import { pictureOfStored } from './stored-picture.ts';
+import { pictureOfRead, takePicture } from './plan-picture.ts';
+import { PlanStore } from './plan-store.ts';
 import type { PlanSave, SaveOutcome } from './stored-plan.ts';
 
 // ORVANE_RUNS=1000 searches longer. A failure is printed with its seed and the fewest operations that cause it.
@@ -66,7 +65,7 @@ test(
         vi.setSystemTime(start);
         const repository = new FullRepository();
         const shown: PlanDocument[] = [];
-        let store = new WatchfulStore(structuredClone(plan), repository);
+        let store = new PlanStore(structuredClone(plan), repository);
         for (const { name, numbers, inBatch, next } of actions) {
           vi.setSystemTime(Date.now() + 60_000);
           const known = remembered(store.data);
@@ -97,9 +96,9 @@ test(
           // On most starts, the stored plan is already known to need no upgrade.
           const mended = JSON.stringify(upgradePlan(structuredClone(found.data)));
           const isCurrent = mended === found.text && numbers[0] !== 0;
-          const picture = isCurrent ? pictureOfStored(found.data, found.text) : takePicture(found.data);
+          const picture = isCurrent ? pictureOfRead(found.data) : takePicture(found.data);
           const plan = isCurrent ? found.data : upgradePlan(found.data);
-          store = new WatchfulStore(plan, repository, { picture, mark: found.state.mark, isCurrent });
+          store = new PlanStore(plan, repository, { picture, mark: found.state.mark, isCurrent });
         }
       }),
       { numRuns },

@@ -1,6 +1,5 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
-import { valueOfTrace } from '#foundation/value-trace.ts';
 import {
   addHistoryEntries,
   fieldChanges,
@@ -12,7 +11,8 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { type StampedCollection, untimedTaskFields } from '#plan/document/stamped-collections.ts';
 import { stampAfter } from '#plan/document/stamps.ts';
 import { recordStamp } from '#plan/sync/merge-records.ts';
-import { type PlanPicture, type RecordPicture, recordChanges } from './plan-picture.ts';
+import { ownRecord } from './own-records.ts';
+import { changesOfList, noList, type PlanPicture } from './plan-picture.ts';
 
 type Fields = Record<string, unknown>;
 type Tombs = Record<string, IsoTime>;
@@ -20,19 +20,21 @@ type Tombs = Record<string, IsoTime>;
 /** A record before and after a commit: without `before` it was added, without `after` it was removed. */
 export interface RecordVersions {
   id: string;
-  /** A copy of what it was. */
+  /** What it was. */
   before?: Fields;
-  /** The record itself. */
+  /** What it is now. */
   after?: Fields;
-  picture?: RecordPicture;
 }
 
-/** What a commit finds changed in a collection. */
-export function versionsIn(last: PlanPicture, now: PlanPicture, key: string): RecordVersions[] {
-  return recordChanges(last, now, key).map(({ id, was, is }) => ({
+/** What has changed in a collection since the last commit. */
+export function versionsIn(last: PlanPicture, plan: PlanDocument, key: keyof PlanDocument): RecordVersions[] {
+  const was = last.get(key);
+  const { by, records } = was?.by ? was : noList;
+  return changesOfList(by, records, (plan[key] ?? []) as unknown as object[]).map(({ id, was, is }) => ({
     id,
-    ...(was && { before: valueOfTrace(was.trace) as Fields }),
-    ...(is && { after: is.record as Fields, picture: is }),
+    ...(was && { before: was as Fields }),
+    // A record that comes back can be the one that was removed, and is stamped anew.
+    ...(is && { after: ownRecord(plan, is) as Fields }),
   }));
 }
 

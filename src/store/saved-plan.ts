@@ -4,10 +4,10 @@ import { isRecording, Signal } from '#foundation/signals.ts';
 import { holdPlan, readablePlan } from '#plan/document/derived.ts';
 import { withAllCollections } from '#plan/document/empty-plan.ts';
 import { randomId } from '#plan/document/ids.ts';
-import type { IncomingPlan, PlanDocument } from '#plan/document/plan-document.ts';
+import type { IncomingPlan, OpenPlan, PlanDocument } from '#plan/document/plan-document.ts';
 import { type PlanChanges, withoutChanges } from '#plan/sync/plan-changes.ts';
 import { changesBetween, withoutOldSides } from './changes-between.ts';
-import { noneTouched, type PlanPicture, planText, takePicture } from './plan-picture.ts';
+import { type PlanPicture, planText, takePicture } from './plan-picture.ts';
 import type { RecentList, RecentPart } from './recent-changes.ts';
 import type { PlanRepository } from './repository.ts';
 import type { PlanMark, PlanSave, SaveOutcome, StoredPlan } from './stored-plan.ts';
@@ -137,7 +137,7 @@ export class SavedPlan {
   }
 
   /** The plan. Only store operations change it. What is read from it during a drawing is recorded. */
-  get data(): PlanDocument {
+  get data(): OpenPlan {
     return isRecording() ? readablePlan(this.plan) : this.plan;
   }
 
@@ -233,7 +233,7 @@ export class SavedPlan {
   noteStored(plan: PlanDocument, mark: PlanMark | undefined): void {
     if (mark === undefined) this.#forgettable = [];
     // What both plans share has not changed since the last commit.
-    this.#stored = { picture: takePicture(plan, this.picture, noneTouched), mark };
+    this.#stored = { picture: takePicture(plan, this.picture), mark };
     this.#written = [];
     this.#taken = undefined;
     this.noteRecent();

@@ -38,7 +38,7 @@ describe('undo', () => {
     for (const title of ['A', 'B', 'C']) addTask(store, title);
     const [, b] = store.data.tasks;
     expect(store.undo()).toBe('Added C');
-    Object.assign(b ?? {}, { title: 'B!' });
+    Object.assign(store.edit(b) ?? {}, { title: 'B!' });
     store.commit();
     expect(store.undo()).toBe('Added B');
     expect(titles(store)).toEqual(['A']);
@@ -108,13 +108,13 @@ describe('undo', () => {
     expect([store.undo(), store.canUndo]).toEqual(['Renamed', false]);
   });
 
-  test('covers what an operation changed without a commit', async () => {
+  test('covers what an operation changed without a commit', () => {
     const store = storeWith({ tasks: [makeTask('A')] });
-    store.checkpoint('Renamed');
-    Object.assign(store.data.tasks[0] ?? {}, { title: 'B' });
-    await Promise.resolve();
-    store.undo();
-    expect(titles(store)).toEqual(['A']);
+    store.operate(() => {
+      store.checkpoint('Renamed');
+      Object.assign(store.edit('tasks', 't-a') ?? {}, { title: 'B' });
+    });
+    expect([store.undo(), titles(store)]).toEqual(['Renamed', ['A']]);
   });
 
   test('stays possible after the plan was replaced, if all steps still apply to the new one', () => {
@@ -327,60 +327,59 @@ describe('a removed task that Google Tasks knows', () => {
   });
 });
 
-test.each([
-  ['once nothing goes on', () => vi.advanceTimersByTime(5_000)],
-  ['before the page goes', (store: PlanStore) => store.flushSync()],
-])('what an operation has changed without taking it is found %s', (_, wait) => {
-  vi.useFakeTimers();
-  const store = storeWith({ tasks: [makeTask('A'), makeTask('B')] });
+test('a record changes only through a copy that takes its place, until the operation ends', () => {
+  const store = storeWith({ tasks: [makeTask('A', { steps: [] }), makeTask('B')] });
   const [a, b] = store.data.tasks;
-  if (a && b) store.edit(a).title = b.title = 'Changed';
-  store.commit();
-  const stamped = () => [a, b].map((task) => task?.fieldAt?.title !== undefined);
-  expect(stamped()).toEqual([true, false]);
+  expect(() => Object.assign(a ?? {}, { title: 'Changed' })).toThrow(TypeError);
+  expect(() => a?.steps?.push({ id: 's', text: '', done: false, order: 0 })).toThrow(TypeError);
   const told = vi.fn();
   store.subscribe(told);
-  wait(store);
-  expect(stamped()).toEqual([true, true]);
-  wait(store);
+  const task = store.operate(() => {
+    const own = store.edit(a);
+    addTask(store, 'C');
+    store.edit(b);
+    // The record from before leads to the same copy.
+    Object.assign(store.edit(a) ?? {}, { title: 'Changed' });
+    return own;
+  });
+  expect([a?.title, titles(store)]).toEqual(['A', ['Changed', 'B', 'C']]);
+  expect(store.data.tasks[0]?.fieldAt).toHaveProperty('title');
+  expect(store.data.tasks[1]).toBe(b);
   expect(told).toHaveBeenCalledOnce();
+  expect(() => Object.assign(task ?? {}, { title: 'Late' })).toThrow(TypeError);
 });
 
-test('a commit finds what was changed since the last one, even by an operation that did not take the records', async () => {
-  const store = storeWith({ tasks: [makeTask('A'), makeTask('B')] });
-  const [a, b] = store.data.tasks;
-  const task = store.edit(a);
-  addTask(store, 'C');
-  if (task) task.title = 'Changed';
-  store.updateSettings({ displayName: 'Ann' });
-  expect(a?.fieldAt).toHaveProperty('title');
-  await Promise.resolve();
-  if (b) b.title = 'Changed';
+test('a removed record can be put back as it was, and is newer than its tomb', () => {
+  const store = storeWith({ tasks: [makeTask('A')] });
+  const tasks = [...store.data.tasks];
+  deleteTask(store, 't-a');
+  const tomb = store.data.tombs?.['t-a'] ?? '';
+  store.data.tasks = tasks;
   store.commit();
-  expect(b?.fieldAt).toHaveProperty('title');
+  expect([titles(store), (store.data.tasks[0]?.updatedAt ?? '') > tomb]).toEqual([['A'], true]);
 });
 
 test('history names who did it, and leaves out what came from outside or was undone', () => {
   const store = storeWith({ tasks: [makeTask('A')], notes: [makeNote('N')] });
-  const task = store.data.tasks[0] as Task;
-  const told = () => (task.history ?? []).map(({ by, field }) => [by.name, field]);
-  store.applying(() => Object.assign(task, { title: 'B' }));
+  const task = () => store.data.tasks[0] as Task;
+  const told = () => (task().history ?? []).map(({ by, field }) => [by.name, field]);
+  store.applying(() => Object.assign(store.edit(task()), { title: 'B' }));
   expect(told()).toEqual([]);
   store.asActor({ name: 'Helper', ai: 'Helper' }, () =>
-    store.applying(() => Object.assign(task, { title: 'C' })),
+    store.applying(() => Object.assign(store.edit(task()), { title: 'C' })),
   );
   store.checkpoint('Pinned');
-  task.starred = true;
-  Object.assign(store.data.notes[0] ?? {}, { body: 'text' });
+  store.edit(task()).starred = true;
+  Object.assign(store.edit('notes', 'n-n') ?? {}, { body: 'text' });
   store.commit();
   expect(told()).toEqual([
     ['Helper', 'title'],
     ['You', 'starred'],
   ]);
   expect(store.data.notes[0]?.history).toMatchObject([{ field: 'body', how: 'edited' }]);
-  const { updatedAt } = task;
+  const { updatedAt } = task();
   store.commit();
-  expect(task.updatedAt).toBe(updatedAt);
+  expect(task().updatedAt).toBe(updatedAt);
   store.undo();
   expect(store.data.tasks[0]?.history).toMatchObject([{ field: 'title' }]);
 });
@@ -416,7 +415,7 @@ describe('saving', () => {
     await open().persistNews();
     expect(saved).toEqual([]);
     // As an upgrade does before the store gets the plan.
-    Object.assign(plan.tasks[0] ?? {}, { title: 'B' });
+    plan.tasks = [makeTask('A', { title: 'B' })];
     const store = open();
     await store.persistNews();
     await store.persistNews();

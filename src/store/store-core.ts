@@ -7,6 +7,7 @@ import { type TaskChange, taskActivity } from '#plan/changes/activity.ts';
 import { putInTrash, trashEntryOf, withRecordsOfEntry } from '#plan/changes/trash.ts';
 import type { ChangeEntry } from '#plan/document/change-types.ts';
 import { planChanged, planTouched } from '#plan/document/derived.ts';
+import { takeEveryRecord } from '#plan/document/every-record.ts';
 import type { ActorRef } from '#plan/document/history-types.ts';
 import { randomId } from '#plan/document/ids.ts';
 import {
@@ -25,15 +26,8 @@ import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { findHomes } from '#plan/lists/orphaned-items.ts';
 import { laneFilterTakes } from '#plan/rules/rules.ts';
 import { recordStamp } from '#plan/sync/merge-records.ts';
-import {
-  changedKeys,
-  foundChanges,
-  noneTouched,
-  type PlanPicture,
-  retakePicture,
-  retakeValues,
-  takePicture,
-} from './plan-picture.ts';
+import { ownRecord } from './own-records.ts';
+import { dropIdleCopies, foundChanges, haveChanged, idleCopies, takePicture } from './plan-picture.ts';
 import {
   followOwnStamp,
   historyKinds,
@@ -46,14 +40,6 @@ import {
 import { type KnownPlan, type PlanKeeper, SavedPlan } from './saved-plan.ts';
 import { type UndoStep, UndoSteps } from './undo-steps.ts';
 
-const restMs = 5_000;
-
-/** From this many records on, looking at all records is just as quick. */
-const manyRecords = 100;
-
-/** What a commit itself writes, besides the records that have changed. */
-const writtenByCommits = ['activity', 'tombs', 'gtaskGone'] as const;
-
 const collectionsWithContents: ReadonlySet<string> = new Set(['lists', 'goals', 'notepads']);
 
 /**
@@ -61,29 +47,45 @@ const collectionsWithContents: ReadonlySet<string> = new Set(['lists', 'goals', 
  * a list, goal or notebook may be gone.
  */
 function possiblyHomeless(
-  plan: PlanDocument,
+  store: StoreCore,
   changes: readonly ChangeEntry[],
 ): Pick<PlanDocument, 'tasks' | 'notes'> {
-  if (changes.some(({ key }) => collectionsWithContents.has(key))) return plan;
-  const among = <Item extends { id: string }>(collection: string, records: readonly Item[]): Item[] =>
-    changes.flatMap((change) =>
-      change.k === 'item' && change.key === collection ? (recordById(records, change.id) ?? []) : [],
-    );
-  return { tasks: among('tasks', plan.tasks), notes: among('notes', plan.notes) };
+  if (changes.some(({ key }) => collectionsWithContents.has(key))) {
+    store.editAll();
+    return store.data;
+  }
+  const idsIn = (collection: 'tasks' | 'notes') =>
+    changes.flatMap((change) => (change.k === 'item' && change.key === collection ? change.id : []));
+  return {
+    tasks: idsIn('tasks').flatMap((id) => store.edit('tasks', id) ?? []),
+    notes: idsIn('notes').flatMap((id) => store.edit('notes', id) ?? []),
+  };
 }
+
+type Changeable<Item> = { -readonly [Field in keyof Item]: Item[Field] };
 
 /** A collection whose records are found by their ids. */
 type Collection = {
   [Name in keyof PlanDocument]-?: NonNullable<PlanDocument[Name]> extends { id: string }[] ? Name : never;
 }[keyof PlanDocument];
 
+/** An operation while it runs. */
+interface Running {
+  /** Whether it is part of an undo step already, or must not open any. */
+  hasStep: boolean;
+  /** The commit that follows at its end. After edits, it follows only if they have changed anything. */
+  due?: 'edited' | 'quiet' | 'loud';
+  /** Whether that is a quiet one, whatever the operations within ask for. */
+  isQuiet?: boolean;
+}
+
 /**
  * The base of every operation of the plan store: changing, committing and undoing.
  *
  * An operation that can be undone calls `checkpoint` before its first change (or wraps everything in `batch`), takes
- * the records that it changes with `edit`, and calls `commit` at the end. The commit writes stamps, tombs, history and
- * activity. It finds out by itself what has changed in the taken records, and which records were added, removed, moved
- * or replaced.
+ * the records that it changes with `edit`, and calls `commit`. The commit follows when the outermost operation ends, and
+ * writes stamps, tombs, history and activity. It finds out by itself which records were added, removed, moved or
+ * replaced by changed copies.
  */
 export class StoreCore extends SavedPlan {
   /** The person at this device. */
@@ -110,13 +112,8 @@ export class StoreCore extends SavedPlan {
   #actorOverride: ActorRef | undefined;
   #actedAt: IsoTime | undefined;
   #applyingOutside = false;
-  #batching = false;
-  /** The records that the running code has taken with `edit`. */
-  readonly #taken = new Set<object>();
-  /** Whether the running code may have changed other records, too. */
-  #mayHaveChangedAny = false;
-  /** Set while the records that were not taken have yet to be looked at. */
-  #lookTimer: ReturnType<typeof setTimeout> | undefined;
+  /** The operation that is running now. */
+  #running: Running | undefined;
   #discarding = false;
   readonly #steps = new UndoSteps(this.plan, () => this.picture);
   #undoAim: UndoStep | undefined;
@@ -139,25 +136,41 @@ export class StoreCore extends SavedPlan {
   }
 
   /**
-   * Takes a record in order to change it, named by collection and id, or given directly. It counts as taken until the
-   * running code ends or awaits something, even if another operation commits meanwhile.
+   * Gives a record in order to change it, named by collection and id, or given directly. Records of the plan never
+   * change: this puts a copy into the place of the record, or finds the copy that is there already. It can be changed
+   * until the running operation ends.
    */
   edit<Name extends Collection>(
     collection: Name,
     id: string | null | undefined,
   ): NonNullable<PlanDocument[Name]>[number] | undefined;
-  edit<Item extends object | undefined>(record: Item): Item;
+  edit<Item extends object | undefined>(record: Item): Changeable<Item>;
   edit(from: Collection | object | undefined, id?: string | null): object | undefined {
     const record = typeof from === 'string' ? recordById<{ id: string }>(this.plan[from], id) : from;
-    if (!record) return undefined;
-    if (this.#taken.size === 0) queueMicrotask(() => this.#taken.clear());
-    this.#taken.add(record);
-    return record;
+    if (this.#running) this.#running.due ??= 'edited';
+    return record && ownRecord(this.plan, record);
+  }
+
+  /** Takes every record, for the few operations that may change any. */
+  editAll(): void {
+    if (this.#running) this.#running.due ??= 'edited';
+    takeEveryRecord(this.plan);
   }
 
   /** Opens an undo step that covers all changes until the running code ends or awaits something. */
   checkpoint(label: string): void {
-    if (!this.#batching) this.#openStep(label);
+    const running = this.#running;
+    if (running?.hasStep) return;
+    if (running) {
+      // What the operation has finished before is not part of the step.
+      const { due } = running;
+      if (due && due !== 'edited') {
+        delete running.due;
+        this.#commitBetween(due);
+      }
+      running.hasStep = true;
+    }
+    this.#openStep(label);
   }
 
   /**
@@ -179,7 +192,7 @@ export class StoreCore extends SavedPlan {
 
   #keepInTrash(step: UndoStep): void {
     step.trashId = this.#putInTrash(step.changes);
-    if (step.trashId) this.commit();
+    if (step.trashId) this.#commitBetween('loud');
   }
 
   /**
@@ -192,11 +205,51 @@ export class StoreCore extends SavedPlan {
     return entry?.id;
   }
 
+  /**
+   * Runs an operation. What it changes, also through the operations that it calls, is one undo step, and is committed
+   * once at its end.
+   */
+  operate<T>(work: () => T): T {
+    return this.#running ? work() : this.#run({ hasStep: false }, work);
+  }
+
+  #run<T>(running: Running, work: () => T): T {
+    const outer = this.#running;
+    this.#running = running;
+    try {
+      return work();
+    } finally {
+      this.#end(running);
+      this.#running = outer;
+    }
+  }
+
+  #end({ due, isQuiet }: Running): void {
+    this.#running = undefined;
+    if (due === 'edited') {
+      dropIdleCopies(this.plan, this.picture);
+      if (haveChanged(this.plan, this.picture)) this.commit();
+    } else if (due === 'loud' && !isQuiet) this.commit();
+    else if (due) this.commitQuiet();
+  }
+
+  /** Commits what is finished. The running operation goes on with the records that it has taken, but not changed. */
+  #commitBetween(due: 'quiet' | 'loud'): void {
+    const running = this.#running;
+    const taken = idleCopies(this.plan, this.picture);
+    for (const { records, place, was } of taken) records[place] = was;
+    this.#end({ hasStep: false, due });
+    for (const { records, place, is } of taken) records[place] = is;
+    this.#running = running;
+  }
+
   /** Runs several operations as one undo step with one commit, and returns what they return. */
   batch<T>(label: string, work: () => T): T {
-    if (this.#batching) return work();
-    this.checkpoint(label);
-    return this.#withoutCommits(work, () => this.commit());
+    return this.operate(() => {
+      this.checkpoint(label);
+      this.commit();
+      return work();
+    });
   }
 
   /**
@@ -204,7 +257,7 @@ export class StoreCore extends SavedPlan {
    * until something else is done.
    */
   goOn(writer: object, label: string, work: () => void): void {
-    if (this.#batching) {
+    if (this.#running) {
       work();
       return;
     }
@@ -219,14 +272,14 @@ export class StoreCore extends SavedPlan {
    * those of the plan's own calendar: anything else that happens meanwhile would become part of the step.
    */
   async batchInTurn<T>(label: string, work: () => Promise<T>): Promise<T> {
-    if (this.#batching) return work();
+    if (this.#running) return work();
     const step = this.#openStep(label, true);
-    this.#batching = true;
+    const running: Running = { hasStep: true, due: 'loud' };
+    this.#running = running;
     try {
       return await work();
     } finally {
-      this.#batching = false;
-      this.commitAll();
+      this.#end(running);
       this.#steps.settle(step);
     }
   }
@@ -247,24 +300,13 @@ export class StoreCore extends SavedPlan {
    * if asked. Histories mention these changes only when somebody else is named as the actor.
    */
   applying<T>(work: () => T, quiet = false): T {
-    this.#mayHaveChangedAny = true;
-    if (this.#batching) return work();
+    if (this.#running?.hasStep) return work();
     const before = this.#applyingOutside;
     if (!this.#actorOverride) this.#applyingOutside = true;
     try {
-      return this.#withoutCommits(work, () => (quiet ? this.commitQuiet() : this.commit()));
+      return this.#run({ hasStep: true, due: 'loud', isQuiet: quiet }, work);
     } finally {
       this.#applyingOutside = before;
-    }
-  }
-
-  #withoutCommits<T>(work: () => T, finish: () => void): T {
-    this.#batching = true;
-    try {
-      return work();
-    } finally {
-      this.#batching = false;
-      finish();
     }
   }
 
@@ -296,8 +338,8 @@ export class StoreCore extends SavedPlan {
 
   /** Finishes a change: stamps it, has it saved and tells the listeners. */
   commit(): void {
-    if (this.#batching) {
-      this.touched();
+    if (this.#running) {
+      this.#putOff('loud', this.#running);
       return;
     }
     this.revision++;
@@ -307,45 +349,29 @@ export class StoreCore extends SavedPlan {
     this.tellListeners();
   }
 
-  /** Finishes a change that may have touched any record. It looks at all of them, which takes time. */
-  commitAll(): void {
-    this.#mayHaveChangedAny = true;
-    this.commit();
-  }
-
   /** Finishes bookkeeping, which is saved but causes no redraw and does not count as unsaved. */
   commitQuiet(): void {
-    if (this.#batching) {
-      this.touched();
+    if (this.#running) {
+      this.#putOff('quiet', this.#running);
       return;
     }
     this.scheduleSave();
     this.#record(true);
   }
 
-  /**
-   * Takes a picture of the plan. It looks at the records that were taken, or at every record when others may have
-   * changed.
-   */
-  #takePicture(): PlanPicture {
-    const taken = this.#mayHaveChangedAny || this.#taken.size >= manyRecords ? undefined : [...this.#taken];
-    this.#mayHaveChangedAny = false;
-    clearTimeout(this.#lookTimer);
-    this.#lookTimer = taken && setTimeout(() => this.#lookAtAll(), restMs);
-    const now = takePicture(this.plan, this.picture, taken);
-    if (taken?.length !== 0 || changedKeys(this.picture, now).length > 0) return now;
-    // Nothing seems to have changed, yet there is a commit. So a record must have changed that was not taken.
-    return takePicture(this.plan, this.picture);
+  #putOff(commit: 'loud' | 'quiet', running: Running): void {
+    this.touched();
+    if (running.due !== 'loud') running.due = commit;
   }
 
   /** Writes activity, stamps, tombs and history for all that has changed since the last commit. */
   #record(withoutHistory: boolean): void {
     this.touched();
     const before = this.picture;
-    const now = this.#takePicture();
+    dropIdleCopies(this.plan, before);
     const at = new Date().toISOString();
     const changes = new Map(
-      stampedCollections.map(({ key }) => [key, versionsIn(this.picture, now, key)] as const),
+      stampedCollections.map(({ key }) => [key, versionsIn(before, this.plan, key)] as const),
     );
     if (!this.quietActivity) {
       taskActivity(
@@ -356,11 +382,10 @@ export class StoreCore extends SavedPlan {
       );
     }
     this.quietActivity = false;
-    const restamped = selfStampedCollections.flatMap(([key, field]) =>
-      versionsIn(this.picture, now, key).filter((versions) =>
-        followOwnStamp(versions, field, this.data.tombs),
-      ),
-    );
+    for (const [key, field] of selfStampedCollections) {
+      for (const versions of versionsIn(before, this.plan, key))
+        followOwnStamp(versions, field, this.data.tombs);
+    }
     for (const collection of stampedCollections) {
       for (const versions of changes.get(collection.key) ?? []) {
         stampRecord(collection, versions, at, this.data.tombs, this.#actedAt);
@@ -368,23 +393,9 @@ export class StoreCore extends SavedPlan {
     }
     this.#rememberRemoved([...changes.values()].flat(), at);
     this.#writeHistories(changes, withoutHistory || this.#applyingOutside, this.#actedAt ?? at);
-    // What the commit itself has written must not count as a change for the next one.
-    for (const { picture } of [...changes.values(), restamped].flat()) if (picture) retakePicture(picture);
-    this.picture = retakeValues(this.plan, now, writtenByCommits);
+    this.picture = takePicture(this.plan, before);
     planChanged(this.plan, foundChanges(this.plan, before, this.picture));
     this.noteRecent();
-  }
-
-  /** Looks at every record once the store is at rest, in case an operation has changed more than it took. */
-  #lookAtAll(): void {
-    clearTimeout(this.#lookTimer);
-    this.#lookTimer = undefined;
-    if (changedKeys(this.picture, takePicture(this.plan, this.picture)).length > 0) this.commitAll();
-  }
-
-  override flushSync(): void {
-    if (this.#lookTimer !== undefined) this.#lookAtAll();
-    super.flushSync();
   }
 
   #rememberRemoved(changes: readonly RecordVersions[], at: IsoTime): void {
@@ -430,6 +441,8 @@ export class StoreCore extends SavedPlan {
 
   /** Undoes the newest step, or the one that `aimUndo` has set, and returns its label. */
   undo(): string | undefined {
+    // This can be what is still going on.
+    if (this.#running) this.#commitBetween('loud');
     const step = this.#undoAim ?? this.#steps.lastChange;
     this.#undoAim = undefined;
     return this.undoThis(step);
@@ -447,7 +460,7 @@ export class StoreCore extends SavedPlan {
       this.onNothingToUndo?.();
       return undefined;
     }
-    for (const moved of findHomes(this.data, possiblyHomeless(this.data, step.changes))) this.edit(moved);
+    findHomes(this.data, possiblyHomeless(this, step.changes));
     this.#putInTrash(added);
     if (step.trashId) this.data.trash = this.data.trash?.filter((entry) => entry.id !== step.trashId) ?? [];
     this.quietActivity = true;
@@ -495,20 +508,21 @@ export class StoreCore extends SavedPlan {
     this.picture = takePicture(this.data, this.picture);
     this.#removedRecords.clear();
     planChanged(this.plan);
-    this.commitAll();
+    this.commit();
   }
 
   /**
-   * Takes over what became of this plan elsewhere. The new plan shares everything unchanged with this one, so that only
-   * the changes are drawn. After a merge, shared records may have changed as well, so every record is looked at.
+   * Takes over what became of this plan elsewhere. Records that are the same as before stay, so that only the changes
+   * are drawn.
    */
-  takeOver(plan: PlanDocument, isMerged: boolean): void {
+  takeOver(plan: PlanDocument): void {
     this.onTakeOver?.(plan);
     if (!this.undoSurvives(plan)) this.#steps.clear();
     const before = this.picture;
     for (const key of Object.keys(this.plan)) if (!(key in plan)) delete this.plan[key as keyof PlanDocument];
     Object.assign(this.plan, plan);
-    this.picture = takePicture(this.plan, before, isMerged ? undefined : noneTouched);
+    dropIdleCopies(this.plan, before);
+    this.picture = takePicture(this.plan, before);
     planChanged(this.plan, foundChanges(this.plan, before, this.picture));
     this.revision++;
     this.scheduleSave();

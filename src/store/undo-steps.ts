@@ -2,7 +2,7 @@ import { recordById } from '#foundation/records.ts';
 import { applyChanges, changesStillHold, joinedChanges } from '#plan/changes/change-lists.ts';
 import type { ChangeEntry } from '#plan/document/change-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { diffPictures, noneTouched, type PlanPicture, takePicture } from './plan-picture.ts';
+import { diffPictures, type PlanPicture } from './plan-picture.ts';
 
 /** One operation that the person can take back. */
 export interface UndoStep {
@@ -21,11 +21,12 @@ export interface UndoStep {
 
 /** A step whose changes are not known yet. */
 interface OpenStep {
-  /** The plan when the step opened, and at the last commit before that. */
+  /** The plan when the step opened. */
   before: PlanPicture;
-  committed: PlanPicture;
   /** Called once the step's changes are known. */
   settled: (step: UndoStep) => void;
+  /** Whether it goes on until it is settled. */
+  isHeld: boolean;
 }
 
 const undoLimit = 12;
@@ -79,8 +80,7 @@ export class UndoSteps {
   open(label: string, settled: OpenStep['settled'], isHeld = false): UndoStep {
     if (this.last) this.settle(this.last);
     const step: UndoStep = { label, at: performance.now(), changes: [] };
-    const committed = this.#committed();
-    this.#open.set(step, { before: takePicture(this.#plan, committed, noneTouched), committed, settled });
+    this.#open.set(step, { before: this.#committed(), settled, isHeld });
     this.#steps.push(step);
     if (!isHeld) queueMicrotask(() => this.settle(step));
     return step;
@@ -91,10 +91,7 @@ export class UndoSteps {
     const open = this.#open.get(step);
     if (!open) return;
     this.#open.delete(step);
-    const committed = this.#committed();
-    // Without a commit since, nobody has looked at the records yet.
-    const now = committed === open.committed ? takePicture(this.#plan, committed) : committed;
-    step.changes = diffPictures(open.before, now);
+    step.changes = diffPictures(open.before, this.#committed());
     if (step.changes.length === 0) {
       this.#steps = this.#steps.filter((other) => other !== step);
       return;
@@ -118,7 +115,9 @@ export class UndoSteps {
   }
 
   #settleAll(): void {
-    for (const step of this.#open.keys()) this.settle(step);
+    for (const [step, { before, isHeld }] of this.#open) {
+      if (!isHeld || before !== this.#committed()) this.settle(step);
+    }
   }
 
   /**
@@ -161,7 +160,7 @@ export class UndoSteps {
 
   /** Whether every step could also be undone in another plan. */
   survive(plan: PlanDocument): boolean {
-    for (const step of this.#steps) this.settle(step);
+    this.#settleAll();
     return changesStillHold(
       this.#plan,
       plan,

@@ -41,24 +41,24 @@ test('the arrow keys choose an impact, and wrap around at the end', () => {
 test('a deadline can be set, typed without a redraw at every digit, and removed with its time', () => {
   setClock('2026-03-04T10:00:00Z');
   const store = makeStore({ tasks: [makeTask('Milk')] });
-  const task = store.data.tasks[0] ?? makeTask('');
-  showInParts(document.body, () => deadlineField(store, store.data.tasks[0] ?? task));
+  const task = () => store.data.tasks[0] ?? makeTask('');
+  showInParts(document.body, () => deadlineField(store, task()));
   press('+ Deadline');
-  expect(task.deadline).toBe('2026-03-04');
+  expect(task().deadline).toBe('2026-03-04');
   expect(document.activeElement?.ariaLabel).toBe('Deadline date');
 
   const field = write('Deadline date', '0002-03-04');
   field.dispatchEvent(new KeyboardEvent('keydown', { key: '2', bubbles: true }));
   field.dispatchEvent(new Event('change'));
-  expect([task.deadline, field.isConnected]).toEqual(['2026-03-04', true]);
+  expect([task().deadline, field.isConnected]).toEqual(['2026-03-04', true]);
   field.value = '2027-03-04';
   field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
-  expect(task.deadline).toBe('2027-03-04');
+  expect(task().deadline).toBe('2027-03-04');
 
   write('Deadline time (optional)', '17:00').dispatchEvent(new Event('change'));
-  expect(task.deadlineTime).toBe('17:00');
+  expect(task().deadlineTime).toBe('17:00');
   press('Remove the deadline');
-  expect([task.deadline, task.deadlineTime]).toEqual([null, null]);
+  expect([task().deadline, task().deadlineTime]).toEqual([null, null]);
 });
 
 test('the peek card highlights a missed day and shortens a long note', () => {

@@ -135,7 +135,7 @@ test('a change by an AI app is undone, in the plan or on the share to which it b
   // The app has gone on working since the list was loaded.
   const later = change('later', { before: { tasks: structuredClone(store.data.tasks) } });
   answers.agent_activity_list = [later, ...(answers.agent_activity_list as AiAppChange[])];
-  Object.assign(store.data.tasks[0] ?? {}, { estimateMin: 45 });
+  store.updateTask(store.data.tasks[0]?.id ?? '', { estimateMin: 45 });
   undoIn('own')[0]?.click();
   expect(undoIn('own')[0]?.matches(':disabled')).toBe(true);
   await vi.waitFor(() => expect(toastText()).toBe('Undone, except for what was changed since'));

@@ -36,18 +36,19 @@ function repeatFrom(before: RepeatRule | null | undefined, asked: RepeatRule): R
 }
 
 function changeTask(store: PlanStore, id: string, patch: Patch): void {
-  const task = recordById(store.data.tasks, id);
-  if (!task) return;
+  const before = recordById(store.data.tasks, id);
+  if (!before) return;
   const { repeat, done, starred, eventId, scheduledFor, scheduledStart, ...others } =
     patch as Changes<Task> & {
       done?: true;
     };
-  if (Object.keys(others).length) store.updateTask(id, withPillars(task, others));
+  if (Object.keys(others).length) store.updateTask(id, withPillars(before, others));
   // Linking a task to an event sets its time. The day or time in the same proposal is applied after that, so it takes
   // precedence.
   if (eventId) store.linkTaskToEvent(id, eventId);
   else if (eventId === null) store.unlinkTaskFromEvent(id);
 
+  const task = recordById(store.data.tasks, id) ?? before;
   // A repeating task needs a day. If it has none, this is the first day that matches the rule.
   const firstDay = task.scheduledFor ?? (repeat ? nextMatchingDay(repeat) : null);
   const day = scheduledFor === undefined ? firstDay : scheduledFor;

@@ -54,18 +54,18 @@ test.each([
 test('notes, habits and goals are changed to fit where they are dropped, each in one step to undo', () => {
   setClock('2025-06-04T10:00:00Z');
   const store = makeStore(records());
-  const [note] = store.data.notes;
-  const [habit] = store.data.habits;
-  const [sail, paint] = store.data.goals;
+  const note = () => store.data.notes[0];
+  const habit = () => store.data.habits[0];
+  const [sail, paint] = [0, 1].map((place) => () => store.data.goals[place]);
   applyFeedDrop(store, 'pillar', 'p-work', { kind: 'note', id: 'n-seeds' });
-  expect(note?.pillarIds).toEqual(['p-work']);
+  expect(note()?.pillarIds).toEqual(['p-work']);
   applyFeedDrop(store, 'boardOnly', 'l-garden', { kind: 'note', id: 'n-seeds' });
-  expect(note).toMatchObject({ attachedToType: 'list', attachedToId: 'l-garden' });
+  expect(note()).toMatchObject({ attachedToType: 'list', attachedToId: 'l-garden' });
   applyFeedDrop(store, 'timeOfDay', 'morning', { kind: 'habit', id: 'hb-water' });
-  expect(habit?.at).toMatch(/^\d\d:\d\d$/);
+  expect(habit()?.at).toMatch(/^\d\d:\d\d$/);
   applyFeedDrop(store, 'visionStage', 'achieved', { kind: 'vision', id: 'g-sail' });
   applyFeedDrop(store, 'visionStage', 'achieved', { kind: 'vision', id: 'g-paint' });
-  expect([sail?.status, sail?.achievedAt, paint?.achievedAt]).toEqual([
+  expect([sail?.()?.status, sail?.()?.achievedAt, paint?.()?.achievedAt]).toEqual([
     'achieved',
     '2025-06-04',
     '2024-01-01',

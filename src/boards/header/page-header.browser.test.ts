@@ -79,8 +79,7 @@ test('a list page with only tasks has nothing to arrange; other pages are arrang
   expect(buttonsNamed('Arrange this list')).toEqual([]);
 
   const layout = store.editableDefault(`list:${home.id}`);
-  layout.rows.push(makeRow([[makeBlock('text')]]));
-  store.commit();
+  store.editDashboard(layout.id, ({ rows }) => rows.push(makeRow([[makeBlock('text')]])));
   openBar(store, 'list', home.id);
   press('Arrange this list');
   expect(pageState.arrangingLayoutId).toBe(layout.id);

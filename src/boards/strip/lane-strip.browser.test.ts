@@ -162,17 +162,17 @@ describe('a list with columns', () => {
     show(store);
     const other = document.createElement('div');
     main.append(other);
-    const call = store.data.tasks[3];
+    const call = () => store.data.tasks[3];
     show(store, { id: 'l-inbox' });
     const held = row('Call');
     document.body.append(held);
     show(store);
 
     dragOver(held, rowsOf('Overdue'))();
-    expect(call?.listId, 'being overdue cannot be set').toBe('l-inbox');
+    expect(call()?.listId, 'being overdue cannot be set').toBe('l-inbox');
     expect(column('Overdue').title).toMatch(/something that happens/);
     drag(held, rowsOf('Doing'), { y: 0.99 });
-    expect(call).toMatchObject({ listId: 'l-home', laneId: 'doing' });
+    expect(call()).toMatchObject({ listId: 'l-home', laneId: 'doing' });
     expect(columns().Doing).toEqual(['Sweep', 'Mop', 'Call']);
   });
 

@@ -125,7 +125,7 @@ class Life {
         return;
       }
       const { id } = task;
-      const before = gtaskFieldsOfTask(task);
+      const before = gtaskFieldsOfTask(this.store.data.tasks.find((each) => each.id === id) ?? task);
       if (edit === 'rename') this.store.updateTask(id, { title: `Renamed here ${n} ${numberOf(task)}` });
       else if (edit === 'describe') this.store.updateTask(id, { note: `Note here ${n}` });
       else if (edit === 'plan') this.store.scheduleTask(id, day);
@@ -140,7 +140,11 @@ class Life {
         this.#deleted.add(numberOf(before));
         return;
       }
-      this.#say(numberOf(before), before, gtaskFieldsOfTask(task));
+      this.#say(
+        numberOf(before),
+        before,
+        gtaskFieldsOfTask(this.store.data.tasks.find((each) => each.id === id) ?? task),
+      );
       return;
     }
     const task = this.#pick(this.google.live);

@@ -50,7 +50,7 @@ async function passes(...people: Sharer[]): Promise<void> {
 
 /** Copies the plan from one of Ann's devices to another, as syncing does. */
 function bringPlan(from: Sharer, to: Sharer): void {
-  to.store.takeOver(JSON.parse(JSON.stringify(from.store.data)), true);
+  to.store.takeOver(JSON.parse(JSON.stringify(from.store.data)));
 }
 
 const taskOf = ({ store }: Sharer, id: string) => recordById(store.data.tasks, id);

@@ -150,7 +150,7 @@ class Seat {
           const isAhead = this.#isAhead;
           const mine = JSON.parse(JSON.stringify(store.data));
           const merged = isAhead ? mergeFromBase(JSON.parse(this.#known.text), mine, remote) : remote;
-          store.takeOver(upgradePlan(merged), true);
+          store.takeOver(upgradePlan(merged));
           this.#known = plan;
           this.#isAhead = isAhead;
         }

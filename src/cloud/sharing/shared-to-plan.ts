@@ -110,7 +110,7 @@ function mergeTask(
   const known = base || (isNews && unseenBase(store, task, mine));
   const merged = mergeSharedFields(known && { ...known, ...texts }, mine, data, isNews);
   if ((merged.status === 'done') !== (task.status === 'done')) toggleDone(store, task.id);
-  const changes = changesTo(task, merged);
+  const changes = changesTo(recordById(store.data.tasks, task.id) ?? task, merged);
   if (Object.keys(changes).length > 0) store.updateTask(task.id, changes);
 }
 
@@ -161,10 +161,8 @@ export function applyToPlan(
       mergeTask(store, task, data, base, isNews, texts);
     } else adoptTask(book, share, id, data);
     const taken = recordById(store.data.tasks, id);
-    if (!taken) return;
-    const { comments, history } = taken;
     store.mergeComments('task', id, data.comments, data.history);
-    if (taken.comments === comments && taken.history === history) return;
+    if (recordById(store.data.tasks, id) === taken) return;
     // The store doesn't report this change to its listeners. Without this, mentions wouldn't be noticed.
     book.emit();
   };

@@ -1,5 +1,5 @@
+import { isPlain, sameContent, snapshotOf } from '#foundation/plain-values.ts';
 import { Reads, Signal, surroundings, track } from '#foundation/signals.ts';
-import { isPlain, matchesTrace, type Trace, traceOf } from '#foundation/value-trace.ts';
 import { makeDiv } from './element.ts';
 import { redrawPart } from './focus.ts';
 import { followChanges, isHeldByWriting } from './redraw.ts';
@@ -45,7 +45,7 @@ class Part {
 
   #draw: () => Drawn = () => undefined;
   #outline: (element: HTMLElement) => unknown = () => undefined;
-  #outlined: Trace = [];
+  #outlined: unknown;
   #reads: Reads[] | undefined;
   #drawings = 0;
 
@@ -67,9 +67,9 @@ class Part {
   /** Whether the part has to be drawn again in any case, because it was kept as it was when something had changed. */
   #isBehind = false;
 
-  /** The arguments that the part is drawn from, and a trace of them from its last drawing. */
+  /** The arguments that the part is drawn from, and what they were at its last drawing. */
   #given: readonly unknown[] = [];
-  #givenThen: Trace = traceOf([]);
+  #givenThen: unknown = [];
   readonly #forwards = new Map<string, { newest: Callback; forward: Callback }>();
 
   /** The surrounding part. */
@@ -111,8 +111,8 @@ class Part {
 
   #noteOutline(): void {
     const outline = this.element ? [this.#outline(this.element)] : [];
-    this.isUnlikeBefore = !matchesTrace(outline, this.#outlined);
-    if (this.isUnlikeBefore) this.#outlined = traceOf(outline);
+    this.isUnlikeBefore = !sameContent(outline, this.#outlined);
+    if (this.isUnlikeBefore) this.#outlined = snapshotOf(outline);
   }
 
   #within<Result>(work: () => Result): Result {
@@ -153,7 +153,7 @@ class Part {
       this.refresh();
       return this.element;
     }
-    this.#givenThen = traceOf(this.#given);
+    this.#givenThen = snapshotOf(this.#given);
     return this.run(() => draw(...(this.#given as unknown as Given)));
   }
 
@@ -190,7 +190,7 @@ class Part {
 
   get #isGood(): boolean {
     if (this.#isBehind || !this.#reads?.every(({ hold }) => hold)) return false;
-    return matchesTrace(this.#given, this.#givenThen);
+    return sameContent(this.#given, this.#givenThen);
   }
 
   /**
@@ -203,7 +203,7 @@ class Part {
     const result = work();
     for (const each of good) {
       for (const reads of each.#reads ?? []) reads.renew();
-      each.#givenThen = traceOf(each.#given);
+      each.#givenThen = snapshotOf(each.#given);
     }
     return result;
   }
@@ -247,7 +247,7 @@ class Part {
   }
 
   #replace(last: Drawn): void {
-    this.#givenThen = traceOf(this.#given);
+    this.#givenThen = snapshotOf(this.#given);
     const draw = () => {
       const next = this.run();
       if (next === last) return;

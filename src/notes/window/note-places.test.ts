@@ -8,7 +8,7 @@ test('a note says on which pages it is shown: on its own, with its notebook, and
   const store = makeStore({ notes: [makeNote('Plan'), makeNote('Other')] });
   const pad = store.addNotepad('Trips');
   const view = (name: string, block: Partial<Block>, hidden = false) => {
-    const layout = store.addDashboard(name);
+    const layout = store.edit(store.addDashboard(name));
     layout.rows = [{ id: name, height: 0, hidden, columns: [{ id: `${name}-c`, blocks: [block as Block] }] }];
     store.commit();
   };

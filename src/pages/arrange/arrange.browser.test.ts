@@ -100,7 +100,7 @@ test('Discard keeps what was changed on another device meanwhile, even in a bloc
   for (const block of elsewhere.dashboards?.flatMap(layoutColumns).flatMap(({ blocks }) => blocks) ?? []) {
     if (block.title === 'C') block.config = { body: 'Written on the laptop' };
   }
-  open.store.takeOver(elsewhere, true);
+  open.store.takeOver(elsewhere);
   closeArrange(false);
   drawNow();
   expect(standing(open)).toEqual(['A|B', 'C']);

@@ -382,8 +382,9 @@ function takenBack(change: ItemChange, current: unknown, now: IsoTime, sent: Rea
   if (key === 'gtaskGone' && isPlainObject(current) && current.sent) return current;
   if (before === undefined) return undefined;
 
-  const restored = stepBack(current, change);
-  if (!isPlainObject(restored)) return restored;
+  const value = stepBack(current, change);
+  if (!isPlainObject(value)) return value;
+  const restored = { ...value };
   if (isPlainObject(current)) {
     for (const field of keptFields[key] ?? []) {
       if (field in current) restored[field] = current[field];

@@ -243,7 +243,7 @@ export function derivedInOrder<Item extends object, Entry, Key extends readonly 
       const moved = last && movedRecords(isInPlace ? all : last.all, all, last.changed);
       return {
         order,
-        all: isInPlace ? last.all : [...all],
+        all: [...all],
         ...(moved
           ? moveInOrder(all, order, last as unknown as InOrder<Item, Entry>, moved)
           : putInOrder(all, order)),

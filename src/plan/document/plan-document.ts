@@ -65,3 +65,8 @@ type FirstKeys =
  * the upgrade fills them in.
  */
 export type IncomingPlan = Pick<PlanDocument, FirstKeys> & Partial<PlanDocument>;
+
+type Settled<Value> = Value extends (infer Item extends object)[] ? Readonly<Item>[] : Value;
+
+/** The plan of a store. Its records are never changed in place: a change begins with the `edit` of the store. */
+export type OpenPlan = { [Key in keyof PlanDocument]: Settled<PlanDocument[Key]> };

@@ -1,4 +1,5 @@
 import { emptyPlan } from '#plan/document/empty-plan.ts';
+import { takeEveryRecord } from '#plan/document/every-record.ts';
 import { schemaVersion } from '#plan/document/plan-constants.ts';
 import type { IncomingPlan, PlanDocument } from '#plan/document/plan-document.ts';
 import { makeSound } from '#plan/intake/plan-fields.ts';
@@ -94,6 +95,7 @@ export class NewerPlanError extends Error {
  */
 export function upgradePlan(plan: IncomingPlan): PlanDocument {
   if (plan.version > schemaVersion) throw new NewerPlanError();
+  takeEveryRecord(plan);
   makeSound(plan);
   fillPlan(plan);
   for (const step of steps) step(plan);

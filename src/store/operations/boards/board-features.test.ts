@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest';
+import { recordById } from '#foundation/records.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeGoal, makeHabit, makeList, makeNote, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -49,8 +50,8 @@ function storeWithGoal() {
 describe('a goal whose goal feature is switched off', () => {
   test('becomes a list with its tasks, columns, notes and name, and everything that refers to it follows', () => {
     const store = storeWithGoal();
-    const view = store.addDashboard('Sport');
-    view.rows[1]?.columns[0]?.blocks.push({
+    const { id: viewId } = store.addDashboard('Sport');
+    store.edit('dashboards', viewId)?.rows[1]?.columns[0]?.blocks.push({
       id: 'bl-1',
       kind: 'items',
       config: { board: 'goal:g-run', feed: { rules: [{ field: 'board', value: ['g-run'] }] } },
@@ -89,7 +90,8 @@ describe('a goal whose goal feature is switched off', () => {
       placeLists: { today: { ids: [id] } },
       smartKeywords: [{ word: 'jog', kind: 'list', id }],
     });
-    expect(view.rows[1]?.columns[0]?.blocks[0]?.config).toEqual({
+    const view = recordById(store.data.dashboards, viewId);
+    expect(view?.rows[1]?.columns[0]?.blocks[0]?.config).toEqual({
       board: `list:${id}`,
       feed: { rules: [{ field: 'board', value: [id] }] },
     });

@@ -11,11 +11,16 @@ test('the bands of a board are hidden, folded and shown again', () => {
   expect(states()).toEqual(['off', 'folded']);
   expect(store.isBandFolded('g-run', 'notes')).toBe(true);
 
-  const layout = store.activeLayout('goal:g-run');
+  const layout = store.edit(store.activeLayout('goal:g-run') ?? undefined);
   if (layout) layout.rows = layout.rows.filter(({ part }) => part === 'title' || part === 'body');
   store.setBoardBandState('goal', 'g-run', 'band', 'open');
   store.setBoardBandState('goal', 'g-run', 'notes', 'folded');
-  expect(layout?.rows.map(({ part }) => part)).toEqual(['title', 'header', 'body', 'footer']);
+  expect(store.activeLayout('goal:g-run')?.rows.map(({ part }) => part)).toEqual([
+    'title',
+    'header',
+    'body',
+    'footer',
+  ]);
   expect(states()).toEqual(['open', 'folded']);
 });
 

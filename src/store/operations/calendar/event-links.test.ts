@@ -19,20 +19,20 @@ test('a task takes the time of its event, and its length only when it has none',
     ],
     tasks: [makeTask('Notes', { estimateMin: 0, reviewOff: true })],
   });
-  const [notes] = store.data.tasks;
+  const notes = () => store.data.tasks[0];
   store.linkTaskToEvent('t-notes', 'ev-call');
-  expect(notes).toMatchObject({
+  expect(notes()).toMatchObject({
     scheduledFor: today,
     scheduledStart: '09:00',
     estimateMin: 15,
     reviewOff: false,
   });
   store.linkTaskToEvent('t-notes', 'ev-fair');
-  expect(notes).toMatchObject({ scheduledFor: '2026-03-07', scheduledStart: null, estimateMin: 15 });
+  expect(notes()).toMatchObject({ scheduledFor: '2026-03-07', scheduledStart: null, estimateMin: 15 });
 
   store.data.events = [makeEvent('Fair', '2026-03-08')];
   store.followLinkedEvents();
-  expect(notes).toMatchObject({ scheduledFor: '2026-03-08', scheduledStart: '09:00' });
+  expect(notes()).toMatchObject({ scheduledFor: '2026-03-08', scheduledStart: '09:00' });
   store.unlinkTaskFromEvent('t-notes');
   expect(store.tasksOfEvent('ev-fair')).toEqual([]);
 });
@@ -129,7 +129,7 @@ test('what is tied to an event of several days shows on each of them, and stays 
   const { data } = store;
   const comments = () => threadOfEvent(data, 'trip::2026-03-13')?.comments?.map(({ text }) => text);
   data.events = daysOfTrip('2026-03-12', '2026-03-13');
-  store.commitAll();
+  store.commit();
   store.followLinkedEvents();
   expect(data.tasks).toMatchObject([{ scheduledFor: '2026-03-12' }]);
   expect(store.tasksOfEvent('trip::2026-03-13')).toHaveLength(1);

@@ -118,12 +118,13 @@ export const eventLinkOperations = {
   /** Moves open tasks to where their events are now, except tasks with a day or time of their own. */
   followLinkedEvents(this: PlanStore): void {
     let moved = false;
-    for (const task of this.data.tasks) {
-      if (!task.eventId || task.eventOwnTime || task.status !== 'open') continue;
-      const event = eventOfTask(this.data, task);
-      if (!event || isAtTimeOf(event, task)) continue;
+    for (const each of this.data.tasks) {
+      if (!each.eventId || each.eventOwnTime || each.status !== 'open') continue;
+      const event = eventOfTask(this.data, each);
+      if (!event || isAtTimeOf(event, each)) continue;
+      const task = this.edit(each);
       const before = task.scheduledFor;
-      Object.assign(this.edit(task), eventTiming(event));
+      Object.assign(task, eventTiming(event));
       Object.assign(task, movedReminder(this.data, task, before));
       moved = true;
     }
@@ -133,8 +134,9 @@ export const eventLinkOperations = {
   /** Unties all tasks from an event. */
   unlinkEvent(this: PlanStore, eventId: string): void {
     const tied = this.data.tasks.filter((task) => isTaskOfEvent(task, { id: eventId }));
-    for (const task of tied) {
-      this.edit(task).eventId = null;
+    for (const each of tied) {
+      const task = this.edit(each);
+      task.eventId = null;
       delete task.eventOwnTime;
     }
     if (tied.length) this.commit();

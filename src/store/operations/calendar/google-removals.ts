@@ -134,8 +134,9 @@ export const googleRemovalOperations = {
     const present = new Set(presentIds);
     const gone = queueOf(this).filter(({ id, list, ask }) => ask && list === listId && !present.has(id));
     for (const entry of gone) {
-      delete this.edit(entry).ask;
-      entry.sent = true;
+      const own = this.edit(entry);
+      delete own.ask;
+      own.sent = true;
     }
     if (gone.length) this.commitQuiet();
   },

@@ -60,14 +60,15 @@ export const googleTaskOperations = {
 
   /** Links a board to a Google list, in which its tasks are then created anew, or unlinks it. */
   setGtaskList(this: PlanStore, kind: GoogleBoardKind, id: string, listId: string | null): void {
-    const record = googleBoardRecord(this.data, { kind, id });
-    if (!record || (record.gtaskListId ?? null) === listId) return;
+    const found = googleBoardRecord(this.data, { kind, id });
+    if (!found || (found.gtaskListId ?? null) === listId) return;
     const tasks = this.tasksForGoogle(kind, id);
     this.applying(() => {
       const now = new Date().toISOString();
+      const record = this.edit(found);
       Object.assign(record, { gtaskListId: listId, gtaskSyncedAt: null });
       record[listId ? 'gtaskLinkedAt' : 'gtaskUnlinkedAt'] = now;
-      for (const task of tasks) forgetGoogleTask(task);
+      for (const task of tasks) forgetGoogleTask(this.edit(task));
     });
   },
 
@@ -124,7 +125,7 @@ export const googleTaskOperations = {
         if (gtaskId)
           goneInGoogle(this.data, { id: gtaskId, list: gtaskList ?? null, at, why: 'moved', task: id });
       }
-      for (const task of unlinked) forgetGoogleTask(task);
+      for (const task of unlinked) forgetGoogleTask(this.edit(task));
     });
     return unlinked.length;
   },
@@ -144,7 +145,11 @@ function takeFromGoogle(store: PlanStore, change: GtaskLocalChange, listId: stri
   if (status && now.done === was.done && task.status !== status && task.status !== 'released') {
     store.toggleTaskDone(id);
   }
-  Object.assign(task, { gtaskSeen, gtaskBase }, gtaskId && { gtaskId, gtaskList: listId });
+  Object.assign(
+    store.edit('tasks', id) ?? {},
+    { gtaskSeen, gtaskBase },
+    gtaskId && { gtaskId, gtaskList: listId },
+  );
 }
 
 /**
@@ -179,7 +184,7 @@ function adoptFromGoogle(
  * tasks in Google.
  */
 function releaseFromGoogle(store: PlanStore, id: string): void {
-  const task = recordById(store.data.tasks, id);
+  const task = store.edit('tasks', id);
   if (!task) return;
   if (task.status === 'open') store.releaseTask(id, 'Deleted in Google Tasks');
   forgetGoogleTask(task);

@@ -77,9 +77,9 @@ export const googleWriteOperations = {
       );
       return at < 0 ? undefined : unknown.splice(at, 1)[0];
     };
-    for (const task of this.data.tasks) {
-      if (!isBeingMade(task, listId)) continue;
-      this.edit(task);
+    for (const each of this.data.tasks) {
+      if (!isBeingMade(each, listId)) continue;
+      const task = this.edit(each);
       const google = task.gtaskBase && find(task.gtaskBase, task.gtaskSeen ?? '');
       if (google) Object.assign(task, { gtaskId: google.id, gtaskSeen: google.updated ?? null });
       else forgetGoogleTask(task);

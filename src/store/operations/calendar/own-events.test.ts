@@ -19,9 +19,10 @@ test('an event of the own calendar is changed with its history, and events of ot
   expect(event).not.toHaveProperty('tags');
 
   store.updateLocalEvent(event.id, { title: 'Swim', start: '09:00', boardId: null, pillarId: undefined });
-  expect(event).toMatchObject({ title: 'Swim', allDay: false });
-  expect(event).not.toHaveProperty('boardId');
-  expect(event).not.toHaveProperty('pillarId');
+  const swim = store.data.events.find(({ id }) => id === event.id);
+  expect(swim).toMatchObject({ title: 'Swim', allDay: false });
+  expect(swim).not.toHaveProperty('boardId');
+  expect(swim).not.toHaveProperty('pillarId');
   store.updateLocalEvent(event.id, { title: 'Swimming' });
   const history = store.threadOf('event', event.id)?.history;
   expect(history?.map(({ what, to }) => `${what}: ${to}`)).toEqual(['Name: Swimming', 'Start: 9 AM']);

@@ -52,7 +52,7 @@ export const storedEventOperations = {
   /** Puts back those of the events that are no longer in the plan. */
   restoreEvents(this: PlanStore, events: readonly CalendarEvent[]): void {
     const present = new Set(this.data.events.map(calendarKey));
-    const missing = events.filter((event) => !present.has(calendarKey(event)));
+    const missing = events.filter((event) => !present.has(calendarKey(event))).map((event) => ({ ...event }));
     if (!missing.length) return;
     const syncedAt = new Date().toISOString();
     for (const event of missing) {

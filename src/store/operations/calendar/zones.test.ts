@@ -28,7 +28,7 @@ test('a repeating zone is moved or left out once, or always', () => {
   store.deleteTimeBlock(zone.id, wednesday);
   expect(heldIn(store)).toEqual(['2 09:00', '6 09:00']);
   store.moveTimeBlock(zone.id, wednesday, later, 'all');
-  expect(zone.repeat).toEqual([2, 4, 6]);
+  expect(store.data.timeBlocks?.[0]?.repeat).toEqual([2, 4, 6]);
   store.deleteTimeBlock(zone.id);
   expect(store.data.timeBlocks).toEqual([]);
   expect(store.undo()).toBe('Deleted a dedicated zone');

@@ -123,10 +123,11 @@ export const aiAppChangeOperations = {
       }
       const { habitEntries: marks } = undo;
       if (marks?.keys.length && !putBackHabitDays(this, marks, now, madeAt)) isWhole = false;
+      this.editAll();
       makeSound(this.data);
       findHomes(this.data);
       this.quietActivity = true;
-      this.commitAll();
+      this.commit();
       return isWhole;
     });
   },

@@ -1,4 +1,5 @@
 import { compareKeys } from '#foundation/ordering.ts';
+import { recordById } from '#foundation/records.ts';
 import { secretSettings } from '#plan/backup/backup.ts';
 import { withoutGoogle } from '#plan/calendar/calendar-sources.ts';
 import { applyChanges, diffPlan, elementKeyOf, identityOf } from '#plan/changes/change-lists.ts';
@@ -43,11 +44,14 @@ export const backupOperations = {
     // Everything that is restored counts as changed now. The notes keep their sequence: the one written last stays the
     // last.
     let last: string | undefined;
-    for (const note of notes) {
+    const restored = new Set(changes.flatMap((change) => (change.k === 'item' ? change.id : [])));
+    for (const { id } of notes) {
+      const note = recordById(this.data.notes, id);
+      if (!note) continue;
       last = stampAfter(last, note.updatedAt ?? note.createdAt);
-      note.updatedAt = last;
+      if (restored.has(id)) this.edit(note).updatedAt = last;
     }
     this.quietActivity = true;
-    this.commitAll();
+    this.commit();
   },
 };

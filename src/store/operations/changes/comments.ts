@@ -130,8 +130,9 @@ export const commentOperations = {
     };
     if (sameJson(merged.comments, thread.comments) && sameJson(merged.history, thread.history)) return;
     this.applying(() => {
-      if (merged.comments) thread.comments = merged.comments;
-      if (merged.history) thread.history = merged.history;
+      const own = this.edit(thread);
+      if (merged.comments) own.comments = merged.comments;
+      if (merged.history) own.history = merged.history;
     }, true);
   },
 };

@@ -30,7 +30,7 @@ export const refusedPictureOperations = {
       if (isFace) this.updateSettings({ avatarImageId: former.imageId ?? null });
       for (const { record, without } of shown) {
         replaceFields<object>(this.edit(record), without);
-        const note = recordById(data.notes, record.id);
+        const note = this.edit('notes', record.id);
         if (note && hasLostItsPicture(note)) this.discard(() => this.deleteNote(note.id));
         // Commits don't stamp notes.
         else if (note) note.updatedAt = new Date().toISOString();

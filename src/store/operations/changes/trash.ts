@@ -145,6 +145,7 @@ function withThingsToTakeHome(
 export const trashOperations = {
   /** Puts back what an entry removed, or only one record of it; false when the entry is gone. */
   restoreFromTrash(this: PlanStore, id: string, recordId?: string): boolean {
+    this.editAll();
     const entry = recordById(this.trash, id);
     if (!entry) return false;
     this.checkpoint('Restored');
@@ -162,7 +163,7 @@ export const trashOperations = {
       if (other !== entry) return withThingsToTakeHome(this.data, other, removals);
       return left ? { ...left, deletedAt: entry.deletedAt } : [];
     });
-    this.commitAll();
+    this.commit();
     return true;
   },
 

@@ -1,5 +1,4 @@
 import { todayKey } from '#foundation/dates.ts';
-import { recordById } from '#foundation/records.ts';
 import { categoryStatus, type GoalCategory, goalCategory } from '#plan/goals/goal-categories.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -13,7 +12,7 @@ const moveLabels: Readonly<Record<GoalCategory, string>> = {
 export const goalCategoryOperations = {
   /** Puts a goal into a category, before another goal there or at the end. */
   moveGoal(this: PlanStore, id: string, category: GoalCategory, beforeId?: string | null): void {
-    const goal = recordById(this.data.goals, id);
+    const goal = this.edit('goals', id);
     if (!goal) return;
     const stays = goalCategory(goal) === category;
     this.batch(stays ? 'Moved the goal' : moveLabels[category], () => {

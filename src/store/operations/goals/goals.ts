@@ -98,11 +98,11 @@ export const goalOperations = {
     for (const list of lists) if (list.servesGoalId === id) leaveGoal(this, this.edit(list), goal);
     for (const record of [...tasks, ...habits, ...lists]) unlink(this, record, link);
     const now = new Date().toISOString();
-    for (const note of notes) if (unlink(this, note, link)) note.updatedAt = now;
+    for (const note of notes) if (unlink(this, note, link)) this.edit(note).updatedAt = now;
 
     deleteOwnedLists(this, (list) => list.goalId === id, goal.pillarId);
     for (const record of [...tasks, ...habits]) if (record.goalId === id) this.edit(record).goalId = null;
-    this.data.goals = this.data.goals.filter((other) => other !== goal);
+    this.data.goals = this.data.goals.filter((other) => other.id !== id);
     this.pruneShortcuts();
     this.commit();
   },

@@ -106,10 +106,10 @@ export const pillarOperations = {
     for (const record of [...tasks, ...habits, ...lists, ...notepads, ...localSeries])
       leavePillar(this, record, id);
     const now = new Date().toISOString();
-    for (const note of notes) if (leavePillar(this, note, id)) note.updatedAt = now;
+    for (const note of notes) if (leavePillar(this, note, id)) this.edit(note).updatedAt = now;
     for (const event of events) {
       if (event.sourceId !== localCalendarId || !event.pillarIds) continue;
-      if (leavePillar(this, event, id)) event.syncedAt = now;
+      if (leavePillar(this, event, id)) this.edit(event).syncedAt = now;
     }
 
     for (const project of this.data.projects) if (project.pillarId === id) this.edit(project).pillarId = '';

@@ -116,12 +116,12 @@ test('the number of times a week follows the rule', () => {
   expect(habit).toMatchObject({ label: 'New habit', letter: 'N', timesPerWeek: 3 });
   const timesFor = (recurrence: HabitRecurrence) => {
     store.updateHabit(habit.id, { recurrence, impact: 'high' });
-    return habit.timesPerWeek;
+    return store.data.habits[0]?.timesPerWeek;
   };
   expect(timesFor({ kind: 'quota', times: 8, per: 'month' })).toBe(2);
   expect(timesFor({ kind: 'quota', times: 1, per: 'month' })).toBe(1);
   expect(timesFor({ kind: 'fixed', days: [1, 2, 3, 4, 5] })).toBe(5);
-  expect(habit.priority).toBe('high');
+  expect(store.data.habits[0]?.priority).toBe('high');
   expect(store.addHabit('🏃 run').letter).toBe('🏃');
 });
 
@@ -131,17 +131,17 @@ test('a habit takes the pillars of its board and leaves its column', () => {
     lists: [makeList('Plain'), makeList('Garden', { pillarId: 'p-work', pillarIds: ['p-work', 'p-home'] })],
     habits: [makeHabit('Run', { laneId: 'ln-1', bandId: 'ln-2' })],
   });
-  const [habit] = store.data.habits;
+  const habit = () => store.data.habits[0];
   store.moveHabitToBoard('hb-run', 'list', 'l-gone');
-  expect(habit?.laneId).toBe('ln-1');
+  expect(habit()?.laneId).toBe('ln-1');
   store.setHabitBoard('hb-run', 'goal', 'g-move');
-  expect(habit).toMatchObject({ goalId: 'g-move', pillarIds: ['p-home'], laneId: null, bandId: null });
+  expect(habit()).toMatchObject({ goalId: 'g-move', pillarIds: ['p-home'], laneId: null, bandId: null });
   store.moveHabitToBoard('hb-run', 'list', 'l-plain');
-  expect(habit).toMatchObject({ goalId: null, listId: 'l-plain', pillarIds: ['p-home'] });
+  expect(habit()).toMatchObject({ goalId: null, listId: 'l-plain', pillarIds: ['p-home'] });
   store.moveHabitToBoard('hb-run', 'list', 'l-garden');
-  expect(habit).toMatchObject({ pillarId: 'p-work', pillarIds: ['p-work', 'p-home'] });
+  expect(habit()).toMatchObject({ pillarId: 'p-work', pillarIds: ['p-work', 'p-home'] });
   store.setHabitHome('hb-run', 'goal', 'g-move');
-  expect(habit).toMatchObject({ goalId: 'g-move', projectId: null, pillarId: 'p-home' });
+  expect(habit()).toMatchObject({ goalId: 'g-move', projectId: null, pillarId: 'p-home' });
 
   const { revision } = store;
   store.setHabitLane('hb-run', null);

@@ -56,7 +56,7 @@ function gatherTasks(store: PlanStore, goalId: string, listId: string): void {
   for (const task of store.data.tasks) {
     if (task.goalId !== goalId) continue;
     const home = recordById(store.data.lists, task.listId);
-    if (!home || home.isInbox || home === capture) task.listId = listId;
+    if (!home || home.isInbox || home === capture) store.edit(task).listId = listId;
   }
 }
 
@@ -89,7 +89,8 @@ function makeOwner(
       measure: { kind: 'binary', done: false },
       ...(outcome && { outcome }),
     });
-    for (const task of store.data.tasks) if (task.listId === list.id) task.goalId ??= id;
+    for (const task of store.data.tasks)
+      if (task.listId === list.id && !task.goalId) store.edit(task).goalId = id;
   } else {
     const definitionOfDone = board.outcome ?? '';
     store.data.projects.push({ ...common, id, pillarId: pillarId ?? '', goalId: null, definitionOfDone });
@@ -138,7 +139,10 @@ export const boardConversionOperations = {
     const name = boardTitleOf(this.data, id).trim() || 'List';
 
     return this.batch(`Changed what ${name} is`, () => {
-      const list = own ?? defaultListFor(this.data, { type: kind as 'goal' | 'project', id, name });
+      this.editAll();
+      const list =
+        recordById(this.data.lists, own?.id) ??
+        defaultListFor(this.data, { type: kind as 'goal' | 'project', id, name });
       if (kind === 'goal') gatherTasks(this, id, list.id);
       const to =
         newKind === 'list' ? showList(board, name, list) : makeOwner(this, newKind, board, name, list);
@@ -148,7 +152,7 @@ export const boardConversionOperations = {
         if (kind === 'goal') this.deleteGoal(id);
         if (kind === 'project') this.deleteProject(id);
       });
-      this.commitAll();
+      this.commit();
       return to;
     });
   },

@@ -55,12 +55,13 @@ export const boardFolderOperations = {
     if (!folder) return;
     this.checkpoint('Deleted the folder');
     const parentId = folderParent(this.data, folder);
-    const others = this.data.boardFolders?.filter((other) => other !== folder) ?? [];
-    for (const inside of others) if (inside.parentId === id) assignChanges(this.edit(inside), { parentId });
+    this.data.boardFolders = this.data.boardFolders?.filter((other) => other !== folder) ?? [];
+    for (const inside of this.data.boardFolders) {
+      if (inside.parentId === id) assignChanges(this.edit(inside), { parentId });
+    }
     for (const board of [...this.data.goals, ...this.data.projects, ...this.data.lists]) {
       if (board.folderId === id) assignChanges(this.edit(board), { folderId: parentId });
     }
-    this.data.boardFolders = others;
     this.commit();
   },
 

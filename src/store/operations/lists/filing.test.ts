@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { recordById } from '#foundation/records.ts';
 import { makeGoal, makeList, makePillar, makeProject, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 
@@ -22,7 +23,7 @@ test('a task that moves takes the pillars of its new list and leaves its column'
 
   const made = store.addTask('Plant');
   store.moveTaskToList(made.id, 'l-garden');
-  expect(made.estimateMin).toBe(90);
+  expect(recordById(store.data.tasks, made.id)?.estimateMin).toBe(90);
 });
 
 test('a task is filed under a pillar, a goal or the goal of a project, unless it is there already', () => {
@@ -32,11 +33,11 @@ test('a task is filed under a pillar, a goal or the goal of a project, unless it
     projects: [makeProject('Race', { goalId: 'g-run' }), makeProject('Shed')],
     tasks: [makeTask('Train', { pillarId: 'p-mind', pillarIds: ['p-mind'] })],
   });
-  const task = store.data.tasks[0];
+  const task = () => store.data.tasks[0];
   store.fileTaskUnder('t-train', 'pillar', 'p-body');
-  expect(task?.pillarIds).toEqual(['p-body', 'p-mind']);
+  expect(task()?.pillarIds).toEqual(['p-body', 'p-mind']);
   store.fileTaskUnder('t-train', 'project', 'pr-race');
-  expect(task?.goalId).toBe('g-run');
+  expect(task()?.goalId).toBe('g-run');
 
   store.fileTaskUnder('t-train', 'project', 'pr-shed');
   store.fileTaskUnder('t-train', 'goal', 'g-run');
@@ -50,14 +51,14 @@ test('boards move between goals and pillars', () => {
     projects: [makeProject('Race')],
     lists: [makeList('Gear', { pillarId: 'p-1', pillarIds: ['p-1', 'p-2'] })],
   });
-  const list = store.data.lists[0];
+  const list = () => store.data.lists[0];
   store.setBoardHome('list', 'l-gear', { kind: 'pillar', id: 'p-3' });
-  expect(list?.pillarIds).toEqual(['p-3', 'p-2']);
+  expect(list()?.pillarIds).toEqual(['p-3', 'p-2']);
   store.setBoardHome('list', 'l-gear', { kind: 'goal', id: 'g-run' });
-  expect(list).toMatchObject({ servesGoalId: 'g-run', pillarId: null, pillarIds: [] });
+  expect(list()).toMatchObject({ servesGoalId: 'g-run', pillarId: null, pillarIds: [] });
   store.setBoardHome('list', 'l-gear', { kind: 'pillar', id: 'p-2' });
-  expect(list).toMatchObject({ pillarId: 'p-2' });
-  expect(list).not.toHaveProperty('servesGoalId');
+  expect(list()).toMatchObject({ pillarId: 'p-2' });
+  expect(list()).not.toHaveProperty('servesGoalId');
 
   store.setBoardHome('project', 'pr-race', { kind: 'goal', id: 'g-run' });
   expect(store.data.projects[0]).toMatchObject({ goalId: 'g-run', pillarId: 'p-body' });

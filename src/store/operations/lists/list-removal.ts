@@ -14,7 +14,7 @@ function removeList(store: PlanStore, list: PlanList): void {
   const free = { attachedToType: null, attachedToId: null, laneId: undefined, updatedAt: now };
   for (const note of store.notesFor('list', list.id)) assignChanges(store.edit(note), free);
   for (const habit of plan.habits) if (habit.listId === list.id) store.edit(habit).listId = null;
-  plan.lists = store.data.lists.filter((other) => other !== list);
+  plan.lists = store.data.lists.filter(({ id }) => id !== list.id);
   store.pruneShortcuts();
 }
 

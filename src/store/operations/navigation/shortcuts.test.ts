@@ -50,8 +50,8 @@ test('a link keeps its address and icon when it is given invalid ones', () => {
   expect(store.setShortcutUrl(page?.id ?? '', 'example.org')).toBe(false);
   expect([web?.targetId, page?.targetId]).toEqual(['https://example.com/', 'today']);
   expect(store.setShortcutUrl(web?.id ?? '', 'example.org/a')).toBe(true);
-  expect(web?.targetId).toBe('https://example.org/a');
+  expect(store.data.shortcuts[0]?.targetId).toBe('https://example.org/a');
   store.setShortcutIcon(web?.id ?? '', 'heart');
   store.setShortcutIcon(web?.id ?? '', 'no such icon');
-  expect(web?.icon).toBe('heart');
+  expect(store.data.shortcuts[0]?.icon).toBe('heart');
 });

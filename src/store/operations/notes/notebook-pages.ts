@@ -59,7 +59,7 @@ export const notebookPageOperations = {
 
   /** The `pageOrder` of a page that comes last in a section. */
   lastPageOrder(this: PlanStore, sectionId: string, page?: Note): number {
-    const others = this.sectionPages(sectionId).filter((other) => other !== page);
+    const others = this.sectionPages(sectionId).filter((other) => other.id !== page?.id);
     return Math.max(-1, ...others.map((other) => other.pageOrder ?? 0)) + 1;
   },
 
@@ -105,9 +105,10 @@ export const notebookPageOperations = {
   movePage(this: PlanStore, id: string, sectionId: string, position: number): boolean {
     const place = this.findPage(id);
     if (!place || !recordById(place.pad.sections, sectionId)) return false;
-    const { section, page } = place;
+    const { section } = place;
+    const page = this.edit(place.page);
     if (section.id !== sectionId && this.sectionPages(section.id).length < 2) return false;
-    const others = this.sectionPages(sectionId).filter((other) => other !== page);
+    const others = this.sectionPages(sectionId).filter((other) => other.id !== id);
     const now = new Date().toISOString();
     page.sectionId = sectionId;
     others.toSpliced(Math.max(0, position), 0, page).forEach((each, pageOrder) => {
@@ -149,13 +150,13 @@ export const notebookPageOperations = {
    */
   releasePages(this: PlanStore, isGone: (page: Note) => boolean): void {
     const now = new Date().toISOString();
-    this.data.notes = this.data.notes.filter((note) => {
-      if (!isGone(note)) return true;
-      if (!note.attachedToId) return false;
-      unfile(this.edit(note));
-      note.updatedAt = now;
-      return true;
-    });
+    for (const note of this.data.notes) {
+      if (!isGone(note) || !note.attachedToId) continue;
+      const own = this.edit(note);
+      unfile(own);
+      own.updatedAt = now;
+    }
+    this.data.notes = this.data.notes.filter((note) => !isGone(note));
     this.pruneShortcuts();
   },
 };

@@ -30,8 +30,12 @@ test('the pin and the star of a note are always the same', () => {
   const note = store.addNote({ starred: false, title: undefined });
   expect(note).toMatchObject({ title: '', pinned: false });
   expect(note).not.toHaveProperty('starred');
-  store.togglePinNote(note.id);
-  expect(pins(note)).toEqual([true, true]);
-  store.togglePinNote(note.id);
-  expect(pins(note)).toEqual([false, undefined]);
+  const toggled = () => {
+    store.togglePinNote(note.id);
+    return store.data.notes.filter(({ id }) => id === note.id).flatMap(pins);
+  };
+  expect([toggled(), toggled()]).toEqual([
+    [true, true],
+    [false, undefined],
+  ]);
 });

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { makeNote } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Block, Dashboard } from '#plan/document/layout-types.ts';
+import { layoutColumns } from '#plan/pages/layout-model.ts';
 
 const layout = (id: string, target: string, blocks: Block[] = []): Dashboard => ({
   id,
@@ -20,7 +21,7 @@ test('a new block starts with the settings of its kind, which it shares with no 
     store.addBlock(page, `${page}-column`, kind, 0, config);
 
   const feed = add('today', 'feed');
-  Object.assign(feed?.config.feed ?? {}, { limit: 1 });
+  store.updateBlock('today', feed?.id ?? '', { config: { feed: { limit: 1 } } });
   expect(add('today', 'feed')?.config.feed).not.toMatchObject({ limit: 1 });
   expect(add('today', 'notepad')?.config).toMatchObject({ source: 'note', noteId: 'pg-today-notes' });
   expect(add('today', 'notepad', { noteId: 'n-1' })?.config.noteId).toBe('n-1');
@@ -36,8 +37,10 @@ test('changing a block, also one inside tabs, keeps the settings that are not na
   const store = makeStore({ dashboards: [layout('today', 'today', [tabs])] });
   store.updateBlock('today', 'inner', { title: 'Greeting', config: { body: 'Bye' } });
   store.setBlockConfig('tabs', { card: false });
-  expect(inner).toMatchObject({ title: 'Greeting', config: { body: 'Bye', card: true } });
-  expect(tabs.config).toMatchObject({ card: false, tabs: [{ id: 'a' }] });
+  const block = { title: 'Greeting', config: { body: 'Bye', card: true } };
+  expect(store.data.dashboards.flatMap(layoutColumns)).toMatchObject([
+    { blocks: [{ config: { card: false, tabs: [{ id: 'a', block }] } }] },
+  ]);
 });
 
 test('undo takes back the last change of a page or its blocks, and never which tab is open', async () => {

@@ -17,23 +17,18 @@ const view = (id: string, rows: DashboardRow[], target = 'today'): Dashboard => 
   rows,
 });
 
-test('layouts that share an id or a row get their own, and own views a header and a footer', () => {
-  const shared = [row(block('text'))];
+test('layouts that share an id get their own, and own views a header and a footer', () => {
   const store = makeStore({
     dashboards: [
-      view('db-1', shared),
-      view('db-2', shared),
+      view('db-1', [row(block('text'))]),
       view('db-1', [row()]),
       view('db-3', [row()], 'dashboard'),
     ],
     settings: { layouts: { views: 'db-1', today: 'db-1' } },
   });
   expect(store.ensureViewSkeleton()).toBe(true);
-  const [one, two, three, own] = store.data.dashboards;
-  expect(two?.rows).toEqual(one?.rows);
-  two?.rows[0]?.columns[0]?.blocks.pop();
-  expect(one?.rows[0]?.columns[0]?.blocks).toHaveLength(1);
-  expect(three?.id).not.toBe('db-1');
+  const [, other, own] = store.data.dashboards;
+  expect(other?.id).not.toBe('db-1');
   expect(own?.rows.map(({ part, hidden }) => [part, hidden])).toEqual([
     ['header', true],
     [undefined, undefined],
@@ -65,7 +60,8 @@ test('blocks of earlier versions are replaced or removed, also inside tabs', () 
   expect(repair()).toEqual([true, true, true]);
   const kinds = store.data.dashboards.flatMap(allLayoutBlocks).map(({ kind }) => kind);
   expect(kinds).toEqual(['tasks', 'feed', 'items', 'tabs', 'feed', 'text']);
-  expect(tabs.config.tabs).toMatchObject([{ id: 'a' }, { id: 'b', block: null }, { id: 'c' }]);
+  const held = store.data.dashboards.flatMap(allLayoutBlocks).find(({ id }) => id === tabs.id);
+  expect(held?.config.tabs).toMatchObject([{ id: 'a' }, { id: 'b', block: null }, { id: 'c' }]);
 
   const told = vi.fn();
   store.subscribe(told);

@@ -1,5 +1,5 @@
 import { derived } from '#plan/document/derived.ts';
-import type { Block, Dashboard, RowPart } from '#plan/document/layout-types.ts';
+import type { Block, RowPart } from '#plan/document/layout-types.ts';
 import { captureList } from '#plan/lists/inbox.ts';
 import { renewLayoutIds } from '#plan/pages/layout-copies.ts';
 import { newLayoutRow } from '#plan/pages/layout-edits.ts';
@@ -17,8 +17,9 @@ const settledRepairs = derived(({ dashboards: _, settings: __, lists: ___ }) => 
 function runRepair(store: PlanStore, repair: Repair): boolean {
   const settled = settledRepairs(store.data);
   if (settled.has(repair)) return false;
+  for (const layout of store.data.dashboards) store.edit(layout);
   const changed = repair(store);
-  if (changed) store.commitAll();
+  if (changed) store.commit();
   else settled.add(repair);
   return changed;
 }
@@ -77,22 +78,6 @@ function renewRepeatedIds(store: PlanStore): boolean {
   return changed;
 }
 
-const partsOf = (layout: Dashboard): object[] => [layout.rows, ...layout.rows, ...layoutColumns(layout)];
-
-// Layouts that share a row would both change when one of them is arranged.
-function separateSharedRows(store: PlanStore): boolean {
-  const seen = new Set<object>();
-  let changed = false;
-  for (const layout of store.data.dashboards) {
-    if (partsOf(layout).some((part) => seen.has(part))) {
-      layout.rows = structuredClone(layout.rows);
-      changed = true;
-    }
-    for (const part of partsOf(layout)) seen.add(part);
-  }
-  return changed;
-}
-
 function completeOwnViews(store: PlanStore): boolean {
   let changed = false;
   for (const { target = ownViewKey, rows } of store.data.dashboards) {
@@ -107,7 +92,7 @@ function completeOwnViews(store: PlanStore): boolean {
 }
 
 function repairStructure(store: PlanStore): boolean {
-  const steps = [forgetViewsKey, renewRepeatedIds, separateSharedRows, completeOwnViews];
+  const steps = [forgetViewsKey, renewRepeatedIds, completeOwnViews];
   return steps.map((step) => step(store)).includes(true);
 }
 
@@ -118,7 +103,7 @@ export const layoutRepairOperations = {
     return runRepair(this, convertListBlocks);
   },
 
-  /** Makes sure that layouts share no parts, and that every own view has a header and a footer. */
+  /** Makes sure that layouts share no ids, and that every own view has a header and a footer. */
   ensureViewSkeleton(this: PlanStore): boolean {
     return runRepair(this, repairStructure);
   },

@@ -46,9 +46,9 @@ test('arranging a board without a layout of its own starts from the one of its k
   const before = structuredClone(store.data.dashboards);
   const own = store.editableDefault('list:l-1');
   expect(own).toMatchObject({ name: 'Default Preset', target: 'list:l-1', isDefault: true, order: 1 });
-  expect(store.editableDefault('list:l-1')).toBe(own);
+  expect(store.editableDefault('list:l-1').id).toBe(own.id);
 
-  own.rows[0]?.columns[0]?.blocks.pop();
+  store.editDashboard(own.id, ({ rows }) => rows[0]?.columns[0]?.blocks.pop());
   expect(store.data.dashboards[0]).toEqual(before[0]);
   expect(idsIn(own).filter((id) => before.flatMap(idsIn).includes(id))).toEqual([]);
   expect(store.data.settings.layouts).toEqual({ 'list:l-1': own.id });
@@ -89,7 +89,7 @@ test('a copied layout is a view of its own with a free name', () => {
   expect(idsIn(copy).filter((id) => idsIn(store.data.dashboards[0] as Dashboard).includes(id))).toEqual([]);
 
   store.updateDashboard(copy.id, { name: 'PLAN', width: 'wide' });
-  expect(copy).toMatchObject({ name: 'plan 2', width: 'wide' });
+  expect(store.data.dashboards.at(-1)).toMatchObject({ name: 'plan 2', width: 'wide' });
   expect(messages).toEqual([
     'You already have a view called “plan”, so this one is “plan 2”.',
     'You already have a view called “PLAN”. Pick another name.',

@@ -28,14 +28,14 @@ test('a finished review is remembered with what was decided; an abandoned one le
 
 test('a review has each section once, in an order without gaps', () => {
   const store = makeStore();
-  const { id, steps } = store.addRecap('Weekly', 'weekly', 1);
+  const { id } = store.addRecap('Weekly', 'weekly', 1);
   const [inbox, week, goals] = ['inbox', 'week', 'goals'].map(
     (scope) => store.addRecapStep(id, scope)?.id ?? '',
   );
   expect(store.addRecapStep(id, 'week')).toBeNull();
   store.moveRecapStep(id, goals ?? '', -1);
   store.moveRecapStep(id, inbox ?? '', -1);
-  expect(steps.map(({ scope, order }) => [scope, order])).toEqual([
+  expect(store.data.recaps[0]?.steps.map(({ scope, order }) => [scope, order])).toEqual([
     ['inbox', 0],
     ['week', 2],
     ['goals', 1],

@@ -89,10 +89,11 @@ export const duplicateTaskOperations = {
     this.checkpoint('Merged duplicate tasks');
     const keptFor = new Map<string, string>();
     for (const group of groups) {
+      const keep = this.edit(group.keep);
       for (const dropped of group.drop) {
-        keptFor.set(dropped.id, group.keep.id);
-        if (twinHasOtherGoogleId(group, dropped)) this.deletedByHand.add(dropped.id);
-        takeOver(this.edit(group.keep), dropped, this.id);
+        keptFor.set(dropped.id, keep.id);
+        if (twinHasOtherGoogleId({ keep }, dropped)) this.deletedByHand.add(dropped.id);
+        takeOver(keep, dropped, this.id);
       }
     }
     this.data.tasks = this.data.tasks.filter((task) => !keptFor.has(task.id));

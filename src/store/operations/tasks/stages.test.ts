@@ -31,9 +31,9 @@ test('undo brings back a removed default status, and keeps the statuses added si
 
 test('a status makes its task done, open or waiting, and undo takes the status back as well', () => {
   const store = makeStore({ tasks: [makeTask('Write', { stageId: 'stage-active' })] });
-  const [write] = store.data.tasks;
   const set = (stageId: string | null) => {
     store.setTaskStage('t-write', stageId);
+    const [write] = store.data.tasks;
     return [write?.status, write?.kind, write?.stageId];
   };
   expect(set('stage-done')).toEqual(['done', 'action', 'stage-done']);

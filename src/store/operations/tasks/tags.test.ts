@@ -51,12 +51,12 @@ test('a typed tag is normalized, or refused', () => {
   store.addTagTo('note', 'n-seeds', 'a//b/');
   store.addTagTo('note', 'n-seeds', 'spring-garden');
   store.addTagTo('note', 'n-seeds', 'no!');
-  const [note] = store.data.notes;
-  expect(note?.tags).toEqual(['a/b', 'spring-garden']);
-  expect(note?.updatedAt).toBeDefined();
+  const note = () => store.data.notes[0];
+  expect(note()?.tags).toEqual(['a/b', 'spring-garden']);
+  expect(note()?.updatedAt).toBeDefined();
   store.removeTagFrom('note', 'n-seeds', 'a');
   store.removeTagFrom('note', 'n-seeds', 'a/b');
-  expect(note?.tags).toEqual(['spring-garden']);
+  expect(note()?.tags).toEqual(['spring-garden']);
   expect([store.declareTag('Zoo'), store.declareTag('Zoo'), store.declareTag('?')]).toEqual([
     'zoo',
     'zoo',

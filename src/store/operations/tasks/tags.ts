@@ -52,8 +52,8 @@ function retag(store: PlanStore, tag: string, change: (tags: readonly string[]) 
   const { data: plan } = store;
   // Commits don't stamp notes and events. Without a new stamp, these changes would lose against an older copy.
   const now = new Date().toISOString();
-  for (const note of plan.notes) if (hasTag(note.tags, tag)) note.updatedAt = now;
-  for (const event of ownEvents(plan)) if (hasTag(event.tags, tag)) event.syncedAt = now;
+  for (const note of plan.notes) if (hasTag(note.tags, tag)) store.edit(note).updatedAt = now;
+  for (const event of ownEvents(plan)) if (hasTag(event.tags, tag)) store.edit(event).syncedAt = now;
   // The copies of a repeating event take their tags from it.
   for (const record of [...allTaggable(plan), ...plan.localSeries]) {
     if (record.tags && hasTag(record.tags, tag)) store.edit(record).tags = change(record.tags);
@@ -62,8 +62,9 @@ function retag(store: PlanStore, tag: string, change: (tags: readonly string[]) 
 }
 
 function setTags(store: PlanStore, kind: TaggableKind, record: Taggable, tags: string[]): void {
-  store.edit(record).tags = tags;
-  if (kind === 'note') Object.assign(record, { updatedAt: new Date().toISOString() });
+  const own = store.edit(record);
+  own.tags = tags;
+  if (kind === 'note') Object.assign(own, { updatedAt: new Date().toISOString() });
   store.commit();
 }
 

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { recordById } from '#foundation/records.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -16,14 +17,14 @@ test('a day takes tasks out of Someday, removing the day also removes start and 
     ],
   });
   const before = structuredClone(store.data.tasks);
-  const [paint, wash, old] = store.data.tasks;
+  const task = (id: string) => recordById(store.data.tasks, id);
   store.moveToDay(['t-paint', 't-wash', 't-old', 't-gone'], day, 'Moved to Monday');
-  expect(paint).toMatchObject({ scheduledFor: day, reviewOff: false });
-  expect(wash).toMatchObject({ scheduledFor: day, scheduledStart: '09:00' });
-  expect(old?.scheduledFor).toBeNull();
+  expect(task('t-paint')).toMatchObject({ scheduledFor: day, reviewOff: false });
+  expect(task('t-wash')).toMatchObject({ scheduledFor: day, scheduledStart: '09:00' });
+  expect(task('t-old')?.scheduledFor).toBeNull();
 
   store.moveToDay(['t-wash'], null);
-  expect(wash).toMatchObject({ scheduledFor: null, scheduledStart: null, shortlisted: false });
+  expect(task('t-wash')).toMatchObject({ scheduledFor: null, scheduledStart: null, shortlisted: false });
   store.undo();
   expect(store.undo()).toBe('Moved to Monday');
   expect(store.data.tasks.map((task) => task.scheduledFor)).toEqual(before.map((task) => task.scheduledFor));
@@ -33,15 +34,15 @@ test('a day takes tasks out of Someday, removing the day also removes start and 
 
 test('moving a task to another day updates its place on the short list', () => {
   const store = makeStore({ tasks: [makeTask('Wash')] });
-  const [wash] = store.data.tasks;
+  const wash = () => store.data.tasks[0];
   store.toggleShortlist('t-wash');
-  expect(wash).toMatchObject({ scheduledFor: '2026-03-04', shortlisted: true });
+  expect(wash()).toMatchObject({ scheduledFor: '2026-03-04', shortlisted: true });
   store.toggleShortlist('t-wash');
-  expect(wash).toMatchObject({ scheduledFor: '2026-03-04', shortlisted: false });
+  expect(wash()).toMatchObject({ scheduledFor: '2026-03-04', shortlisted: false });
   store.scheduleTask('t-wash', '2026-03-05', '08:00');
-  expect(wash).toMatchObject({ scheduledFor: '2026-03-05', scheduledStart: '08:00' });
+  expect(wash()).toMatchObject({ scheduledFor: '2026-03-05', scheduledStart: '08:00' });
   store.dropTaskOnDay('t-wash', '2026-03-04');
-  expect(wash).toMatchObject({ scheduledStart: '08:00', shortlisted: true });
+  expect(wash()).toMatchObject({ scheduledStart: '08:00', shortlisted: true });
   store.dropTaskOnDay('t-wash', '2026-03-05');
-  expect(wash?.shortlisted).toBe(false);
+  expect(wash()?.shortlisted).toBe(false);
 });

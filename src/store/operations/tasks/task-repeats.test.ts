@@ -91,8 +91,10 @@ test.each([
     (store, next) => store.toggleShortlist(next.id),
     (store, next) => {
       setClock(moment.replace(':00.000', ':30.000'));
-      next.comments = [{ id: 'c-1', at: new Date().toISOString(), by: { name: 'Ann' }, text: 'Use the can' }];
-      store.commitAll();
+      store.edit(next).comments = [
+        { id: 'c-1', at: new Date().toISOString(), by: { name: 'Ann' }, text: 'Use the can' },
+      ];
+      store.commit();
     },
   ];
   for (const use of [undefined, ...uses]) {
@@ -100,7 +102,7 @@ test.each([
     store.toggleTaskDone('t-water');
     const next = onlyOpen(store);
     // The commit stamps the task a moment after it was made.
-    next.updatedAt = new Date(Date.parse(next.createdAt) + 40).toISOString();
+    store.edit(next).updatedAt = new Date(Date.parse(next.createdAt) + 40).toISOString();
     use?.(store, next);
     store.toggleTaskDone('t-water');
     expect(openTasks(store), String(use)).toHaveLength(use ? 2 : 1);

@@ -31,7 +31,7 @@ export const taskRepeatOperations = {
     // The reminder that a task has when it begins to repeat is meant for every occurrence.
     if (repeat && !task.repeat) task.remindRule ??= ruleOfReminder(task);
     for (const each of seriesOf(this.data, task)) {
-      if (each === task || each.status === 'open') this.edit(each).repeat = structuredClone(repeat);
+      if (each.id === id || each.status === 'open') this.edit(each).repeat = structuredClone(repeat);
     }
     task.seriesId ??= task.id;
     this.commit();
@@ -116,7 +116,7 @@ export const taskRepeatOperations = {
     );
     if (!next) return;
     if (next.gtaskId) this.deletedByHand.add(next.id);
-    this.data.tasks = this.data.tasks.filter((other) => other !== next);
+    this.data.tasks = this.data.tasks.filter(({ id }) => id !== next.id);
     // The task takes its place in the series again, after those done before it.
     const doneBefore = (next.seriesDone ?? 0) - 1;
     if (doneBefore > 0) task.seriesDone = doneBefore;

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { recordById } from '#foundation/records.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeGoal, makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -37,14 +38,14 @@ test('a new day moves the reminder too, and counts as a postponement when it is 
       }),
     ],
   });
-  const [call] = store.data.tasks;
+  const call = () => store.data.tasks[0];
   store.updateTask('t-call', { scheduledFor: '2026-03-07' });
-  expect(call).toMatchObject({ remindAt: '2026-03-07T09:00', moves: 1 });
+  expect(call()).toMatchObject({ remindAt: '2026-03-07T09:00', moves: 1 });
   store.updateTask('t-call', { scheduledFor: '2026-03-06' });
-  expect(call).toMatchObject({ remindAt: '2026-03-06T09:00', moves: 1 });
+  expect(call()).toMatchObject({ remindAt: '2026-03-06T09:00', moves: 1 });
   store.updateTask('t-call', { remindAt: '2026-03-06T20:00' });
   store.updateTask('t-call', { scheduledFor: '2026-03-08', priority: 'high' });
-  expect(call).toMatchObject({ remindAt: '2026-03-06T20:00', remindRule: null, impact: 'high' });
+  expect(call()).toMatchObject({ remindAt: '2026-03-06T20:00', remindRule: null, impact: 'high' });
 });
 
 test('a done task waits in the done column and goes back to where it came from', () => {
@@ -52,17 +53,17 @@ test('a done task waits in the done column and goes back to where it came from',
     lists: [{ ...inbox, lanes: [lane('now'), lane('done', true)] }],
     tasks: [makeTask('Wash', { laneId: 'now' }), makeTask('Iron', { laneId: 'done' })],
   });
-  const [wash, iron] = store.data.tasks;
+  const task = (id: string) => recordById(store.data.tasks, id);
   store.toggleTaskDone('t-wash');
-  expect(wash).toMatchObject({ status: 'done', laneId: 'done', doneFromLaneId: 'now' });
+  expect(task('t-wash')).toMatchObject({ status: 'done', laneId: 'done', doneFromLaneId: 'now' });
   store.toggleTaskDone('t-wash');
-  expect(wash).toMatchObject({ status: 'open', doneAt: null, laneId: 'now', doneFromLaneId: null });
+  expect(task('t-wash')).toMatchObject({ status: 'open', doneAt: null, laneId: 'now', doneFromLaneId: null });
 
   store.toggleTaskDone('t-iron');
   store.toggleTaskDone('t-iron');
-  expect(iron).toMatchObject({ status: 'open', laneId: null });
+  expect(task('t-iron')).toMatchObject({ status: 'open', laneId: null });
   store.toggleTaskDone('t-wash', { keepLane: true });
-  expect(wash).toMatchObject({ status: 'done', laneId: 'now' });
+  expect(task('t-wash')).toMatchObject({ status: 'done', laneId: 'now' });
 });
 
 test('an open repeating task is deleted with its series, a done one alone, and both can be taken back', () => {
@@ -127,7 +128,7 @@ test('a task of an event keeps its own time once it is moved away, however that 
       makeTask('Notes', { eventId: 'ev-standup', scheduledFor: '2026-03-05', scheduledStart: '09:00' }),
     ],
   });
-  const [notes] = store.data.tasks;
+  const notes = () => store.data.tasks[0];
   const ways: Record<string, (day: string) => void> = {
     update: (day) => store.updateTask('t-notes', { scheduledFor: day }),
     move: (day) => store.moveToDay(['t-notes'], day),
@@ -136,10 +137,10 @@ test('a task of an event keeps its own time once it is moved away, however that 
   for (const [way, moveTo] of Object.entries(ways)) {
     moveTo('2026-03-09');
     store.followLinkedEvents();
-    expect([notes?.scheduledFor, notes?.eventOwnTime], way).toEqual(['2026-03-09', true]);
+    expect([notes()?.scheduledFor, notes()?.eventOwnTime], way).toEqual(['2026-03-09', true]);
     moveTo('2026-03-05');
-    expect(notes?.eventOwnTime, way).toBeUndefined();
+    expect(notes()?.eventOwnTime, way).toBeUndefined();
   }
   store.bringToToday(['t-notes']);
-  expect(notes).toMatchObject({ scheduledFor: '2026-03-04', shortlisted: true, eventOwnTime: true });
+  expect(notes()).toMatchObject({ scheduledFor: '2026-03-04', shortlisted: true, eventOwnTime: true });
 });

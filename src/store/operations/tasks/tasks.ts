@@ -66,8 +66,8 @@ export const taskOperations = {
   },
 
   /** Gives a new task the defaults of a list, except where its creator gave a value. The caller commits. */
-  applyTaskDefaults(this: PlanStore, task: Task, listId: string, given: Changes<Task> = {}): void {
-    this.edit(task);
+  applyTaskDefaults(this: PlanStore, fresh: Task, listId: string, given: Changes<Task> = {}): void {
+    const task = this.edit(fresh);
     this.fresh.delete(task.id);
     const defaults = recordById(this.data.lists, listId)?.taskDefaults;
     const hasOwnImpact = storedImpact(task) && !this.impactDefaulted.has(task.id);
