@@ -64,6 +64,12 @@ test.each<[string, Partial<Task>, Omit<TaskMove, 'label'>, Partial<Task>]>([
     { pillarId: 'p-work', pillarIds: ['p-work', 'p-home', 'p-body'] },
   ],
   [
+    'takes the day off and leaves the short list once',
+    { scheduledFor: '2026-03-04', shortlisted: true },
+    { scheduledFor: null, shortlisted: false },
+    { scheduledFor: null, shortlisted: false },
+  ],
+  [
     'releases a task',
     {},
     { status: 'released' },

@@ -44,9 +44,11 @@ function moveToStatus(store: PlanStore, task: Task, status: TaskStatus): void {
 export const columnDropOperations = {
   /** Makes all the changes of a move to a task, in one undo step. */
   applyMove(this: PlanStore, taskId: string, move: TaskMove): void {
-    const task = recordById(this.data.tasks, taskId);
-    if (!task) return;
+    if (!recordById(this.data.tasks, taskId)) return;
     this.batch(move.label, () => {
+      // The copy that all these changes go into, so each of them sees what the ones before it have changed.
+      const task = this.edit('tasks', taskId);
+      if (!task) return;
       if (move.listId) this.moveTaskToList(taskId, move.listId);
       if (move.pillarId) this.fileTaskUnder(taskId, 'pillar', move.pillarId);
       if (move.goalId) this.fileTaskUnder(taskId, 'goal', move.goalId);
