@@ -71,11 +71,26 @@ function changeOfList(by: ElementKey, was: Records, is: Records): KeyChange | 'w
   return records.length > 0 || order ? { kind: 'records', by, records, ...(order && { order }) } : undefined;
 }
 
+const idsIn = (by: ElementKey, records: Records) => new Set(records.map((each) => identityOf(by, each)));
+
+/** Collections in which every record is known to have an id of its own. */
+const distinct = new WeakSet<Records>();
+
+/** Whether every record has an id of its own, as always but in a damaged plan; `was` is the collection before. */
+function areDistinct(by: ElementKey, records: Records, was: Records = []): boolean {
+  if (distinct.has(records)) return true;
+  const { start, oldEnd, newEnd } = changedPart(was, records);
+  const [old, now] = [idsIn(by, was.slice(start, oldEnd)), idsIn(by, records.slice(start, newEnd))];
+  const hasNoNewId = now.size === newEnd - start && [...now].every((id) => old.has(id));
+  if ((distinct.has(was) && hasNoNewId) || idsIn(by, records).size === records.length) distinct.add(records);
+  return distinct.has(records);
+}
+
 /** Whether any of the changed ids belongs to several records of one side. */
 function haveTwins(by: ElementKey, was: Records, is: Records, changed: ReadonlySet<string>): boolean {
+  if (areDistinct(by, was) && areDistinct(by, is, was)) return false;
   const { start, oldEnd, newEnd } = changedPart(was, is);
-  const isRepeated = (part: Records) =>
-    new Set(part.map((record) => identityOf(by, record))).size < part.length;
+  const isRepeated = (part: Records) => idsIn(by, part).size < part.length;
   if (isRepeated(was.slice(start, oldEnd)) || isRepeated(is.slice(start, newEnd))) return true;
   // The others are the same on both sides.
   for (let place = 0; place < is.length; place++) {
