@@ -42,9 +42,9 @@ function pictureOfValue(
   last: ValuePicture | undefined,
   settle: typeof settleRecords,
 ): ValuePicture {
+  if (last && isStill(last, value)) return last;
   if (Array.isArray(value)) {
-    const { start, oldEnd, newEnd } = changedPart(last?.by ? last.records : [], value);
-    if (last?.by && start === oldEnd && start === newEnd) return last;
+    const { start, newEnd } = changedPart(last?.by ? last.records : [], value);
     const changed = value.slice(start, newEnd);
     const by = elementKeyOf(key, changed);
     if (by) {
@@ -52,7 +52,14 @@ function pictureOfValue(
       return { by, records: value.slice() };
     }
   }
-  return last && !last.by && sameContent(value, last.copy) ? last : { copy: copyOf(value) };
+  return { copy: copyOf(value) };
+}
+
+/** Whether a value is as it was, with the same records in the same places. */
+function isStill(was: ValuePicture, value: unknown): boolean {
+  if (!was.by) return sameContent(value, was.copy);
+  if (!Array.isArray(value) || value.length !== was.records.length) return false;
+  return changedPart(was.records, value).start === value.length;
 }
 
 /** A copy in the place of a record that it is still the same as. */
@@ -84,14 +91,11 @@ export function dropIdleCopies(plan: PlanDocument, last: PlanPicture): void {
   }
 }
 
-/** Whether any record was added, removed, moved or replaced since a picture was taken. */
+/** Whether anything has changed in a plan since a picture was taken. */
 export const haveChanged = (plan: PlanDocument, last: PlanPicture): boolean =>
-  [...last].some(([key, was]) => {
-    const records = plan[key as keyof PlanDocument] as unknown;
-    if (!was.by || !Array.isArray(records)) return false;
-    const { start } = changedPart(was.records, records);
-    return start < Math.max(was.records.length, records.length);
-  });
+  [...new Set([...last.keys(), ...Object.keys(plan)])].some(
+    (key) => !isStill(last.get(key) ?? noList, plan[key as keyof PlanDocument] ?? []),
+  );
 
 /** Where two collections differ: nearly always, all records before and behind one place are the same. */
 export function changedPart(was: readonly object[], is: readonly object[]) {

@@ -1,22 +1,22 @@
 // biome-ignore-all lint/suspicious/noUnsafeDeclarationMerging: the assign at the end gives the class what the interface names.
 
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
-import { checkInOperations } from './operations/assistant/check-ins.ts';
-import { boardFeatureOperations } from './operations/boards/board-features.ts';
-import { boardLaneOperations } from './operations/boards/board-lanes.ts';
-import { boardLayoutOperations } from './operations/boards/board-layouts.ts';
+import { checkInOperations, checkInReads } from './operations/assistant/check-ins.ts';
+import { boardFeatureOperations, boardFeatureReads } from './operations/boards/board-features.ts';
+import { boardLaneOperations, boardLaneReads } from './operations/boards/board-lanes.ts';
+import { boardLayoutOperations, boardLayoutReads } from './operations/boards/board-layouts.ts';
 import { columnDropOperations } from './operations/boards/column-drops.ts';
-import { laneItemOperations } from './operations/boards/lane-items.ts';
-import { laneRuleOperations } from './operations/boards/lane-rules.ts';
+import { laneItemOperations, laneItemReads } from './operations/boards/lane-items.ts';
+import { laneRuleOperations, laneRuleReads } from './operations/boards/lane-rules.ts';
 import { orderingOperations } from './operations/boards/ordering.ts';
 import { boardSchedulingOperations } from './operations/calendar/board-scheduling.ts';
 import { calendarSourceOperations } from './operations/calendar/calendar-sources.ts';
-import { changedEventIdOperations } from './operations/calendar/changed-event-ids.ts';
-import { eventLinkOperations } from './operations/calendar/event-links.ts';
-import { eventSeriesOperations } from './operations/calendar/event-series.ts';
-import { googleRemovalOperations } from './operations/calendar/google-removals.ts';
-import { googleTaskOperations } from './operations/calendar/google-tasks.ts';
-import { googleWriteOperations } from './operations/calendar/google-writes.ts';
+import { changedEventIdOperations, changedEventIdReads } from './operations/calendar/changed-event-ids.ts';
+import { eventLinkOperations, eventLinkReads } from './operations/calendar/event-links.ts';
+import { eventSeriesOperations, eventSeriesReads } from './operations/calendar/event-series.ts';
+import { googleRemovalOperations, googleRemovalReads } from './operations/calendar/google-removals.ts';
+import { googleTaskOperations, googleTaskReads } from './operations/calendar/google-tasks.ts';
+import { googleWriteOperations, googleWriteReads } from './operations/calendar/google-writes.ts';
 import { hiddenEventOperations } from './operations/calendar/hidden-events.ts';
 import { ownEventOperations } from './operations/calendar/own-events.ts';
 import { storedEventOperations } from './operations/calendar/stored-events.ts';
@@ -32,12 +32,12 @@ import { goalOperations } from './operations/goals/goals.ts';
 import { measureOperations } from './operations/goals/measures.ts';
 import { milestoneOperations } from './operations/goals/milestones.ts';
 import { pillarGroupOperations } from './operations/goals/pillar-groups.ts';
-import { pillarOperations } from './operations/goals/pillars.ts';
+import { pillarOperations, pillarReads } from './operations/goals/pillars.ts';
 import { projectOperations } from './operations/goals/projects.ts';
-import { somedayOperations } from './operations/goals/someday.ts';
+import { somedayOperations, somedayReads } from './operations/goals/someday.ts';
 import { visionOperations } from './operations/goals/visions.ts';
-import { habitMarkOperations } from './operations/habits/habit-marks.ts';
-import { habitOperations } from './operations/habits/habits.ts';
+import { habitMarkOperations, habitMarkReads } from './operations/habits/habit-marks.ts';
+import { habitOperations, habitReads } from './operations/habits/habits.ts';
 import { linkOperations } from './operations/links/links.ts';
 import { boardConversionOperations } from './operations/lists/board-conversion.ts';
 import { boardDetailOperations } from './operations/lists/board-details.ts';
@@ -46,40 +46,73 @@ import { boardLookOperations } from './operations/lists/board-looks.ts';
 import { filingOperations } from './operations/lists/filing.ts';
 import { listCopyOperations } from './operations/lists/list-copies.ts';
 import { listRemovalOperations } from './operations/lists/list-removal.ts';
-import { listOperations } from './operations/lists/lists.ts';
-import { sharedBoardOperations } from './operations/lists/shared-boards.ts';
+import { listOperations, listReads } from './operations/lists/lists.ts';
+import { sharedBoardOperations, sharedBoardReads } from './operations/lists/shared-boards.ts';
 import { spaceOperations } from './operations/lists/spaces.ts';
-import { navigationOperations } from './operations/navigation/navigation.ts';
-import { shortcutOperations } from './operations/navigation/shortcuts.ts';
-import { notebookPageOperations } from './operations/notes/notebook-pages.ts';
-import { notebookOperations } from './operations/notes/notebooks.ts';
-import { noteOperations } from './operations/notes/notes.ts';
+import { navigationOperations, navigationReads } from './operations/navigation/navigation.ts';
+import { shortcutOperations, shortcutReads } from './operations/navigation/shortcuts.ts';
+import { notebookPageOperations, notebookPageReads } from './operations/notes/notebook-pages.ts';
+import { notebookOperations, notebookReads } from './operations/notes/notebooks.ts';
+import { noteOperations, noteReads } from './operations/notes/notes.ts';
 import { blockOperations } from './operations/pages/blocks.ts';
 import { layoutRepairOperations } from './operations/pages/layout-repairs.ts';
-import { layoutOperations } from './operations/pages/layouts.ts';
-import { phoneLayoutOperations } from './operations/pages/phone-layouts.ts';
+import { layoutOperations, layoutReads } from './operations/pages/layouts.ts';
+import { phoneLayoutOperations, phoneLayoutReads } from './operations/pages/phone-layouts.ts';
 import { viewFolderOperations } from './operations/pages/view-folders.ts';
 import { viewOperations } from './operations/pages/views.ts';
 import { pinOperations } from './operations/planning/priority-pins.ts';
-import { recapOperations } from './operations/planning/recaps.ts';
+import { recapOperations, recapReads } from './operations/planning/recaps.ts';
 import { weekPlanOperations } from './operations/planning/week-plans.ts';
-import { filterOperations } from './operations/rules/filters.ts';
-import { preferenceOperations } from './operations/settings/preferences.ts';
+import { filterOperations, filterReads } from './operations/rules/filters.ts';
+import { preferenceOperations, preferenceReads } from './operations/settings/preferences.ts';
 import { settingsOperations } from './operations/settings/settings.ts';
 import { assigneeOperations } from './operations/tasks/assignees.ts';
 import { duplicateTaskOperations } from './operations/tasks/duplicate-tasks.ts';
-import { stageOperations } from './operations/tasks/stages.ts';
+import { stageOperations, stageReads } from './operations/tasks/stages.ts';
 import { stepOperations } from './operations/tasks/steps.ts';
-import { tagOperations } from './operations/tasks/tags.ts';
+import { tagOperations, tagReads } from './operations/tasks/tags.ts';
 import { taskDayOperations } from './operations/tasks/task-days.ts';
-import { taskRepeatOperations } from './operations/tasks/task-repeats.ts';
+import { taskRepeatOperations, taskRepeatReads } from './operations/tasks/task-repeats.ts';
 import { taskOperations } from './operations/tasks/tasks.ts';
 import { templateOperations } from './operations/tasks/templates.ts';
 import { smartKeywordOperations } from './operations/typing/smart-keywords.ts';
 import { planReads } from './plan-reads.ts';
 import { StoreCore } from './store-core.ts';
 
-// Each area of operations is added to the store by a line here.
+// Each area is added to the store by a line here: what it reads, and what it changes.
+const reads = {
+  ...boardFeatureReads,
+  ...boardLaneReads,
+  ...boardLayoutReads,
+  ...changedEventIdReads,
+  ...checkInReads,
+  ...eventLinkReads,
+  ...eventSeriesReads,
+  ...filterReads,
+  ...googleRemovalReads,
+  ...googleTaskReads,
+  ...googleWriteReads,
+  ...habitMarkReads,
+  ...habitReads,
+  ...laneItemReads,
+  ...laneRuleReads,
+  ...layoutReads,
+  ...listReads,
+  ...navigationReads,
+  ...notebookPageReads,
+  ...notebookReads,
+  ...noteReads,
+  ...phoneLayoutReads,
+  ...pillarReads,
+  ...preferenceReads,
+  ...recapReads,
+  ...sharedBoardReads,
+  ...shortcutReads,
+  ...somedayReads,
+  ...stageReads,
+  ...tagReads,
+  ...taskRepeatReads,
+};
 const operations = {
   ...activityLogOperations,
   ...aiAppChangeOperations,
@@ -157,7 +190,7 @@ const operations = {
   ...weekPlanOperations,
   ...zoneOperations,
 };
-type Operations = typeof operations;
+type Methods = typeof reads & typeof operations;
 type Reads = { readonly [Name in keyof typeof planReads]: ReturnType<(typeof planReads)[Name]> };
 
 /** The one owner of the plan while the application runs. */
@@ -166,8 +199,9 @@ export class PlanStore extends StoreCore {
   readonly pendingEventDrops: ((event: CalendarEvent) => boolean)[] = [];
 }
 
-export interface PlanStore extends Operations, Reads {}
+export interface PlanStore extends Methods, Reads {}
 
+Object.assign(PlanStore.prototype, reads);
 for (const [name, operation] of Object.entries(operations)) {
   Object.defineProperty(PlanStore.prototype, name, {
     writable: true,

@@ -73,19 +73,16 @@ type Collection = {
 interface Running {
   /** Whether it is part of an undo step already, or must not open any. */
   hasStep: boolean;
-  /** The commit that follows at its end. After edits, it follows only if they have changed anything. */
-  due?: 'edited' | 'quiet' | 'loud';
-  /** Whether that is a quiet one, whatever the operations within ask for. */
-  isQuiet?: boolean;
+  /** Whether it is committed quietly. */
+  isQuiet: boolean;
 }
 
 /**
  * The base of every operation of the plan store: changing, committing and undoing.
  *
- * An operation that can be undone calls `checkpoint` before its first change (or wraps everything in `batch`), takes
- * the records that it changes with `edit`, and calls `commit`. The commit follows when the outermost operation ends, and
- * writes stamps, tombs, history and activity. It finds out by itself which records were added, removed, moved or
- * replaced by changed copies.
+ * An operation that can be undone calls `checkpoint` before its first change (or wraps everything in `batch`), and takes
+ * the records that it changes with `edit`. When the outermost operation ends, what has changed is committed: it gets
+ * stamps, tombs, history and activity, and is saved and shown.
  */
 export class StoreCore extends SavedPlan {
   /** The person at this device. */
@@ -128,8 +125,8 @@ export class StoreCore extends SavedPlan {
   }
 
   /**
-   * Tells that the plan has changed. Every commit does this. An operation only calls it if it reads a grouping of the
-   * plan between its own changes and its commit.
+   * Tells that the plan has changed. Every operation does this when it ends. It calls this only if it reads a grouping
+   * of the plan after its own changes.
    */
   touched(): void {
     planTouched(this.plan);
@@ -147,13 +144,11 @@ export class StoreCore extends SavedPlan {
   edit<Item extends object | undefined>(record: Item): Changeable<Item>;
   edit(from: Collection | object | undefined, id?: string | null): object | undefined {
     const record = typeof from === 'string' ? recordById<{ id: string }>(this.plan[from], id) : from;
-    if (this.#running) this.#running.due ??= 'edited';
     return record && ownRecord(this.plan, record);
   }
 
   /** Takes every record, for the few operations that may change any. */
   editAll(): void {
-    if (this.#running) this.#running.due ??= 'edited';
     takeEveryRecord(this.plan);
   }
 
@@ -162,12 +157,8 @@ export class StoreCore extends SavedPlan {
     const running = this.#running;
     if (running?.hasStep) return;
     if (running) {
-      // What the operation has finished before is not part of the step.
-      const { due } = running;
-      if (due && due !== 'edited') {
-        delete running.due;
-        this.#commitBetween(due);
-      }
+      // What was changed before is not part of the step.
+      this.#commitBetween();
       running.hasStep = true;
     }
     this.#openStep(label);
@@ -192,7 +183,7 @@ export class StoreCore extends SavedPlan {
 
   #keepInTrash(step: UndoStep): void {
     step.trashId = this.#putInTrash(step.changes);
-    if (step.trashId) this.#commitBetween('loud');
+    if (step.trashId) this.#commitBetween();
   }
 
   /**
@@ -210,7 +201,16 @@ export class StoreCore extends SavedPlan {
    * once at its end.
    */
   operate<T>(work: () => T): T {
-    return this.#running ? work() : this.#run({ hasStep: false }, work);
+    const running = this.#running;
+    if (!running) return this.#run({ hasStep: false, isQuiet: false }, work);
+    const { isQuiet } = running;
+    try {
+      return work();
+    } finally {
+      // Only the outermost operation decides about that.
+      running.isQuiet = isQuiet;
+      this.touched();
+    }
   }
 
   #run<T>(running: Running, work: () => T): T {
@@ -224,30 +224,35 @@ export class StoreCore extends SavedPlan {
     }
   }
 
-  #end({ due, isQuiet }: Running): void {
+  #end({ isQuiet }: Running): void {
     this.#running = undefined;
-    if (due === 'edited') {
-      dropIdleCopies(this.plan, this.picture);
-      if (haveChanged(this.plan, this.picture)) this.commit();
-    } else if (due === 'loud' && !isQuiet) this.commit();
-    else if (due) this.commitQuiet();
+    if (!this.#hasChanged()) this.quietActivity = false;
+    else if (isQuiet) this.commitQuiet();
+    else this.commit();
   }
 
-  /** Commits what is finished. The running operation goes on with the records that it has taken, but not changed. */
-  #commitBetween(due: 'quiet' | 'loud'): void {
+  #hasChanged(): boolean {
+    if (!haveChanged(this.plan, this.picture)) return false;
+    dropIdleCopies(this.plan, this.picture);
+    return haveChanged(this.plan, this.picture);
+  }
+
+  /** Commits what has changed so far. The running operation goes on with the records that it has not changed yet. */
+  #commitBetween(): void {
+    if (!haveChanged(this.plan, this.picture)) return;
     const running = this.#running;
     const taken = idleCopies(this.plan, this.picture);
     for (const { records, place, was } of taken) records[place] = was;
-    this.#end({ hasStep: false, due });
+    this.#end(running ?? { hasStep: false, isQuiet: false });
     for (const { records, place, is } of taken) records[place] = is;
     this.#running = running;
+    if (running) running.isQuiet = false;
   }
 
   /** Runs several operations as one undo step with one commit, and returns what they return. */
   batch<T>(label: string, work: () => T): T {
     return this.operate(() => {
       this.checkpoint(label);
-      this.commit();
       return work();
     });
   }
@@ -274,7 +279,7 @@ export class StoreCore extends SavedPlan {
   async batchInTurn<T>(label: string, work: () => Promise<T>): Promise<T> {
     if (this.#running) return work();
     const step = this.#openStep(label, true);
-    const running: Running = { hasStep: true, due: 'loud' };
+    const running: Running = { hasStep: true, isQuiet: false };
     this.#running = running;
     try {
       return await work();
@@ -304,7 +309,7 @@ export class StoreCore extends SavedPlan {
     const before = this.#applyingOutside;
     if (!this.#actorOverride) this.#applyingOutside = true;
     try {
-      return this.#run({ hasStep: true, due: 'loud', isQuiet: quiet }, work);
+      return this.#run({ hasStep: true, isQuiet: quiet }, work);
     } finally {
       this.#applyingOutside = before;
     }
@@ -336,12 +341,9 @@ export class StoreCore extends SavedPlan {
     return this.#actorOverride !== undefined;
   }
 
-  /** Finishes a change: stamps it, has it saved and tells the listeners. */
+  /** Stamps what has changed, has it saved and tells the listeners. */
   commit(): void {
-    if (this.#running) {
-      this.#putOff('loud', this.#running);
-      return;
-    }
+    if (this.#running) return;
     this.revision++;
     // This comes first, because a screen that can't be drawn must not keep the change from being saved.
     this.scheduleSave();
@@ -349,26 +351,23 @@ export class StoreCore extends SavedPlan {
     this.tellListeners();
   }
 
-  /** Finishes bookkeeping, which is saved but causes no redraw and does not count as unsaved. */
+  /**
+   * Commits bookkeeping, which is saved but causes no redraw and does not count as unsaved. An operation that calls this
+   * is committed so at its end.
+   */
   commitQuiet(): void {
     if (this.#running) {
-      this.#putOff('quiet', this.#running);
+      this.#running.isQuiet = true;
       return;
     }
     this.scheduleSave();
     this.#record(true);
   }
 
-  #putOff(commit: 'loud' | 'quiet', running: Running): void {
-    this.touched();
-    if (running.due !== 'loud') running.due = commit;
-  }
-
   /** Writes activity, stamps, tombs and history for all that has changed since the last commit. */
   #record(withoutHistory: boolean): void {
     this.touched();
     const before = this.picture;
-    dropIdleCopies(this.plan, before);
     const at = new Date().toISOString();
     const changes = new Map(
       stampedCollections.map(({ key }) => [key, versionsIn(before, this.plan, key)] as const),
@@ -442,7 +441,7 @@ export class StoreCore extends SavedPlan {
   /** Undoes the newest step, or the one that `aimUndo` has set, and returns its label. */
   undo(): string | undefined {
     // This can be what is still going on.
-    if (this.#running) this.#commitBetween('loud');
+    if (this.#running) this.#commitBetween();
     const step = this.#undoAim ?? this.#steps.lastChange;
     this.#undoAim = undefined;
     return this.undoThis(step);
@@ -460,11 +459,12 @@ export class StoreCore extends SavedPlan {
       this.onNothingToUndo?.();
       return undefined;
     }
-    findHomes(this.data, possiblyHomeless(this, step.changes));
-    this.#putInTrash(added);
-    if (step.trashId) this.data.trash = this.data.trash?.filter((entry) => entry.id !== step.trashId) ?? [];
-    this.quietActivity = true;
-    this.commit();
+    this.operate(() => {
+      findHomes(this.data, possiblyHomeless(this, step.changes));
+      this.#putInTrash(added);
+      if (step.trashId) this.data.trash = this.data.trash?.filter((entry) => entry.id !== step.trashId) ?? [];
+      this.quietActivity = true;
+    });
     return step.label;
   }
 

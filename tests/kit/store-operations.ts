@@ -16,11 +16,12 @@ type Methods = {
 }[keyof Operations];
 type Method<Name extends Methods> = Extract<Operations[Name], (...args: never[]) => unknown>;
 
-/** Methods that are parts of other operations, which commit for them. */
+/** Methods that only other operations call. */
 type Parts =
   | 'applyTaskDefaults'
   | 'dropSeries'
   | 'dropUntouchedNext'
+  | 'fillSeries'
   | 'mirrorStage'
   | 'pruneShortcuts'
   | 'releasePages'

@@ -7,8 +7,8 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 const usualOwnTime = '18:00';
 
-/** Check-ins: the times at which the Assistant comes back to a goal, a habit or another record. */
-export const checkInOperations = {
+/** The check-ins of a record. */
+export const checkInReads = {
   /** The active check-ins on a record. */
   checkInsFor(this: PlanStore, targetType: CheckIn['targetType'], targetId: string): CheckIn[] {
     return this.data.checkIns.filter(
@@ -16,7 +16,10 @@ export const checkInOperations = {
         checkIn.targetType === targetType && checkIn.targetId === targetId && checkIn.status === 'active',
     );
   },
+};
 
+/** Check-ins: the times at which the Assistant comes back to a goal, a habit or another record. */
+export const checkInOperations = {
   addCheckIn(
     this: PlanStore,
     targetType: CheckIn['targetType'],
@@ -38,7 +41,6 @@ export const checkInOperations = {
       at: slot === 'own' ? (options.at ?? usualOwnTime) : null,
     };
     this.data.checkIns.push(checkIn);
-    this.commit();
     return checkIn;
   },
 
@@ -46,13 +48,11 @@ export const checkInOperations = {
     const checkIn = this.edit('checkIns', id);
     if (!checkIn) return;
     assignChanges(checkIn, changes);
-    this.commit();
   },
 
   removeCheckIn(this: PlanStore, id: string): void {
     this.checkpoint('Removed the check-in');
     this.data.checkIns = this.data.checkIns.filter((checkIn) => checkIn.id !== id);
-    this.commit();
   },
 
   /** Removes the check-ins on records that are gone. */
@@ -65,11 +65,9 @@ export const checkInOperations = {
     });
     if (kept.length === this.data.checkIns.length) return;
     this.data.checkIns.splice(0, this.data.checkIns.length, ...kept);
-    this.commit();
   },
 
   setCheckInPrefs(this: PlanStore, changes: Partial<CheckInPrefs>): void {
     this.data.settings.checkIns = { ...this.checkInPrefs, ...changes };
-    this.commit();
   },
 };

@@ -33,8 +33,8 @@ function setStoredFeatures(store: PlanStore, ref: BoardRef, on: ReadonlySet<stri
   assignChanges(board, { features: features.size ? [...features] : undefined });
 }
 
-/** The features that a board has besides its tasks. */
-export const boardFeatureOperations = {
+/** Which features a board has. */
+export const boardFeatureReads = {
   /** The ids of the features that are on. */
   boardFeatures(this: PlanStore, kind: BoardKind, id: string): Set<string> {
     const board = boardRecord(this.data, { kind, id });
@@ -48,7 +48,10 @@ export const boardFeatureOperations = {
   hasBoardPart(this: PlanStore, kind: BoardKind, id: string, part: string): boolean {
     return partBlock(this.activeLayout(layoutKeyFor(kind, id)), part) !== undefined;
   },
+};
 
+/** The features that a board has besides its tasks. */
+export const boardFeatureOperations = {
   /** Puts a part of a board on its page, or takes it off. */
   setBoardPart(this: PlanStore, kind: BoardKind, id: string, part: string, on: boolean): void {
     if (this.hasBoardPart(kind, id, part) === on) return;
@@ -56,7 +59,6 @@ export const boardFeatureOperations = {
     const block = partBlock(layout, part);
     if (block) {
       if (!on) removeLayoutBlock(layout, block.id);
-      this.commit();
     } else if (on) {
       const column = layout.rows.at(-1)?.columns[0];
       if (column) this.addBlock(layout.id, column.id, 'board', 0, { part });
@@ -86,7 +88,6 @@ export const boardFeatureOperations = {
         : `Changed what ${boardTitleOf(this.data, id)} is`;
     return this.batch(label, () => {
       const board = this.convertBoard(kind, id, newKind);
-      this.touched();
       for (const feature of listFeatures) {
         for (const part of feature.blocks) {
           this.setBoardPart(board.kind, board.id, part, features.has(feature.id));

@@ -33,11 +33,10 @@ function editLanes(
   if (!board) return;
   store.checkpoint(label);
   board.lanes = renumberLanes(edit(store.laneBase(board, laneId)));
-  store.commit();
 }
 
-/** The columns and bands of boards. */
-export const boardLaneOperations = {
+/** What is known of the columns and bands of boards. */
+export const boardLaneReads = {
   /** The lanes of a board in their order. */
   lanes(this: PlanStore, kind: BoardKind, boardId: string): Lane[] {
     return lanesOf(boardRecord(this.data, { kind, id: boardId }));
@@ -62,7 +61,10 @@ export const boardLaneOperations = {
     const ofLane = lane ? laneSlot(lane) : laneId && slotOfImpliedLane(board.id, laneId);
     return renumberLanes(lanesOverSlots(board, [slot || ofLane || mainSlot]));
   },
+};
 
+/** The columns and bands of boards. */
+export const boardLaneOperations = {
   /** Stores the implied lane of a strip, so that things can be put into it. */
   ensureLane(this: PlanStore, kind: BoardKind, boardId: string, laneId: string, slot: string): void {
     const board = this.edit(boardRecord(this.data, { kind, id: boardId }));
@@ -71,7 +73,6 @@ export const boardLaneOperations = {
     const lanes = ensureImpliedLane(stored, boardId, laneId, slot);
     if (lanes.length === stored.length) return;
     board.lanes = lanes;
-    this.commit();
   },
 
   /** Adds a lane at the end and returns its id. */
@@ -87,7 +88,6 @@ export const boardLaneOperations = {
     const id = this.id('ln');
     this.checkpoint('Added a column');
     board.lanes = appendLane(this.laneBase(board, undefined, slot), id, name, slot);
-    this.commit();
     return id;
   },
 
@@ -126,7 +126,6 @@ export const boardLaneOperations = {
     const board = this.edit(boardRecord(this.data, { kind, id: boardId }));
     if (!board) return;
     board.lanes = setLaneSlotIn(this.laneBase(board, laneId), laneId, slot);
-    this.commit();
   },
 
   /** Shows a lane folded or open. */

@@ -27,8 +27,8 @@ function mainBlock(layout: Dashboard | null): Block | undefined {
   );
 }
 
-/** How the page of a board is laid out, as far as that belongs to the board. */
-export const boardLayoutOperations = {
+/** How the page of a board is laid out. */
+export const boardLayoutReads = {
   /** Whether the page of a board shows a band. A page that nobody has arranged shows all bands. */
   hasBoardBand(this: PlanStore, kind: BoardKind, id: string, slot: string): boolean {
     const layout = this.activeLayout(layoutKeyFor(kind, id));
@@ -52,6 +52,22 @@ export const boardLayoutOperations = {
     return this.bandFolded(boardKindOf(this.data, boardId), boardId, slot);
   },
 
+  /** How the columns of a board are shown: the settings of the block that holds them. */
+  mainBlockView(this: PlanStore, kind: BoardKind, id: string): BlockConfig {
+    return mainBlock(this.activeLayout(layoutKeyFor(kind, id)))?.config ?? {};
+  },
+
+  boardWidth(this: PlanStore, kind: BoardKind, id: string): NonNullable<Dashboard['width']> {
+    return layoutWidth(this.activeLayout(layoutKeyFor(kind, id)) ?? {});
+  },
+
+  boardHeight(this: PlanStore, kind: BoardKind, id: string): NonNullable<Dashboard['height']> {
+    return this.activeLayout(layoutKeyFor(kind, id))?.height ?? 'page';
+  },
+};
+
+/** How the page of a board is laid out, as far as that belongs to the board. */
+export const boardLayoutOperations = {
   /** Shows or hides a band. If the page has no row for the band yet, it gets one. */
   setBoardBand(this: PlanStore, kind: BoardKind, id: string, slot: string, on: boolean): void {
     const layout = this.editableDefault(layoutKeyFor(kind, id));
@@ -63,7 +79,6 @@ export const boardLayoutOperations = {
       const behindTitle = title ? layout.rows.indexOf(title) + 1 : 0;
       insertLayoutRow(layout, this.id, part === 'header' ? behindTitle : -1, part);
     }
-    this.commit();
   },
 
   setBoardBandState(this: PlanStore, kind: BoardKind, id: string, slot: string, state: BandState): void {
@@ -74,12 +89,6 @@ export const boardLayoutOperations = {
     const folded = state === 'folded' || undefined;
     if (row) assignChanges(row, { folded });
     settings.boardFolded = folded && !row ? { ...others, [`${id}:${slot}`]: true } : others;
-    this.commit();
-  },
-
-  /** How the columns of a board are shown: the settings of the block that holds them. */
-  mainBlockView(this: PlanStore, kind: BoardKind, id: string): BlockConfig {
-    return mainBlock(this.activeLayout(layoutKeyFor(kind, id)))?.config ?? {};
   },
 
   /** Changes how the columns of a board are shown; undefined removes a setting. */
@@ -87,7 +96,6 @@ export const boardLayoutOperations = {
     this.batch('Changed how it is shown', () => {
       const block = mainBlock(this.editableDefault(layoutKeyFor(kind, id)));
       if (block) assignChanges(block.config, changes);
-      this.commit();
     });
   },
 
@@ -105,14 +113,6 @@ export const boardLayoutOperations = {
     const { listLook } = this.data.settings;
     this.checkpoint('Changed how it is shown');
     this.updateSettings({ listLook: { ...listLook, [id]: { ...listLook?.[id], ...look } } });
-  },
-
-  boardWidth(this: PlanStore, kind: BoardKind, id: string): NonNullable<Dashboard['width']> {
-    return layoutWidth(this.activeLayout(layoutKeyFor(kind, id)) ?? {});
-  },
-
-  boardHeight(this: PlanStore, kind: BoardKind, id: string): NonNullable<Dashboard['height']> {
-    return this.activeLayout(layoutKeyFor(kind, id))?.height ?? 'page';
   },
 
   setBoardWidth(this: PlanStore, kind: BoardKind, id: string, width: NonNullable<Dashboard['width']>): void {
@@ -139,6 +139,5 @@ export const boardLayoutOperations = {
     if (!row) return;
     delete row.hidden;
     row.columns[0]?.blocks.unshift(starterTextBlock(this.id));
-    this.commit();
   },
 };

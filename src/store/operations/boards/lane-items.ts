@@ -35,12 +35,15 @@ function lanesAround({ data }: PlanStore, task: Task, laneId: string): readonly 
 /** What happens to the tasks of a lane that is deleted: they are deleted too, or move to another lane. */
 export type LaneTasksChoice = { remove: true } | { move: string };
 
-/** Putting tasks and notes into the lanes of their boards. */
-export const laneItemOperations = {
+/** What lies in the lanes of boards. */
+export const laneItemReads = {
   laneTasks(this: PlanStore, laneId: string): Task[] {
     return this.data.tasks.filter((task) => task.laneId === laneId);
   },
+};
 
+/** Putting tasks and notes into the lanes of their boards. */
+export const laneItemOperations = {
   /**
    * Puts a task into a lane of its board. A column with a rule changes the task so that it fits, or refuses it. The
    * done column marks the task done, and leaving the done column reopens it.

@@ -27,8 +27,8 @@ function withoutTakenRole(lane: Lane, rule: string | null): Lane {
   return others;
 }
 
-/** The rules of a board's lanes, and the lanes that tasks go to when they are completed or come back. */
-export const laneRuleOperations = {
+/** The lanes that tasks go to when they are completed or come back. */
+export const laneRuleReads = {
   /** The lane that collects the done tasks of a task's board, if the board has such a lane. */
   doneLaneOf(this: PlanStore, task: Pick<Task, 'goalId' | 'listId'>): Lane | null {
     const board = boardRecord(this.data, rootOfTask(this.data, task)) ?? captureList(this.data);
@@ -43,7 +43,10 @@ export const laneRuleOperations = {
     const laneId = doneLane && task.laneId === doneLane ? task.doneFromLaneId : task.laneId;
     return { laneId: laneId && laneId !== doneLane ? laneId : null, doneFromLaneId: null };
   },
+};
 
+/** The rules of a board's lanes, and the lanes that tasks go to when they are completed or come back. */
+export const laneRuleOperations = {
   /** Sets the rule by which a lane collects tasks. Without a rule, it is an ordinary lane. */
   setLaneRule(this: PlanStore, kind: BoardKind, boardId: string, laneId: string, rule: string | null): void {
     const board = this.edit(boardRecord(this.data, { kind, id: boardId }));
@@ -53,7 +56,6 @@ export const laneRuleOperations = {
     board.lanes = lanes.map((lane) =>
       lane.id === laneId ? withRule(lane, rule) : withoutTakenRole(lane, rule),
     );
-    this.commit();
   },
 
   /** Adds a lane after the other columns, with a rule or without one. */
@@ -72,7 +74,6 @@ export const laneRuleOperations = {
     this.batch('Added a column', () => {
       const lanes = appendLane(this.laneBase(board, undefined, mainSlot), id, name ?? usualName);
       board.lanes = beside ? lanes.map((lane) => (lane.id === id ? { ...lane, beside } : lane)) : lanes;
-      this.commit();
       if (rule) this.setLaneRule(kind, boardId, id, rule);
     });
     return id;
@@ -85,7 +86,6 @@ export const laneRuleOperations = {
     board.lanes = this.laneBase(board, laneId).map((lane) =>
       lane.id === laneId ? { ...lane, rule: filterRule, filter } : lane,
     );
-    this.commit();
   },
 
   /** Chooses the lane that collects done tasks. With null, done tasks stay in their lanes. */
@@ -96,6 +96,5 @@ export const laneRuleOperations = {
       if (lane.id === laneId) lane.done = true;
       else delete lane.done;
     }
-    this.commit();
   },
 };

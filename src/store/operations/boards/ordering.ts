@@ -22,7 +22,6 @@ function dealOrders(store: PlanStore, records: readonly Ordered[], ids: readonly
     last = order > last ? order : last + 0.001;
     if (record.order !== last) store.edit(record).order = last;
   }
-  store.commit();
 }
 
 /** Arranging records by hand; those that are not shown keep their places. */

@@ -12,14 +12,12 @@ export const boardSchedulingOperations = {
     if (!board) return;
     if (anytime) delete board.outsideZones;
     else board.outsideZones = false;
-    this.commit();
   },
 
   setBoardCalendar(this: PlanStore, kind: BoardKind, id: string, calendarId: string | null): void {
     const board = this.edit(boardRecord(this.data, { kind, id }));
     if (!board) return;
     board.calendarId = calendarId || null;
-    this.commit();
   },
 
   /** Sets scheduling hours in the older format, which the upgrade turns into dedicated zones. */
@@ -35,12 +33,10 @@ export const boardSchedulingOperations = {
         : this.edit(boardRecord(this.data, { kind, id }));
     if (!record) return;
     record.schedPref = preference?.windows.length ? preference : null;
-    this.commit();
   },
 
   /** Sets the scheduling hours of all boards in the older format. */
   setGeneralSchedule(this: PlanStore, schedule: LegacySchedule): void {
     this.data.settings.schedule = schedule;
-    this.commit();
   },
 };

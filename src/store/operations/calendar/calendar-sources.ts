@@ -22,7 +22,7 @@ export interface RemovedCalendar {
 
 /** The calendars of the plan, and how fetching them went. */
 export const calendarSourceOperations = {
-  /** The application's own calendar, created if the plan has not stored it yet. The caller commits. */
+  /** The application's own calendar, created if the plan has not stored it yet. */
   ensureLocalCalendar(this: PlanStore): CalendarSource {
     const { sources } = this.data.calendar;
     const stored = recordById(sources, localCalendarId);
@@ -48,7 +48,6 @@ export const calendarSourceOperations = {
     const sources = [...google, ...others];
     if (sameJson(sources, this.data.calendar.sources)) return;
     this.data.calendar.sources = sources;
-    this.commit();
   },
 
   /**
@@ -61,7 +60,6 @@ export const calendarSourceOperations = {
     if (!source) return;
     source.enabled = on || isLocal;
     if (!source.enabled) this.data.events = this.data.events.filter((event) => event.sourceId !== id);
-    this.commit();
   },
 
   /** Changes what the person chose for a calendar. */
@@ -71,7 +69,6 @@ export const calendarSourceOperations = {
       : recordById(this.data.calendar.sources, id);
     if (!source) return;
     assignChanges(source, changes);
-    this.commit();
   },
 
   /** Subscribes to a calendar by its address. */
@@ -79,7 +76,6 @@ export const calendarSourceOperations = {
     this.checkpoint('Added a calendar');
     const source = subscribedSource(this.data, this.id('ics'), name, address);
     this.data.calendar.sources.push(source);
-    this.commit();
     return source;
   },
 
@@ -92,7 +88,6 @@ export const calendarSourceOperations = {
     const events = this.data.events.filter((event) => event.sourceId === id);
     this.data.calendar.sources.splice(at, 1);
     this.data.events = this.data.events.filter((event) => event.sourceId !== id);
-    this.commit();
     return { source, events, at };
   },
 
@@ -102,7 +97,6 @@ export const calendarSourceOperations = {
     if (recordById(sources, source.id)) return;
     sources.splice(at, 0, source);
     this.data.events.push(...events);
-    this.commit();
   },
 
   /**
@@ -115,8 +109,7 @@ export const calendarSourceOperations = {
     const isNews = calendar.connectedAs !== account || calendar.lastError !== error;
     Object.assign(calendar, { connectedAs: account, lastError: error });
     if (!error) calendar.lastSyncedAt = new Date().toISOString();
-    if (isNews) this.commit();
-    else this.commitQuiet();
+    if (!isNews) this.commitQuiet();
   },
 
   /** Clears the error of the last fetch, when there is no access to try another one. */
@@ -132,6 +125,5 @@ export const calendarSourceOperations = {
    */
   disconnectCalendar(this: PlanStore): void {
     Object.assign(this.data, withoutGoogle(this.data));
-    this.commit();
   },
 };

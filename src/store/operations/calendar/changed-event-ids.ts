@@ -70,6 +70,24 @@ function renamedKey<Value>(
   return Object.fromEntries(Object.entries(marks).map(([id, mark]) => [id === from ? to : id, mark]));
 }
 
+/** Which events stand for others. */
+export const changedEventIdReads = {
+  /**
+   * The events of a series of the plan's own calendar that were changed individually, as they are now. Events that were
+   * put back to what the series says are left out.
+   */
+  changedCopies(this: PlanStore, seriesId: string | null | undefined): CalendarEvent[] {
+    const series = recordById(this.data.localSeries, seriesId);
+    return copiesOnTheirOwn(this, seriesId).flatMap((event) => {
+      const planned = parseSeriesCopyId(event.id)?.day;
+      const usual = series && planned && makeSeriesCopy(series, event.id, planned, '');
+      const isUsual =
+        usual && event.date === planned && sameJson(ownEventFields(event), ownEventFields(usual));
+      return isUsual ? [] : { ...event };
+    });
+  },
+};
+
 /** Keeps tasks, pins and other marks with their event when its calendar gives the event another id. */
 export const changedEventIdOperations = {
   /** Ties everything that was tied to an event to the event that replaced it. */
@@ -100,22 +118,6 @@ export const changedEventIdOperations = {
       Object.assign(this.edit(left), { comments: [], history: [] });
     }
     passOnBegunComment(from, to);
-    this.commit();
-  },
-
-  /**
-   * The events of a series of the plan's own calendar that were changed individually, as they are now. Events that were
-   * put back to what the series says are left out.
-   */
-  changedCopies(this: PlanStore, seriesId: string | null | undefined): CalendarEvent[] {
-    const series = recordById(this.data.localSeries, seriesId);
-    return copiesOnTheirOwn(this, seriesId).flatMap((event) => {
-      const planned = parseSeriesCopyId(event.id)?.day;
-      const usual = series && planned && makeSeriesCopy(series, event.id, planned, '');
-      const isUsual =
-        usual && event.date === planned && sameJson(ownEventFields(event), ownEventFields(usual));
-      return isUsual ? [] : { ...event };
-    });
   },
 
   /**
@@ -160,7 +162,6 @@ export const changedEventIdOperations = {
       const next = sameDay || eventElsewhere(this, to, day) || copyNear(this, to, day);
       if (next) this.succeedEvent(id, next.id);
     }
-    this.commit();
     this.followLinkedEvents();
   },
 };

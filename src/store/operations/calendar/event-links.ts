@@ -35,6 +35,20 @@ const marksByEvent = derived((plan): ReadonlyMap<string, string> => {
   return marks;
 });
 
+/** What is known of the tasks of an event. */
+export const eventLinkReads = {
+  /** The tasks of an event, those still to do first. */
+  tasksOfEvent(this: PlanStore, eventId: string): Task[] {
+    return eventTasks(this.data, eventId);
+  },
+
+  /** Whether the event itself was marked done, rather than its tasks. */
+  isEventDone(this: PlanStore, eventId: string): boolean {
+    const mark = marksByEvent(this.data).get(calendarEventId({ id: eventId }));
+    return mark !== undefined && !mark.startsWith(notDone);
+  },
+};
+
 /** Tasks that are tied to events of the calendar. */
 export const eventLinkOperations = {
   /** Ties a task to an event; from now on it follows the event's day and start. */
@@ -77,11 +91,6 @@ export const eventLinkOperations = {
     return task;
   },
 
-  /** The tasks of an event, those still to do first. */
-  tasksOfEvent(this: PlanStore, eventId: string): Task[] {
-    return eventTasks(this.data, eventId);
-  },
-
   /**
    * Marks the tasks that follow an event as done, and returns those that were open. If no task follows it, the event
    * itself is marked.
@@ -93,12 +102,6 @@ export const eventLinkOperations = {
     const open = followers.filter((task) => task.status === 'open');
     for (const task of open) this.toggleTaskDone(task.id);
     return open;
-  },
-
-  /** Whether the event itself was marked done, rather than its tasks. */
-  isEventDone(this: PlanStore, eventId: string): boolean {
-    const mark = marksByEvent(this.data).get(calendarEventId({ id: eventId }));
-    return mark !== undefined && !mark.startsWith(notDone);
   },
 
   setEventDone(this: PlanStore, eventId: string, done: boolean): void {
@@ -117,7 +120,6 @@ export const eventLinkOperations = {
 
   /** Moves open tasks to where their events are now, except tasks with a day or time of their own. */
   followLinkedEvents(this: PlanStore): void {
-    let moved = false;
     for (const each of this.data.tasks) {
       if (!each.eventId || each.eventOwnTime || each.status !== 'open') continue;
       const event = eventOfTask(this.data, each);
@@ -126,9 +128,7 @@ export const eventLinkOperations = {
       const before = task.scheduledFor;
       Object.assign(task, eventTiming(event));
       Object.assign(task, movedReminder(this.data, task, before));
-      moved = true;
     }
-    if (moved) this.commit();
   },
 
   /** Unties all tasks from an event. */
@@ -139,7 +139,6 @@ export const eventLinkOperations = {
       task.eventId = null;
       delete task.eventOwnTime;
     }
-    if (tied.length) this.commit();
   },
 
   deleteTasksOfEvent(this: PlanStore, eventId: string): void {

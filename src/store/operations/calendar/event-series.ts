@@ -24,6 +24,14 @@ const filledDaysBack = 30;
 /** The fields that a repeating event can be given. */
 export type SeriesFields = OwnEventFields & { recurrence?: string[] };
 
+/** The series of events. */
+export const eventSeriesReads = {
+  /** The repeating event that a copy belongs to, by the copy's id. */
+  seriesOf(this: PlanStore, copyId: string): LocalSeries | undefined {
+    return recordById(this.data.localSeries, parseSeriesCopyId(copyId)?.seriesId);
+  },
+};
+
 /**
  * Repeating events of the application's own calendar. The events of the plan hold a copy for each of their days near
  * today.
@@ -45,7 +53,6 @@ export const eventSeriesOperations = {
     };
     this.data.localSeries.push(series);
     this.fillSeries(series);
-    this.commit();
     return series;
   },
 
@@ -65,7 +72,6 @@ export const eventSeriesOperations = {
     series.updatedAt = new Date().toISOString();
     if (!hasRRule(series.recurrence)) return endRepeating(this, series, changes);
     this.fillSeries(series);
-    this.commit();
     this.followLinkedEvents();
     return series;
   },
@@ -74,10 +80,9 @@ export const eventSeriesOperations = {
   deleteLocalSeries(this: PlanStore, id: string): void {
     this.dropSeries(id);
     this.bury(id);
-    this.commit();
   },
 
-  /** Removes a repeating event and its copies, except the one with the id `keptId`. The caller commits. */
+  /** Removes a repeating event and its copies, except the one with the id `keptId`. */
   dropSeries(this: PlanStore, id: string, keptId?: string): void {
     this.data.localSeries = this.data.localSeries.filter((series) => series.id !== id);
     removeCopies(
@@ -128,7 +133,6 @@ export const eventSeriesOperations = {
     if (ahead?.id !== id) return;
     this.data.events.push({ ...ahead });
     delete this.data.tombs?.[id];
-    this.commit();
   },
 
   /** Changes one copy of a repeating event, which from then on keeps its own fields. */
@@ -139,17 +143,12 @@ export const eventSeriesOperations = {
     return this.updateLocalEvent(id, changes);
   },
 
-  /** The repeating event that a copy belongs to, by the copy's id. */
-  seriesOf(this: PlanStore, copyId: string): LocalSeries | undefined {
-    return recordById(this.data.localSeries, parseSeriesCopyId(copyId)?.seriesId);
-  },
-
   /**
    * Gives a repeating event its copies near a day, and removes copies that its rule no longer has. The next copy always
    * exists, however far off, and so does the first one of a series that was just made, so that nobody looks for them in
-   * vain. Returns true when copies were added, removed or mended. The caller commits.
+   * vain.
    */
-  fillSeries(this: PlanStore, series: LocalSeries, day: DayKey = todayKey(), refresh = true): boolean {
+  fillSeries(this: PlanStore, series: LocalSeries, day: DayKey = todayKey(), refresh = true): void {
     const last = addDays(day, seriesHorizonDays);
     const copies = new Map(copiesOf(this, series.id).map((copy) => [copy.id, copy]));
     // A device whose clock is behind must not remove copies that another device has filled ahead.
@@ -171,7 +170,6 @@ export const eventSeriesOperations = {
     const now = new Date().toISOString();
     const changedAt = series.updatedAt ?? series.createdAt;
     const missing: CalendarEvent[] = [];
-    let hasMended = false;
     for (const [id, date] of dayById) {
       const copy = copies.get(id);
       if (copy) {
@@ -179,7 +177,6 @@ export const eventSeriesOperations = {
         const isCut = copy.end === series.end && endOf(copy) !== endOf(series);
         if (copy.seriesOwn || !(refresh || isCut)) continue;
         replaceFields(this.edit(copy), makeSeriesCopy(series, id, date, now));
-        hasMended ||= isCut;
         continue;
       }
       // A copy deleted since the series last changed stays deleted.
@@ -191,13 +188,11 @@ export const eventSeriesOperations = {
       missing.push(makeSeriesCopy(series, id, date, now));
     }
     this.data.events.push(...missing);
-    return hasMended || stale.length + missing.length > 0;
   },
 
   /** Creates the copies of all repeating events that are due now that a new day has begun. */
   fillLocalSeries(this: PlanStore, day: DayKey = todayKey()): void {
-    const filled = this.data.localSeries.map((series) => this.fillSeries(series, day, false));
-    if (filled.includes(true)) this.commit();
+    for (const series of this.data.localSeries) this.fillSeries(series, day, false);
   },
 };
 

@@ -18,8 +18,8 @@ const queueOf = (store: PlanStore): GtaskGoneEntry[] => store.data.gtaskGone ?? 
 const waits = ({ sent, kept }: GtaskGoneEntry): boolean => !sent && !kept;
 const isByHand = ({ why, chosen }: GtaskGoneEntry): boolean => why === 'deleted' || chosen === true;
 
-/** Google tasks that are waiting to be deleted, or about which the person is asked. */
-export const googleRemovalOperations = {
+/** What is known of Google tasks that are to be deleted. */
+export const googleRemovalReads = {
   /**
    * The ids of the Google tasks that must not get a new task here: those that already have one, and those in the
    * removal queue.
@@ -66,6 +66,24 @@ export const googleRemovalOperations = {
     }));
   },
 
+  /** The ids of the Google tasks that must not be taken for new copies. */
+  gtaskCopySkip(this: PlanStore): Set<string> {
+    const settled = queueOf(this).filter(({ sent, kept, keepCopy, ask }) => sent || !kept || keepCopy || ask);
+    return new Set(settled.map(({ id }) => id));
+  },
+
+  /** The copies that the person is to be asked about. */
+  gtaskCopiesToAsk(this: PlanStore): { id: string; list: string | null; task: string; title: string }[] {
+    return queueOf(this).flatMap(({ id, list = null, ask, sent, kept, task: taskId }) => {
+      const task = ask && !sent && kept ? recordById(this.data.tasks, taskId) : undefined;
+      const isCopy = task?.status === 'open' && task.gtaskId && task.gtaskId !== id;
+      return isCopy ? [{ id, list, task: task.id, title: task.title }] : [];
+    });
+  },
+};
+
+/** Google tasks that are waiting to be deleted, or about which the person is asked. */
+export const googleRemovalOperations = {
   /** Retires the queued removals that no longer hold. */
   settleGtaskGone(this: PlanStore): void {
     const stale = queueOf(this).filter((entry) => waits(entry) && isStale(this, entry));
@@ -109,12 +127,6 @@ export const googleRemovalOperations = {
     this.commitQuiet();
   },
 
-  /** The ids of the Google tasks that must not be taken for new copies. */
-  gtaskCopySkip(this: PlanStore): Set<string> {
-    const settled = queueOf(this).filter(({ sent, kept, keepCopy, ask }) => sent || !kept || keepCopy || ask);
-    return new Set(settled.map(({ id }) => id));
-  },
-
   /** Notes Google tasks that say the same as a task here, to ask the person about them. */
   noteGtaskCopies(this: PlanStore, copies: readonly GtaskCopy[], listId: string): void {
     const skip = this.gtaskCopySkip();
@@ -141,15 +153,6 @@ export const googleRemovalOperations = {
     if (gone.length) this.commitQuiet();
   },
 
-  /** The copies that the person is to be asked about. */
-  gtaskCopiesToAsk(this: PlanStore): { id: string; list: string | null; task: string; title: string }[] {
-    return queueOf(this).flatMap(({ id, list = null, ask, sent, kept, task: taskId }) => {
-      const task = ask && !sent && kept ? recordById(this.data.tasks, taskId) : undefined;
-      const isCopy = task?.status === 'open' && task.gtaskId && task.gtaskId !== id;
-      return isCopy ? [{ id, list, task: task.id, title: task.title }] : [];
-    });
-  },
-
   /** Takes the person's answer about all copies in question; returns how many there were. */
   decideGtaskCopies(this: PlanStore, remove: boolean): number {
     const asked = this.gtaskCopiesToAsk();
@@ -163,7 +166,6 @@ export const googleRemovalOperations = {
       delete entry.kept;
       Object.assign(entry, remove ? { why: 'copy', chosen: true } : { kept: true, keepCopy: true });
     }
-    this.commit();
     return asked.length;
   },
 };

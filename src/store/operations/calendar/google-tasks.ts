@@ -23,7 +23,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 type GoogleBoardKind = GoogleBoard['kind'];
 
 /** Which boards and tasks are mirrored in Google Tasks. */
-export const googleTaskOperations = {
+export const googleTaskReads = {
   /** The Google list that a board or pillar is linked to. */
   gtaskList(this: PlanStore, kind: GoogleBoardKind, id: string): string | null {
     return googleBoardRecord(this.data, { kind, id })?.gtaskListId ?? null;
@@ -57,7 +57,10 @@ export const googleTaskOperations = {
     const owner = this.gtaskOwnerOf(task);
     return owner && this.gtaskList(owner.kind, owner.id);
   },
+};
 
+/** Which boards and tasks are mirrored in Google Tasks. */
+export const googleTaskOperations = {
   /** Links a board to a Google list, in which its tasks are then created anew, or unlinks it. */
   setGtaskList(this: PlanStore, kind: GoogleBoardKind, id: string, listId: string | null): void {
     const found = googleBoardRecord(this.data, { kind, id });

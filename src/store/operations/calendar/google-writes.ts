@@ -19,6 +19,17 @@ const isBeingMade = ({ gtaskId, gtaskBase, gtaskList }: Task, listId: string): b
 const isLookedFor = ({ made, sent, list }: GtaskGoneEntry, listId: string): boolean =>
   made !== undefined && !sent && list === listId;
 
+/** What is known of writes to Google Tasks. */
+export const googleWriteReads = {
+  /** Whether tasks were sent to a Google list to be created there, without an answer that they were. */
+  missesGtasks(this: PlanStore, listId: string): boolean {
+    return (
+      this.data.tasks.some((task) => isBeingMade(task, listId)) ||
+      (this.data.gtaskGone ?? []).some((entry) => isLookedFor(entry, listId))
+    );
+  },
+};
+
 /** Writes to Google Tasks that are under way. */
 export const googleWriteOperations = {
   /** Stores what is about to be written to Google for a task. */
@@ -49,16 +60,7 @@ export const googleWriteOperations = {
       Object.assign(task, link, isAsWritten && { gtaskSeen: google.updated ?? null });
     }
     // The person's other devices have to hear of a new Google task soon, or they create it again.
-    if (isNew) this.commit();
-    else this.commitQuiet();
-  },
-
-  /** Whether tasks were sent to a Google list to be created there, without an answer that they were. */
-  missesGtasks(this: PlanStore, listId: string): boolean {
-    return (
-      this.data.tasks.some((task) => isBeingMade(task, listId)) ||
-      (this.data.gtaskGone ?? []).some((entry) => isLookedFor(entry, listId))
-    );
+    if (!isNew) this.commitQuiet();
   },
 
   /**

@@ -35,6 +35,5 @@ export const hiddenEventOperations = {
     this.checkpoint(hide ? `Hide ${all ? 'series' : 'event'}` : 'Show event');
     settings.hiddenEvents = hidden;
     if (!hidden.length) settings.showHiddenEvents = false;
-    this.commit();
   },
 };

@@ -18,7 +18,6 @@ export const ownEventOperations = {
     const now = new Date().toISOString();
     const event = makeOwnEvent(this.id('lev'), fields.date ?? todayKey(), { ...fields, spaceId }, now);
     this.data.events.push(event);
-    this.commit();
     return event;
   },
 
@@ -40,7 +39,6 @@ export const ownEventOperations = {
       thread.history = addHistoryEntries(thread.history, edits, this.actor, now);
       thread.updatedAt = now;
     }
-    this.commit();
     this.followLinkedEvents();
     return event;
   },
@@ -72,7 +70,6 @@ export const ownEventOperations = {
       this.bury(gone.id);
       this.succeedEvent(gone.id, first.id);
     }
-    this.commit();
     this.followLinkedEvents();
     return first;
   },
@@ -81,6 +78,5 @@ export const ownEventOperations = {
     const isGone = (event: CalendarEvent) => event.id === id && isLocalCalendarId(event.sourceId);
     this.data.events = this.data.events.filter((event) => !isGone(event));
     this.bury(id);
-    this.commit();
   },
 };

@@ -34,7 +34,6 @@ export const storedEventOperations = {
     const replaced = keepLastById([...kept, ...fetched]);
     if (sameEventList(replaced, this.data.events)) return;
     this.data.events = [...replaced];
-    this.commit();
     this.followLinkedEvents();
   },
 
@@ -45,7 +44,6 @@ export const storedEventOperations = {
     const gone = new Set(taken);
     this.data.events = this.data.events.filter((event) => !gone.has(event));
     for (const { id, sourceId } of taken) if (isLocalCalendarId(sourceId)) this.bury(id);
-    this.commit();
     return taken;
   },
 
@@ -61,7 +59,6 @@ export const storedEventOperations = {
       event.syncedAt = syncedAt;
     }
     this.data.events.push(...missing);
-    this.commit();
   },
 
   /** Shows an event at a new time before its calendar has accepted that; its tasks follow. */
@@ -87,6 +84,5 @@ export const storedEventOperations = {
 function changeEvent(store: PlanStore, event: CalendarEvent, changes: Changes<CalendarEvent>): void {
   assignEventChanges(event, changes);
   if (isLocalCalendarId(event.sourceId)) event.syncedAt = new Date().toISOString();
-  store.commit();
   store.followLinkedEvents();
 }

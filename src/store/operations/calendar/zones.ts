@@ -13,7 +13,6 @@ export const zoneOperations = {
     const zone: TimeBlock = { hue: 160, ...withoutAbsent(fields), id: this.id('tb') };
     this.data.timeBlocks ??= [];
     this.data.timeBlocks.push(zone);
-    this.commit();
     return zone;
   },
 
@@ -22,7 +21,6 @@ export const zoneOperations = {
     if (!zone) return;
     this.checkpoint('Changed a dedicated zone');
     assignChanges(zone, changes);
-    this.commit();
   },
 
   /** Moves a zone that is held on a day, or one of its windows, to another day and time: always or only once. */
@@ -54,7 +52,6 @@ export const zoneOperations = {
       }
       if (!window && !zone.repeat?.length) zone.date = date;
     }
-    this.commit();
   },
 
   /** Deletes a zone, or leaves it out on one day; the built-in zone can only be left out. */
@@ -67,7 +64,6 @@ export const zoneOperations = {
       zone.skip = [...new Set([...(zone.skip ?? []), key])];
       if (!zone.windows) delete zone.moved?.[day];
     } else this.data.timeBlocks = this.data.timeBlocks?.filter((other) => other !== zone) ?? [];
-    this.commit();
   },
 };
 

@@ -15,14 +15,12 @@ export const activityLogOperations = {
   /** Notes in the activity log what happened to an event today. */
   noteEvent(this: PlanStore, kind: 'done' | 'moved' | 'deleted', event: EventActivity): void {
     eventActivity(this.data, kind, event);
-    this.commit();
   },
 
   /** Logs time by hand; returns the entry's id. */
   logTime(this: PlanStore, time: Parameters<typeof logTimeEntry>[1]): string {
     this.checkpoint('Logged time');
     const id = logTimeEntry(this.data, time);
-    this.commit();
     return id;
   },
 
@@ -31,7 +29,6 @@ export const activityLogOperations = {
     const entry = this.edit('activity', id);
     if (entry?.kind !== 'logged') return;
     assignChanges(entry, { ...changes, updatedAt: new Date().toISOString() });
-    this.commit();
   },
 
   removeActivity(this: PlanStore, id: string): void {
@@ -39,7 +36,6 @@ export const activityLogOperations = {
     this.checkpoint('Removed');
     this.data.activity = this.data.activity?.filter((entry) => entry.id !== id) ?? [];
     this.bury(id);
-    this.commit();
   },
 
   /** Notes the tasks whose day passed without them being done, and drops what the log need not keep. */

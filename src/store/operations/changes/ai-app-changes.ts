@@ -127,7 +127,6 @@ export const aiAppChangeOperations = {
       makeSound(this.data);
       findHomes(this.data);
       this.quietActivity = true;
-      this.commit();
       return isWhole;
     });
   },

@@ -52,6 +52,5 @@ export const backupOperations = {
       if (restored.has(id)) this.edit(note).updatedAt = last;
     }
     this.quietActivity = true;
-    this.commit();
   },
 };

@@ -70,7 +70,6 @@ export const commentOperations = {
     };
     thread.comments = [...(thread.comments ?? []), comment];
     touch(kind, thread, at);
-    this.commit();
     return comment;
   },
 
@@ -95,7 +94,6 @@ export const commentOperations = {
     if (mentions.length > 0) comment.mentions = mentions;
     else delete comment.mentions;
     touch(kind, thread, now);
-    this.commit();
     return true;
   },
 
@@ -110,7 +108,6 @@ export const commentOperations = {
     const stub: Comment = { id: commentId, at, by, text: '', deletedAt: now };
     thread.comments = thread.comments.map((other) => (other === comment ? stub : other));
     touch(kind, thread, now);
-    this.commit();
     return true;
   },
 

@@ -163,17 +163,14 @@ export const trashOperations = {
       if (other !== entry) return withThingsToTakeHome(this.data, other, removals);
       return left ? { ...left, deletedAt: entry.deletedAt } : [];
     });
-    this.commit();
     return true;
   },
 
   deleteFromTrash(this: PlanStore, id: string): void {
     this.data.trash = this.trash.filter((entry) => entry.id !== id);
-    this.commit();
   },
 
   emptyTrash(this: PlanStore): void {
     this.data.trash = [];
-    this.commit();
   },
 };

@@ -55,7 +55,6 @@ export const goalOperations = {
     };
     this.data.goals.push(goal);
     trackEvent('vision_created', { stage: goalCategory(goal) ?? 'dream' }, { type: 'goal', id: goal.id });
-    this.commit();
     return goal;
   },
 
@@ -73,7 +72,6 @@ export const goalOperations = {
     moveStart(goal, measure);
     if (title !== undefined && !this.nameRefused('vision', title, id, goal.title)) goal.title = title;
     logMeasure(goal, measure);
-    this.commit();
   },
 
   renameGoal(this: PlanStore, id: string, name: string): void {
@@ -82,7 +80,6 @@ export const goalOperations = {
     goal.title = name.trim();
     const list = this.edit(hiddenListOf(this, 'goalId', id));
     if (list) list.name = goal.title;
-    this.commit();
   },
 
   /** Deletes a goal. What served it stays, without the goal; its notes stay attached to it. */
@@ -104,6 +101,5 @@ export const goalOperations = {
     for (const record of [...tasks, ...habits]) if (record.goalId === id) this.edit(record).goalId = null;
     this.data.goals = this.data.goals.filter((other) => other.id !== id);
     this.pruneShortcuts();
-    this.commit();
   },
 };

@@ -18,11 +18,9 @@ function newMeasure(kind: GoalMeasure['kind'], question: string): GoalMeasure {
   }
 }
 
-/** Makes an active goal an achieved one when its measure is complete; true when it did. */
-function achieveWhenReached(goal: Goal): boolean {
-  if (goal.status !== 'active' || !measureReached(goal.measure)) return false;
-  goal.status = 'achieved';
-  return true;
+/** Makes an active goal an achieved one when its measure is complete. */
+function achieveWhenReached(goal: Goal): void {
+  if (goal.status === 'active' && measureReached(goal.measure)) goal.status = 'achieved';
 }
 
 /** Measuring the progress of goals. */
@@ -37,7 +35,6 @@ export const measureOperations = {
     else measure.current = Number(value);
     if (!reopenAfterSlip(goal, before)) achieveWhenReached(goal);
     logMeasure(goal, before);
-    this.commit();
   },
 
   /** Measures a goal in another way, from the beginning. The log stays. */
@@ -50,7 +47,6 @@ export const measureOperations = {
       goal.status = 'active';
       goal.achievedAt = null;
     }
-    this.commit();
   },
 
   /** Adds to the number by which a goal is measured. */
@@ -58,7 +54,7 @@ export const measureOperations = {
     const goal = this.edit('goals', id);
     if (goal?.measure.kind !== 'quantity' || !Number.isFinite(amount) || amount === 0) return;
     this.updateGoal(id, { measure: { ...goal.measure, current: goal.measure.current + amount } });
-    if (achieveWhenReached(goal)) this.commit();
+    achieveWhenReached(goal);
   },
 
   /** Ticks one of a goal's criteria, or removes the tick. */
@@ -67,7 +63,6 @@ export const measureOperations = {
     const criterion = measure?.kind === 'criteria' && recordById(measure.criteria, criterionId);
     if (!criterion) return;
     criterion.met = !criterion.met;
-    this.commit();
   },
 
   /** Keeps the person's answer to whether a goal feels reached. */
@@ -77,6 +72,5 @@ export const measureOperations = {
     const before = { ...goal.measure };
     Object.assign(goal.measure, { feltMet, lastAskedAt: todayKey() });
     if (!reopenAfterSlip(goal, before)) achieveWhenReached(goal);
-    this.commit();
   },
 };

@@ -29,7 +29,6 @@ export const pillarGroupOperations = {
     this.checkpoint('Deleted the group');
     for (const pillar of this.data.pillars) if (pillar.groupId === id) delete this.edit(pillar).groupId;
     this.data.settings.pillarGroups = groupsOf(this).filter((group) => group.id !== id);
-    this.commit();
   },
 
   movePillarGroup(this: PlanStore, id: string, position: number): void {
@@ -47,6 +46,5 @@ export const pillarGroupOperations = {
     const group = recordById(groupsOf(this), groupId);
     if (group) pillar.groupId = group.id;
     else delete pillar.groupId;
-    this.commit();
   },
 };

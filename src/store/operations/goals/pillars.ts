@@ -22,6 +22,27 @@ function leavePillar(
   return true;
 }
 
+/** What is known of the pillars of a life. */
+export const pillarReads = {
+  /** The pillars that an operation on a pillar covers. */
+  pillarFamilyIds(this: PlanStore, id: string): Set<string> {
+    return new Set(pillarFamily(this.data, id));
+  },
+
+  /** Why a pillar cannot be deleted, or null when it can. */
+  canDeletePillar(this: PlanStore, id: string): string | null {
+    if (!recordById(this.data.pillars, id)) return 'That pillar no longer exists.';
+    const family = this.pillarFamilyIds(id);
+    const held = this.data.goals.filter(
+      (goal) => family.has(goal.pillarId ?? '') && goalCategory(goal),
+    ).length;
+    if (!held) return null;
+    return held === 1
+      ? 'It still holds 1 vision. Move or delete it on the Vision board first.'
+      : `It still holds ${held} visions. Move or delete them on the Vision board first.`;
+  },
+};
+
 /** Adding, changing and deleting the pillars of a life. */
 export const pillarOperations = {
   /** Adds a pillar as the last one; its name gets a number when another pillar has it. */
@@ -47,7 +68,6 @@ export const pillarOperations = {
     };
     this.data.pillars.push(pillar);
     trackEvent('pillar_created', undefined, { type: 'pillar', id: pillar.id });
-    this.commit();
     return pillar;
   },
 
@@ -56,7 +76,6 @@ export const pillarOperations = {
     if (!pillar || this.nameRefused('pillar', name, id, pillar.name)) return;
     this.checkpoint('Renamed the pillar');
     pillar.name = name.trim();
-    this.commit();
   },
 
   updatePillar(this: PlanStore, id: string, changes: Changes<Pillar>): void {
@@ -64,30 +83,11 @@ export const pillarOperations = {
     if (!pillar) return;
     this.checkpoint('Changed the pillar');
     assignChanges(pillar, changes);
-    this.commit();
   },
 
   /** Rates a pillar from 1 to 5, or removes its rating. */
   setSatisfaction(this: PlanStore, id: string, satisfaction: number | null): void {
     this.updatePillar(id, { satisfaction });
-  },
-
-  /** The pillars that an operation on a pillar covers. */
-  pillarFamilyIds(this: PlanStore, id: string): Set<string> {
-    return new Set(pillarFamily(this.data, id));
-  },
-
-  /** Why a pillar cannot be deleted, or null when it can. */
-  canDeletePillar(this: PlanStore, id: string): string | null {
-    if (!recordById(this.data.pillars, id)) return 'That pillar no longer exists.';
-    const family = this.pillarFamilyIds(id);
-    const held = this.data.goals.filter(
-      (goal) => family.has(goal.pillarId ?? '') && goalCategory(goal),
-    ).length;
-    if (!held) return null;
-    return held === 1
-      ? 'It still holds 1 vision. Move or delete it on the Vision board first.'
-      : `It still holds ${held} visions. Move or delete them on the Vision board first.`;
   },
 
   /**
@@ -116,7 +116,6 @@ export const pillarOperations = {
     this.data.pillarVisions = this.data.pillarVisions.filter((vision) => vision.pillarId !== id);
     this.data.pillars = this.data.pillars.filter((pillar) => pillar.id !== id);
     this.pruneShortcuts();
-    this.commit();
     return null;
   },
 };

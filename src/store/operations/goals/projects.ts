@@ -23,7 +23,6 @@ export const projectOperations = {
       ...withoutAbsent(fields),
     };
     this.data.projects.push(project);
-    this.commit();
     return project;
   },
 
@@ -34,7 +33,6 @@ export const projectOperations = {
     const { title, ...others } = changes;
     assignChanges(project, others);
     if (title !== undefined && !this.nameRefused('board', title, id, project.title)) project.title = title;
-    this.commit();
   },
 
   renameProject(this: PlanStore, id: string, name: string): void {
@@ -43,7 +41,6 @@ export const projectOperations = {
     project.title = name.trim();
     const list = this.edit(hiddenListOf(this, 'projectId', id));
     if (list) list.name = project.title;
-    this.commit();
   },
 
   /** Deletes a project; its tasks and habits stay. */
@@ -55,6 +52,5 @@ export const projectOperations = {
     for (const habit of this.data.habits) if (habit.projectId === id) this.edit(habit).projectId = null;
     this.data.projects = this.data.projects.filter((other) => other !== project);
     this.pruneShortcuts();
-    this.commit();
   },
 };

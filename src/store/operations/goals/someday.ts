@@ -16,7 +16,6 @@ const columnsOf = (store: PlanStore): readonly SomedayColumn[] =>
 function storeColumns(store: PlanStore, label: string, columns: readonly SomedayColumn[]): void {
   store.checkpoint(label);
   store.somedaySetup().columns = [...columns];
-  store.commit();
 }
 
 /**
@@ -33,6 +32,16 @@ function storeOrder(store: PlanStore, columns: readonly SomedayColumn[]): void {
     storeColumns(store, label, columns);
   });
 }
+
+/** What is in the columns of goals for someday. */
+export const somedayReads = {
+  /** The goals shown in a column; the first column also shows those that have none. */
+  somedayColumnGoals(this: PlanStore, columnId: string): Goal[] {
+    const columns = columnsOf(this);
+    const columnOf = (goal: Goal) => recordById(columns, goal.somedayCol) ?? columns[0];
+    return this.data.goals.filter((goal) => isSomedayGoal(goal) && columnOf(goal)?.id === columnId);
+  },
+};
 
 /** The columns into which goals for someday are sorted. */
 export const somedayOperations = {
@@ -80,14 +89,6 @@ export const somedayOperations = {
     if (!goal || (goal.somedayCol ?? null) === columnId) return;
     this.checkpoint('Moved the goal');
     assignChanges(goal, { somedayCol: columnId ?? undefined });
-    this.commit();
-  },
-
-  /** The goals shown in a column; the first column also shows those that have none. */
-  somedayColumnGoals(this: PlanStore, columnId: string): Goal[] {
-    const columns = columnsOf(this);
-    const columnOf = (goal: Goal) => recordById(columns, goal.somedayCol) ?? columns[0];
-    return this.data.goals.filter((goal) => isSomedayGoal(goal) && columnOf(goal)?.id === columnId);
   },
 
   /** Deletes a column; its goals are deleted too, or go to another column. */
@@ -108,7 +109,6 @@ export const somedayOperations = {
       }
       for (const goal of this.data.goals) if (goal.somedayCol === id) delete this.edit(goal).somedayCol;
       this.somedaySetup().columns = others;
-      this.commit();
     });
   },
 };

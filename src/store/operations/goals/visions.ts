@@ -19,7 +19,6 @@ export const visionOperations = {
     };
     this.data.pillarVisions.push(vision);
     trackEvent('vision_created');
-    this.commit();
     return vision;
   },
 
@@ -28,12 +27,10 @@ export const visionOperations = {
     if (!vision) return;
     this.checkpoint('Changed a vision');
     assignChanges(vision, changes);
-    this.commit();
   },
 
   deletePillarVision(this: PlanStore, id: string): void {
     this.deletion('Deleted a vision');
     this.data.pillarVisions = this.data.pillarVisions.filter((vision) => vision.id !== id);
-    this.commit();
   },
 };

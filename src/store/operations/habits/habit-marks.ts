@@ -45,8 +45,8 @@ const nextState: Partial<Record<HabitMark | 'unknown', HabitMark | 'unknown'>> =
   missed: 'unknown',
 };
 
-/** Marking the days of habits. */
-export const habitMarkOperations = {
+/** How the days of habits are marked. */
+export const habitMarkReads = {
   habitState(this: PlanStore, id: string, day: DayKey = todayKey()): HabitMark | 'unknown' {
     return habitEntryState(this.data, id, day);
   },
@@ -67,11 +67,13 @@ export const habitMarkOperations = {
     ).filter((state) => state !== 'skipped');
     return counted.length ? { hit: counted.filter(isDoneState).length, of: counted.length } : null;
   },
+};
 
+/** Marking the days of habits. */
+export const habitMarkOperations = {
   /** Marks a day, or removes its mark when the state is "unknown". */
   setHabitState(this: PlanStore, id: string, state: HabitMark | 'unknown', day: DayKey = todayKey()): void {
     markDay(this, id, day, state);
-    this.commit();
   },
 
   /** Notes how many times a habit was done on a day. */
@@ -81,7 +83,6 @@ export const habitMarkOperations = {
     const count = Math.max(0, Math.floor(times));
     const state = habitStateForCount(habitRule(habit), count);
     markDay(this, id, day, state, count);
-    this.commit();
   },
 
   /**

@@ -38,12 +38,15 @@ const boardsOfKind = (plan: PlanDocument): Record<BoardKind, readonly BoardWithP
   list: plan.lists,
 });
 
-/** Adding, changing and deleting habits, and putting them on boards. */
-export const habitOperations = {
+/** Which habits there are. */
+export const habitReads = {
   trackedHabits(this: PlanStore): Habit[] {
     return this.data.habits.filter(isHabitTracking);
   },
+};
 
+/** Adding, changing and deleting habits, and putting them on boards. */
+export const habitOperations = {
   /** Adds a habit as the last one. Unless the fields say otherwise, it is due every day. */
   addHabit(this: PlanStore, name: string, fields: Changes<Habit> = {}): Habit {
     const label = name.trim() || 'New habit';
@@ -69,7 +72,6 @@ export const habitOperations = {
     };
     this.data.habits.push(habit);
     trackEvent('habit_created', undefined, { type: 'habit', id: habit.id });
-    this.commit();
     return habit;
   },
 
@@ -79,7 +81,6 @@ export const habitOperations = {
     const dates = changes.recurrence && weekdayDates(habit, changes.recurrence);
     assignChanges(habit, { ...syncImpactAlias(changes), ...dates });
     if (habit.recurrence) habit.timesPerWeek = timesPerWeek(habit.recurrence);
-    this.commit();
   },
 
   /** Pauses a habit from today on: "week", "twoweeks", or otherwise until the person resumes it. */
@@ -189,7 +190,7 @@ export const habitOperations = {
   /** Moves a habit up or down among all habits. */
   moveHabit(this: PlanStore, id: string, step: -1 | 1): void {
     const habits = this.data.habits.map((habit) => this.edit(habit));
-    if (stepRecord(habits, id, step)) this.commit();
+    stepRecord(habits, id, step);
   },
 
   /** Deletes a habit with all its marks. */
@@ -203,6 +204,5 @@ export const habitOperations = {
     }
     data.habitEntries = this.data.habitEntries.filter((entry) => entry.habitId !== id);
     data.habitMarks = data.habitMarks.filter((mark) => mark.habitId !== id);
-    this.commit();
   },
 };

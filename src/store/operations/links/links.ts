@@ -88,7 +88,6 @@ export const linkOperations = {
       if (next) setFurther({ kind: link.kind, id: next }, false);
     }
     record.updatedAt = new Date().toISOString();
-    this.commit();
   },
 
   /** Ties two records of different kinds, or unties them. One of the two stores the link. */
@@ -104,7 +103,6 @@ export const linkOperations = {
         if (!record) return;
         if (other.kind !== 'pillar') {
           assignChanges<{ links?: ItemLink[] }>(record, { links: updatedLinks(record, other, on) });
-          this.commit();
           return;
         }
         const ids = changedIds(pillarIdsOf(record), other.id, on);
@@ -144,7 +142,6 @@ export const linkOperations = {
       const record = this.edit(kind === 'list' ? 'lists' : 'notepads', id);
       if (!record) return;
       Object.assign(record, fields);
-      this.commit();
     }
   },
 };

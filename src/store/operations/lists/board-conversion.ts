@@ -152,7 +152,6 @@ export const boardConversionOperations = {
         if (kind === 'goal') this.deleteGoal(id);
         if (kind === 'project') this.deleteProject(id);
       });
-      this.commit();
       return to;
     });
   },

@@ -38,7 +38,6 @@ export const boardFolderOperations = {
       ...(parentId && { parentId }),
     };
     folders.push(folder);
-    this.commit();
     return folder;
   },
 
@@ -46,7 +45,6 @@ export const boardFolderOperations = {
     const folder = this.edit('boardFolders', id);
     if (!folder) return;
     assignChanges<Omit<BoardFolder, 'id'>>(folder, changes);
-    this.commit();
   },
 
   /** Deletes a folder. Its contents move to the folder around it. */
@@ -62,7 +60,6 @@ export const boardFolderOperations = {
     for (const board of [...this.data.goals, ...this.data.projects, ...this.data.lists]) {
       if (board.folderId === id) assignChanges(this.edit(board), { folderId: parentId });
     }
-    this.commit();
   },
 
   /**
@@ -94,6 +91,5 @@ export const boardFolderOperations = {
     const order = boardTreeOrder(this.data).filter((other) => other !== id);
     order.splice(sidebarPlace(this, order, shown, index, id, folderId), 0, id);
     this.data.settings.boardOrder = order;
-    this.commit();
   },
 };

@@ -26,14 +26,12 @@ export const boardLookOperations = {
     const board = this.edit(boardRecord(this.data, { kind, id }));
     if (!board) return;
     assignChanges(board, { glyph: cutGraphemes(text.trim(), glyphLimit) || undefined });
-    this.commit();
   },
 
   setBoardHue(this: PlanStore, kind: BoardKind, id: string, hue: number | null): void {
     const board = this.edit(boardRecord(this.data, { kind, id }));
     if (!board) return;
     assignChanges(board, { hue: hue ?? undefined });
-    this.commit();
   },
 
   /** Sets whether the tasks of a board notify; with null the general setting of the plan applies. */
@@ -41,7 +39,6 @@ export const boardLookOperations = {
     const board = this.edit(boardRecord(this.data, { kind, id }));
     if (!board) return;
     assignChanges(board, { notify: notify ?? undefined });
-    this.commit();
   },
 
   /** Sets whether the sidebar shows a board always, never, or while it holds something. */
@@ -51,7 +48,6 @@ export const boardLookOperations = {
     settings.boardShow = others;
     // Only what differs from the default is stored.
     if (boardShowMode(this.data, { kind, id }) !== mode) settings.boardShow = { ...others, [id]: mode };
-    this.commit();
   },
 
   /** Archives a board or brings it back. The Inbox can't be archived, because new tasks would vanish with it. */
@@ -61,7 +57,6 @@ export const boardLookOperations = {
     if (kind === 'list' && recordById(this.data.lists, id)?.isInbox) return;
     this.checkpoint(archive ? 'Archived the list' : 'Brought the list back');
     assignChanges(board, { archivedAt: archive ? new Date().toISOString() : undefined });
-    this.commit();
   },
 
   /** Sets which lists, goals and projects appear in a place of the application. */

@@ -33,7 +33,6 @@ export const filingOperations = {
     });
     if (!isFresh) return;
     this.applyTaskDefaults(task, listId);
-    this.commit();
   },
 
   /**
@@ -88,7 +87,6 @@ export const filingOperations = {
       if (goalId) list.servesGoalId = goalId;
       else delete list.servesGoalId;
     }
-    this.commit();
   },
 
   /** Makes a pillar the main one of a list, replacing the previous one. */
@@ -96,6 +94,5 @@ export const filingOperations = {
     const list = this.edit('lists', id);
     if (!list || list.goalId || list.projectId) return;
     Object.assign(list, withMainPillar(list, pillarId));
-    this.commit();
   },
 };

@@ -92,7 +92,6 @@ export const listCopyOperations = {
         const open = this.data.tasks.filter((task) => task.listId === id && task.status === 'open');
         this.data.tasks.push(...open.map((task) => copyTask(this, task, copy.id, copiedLanes)));
       }
-      this.commit();
       return copy.id;
     });
   },

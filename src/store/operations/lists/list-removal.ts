@@ -55,7 +55,6 @@ export const listRemovalOperations = {
       }
       return this.batch('Deleted the list and made another one the default', () => {
         handInboxOver(this, this.edit(list), this.edit(heir));
-        this.commit();
         return this.deleteList(id, targetId);
       });
     }
@@ -63,7 +62,6 @@ export const listRemovalOperations = {
 
     if (!target) {
       removeList(this, list);
-      this.commit();
       return undefined;
     }
     this.batch('Moved its tasks and habits and deleted the list', () => {
@@ -72,7 +70,6 @@ export const listRemovalOperations = {
         if (habit.listId === id) this.moveHabitToBoard(habit.id, 'list', target.id);
       }
       removeList(this, list);
-      this.commit();
     });
     return undefined;
   },

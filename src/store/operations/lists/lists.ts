@@ -39,20 +39,18 @@ function keepOutOfViews(store: PlanStore, listId: string): void {
   store.data.settings.placeLists = placements;
 }
 
-/** Sets an optional mark on a record, or removes it; true when that changed the record. */
+/** Sets an optional mark on a record, or removes it. */
 function setMark<Mark extends string>(
   record: { [Field in Mark]?: true } | undefined,
   mark: Mark,
   on: boolean,
-): boolean {
-  if (!record || Boolean(record[mark]) === on) return false;
-  if (on) record[mark] = true;
-  else delete record[mark];
-  return true;
+): void {
+  if (on && record) record[mark] = true;
+  else delete record?.[mark];
 }
 
-/** Making and changing lists, and where new tasks go. */
-export const listOperations = {
+/** Which lists and other boards there are. */
+export const listReads = {
   /** The boards in sidebar order. */
   boards(this: PlanStore, includeHidden = false): BoardEntry[] {
     return listBoards(this.data, { includeHidden });
@@ -68,6 +66,14 @@ export const listOperations = {
     return project ? { kind: 'project', id: project.id } : { kind: 'list', id: task.listId };
   },
 
+  /** The lists that the person made. */
+  visibleLists(this: PlanStore): PlanList[] {
+    return this.data.lists.filter((list) => !list.isDefault);
+  },
+};
+
+/** Making and changing lists, and where new tasks go. */
+export const listOperations = {
   /** The list to which quick capture adds tasks; a plan without any list gets an Inbox. */
   inbox(this: PlanStore): PlanList {
     return captureList(this.data) ?? this.edit(ensureInbox(this.data));
@@ -82,11 +88,6 @@ export const listOperations = {
       .filter((list) => !list.archivedAt && !list.someday)
       .sort((a, b) => (a.order ?? 0) - (b.order ?? 0));
     return first ?? this.inbox();
-  },
-
-  /** The lists that the person made. */
-  visibleLists(this: PlanStore): PlanList[] {
-    return this.data.lists.filter((list) => !list.isDefault);
   },
 
   /** Makes a list; its name gets a number when another board has it. */
@@ -122,7 +123,6 @@ export const listOperations = {
       trackEvent('board_created', undefined, { type: 'list', id: list.id });
       this.milestone('first_board');
     }
-    this.commit();
     return list;
   },
 
@@ -136,7 +136,6 @@ export const listOperations = {
     if (!list || !name || (list.isDefault && !list.isInbox)) return;
     if (!list.isInbox && this.nameRefused('board', name, id, list.name)) return;
     list.name = name;
-    this.commit();
   },
 
   describeList(this: PlanStore, id: string, text: string): void {
@@ -144,7 +143,6 @@ export const listOperations = {
     const description = text.trim();
     if (!list || description === (list.description ?? '')) return;
     assignChanges(list, { description: description || undefined });
-    this.commit();
   },
 
   /** Changes what new tasks of a list start with; empty values are dropped. */
@@ -153,7 +151,6 @@ export const listOperations = {
     if (!list) return;
     const given = Object.entries({ ...list.taskDefaults, ...changes }).filter(([, value]) => value);
     list.taskDefaults = given.length ? Object.fromEntries(given) : null;
-    this.commit();
   },
 
   /** Makes a list the one that quick capture fills. */
@@ -162,7 +159,6 @@ export const listOperations = {
     if (!next) return;
     for (const list of this.data.lists) if (list !== next && list.isCapture) delete this.edit(list).isCapture;
     next.isCapture = true;
-    this.commit();
   },
 
   /** Puts a list into Someday, or takes it out. The Inbox can't go there, because new tasks would go with it. */
@@ -171,21 +167,20 @@ export const listOperations = {
     if (!list || list.isInbox || Boolean(list.someday) === on) return;
     this.checkpoint(on ? 'List moved to Someday' : 'List made active');
     setMark(list, 'someday', on);
-    this.commit();
   },
 
   /** Shows a list on its own page only, or everywhere. */
   setListSecluded(this: PlanStore, id: string, on: boolean): void {
-    if (setMark(this.edit('lists', id), 'secluded', on)) this.commit();
+    setMark(this.edit('lists', id), 'secluded', on);
   },
 
   /** Shows a notebook on its own page only, or everywhere. */
   setNotebookSecluded(this: PlanStore, id: string, on: boolean): void {
-    if (setMark(this.edit('notepads', id), 'secluded', on)) this.commit();
+    setMark(this.edit('notepads', id), 'secluded', on);
   },
 
   /** Leaves a list out of the balance of pillars, or counts it. */
   setListOffBalance(this: PlanStore, id: string, on: boolean): void {
-    if (setMark(this.edit('lists', id), 'offBalance', on)) this.commit();
+    setMark(this.edit('lists', id), 'offBalance', on);
   },
 };

@@ -12,7 +12,6 @@ export function hiddenListOf(
 
 /**
  * Deletes lists together with their owner. Their tasks go to the list of the given pillar, or else where new tasks go.
- * The caller commits.
  */
 export function deleteOwnedLists(
   store: PlanStore,

@@ -37,24 +37,27 @@ function takeLane(shared: LaneSummary, own: Lane | undefined, order: number): La
 
 const deletedOnShare = 'Deleted on a shared list';
 
-/** What sharing needs to read from boards, and the changes by other people that it applies to them. */
-export const sharedBoardOperations = {
+/** What sharing needs to read from boards. */
+export const sharedBoardReads = {
   boardInfo(this: PlanStore, kind: BoardKind, id: string): BoardInfo | undefined {
     const board = boardRecord(this.data, { kind, id });
     if (!board) return undefined;
     return { name: boardTitleOf(this.data, id), lanes: lanesOf(board), glyph: board.glyph, hue: board.hue };
   },
 
-  /** Sets aside a task that was deleted on a shared list. */
-  releaseSharedTask(this: PlanStore, id: string): void {
-    const task = recordById(this.data.tasks, id);
-    if (task && task.status !== 'released') this.releaseTask(id, deletedOnShare);
-  },
-
   /** Whether a task is set aside because it was deleted on a shared list. */
   isDeletedOnShare(this: PlanStore, id: string): boolean {
     const task = recordById(this.data.tasks, id);
     return task?.status === 'released' && task.releasedReason === deletedOnShare;
+  },
+};
+
+/** What sharing needs to read from boards, and the changes by other people that it applies to them. */
+export const sharedBoardOperations = {
+  /** Sets aside a task that was deleted on a shared list. */
+  releaseSharedTask(this: PlanStore, id: string): void {
+    const task = recordById(this.data.tasks, id);
+    if (task && task.status !== 'released') this.releaseTask(id, deletedOnShare);
   },
 
   /** Brings a task back that was set aside because it had been deleted on a shared list; returns whether it was. */
@@ -138,7 +141,6 @@ export const sharedBoardOperations = {
           .toSorted((a, b) => a.order - b.order)
           .map((lane, order) => takeLane(lane, own.get(lane.id), order));
         board.lanes = [...main, ...others];
-        this.commit();
       }
       const { shape, group, sort, dir = 'asc', pinnedFirst } = look;
       this.setMainBlockView(kind, id, {
@@ -160,7 +162,6 @@ export const sharedBoardOperations = {
     if (!board || healed.length === lanes.length) return 0;
     let order = 0;
     board.lanes = healed.map((lane) => (laneSlot(lane) === mainSlot ? { ...lane, order: order++ } : lane));
-    this.commit();
     return lanes.length - healed.length;
   },
 };

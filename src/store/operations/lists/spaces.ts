@@ -43,7 +43,6 @@ export const spaceOperations = {
     const hue = spaceHues[order % spaceHues.length] ?? spaceHues[0];
     const space: Space = { id: this.id('sp'), name, hue, order, createdAt: new Date().toISOString() };
     spaces.push(space);
-    this.commit();
     return space;
   },
 
@@ -57,7 +56,6 @@ export const spaceOperations = {
       if (!patch.name || taken) return false;
     }
     Object.assign(space, patch);
-    this.commit();
     return true;
   },
 
@@ -79,7 +77,6 @@ export const spaceOperations = {
       moved++;
     }
     this.data.spaces = this.data.spaces.filter((other) => other !== space);
-    this.commit();
     return moved;
   },
 
@@ -88,13 +85,11 @@ export const spaceOperations = {
     if (spaceId && !recordById(this.data.spaces, spaceId)) return;
     if (kind === 'share') {
       this.data.settings.shareSpaces = { ...this.data.settings.shareSpaces, [id]: spaceId ?? '' };
-      this.commit();
       return;
     }
     const record = this.edit(recordById(collectionsInSpaces(this.data)[kind], id));
     if (!record) return;
     if (spaceId) record.spaceId = spaceId;
     else delete record.spaceId;
-    this.commit();
   },
 };

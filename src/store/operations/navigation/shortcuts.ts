@@ -9,6 +9,20 @@ import type { PlanStore } from '#store/plan-store.ts';
 const inFolder = (store: PlanStore, folderId: string | null | undefined): Shortcut[] =>
   store.data.shortcuts.filter((shortcut) => (shortcut.folderId ?? null) === (folderId ?? null));
 
+/** Where the person's own links lead. */
+export const shortcutReads = {
+  /** The name of a link, and whether what it points to is gone. */
+  shortcutTarget(
+    this: PlanStore,
+    { targetType, targetId, label }: Pick<Shortcut, 'targetType' | 'targetId' | 'label'>,
+  ): { name: string; missing: boolean } {
+    if (targetType === 'view') return { name: label || targetId, missing: false };
+    if (targetType === 'link') return { name: label || shortWebLabel(targetId), missing: false };
+    const name = linkedRecordName(this.data, targetType, targetId);
+    return { name: label || (name ?? 'Missing'), missing: name === undefined };
+  },
+};
+
 /** The person's own links in the sidebar, and their folders. */
 export const shortcutOperations = {
   /** Adds a link as the last one of its folder, unless the folder already has one to the same target. */
@@ -32,7 +46,6 @@ export const shortcutOperations = {
       ...options,
     };
     this.data.shortcuts.push(shortcut);
-    this.commit();
     return shortcut;
   },
 
@@ -41,7 +54,6 @@ export const shortcutOperations = {
     const shortcut = this.edit('shortcuts', id);
     if (!shortcut) return;
     shortcut.label = label?.trim() || null;
-    this.commit();
   },
 
   /** Changes the address of a link to the web; false when the typed text is no address. */
@@ -50,7 +62,6 @@ export const shortcutOperations = {
     const address = shortcut?.targetType === 'link' ? normalizeWebAddress(typed) : null;
     if (!shortcut || !address) return false;
     shortcut.targetId = address;
-    this.commit();
     return true;
   },
 
@@ -58,7 +69,6 @@ export const shortcutOperations = {
     const shortcut = this.edit('shortcuts', id);
     if (!shortcut || (icon !== null && !isLinkIcon(icon))) return;
     shortcut.icon = icon;
-    this.commit();
   },
 
   /** Puts a link into a folder, or takes it out of any. */
@@ -66,19 +76,17 @@ export const shortcutOperations = {
     const shortcut = this.edit('shortcuts', id);
     if (!shortcut || (folderId && !recordById(this.data.shortcutFolders, folderId))) return;
     shortcut.folderId = folderId || null;
-    this.commit();
   },
 
   /** Moves a link some places within its folder. */
   reorderShortcut(this: PlanStore, id: string, step: number): void {
     const { folderId } = recordById(this.data.shortcuts, id) ?? {};
     const neighbours = inFolder(this, folderId).map((shortcut) => this.edit(shortcut));
-    if (stepRecord(neighbours, id, step)) this.commit();
+    stepRecord(neighbours, id, step);
   },
 
   removeShortcut(this: PlanStore, id: string): void {
     this.data.shortcuts = this.data.shortcuts.filter((shortcut) => shortcut.id !== id);
-    this.commit();
   },
 
   addShortcutFolder(this: PlanStore, name: string): ShortcutFolder {
@@ -89,7 +97,6 @@ export const shortcutOperations = {
       order: this.data.shortcutFolders.length,
     };
     this.data.shortcutFolders.push(folder);
-    this.commit();
     return folder;
   },
 
@@ -97,14 +104,12 @@ export const shortcutOperations = {
     const folder = this.edit('shortcutFolders', id);
     if (!folder || !name.trim()) return;
     folder.name = name.trim();
-    this.commit();
   },
 
   toggleShortcutFolder(this: PlanStore, id: string): void {
     const folder = this.edit('shortcutFolders', id);
     if (!folder) return;
     folder.collapsed = !folder.collapsed;
-    this.commit();
   },
 
   /** Deletes a folder; its links stay, without a folder. */
@@ -112,21 +117,9 @@ export const shortcutOperations = {
     for (const shortcut of this.data.shortcuts)
       if (shortcut.folderId === id) this.edit(shortcut).folderId = null;
     this.data.shortcutFolders = this.data.shortcutFolders.filter((folder) => folder.id !== id);
-    this.commit();
   },
 
-  /** The name of a link, and whether what it points to is gone. */
-  shortcutTarget(
-    this: PlanStore,
-    { targetType, targetId, label }: Pick<Shortcut, 'targetType' | 'targetId' | 'label'>,
-  ): { name: string; missing: boolean } {
-    if (targetType === 'view') return { name: label || targetId, missing: false };
-    if (targetType === 'link') return { name: label || shortWebLabel(targetId), missing: false };
-    const name = linkedRecordName(this.data, targetType, targetId);
-    return { name: label || (name ?? 'Missing'), missing: name === undefined };
-  },
-
-  /** Removes the links whose record is gone; the caller commits. */
+  /** Removes the links whose record is gone. */
   pruneShortcuts(this: PlanStore): void {
     this.data.shortcuts = this.data.shortcuts.filter((shortcut) => !this.shortcutTarget(shortcut).missing);
   },

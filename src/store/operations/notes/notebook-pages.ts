@@ -39,8 +39,8 @@ const pagesBySection = derived((plan: PlanDocument): ReadonlyMap<string, readonl
   return pages;
 });
 
-/** The pages of notebooks, which are notes that are filed in a section. */
-export const notebookPageOperations = {
+/** Which pages notebooks have. */
+export const notebookPageReads = {
   /** The pages of a section, in order. */
   sectionPages(this: PlanStore, sectionId: string): readonly Note[] {
     return pagesBySection(this.data).get(sectionId) ?? [];
@@ -62,8 +62,11 @@ export const notebookPageOperations = {
     const others = this.sectionPages(sectionId).filter((other) => other.id !== page?.id);
     return Math.max(-1, ...others.map((other) => other.pageOrder ?? 0)) + 1;
   },
+};
 
-  /** Makes an empty page at the end of a section; the caller commits. */
+/** The pages of notebooks, which are notes that are filed in a section. */
+export const notebookPageOperations = {
+  /** Makes an empty page at the end of a section. */
   blankPage(this: PlanStore, notebookId: string, sectionId: string, title = ''): Note {
     const now = new Date().toISOString();
     const page: Note = {
@@ -87,7 +90,6 @@ export const notebookPageOperations = {
   addPage(this: PlanStore, padId: string, sectionId: string, title = ''): Note | null {
     if (!recordById(this.notepad(padId)?.sections, sectionId)) return null;
     const page = this.blankPage(padId, sectionId, title);
-    this.commit();
     return page;
   },
 
@@ -115,7 +117,6 @@ export const notebookPageOperations = {
       if (each === page || each.pageOrder !== pageOrder)
         Object.assign(this.edit(each), { updatedAt: now, pageOrder });
     });
-    this.commit();
     return true;
   },
 
@@ -135,7 +136,6 @@ export const notebookPageOperations = {
       note.sectionId = section.id;
     } else unfile(note);
     note.updatedAt = new Date().toISOString();
-    this.commit();
   },
 
   /** Files a new note in a notebook. Without one, it goes to the first notebook of the current space, if there is any. */
@@ -145,8 +145,7 @@ export const notebookPageOperations = {
   },
 
   /**
-   * Deletes pages whose section or notebook is deleted. Pages that are attached to something stay as notes. The caller
-   * commits.
+   * Deletes pages whose section or notebook is deleted. Pages that are attached to something stay as notes.
    */
   releasePages(this: PlanStore, isGone: (page: Note) => boolean): void {
     const now = new Date().toISOString();

@@ -7,12 +7,15 @@ import { currentSpaceId } from '#plan/lists/current-space.ts';
 import { moveInList } from '#plan/pages/reorder.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Notebooks and their sections. A notebook has at least one section, and each begins with a blank page. */
-export const notebookOperations = {
+/** Which notebooks there are. */
+export const notebookReads = {
   notepad(this: PlanStore, id: string | null | undefined): Notebook | undefined {
     return recordById(this.data.notepads, id);
   },
+};
 
+/** Notebooks and their sections. A notebook has at least one section, and each begins with a blank page. */
+export const notebookOperations = {
   /** Adds a notebook as the last one, with one section and one page. */
   addNotepad(
     this: PlanStore,
@@ -33,7 +36,6 @@ export const notebookOperations = {
     const page = this.blankPage(pad.id, section.id, first.title);
     if (first.body) page.body = first.body;
     trackEvent('notepad_created', undefined, { type: 'notebook', id: pad.id });
-    this.commit();
     return pad;
   },
 
@@ -41,7 +43,6 @@ export const notebookOperations = {
     const pad = this.edit('notepads', id);
     if (!pad) return;
     assignChanges(pad, changes);
-    this.commit();
   },
 
   /** Deletes a notebook with its pages, except those that are attached to something. */
@@ -51,7 +52,6 @@ export const notebookOperations = {
     if (!pad) return;
     this.data.notepads = this.data.notepads.filter((other) => other !== pad);
     this.releasePages((page) => page.notebookId === id);
-    this.commit();
   },
 
   /** Puts a notebook at another place among the notebooks. */
@@ -62,7 +62,6 @@ export const notebookOperations = {
     moveInList(sorted, pad, position).forEach((each, order) => {
       this.edit(each).order = order;
     });
-    this.commit();
   },
 
   addSection(this: PlanStore, padId: string, name: string): NotebookSection | null {
@@ -71,7 +70,6 @@ export const notebookOperations = {
     const section: NotebookSection = { id: this.id('ns'), name: name.trim() || 'New section' };
     pad.sections.push(section);
     this.blankPage(padId, section.id);
-    this.commit();
     return section;
   },
 
@@ -79,7 +77,6 @@ export const notebookOperations = {
     const section = recordById(this.edit('notepads', padId)?.sections, sectionId);
     if (!section) return;
     assignChanges(section, { hue: hue ?? undefined });
-    this.commit();
   },
 
   renameSection(this: PlanStore, padId: string, sectionId: string, typedName: string): void {
@@ -87,7 +84,6 @@ export const notebookOperations = {
     const name = typedName.trim();
     if (!section || !name) return;
     section.name = name;
-    this.commit();
   },
 
   /** Deletes a section with its pages, except those that are attached to something; the last section stays. */
@@ -99,7 +95,6 @@ export const notebookOperations = {
     // Without a tomb, another device would add the section to the notebook again.
     this.bury(sectionId);
     this.releasePages((page) => page.notebookId === padId && page.sectionId === sectionId);
-    this.commit();
   },
 
   /** Puts a section at another place in its notebook. */
@@ -108,6 +103,5 @@ export const notebookOperations = {
     const section = recordById(pad?.sections, sectionId);
     if (!pad || !section) return;
     pad.sections = [...moveInList(pad.sections, section, position)];
-    this.commit();
   },
 };

@@ -4,6 +4,14 @@ import { assignChanges, type Changes, withoutAbsent } from '#plan/document/recor
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
+/** Which notes there are. */
+export const noteReads = {
+  /** The notes attached to a record. */
+  notesFor(this: PlanStore, kind: Exclude<Note['attachedToType'], null | undefined>, id: string): Note[] {
+    return this.data.notes.filter((note) => note.attachedToType === kind && note.attachedToId === id);
+  },
+};
+
 /** Adding, changing and deleting notes. Commits don't stamp notes, so every operation here does. */
 export const noteOperations = {
   /** Adds a note before all others. */
@@ -24,7 +32,6 @@ export const noteOperations = {
     else delete note.starred;
     this.data.notes.unshift(note);
     trackEvent('note_created', undefined, { type: 'note', id: note.id });
-    this.commit();
     return note;
   },
 
@@ -36,7 +43,6 @@ export const noteOperations = {
     assignChanges(note, { ...changes, updatedAt });
     const pad = this.edit('notepads', note.notebookId);
     if (pad) pad.updatedAt = updatedAt;
-    this.commit();
   },
 
   /** Puts a note into a column of its board, or takes it out of any. */
@@ -44,7 +50,6 @@ export const noteOperations = {
     const note = this.edit('notes', id);
     if (!note) return;
     assignChanges(note, { laneId: laneId ?? undefined, updatedAt: new Date().toISOString() });
-    this.commit();
   },
 
   /** Gives a note the Priority Pin, or takes it away. */
@@ -54,7 +59,6 @@ export const noteOperations = {
     const pinned = !note.pinned;
     const updatedAt = new Date().toISOString();
     assignChanges(note, { pinned, starred: pinned || undefined, updatedAt });
-    this.commit();
   },
 
   deleteNote(this: PlanStore, id: string): void {
@@ -63,11 +67,5 @@ export const noteOperations = {
     this.deletion('Deleted the note');
     this.data.notes = this.data.notes.filter((other) => other !== note);
     this.pruneShortcuts();
-    this.commit();
-  },
-
-  /** The notes attached to a record. */
-  notesFor(this: PlanStore, kind: Exclude<Note['attachedToType'], null | undefined>, id: string): Note[] {
-    return this.data.notes.filter((note) => note.attachedToType === kind && note.attachedToId === id);
   },
 };

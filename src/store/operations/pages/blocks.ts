@@ -52,7 +52,6 @@ export const blockOperations = {
     };
     column.blocks.splice(index < 0 ? column.blocks.length : index, 0, block);
     trackEvent('box_added', { box: kind });
-    this.commit();
     return block;
   },
 
@@ -69,7 +68,6 @@ export const blockOperations = {
     this.checkpoint('title' in changes || 'phoneName' in changes ? 'Renamed the block' : 'Changed the block');
     assignChanges(block, changes);
     if (config) block.config = { ...block.config, ...config };
-    this.commit();
   },
 
   /**
@@ -81,7 +79,6 @@ export const blockOperations = {
     const block = layout && findLayoutBlock(layout, blockId);
     if (!block) return;
     block.config = { ...block.config, ...config };
-    this.commit();
   },
 
   /** Changes settings of a block, whichever layout has it. Blocks inside tabs are not found. */
@@ -92,7 +89,6 @@ export const blockOperations = {
     if (!block) return;
     this.checkpoint('Changed the block');
     block.config = { ...block.config, ...config };
-    this.commit();
   },
 
   /** Adds an empty column to a row that has room for it. */
@@ -101,7 +97,6 @@ export const blockOperations = {
     const row = recordById(layout?.rows, rowId);
     if (!layout || !row || row.columns.length >= maxColumnsFor(layout)) return;
     row.columns.push({ id: this.id('dc'), span: 1, blocks: [] });
-    this.commit();
   },
 
   /** Adds an empty row to a layout that has room for it; a negative index is the end. */
@@ -109,6 +104,5 @@ export const blockOperations = {
     const layout = this.edit('dashboards', layoutId);
     if (!layout || layout.rows.length >= maxRows) return;
     insertLayoutRow(layout, this.id, index, isItemLayoutKey(layout.target ?? '') ? 'body' : undefined);
-    this.commit();
   },
 };

@@ -8,7 +8,7 @@ import { allLayoutBlocks, layoutColumns, tabsOfBlock } from '#plan/pages/layout-
 import { convertLegacyListBlock } from '#plan/upgrade/legacy-blocks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Repairs something in the plan, without a commit; returns true when it changed something. */
+/** Repairs something in the plan; returns true when it changed something. */
 type Repair = (store: PlanStore) => boolean;
 
 // Every redraw asks for all repairs. A repair that found nothing to do is skipped until what it looks at changes.
@@ -19,8 +19,7 @@ function runRepair(store: PlanStore, repair: Repair): boolean {
   if (settled.has(repair)) return false;
   for (const layout of store.data.dashboards) store.edit(layout);
   const changed = repair(store);
-  if (changed) store.commit();
-  else settled.add(repair);
+  if (!changed) settled.add(repair);
   return changed;
 }
 

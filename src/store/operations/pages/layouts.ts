@@ -34,8 +34,8 @@ function newDefault(store: PlanStore, target: string): Dashboard {
 // A page is named by its layout key: a page id, "<kind>:<id>" for the page of one board, or a bare kind of board for
 // what all boards of that kind share.
 
-/** The layouts of pages and boards, and which of them a page shows. */
-export const layoutOperations = {
+/** Which layouts pages and boards have, and which of them a page shows. */
+export const layoutReads = {
   /** The layouts of a page, in their order. */
   layouts(this: PlanStore, target: string): readonly Dashboard[] {
     return dashboardsFor(this.data, target);
@@ -71,14 +71,16 @@ export const layoutOperations = {
   hasOwnLayout(this: PlanStore, _target: string, screen: ScreenKind): boolean {
     return screen === 'desktop';
   },
+};
 
+/** The layouts of pages and boards, and which of them a page shows. */
+export const layoutOperations = {
   setActiveLayout(this: PlanStore, target: string, id: string | null, screen: ScreenKind = 'desktop'): void {
     const key = screen === 'phone' ? 'layoutsPhone' : 'layouts';
     this.data.settings[key] = { ...this.data.settings[key], [target]: id };
-    this.commit();
   },
 
-  /** Adds a layout after all others; the caller commits. */
+  /** Adds a layout after all others. */
   appendLayout(this: PlanStore, layout: Dashboard): Dashboard {
     layout.order = this.data.dashboards.length;
     this.data.dashboards.push(layout);
@@ -118,7 +120,6 @@ export const layoutOperations = {
     if (!source) return null;
     const copy = this.appendLayout(copyLayout(source, this.id, name.trim() || `${source.name} copy`));
     if (copy.target) this.setActiveLayout(copy.target, copy.id);
-    else this.commit();
     return copy;
   },
 };

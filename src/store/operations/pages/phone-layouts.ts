@@ -17,6 +17,18 @@ export interface ScreenTwin {
   screen: 'Desktop' | 'Mobile';
 }
 
+/** The layouts that phones had of their own. */
+export const phoneLayoutReads = {
+  /** The block on the other kind of screen that corresponds to a block of a layout. */
+  otherScreenTwin(this: PlanStore, layoutId: string, blockId: string): ScreenTwin | null {
+    const layout = recordById(this.data.dashboards, layoutId);
+    const board = layout?.target ? this.activeLayout(layout.target) : null;
+    const block = layout && findLayoutBlock(layout, blockId);
+    const twin = block && board && board !== layout && findTwinBlock(board, block);
+    return twin ? { board, block: twin, screen: layout.mobile ? 'Desktop' : 'Mobile' } : null;
+  },
+};
+
 /**
  * Separate layouts for the phone, which earlier versions had. Plans still hold some of them; today a page shows the
  * same layout on every screen.
@@ -26,7 +38,6 @@ export const phoneLayoutOperations = {
     const picks = this.data.settings.layoutsPhone;
     if (!picks || !(target in picks)) return;
     delete picks[target];
-    this.commit();
   },
 
   /** The phone layout of a page. If there is none, it is made from what the page shows. */
@@ -53,14 +64,5 @@ export const phoneLayoutOperations = {
       this.clearPhoneLayout(target);
       this.deleteDashboard(own.id);
     });
-  },
-
-  /** The block on the other kind of screen that corresponds to a block of a layout. */
-  otherScreenTwin(this: PlanStore, layoutId: string, blockId: string): ScreenTwin | null {
-    const layout = recordById(this.data.dashboards, layoutId);
-    const board = layout?.target ? this.activeLayout(layout.target) : null;
-    const block = layout && findLayoutBlock(layout, blockId);
-    const twin = block && board && board !== layout && findTwinBlock(board, block);
-    return twin ? { board, block: twin, screen: layout.mobile ? 'Desktop' : 'Mobile' } : null;
   },
 };

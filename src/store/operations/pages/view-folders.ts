@@ -5,20 +5,19 @@ import { dashboardsFor, ownViewKey } from '#plan/pages/layout-keys.ts';
 import { dropIndex, moveInList } from '#plan/pages/reorder.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Moves a record before the one at a position and renumbers all of them; false when the record is not among them. */
+/** Moves a record before the one at a position and renumbers all of them. */
 function renumberMoved(
   store: PlanStore,
   records: readonly { id: string; order: number }[],
   id: string,
   position: number,
-): boolean {
+): void {
   const from = records.findIndex((record) => record.id === id);
   const moved = records[from];
-  if (!moved) return false;
+  if (!moved) return;
   for (const [order, record] of moveInList(records, moved, dropIndex(from, position)).entries()) {
     store.edit(record).order = order;
   }
-  return true;
 }
 
 /** The sidebar's folders of own views, and the order of folders and views. */
@@ -34,7 +33,6 @@ export const viewFolderOperations = {
       open: true,
     };
     folders.push(folder);
-    this.commit();
     return folder;
   },
 
@@ -42,7 +40,6 @@ export const viewFolderOperations = {
     const folder = this.edit('viewFolders', id);
     if (!folder) return;
     assignChanges<Omit<ViewFolder, 'id'>>(folder, changes);
-    this.commit();
   },
 
   /** Deletes a folder; its views stay, without a folder. */
@@ -52,7 +49,6 @@ export const viewFolderOperations = {
     this.checkpoint('Deleted the folder');
     for (const view of this.data.dashboards) if (view.folderId === id) this.edit(view).folderId = null;
     this.data.viewFolders = this.data.viewFolders?.filter((other) => other !== folder) ?? [];
-    this.commit();
   },
 
   /** Puts a view into a folder and opens the folder, or takes the view out of any. */
@@ -62,16 +58,15 @@ export const viewFolderOperations = {
     if (!view || (folderId && !folder)) return;
     view.folderId = folderId;
     if (folder) folder.open = true;
-    this.commit();
   },
 
   /** Moves a folder before the one at a position. */
   moveViewFolder(this: PlanStore, id: string, position: number): void {
-    if (renumberMoved(this, this.viewFolders, id, position)) this.commit();
+    renumberMoved(this, this.viewFolders, id, position);
   },
 
   /** Moves one of the person's own views before the one at a position. */
   moveDashboard(this: PlanStore, id: string, position: number): void {
-    if (renumberMoved(this, dashboardsFor(this.data, ownViewKey), id, position)) this.commit();
+    renumberMoved(this, dashboardsFor(this.data, ownViewKey), id, position);
   },
 };

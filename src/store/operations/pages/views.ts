@@ -19,7 +19,6 @@ function addView(store: PlanStore, view: Dashboard, name: string): Dashboard {
   view.name = store.freeName('view', name.trim() || newViewName);
   store.appendLayout(view);
   trackEvent('view_created', undefined, { type: 'view', id: view.id });
-  store.commit();
   return view;
 }
 
@@ -56,7 +55,6 @@ export const viewOperations = {
     this.checkpoint(name === undefined ? 'Changed the page' : 'Renamed the page');
     assignChanges(dashboard, others);
     if (name !== undefined && !this.nameRefused('view', name, id, dashboard.name)) dashboard.name = name;
-    this.commit();
   },
 
   setViewSide(this: PlanStore, id: string, side: NonNullable<Dashboard['side']>): void {
@@ -76,7 +74,6 @@ export const viewOperations = {
     const dashboard = this.edit('dashboards', id);
     if (!dashboard) return;
     edit(dashboard);
-    this.commit();
   },
 
   /** Deletes a view or layout; pages that showed it go back to their default. */
@@ -85,13 +82,11 @@ export const viewOperations = {
     this.data.dashboards = this.data.dashboards.filter((dashboard) => dashboard.id !== id);
     const picks = this.data.settings.layouts ?? {};
     for (const [target, picked] of Object.entries(picks)) if (picked === id) picks[target] = null;
-    this.commit();
   },
 
   /** Chooses in which half of the application a board is listed. */
   setBoardSide(this: PlanStore, boardId: string, side: BoardSide): void {
     const { [boardId]: _, ...others } = this.data.settings.boardSide ?? {};
     this.data.settings.boardSide = side === 'do' ? others : { ...others, [boardId]: side };
-    this.commit();
   },
 };

@@ -23,7 +23,6 @@ export const pinOperations = {
     else delete record.starred;
     if ('pinned' in record) record.pinned = on;
     record.updatedAt = new Date().toISOString();
-    this.commit();
   },
 
   setEventPinned(this: PlanStore, eventId: string, pin: boolean): void {
@@ -33,7 +32,6 @@ export const pinOperations = {
     const pinned = this.data.settings.pinnedEvents ?? [];
     const others = pinned.filter((id) => calendarEventId({ id }) !== event);
     this.data.settings.pinnedEvents = toggled(others, event, pin).slice(-mostEvents);
-    this.commit();
   },
 
   setHabitPinned(this: PlanStore, habitId: string, pin: boolean): void {

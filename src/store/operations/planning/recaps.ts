@@ -6,14 +6,17 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 const now = () => new Date().toISOString();
 
-/** Regular reviews, and going through one. */
-export const recapOperations = {
+/** When the last reviews were. */
+export const recapReads = {
   /** When a daily review was last finished. */
   lastDailyClose(this: PlanStore): string | null {
     const runs = this.data.recaps.flatMap((recap) => (recap.cadence === 'daily' && recap.lastRunAt) || []);
     return runs.sort().at(-1) ?? null;
   },
+};
 
+/** Regular reviews, and going through one. */
+export const recapOperations = {
   addRecap(this: PlanStore, name: string, cadence: Recap['cadence'], anchor: number | null = null): Recap {
     const recap: Recap = {
       id: this.id('rc'),
@@ -26,7 +29,6 @@ export const recapOperations = {
       order: this.data.recaps.length,
     };
     this.data.recaps.push(recap);
-    this.commit();
     return recap;
   },
 
@@ -34,13 +36,11 @@ export const recapOperations = {
     const recap = this.edit('recaps', id);
     if (!recap) return;
     Object.assign(recap, changes);
-    this.commit();
   },
 
   deleteRecap(this: PlanStore, id: string): void {
     this.checkpoint('Deleted the recap');
     this.data.recaps = this.data.recaps.filter((recap) => recap.id !== id);
-    this.commit();
   },
 
   /** Adds a section to a review. A review has each section at most once. */
@@ -50,7 +50,6 @@ export const recapOperations = {
     const order = recap.steps.length;
     const step: RecapStep = { id: this.id('rs'), scope, enabled: true, staleDays: null, limit: 10, order };
     recap.steps.push(step);
-    this.commit();
     return step;
   },
 
@@ -63,7 +62,6 @@ export const recapOperations = {
     const step = recordById(this.edit('recaps', recapId)?.steps, stepId);
     if (!step) return;
     Object.assign(step, changes);
-    this.commit();
   },
 
   removeRecapStep(this: PlanStore, recapId: string, stepId: string): void {
@@ -71,12 +69,11 @@ export const recapOperations = {
     if (!recap || !recordById(recap.steps, stepId)) return;
     recap.steps = recap.steps.filter((step) => step.id !== stepId);
     numberRecords(recap.steps.toSorted((a, b) => a.order - b.order));
-    this.commit();
   },
 
   /** Moves a section of a review some places up or down. */
   moveRecapStep(this: PlanStore, recapId: string, stepId: string, step: number): void {
-    if (stepRecord(this.edit('recaps', recapId)?.steps ?? [], stepId, step)) this.commit();
+    stepRecord(this.edit('recaps', recapId)?.steps ?? [], stepId, step);
   },
 
   startRecapRun(this: PlanStore, recapId: string): RecapRun {
@@ -90,7 +87,6 @@ export const recapOperations = {
     };
     this.data.recapRuns.unshift(run);
     trackEvent('review_started', { kind: 'recap' });
-    this.commit();
     return run;
   },
 
@@ -102,7 +98,6 @@ export const recapOperations = {
 
   markReviewed(this: PlanStore, id: string): void {
     this.data.reviewedAt[id] = now();
-    this.commit();
   },
 
   /** Stores the person's note while the review is still going on. */
@@ -110,7 +105,6 @@ export const recapOperations = {
     const run = this.edit('recapRuns', runId);
     if (!run || run.note === note) return;
     run.note = note;
-    this.commit();
   },
 
   finishRecapRun(this: PlanStore, runId: string, note = ''): void {
@@ -121,12 +115,10 @@ export const recapOperations = {
     const recap = this.edit('recaps', run.recapId);
     if (recap) recap.lastRunAt = finishedAt;
     trackEvent('review_completed', { kind: 'recap', cadence: recap?.cadence ?? 'none' });
-    this.commit();
   },
 
   abandonRecapRun(this: PlanStore, runId: string): void {
     trackEvent('review_skipped', { kind: 'recap' });
     this.data.recapRuns = this.data.recapRuns.filter((run) => run.id !== runId);
-    this.commit();
   },
 };

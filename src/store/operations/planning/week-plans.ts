@@ -5,7 +5,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 /** How much time a week has, and whether its plan was settled. */
 export const weekPlanOperations = {
-  /** The plan of the week that starts on a day. It is made when missing, which needs no commit. */
+  /** The plan of the week that starts on a day. It is made when missing. */
   weekPlan(this: PlanStore, start: DayKey = weekStart()): WeekPlan {
     const { weekPlans } = this.data;
     const known = weekPlans.find((plan) => plan.weekStart === start);
@@ -17,11 +17,9 @@ export const weekPlanOperations = {
 
   setCapacity(this: PlanStore, start: DayKey, hours: number): void {
     this.edit(this.weekPlan(start)).capacityHours = Math.max(0, hours);
-    this.commit();
   },
 
   commitWeek(this: PlanStore, start: DayKey): void {
     this.edit(this.weekPlan(start)).committedAt = new Date().toISOString();
-    this.commit();
   },
 };

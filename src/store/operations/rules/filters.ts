@@ -3,6 +3,14 @@ import { recordById } from '#foundation/records.ts';
 import type { SavedFilter } from '#plan/document/layout-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
+/** Which filters a page offers. */
+export const filterReads = {
+  quickFiltersFor(this: PlanStore, page: string): SavedFilter[] {
+    const ids = this.data.settings.quickFilters?.[page] ?? [];
+    return ids.flatMap((id) => recordById(this.data.filters, id) ?? []);
+  },
+};
+
 /** Saved filters, and those that a page offers as quick filters. */
 export const filterOperations = {
   /** Saves a search as a filter. If the same search was saved before, its filter gets the new name. */
@@ -15,7 +23,6 @@ export const filterOperations = {
       filter = { id: this.id('f'), name, query, order: this.data.filters.length, createdAt: todayKey() };
       this.data.filters.push(filter);
     }
-    this.commit();
     return filter;
   },
 
@@ -24,7 +31,6 @@ export const filterOperations = {
     if (!filter) return;
     Object.assign(filter, changes);
     if (!filter.name.trim()) filter.name = filter.query;
-    this.commit();
   },
 
   deleteFilter(this: PlanStore, id: string): void {
@@ -35,12 +41,6 @@ export const filterOperations = {
     for (const [page, ids] of Object.entries(quickFilters)) {
       if (ids.includes(id)) quickFilters[page] = ids.filter((other) => other !== id);
     }
-    this.commit();
-  },
-
-  quickFiltersFor(this: PlanStore, page: string): SavedFilter[] {
-    const ids = this.data.settings.quickFilters?.[page] ?? [];
-    return ids.flatMap((id) => recordById(this.data.filters, id) ?? []);
   },
 
   /** Offers a filter as a quick filter of a page, or stops offering it. */
@@ -50,6 +50,5 @@ export const filterOperations = {
     const others = ids.filter((other) => other !== id);
     const next = others.length < ids.length ? others : [...ids, id];
     settings.quickFilters = { ...settings.quickFilters, [page]: next };
-    this.commit();
   },
 };

@@ -4,15 +4,18 @@ import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { type HuddleOffer, huddlesDue, withLastRun } from '#plan/planning/huddles.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
+/** What the person chose about planning check-ins. */
+export const preferenceReads = {
+  /** The planning check-ins that are offered now. */
+  huddlesOnOffer(this: PlanStore): HuddleOffer[] {
+    return huddlesDue(this.huddleSchedules);
+  },
+};
+
 /** What the person chose about planning check-ins, leftovers and the theme. */
 export const preferenceOperations = {
   setHuddlePrefs(this: PlanStore, changes: Partial<HuddlePrefs>): void {
     this.updateSettings({ huddle: { ...huddleDefaults, ...this.data.settings.huddle, ...changes } });
-  },
-
-  /** The planning check-ins that are offered now. */
-  huddlesOnOffer(this: PlanStore): HuddleOffer[] {
-    return huddlesDue(this.huddleSchedules);
   },
 
   addHuddleSchedule(this: PlanStore, fields: Partial<Omit<HuddleSchedule, 'id'>> = {}): HuddleSchedule {

@@ -21,7 +21,6 @@ export const settingsOperations = {
     if (zone !== before) {
       this.data.events = this.data.events.map((event) => eventAfterZoneChange(event, before, zone));
     }
-    this.commit();
     if (zone !== before) this.followLinkedEvents();
   },
 
@@ -46,6 +45,5 @@ export const settingsOperations = {
   /** Remembers that a reminder was closed, so that it also disappears from the other devices. */
   closeReminder(this: PlanStore, reminder: ShownReminder): void {
     this.data.notified[closedMark(reminder)] = new Date().toISOString();
-    this.commit();
   },
 };

@@ -50,7 +50,6 @@ export const assigneeOperations = {
     for (const task of assigned) this.edit(task).assignee = null;
     this.bury(id);
     this.data.settings.assignees = assignees.filter((assignee) => assignee.id !== id);
-    this.commit();
     return assigned.length;
   },
 };

@@ -99,7 +99,6 @@ export const duplicateTaskOperations = {
     this.data.tasks = this.data.tasks.filter((task) => !keptFor.has(task.id));
     repoint(this, keptFor);
     trackEvent('task_twins_merged');
-    this.commit();
     return keptFor.size;
   },
 };

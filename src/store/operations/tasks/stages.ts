@@ -8,12 +8,15 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 const renumbered = (stages: readonly Stage[]): Stage[] => stages.map((stage, order) => ({ ...stage, order }));
 
-/** The workflow statuses of the plan, and setting the status of tasks. */
-export const stageOperations = {
+/** The workflow statuses of the plan. */
+export const stageReads = {
   stageById(this: PlanStore, id: string | null | undefined): Stage | null {
     return taskStage(this.data, { stageId: id ?? null });
   },
+};
 
+/** The workflow statuses of the plan, and setting the status of tasks. */
+export const stageOperations = {
   /** The plan's own statuses. A plan without any gets the default ones as its own. */
   ownStages(this: PlanStore): Stage[] {
     const { settings } = this.data;
@@ -30,7 +33,6 @@ export const stageOperations = {
     const order = done < 0 ? stages.length : done;
     const stage: Stage = { id: this.id('stage'), label: name, hue, order };
     this.data.settings.stages = renumbered(stages.toSpliced(order, 0, stage));
-    this.commit();
     return this.stageById(stage.id);
   },
 
@@ -38,7 +40,6 @@ export const stageOperations = {
     const stage = recordById(this.ownStages(), id);
     if (!stage) return;
     assignChanges(stage, changes);
-    this.commit();
   },
 
   /** Deletes a status; its tasks then have no status. */
@@ -46,11 +47,9 @@ export const stageOperations = {
     if (!this.stageById(id)) return;
     // The default statuses have to be in the plan before the step opens, so that undo can restore them.
     this.ownStages();
-    this.commit();
     this.checkpoint('Removed the status');
     const others = this.stages.filter((stage) => stage.id !== id);
     this.data.settings.stages = renumbered(others);
-    this.commit();
   },
 
   /** Moves a status to a position among the others. */
@@ -60,7 +59,6 @@ export const stageOperations = {
     const moved = stage ? moveInList(stages, stage, position) : stages;
     if (moved.every((each, index) => each === stages[index])) return;
     this.data.settings.stages = renumbered(moved);
-    this.commit();
   },
 
   /** Gives a task a status, or none. A status that means waiting or done also makes the task so. */
@@ -75,12 +73,10 @@ export const stageOperations = {
     if (completes || reopens) this.toggleTaskDone(taskId);
     task.stageId = stage?.id ?? null;
     if (stage?.means === 'waiting' && task.kind !== 'waiting') this.setTaskKind(taskId, 'waiting');
-    else this.commit();
   },
 
   /**
-   * Gives a done task the status that means done, and removes that status from a task that isn't done. The caller
-   * commits.
+   * Gives a done task the status that means done, and removes that status from a task that isn't done.
    */
   mirrorStage(this: PlanStore, task: Task): void {
     const done = this.stages.find((stage) => stage.means === 'done');

@@ -19,14 +19,12 @@ export const stepOperations = {
     if (!task || !text) return;
     task.steps ??= [];
     task.steps.push({ id: this.id('st'), text, done: false, order: task.steps.length });
-    this.commit();
   },
 
   updateStep(this: PlanStore, taskId: string, stepId: string, changes: Partial<Omit<TaskStep, 'id'>>): void {
     const step = recordById(this.edit('tasks', taskId)?.steps, stepId);
     if (!step) return;
     Object.assign(step, changes);
-    this.commit();
   },
 
   toggleStep(this: PlanStore, taskId: string, stepId: string): void {
@@ -39,7 +37,6 @@ export const stepOperations = {
     if (!task || !recordById(task.steps, stepId)) return;
     this.checkpoint('Removed a step');
     task.steps = withoutStep(task, stepId);
-    this.commit();
   },
 
   /** Moves a step some places up or down. */
@@ -47,7 +44,6 @@ export const stepOperations = {
     const task = this.edit('tasks', taskId);
     if (!task?.steps || !stepRecord(task.steps, stepId, step)) return;
     task.steps = inOrder(task.steps);
-    this.commit();
   },
 
   /** Makes a step a task of its own, filed like the task that it came from. */
@@ -59,7 +55,6 @@ export const stepOperations = {
       const { listId, goalId, pillarId, context } = task;
       const promoted = this.addTask(step.text, { listId, goalId, pillarId, context });
       task.steps = withoutStep(task, stepId);
-      this.commit();
       return promoted;
     });
   },

@@ -65,11 +65,10 @@ function setTags(store: PlanStore, kind: TaggableKind, record: Taggable, tags: s
   const own = store.edit(record);
   own.tags = tags;
   if (kind === 'note') Object.assign(own, { updatedAt: new Date().toISOString() });
-  store.commit();
 }
 
-/** Tags on all kinds of record. A tag such as home/garden lies under home. */
-export const tagOperations = {
+/** What has which tags. */
+export const tagReads = {
   /** Everything that can have tags, and the events of the application's own calendar. */
   tagged(this: PlanStore): Taggable[] {
     return allTaggable(this.data);
@@ -83,7 +82,10 @@ export const tagOperations = {
   tagCount(this: PlanStore, tag: string): number {
     return countTagged(taggedRecords(this.data), tag);
   },
+};
 
+/** Tags on all kinds of record. A tag such as home/garden lies under home. */
+export const tagOperations = {
   /**
    * Adds a tag that no record has yet. Returns the tag in its normalized form, or null when the text can't be a tag.
    */
@@ -92,7 +94,6 @@ export const tagOperations = {
     const declared = this.data.settings.declaredTags ?? [];
     if (!tag || declared.includes(tag)) return tag;
     this.data.settings.declaredTags = [...declared, tag].sort();
-    this.commit();
     return tag;
   },
 
@@ -120,13 +121,11 @@ export const tagOperations = {
     if (!name || name === tag) return;
     this.checkpoint('Renamed the tag');
     retag(this, tag, (tags) => renameTagPath(tags, tag, name));
-    this.commit();
   },
 
   /** Removes a tag and the tags under it from everything. */
   deleteTag(this: PlanStore, tag: string): void {
     this.checkpoint('Removed the tag');
     retag(this, tag, (tags) => removeTagPath(tags, tag));
-    this.commit();
   },
 };

@@ -21,6 +21,15 @@ import type { PlanStore } from '#store/plan-store.ts';
 // These fields belong to one occurrence and are not passed on to the next.
 const ownFields = [...googleTaskFields, 'fieldAt', 'sharedSeen', 'sharedTexts'] as const;
 
+/** What is known of the next occurrences of tasks. */
+export const taskRepeatReads = {
+  /** The day of the next occurrence if this one were skipped today, or null when there would be none. */
+  skipTarget(this: PlanStore, id: string): DayKey | null {
+    const task = recordById(this.data.tasks, id);
+    return (task && nextInSeries(this.data, task, todayKey())?.date) ?? null;
+  },
+};
+
 /** Repeating tasks. Each task is one occurrence, and the next one is made when it is done or skipped. */
 export const taskRepeatOperations = {
   /** Sets how a task repeats, for every open occurrence of its series, or ends its repeating. */
@@ -34,7 +43,6 @@ export const taskRepeatOperations = {
       if (each.id === id || each.status === 'open') this.edit(each).repeat = structuredClone(repeat);
     }
     task.seriesId ??= task.id;
-    this.commit();
   },
 
   /** Stops the repeating of a series; its tasks stay. */
@@ -43,7 +51,6 @@ export const taskRepeatOperations = {
     if (!task) return;
     this.checkpoint('Stopped repeating');
     for (const each of seriesOf(this.data, task)) if (each.status === 'open') this.edit(each).repeat = null;
-    this.commit();
   },
 
   /** Sets an occurrence aside and makes the next one. */
@@ -56,16 +63,9 @@ export const taskRepeatOperations = {
     task.releasedReason = 'Skipped this one';
     task.shortlisted = false;
     this.spawnNext(task, todayKey());
-    this.commit();
   },
 
-  /** The day of the next occurrence if this one were skipped today, or null when there would be none. */
-  skipTarget(this: PlanStore, id: string): DayKey | null {
-    const task = recordById(this.data.tasks, id);
-    return (task && nextInSeries(this.data, task, todayKey())?.date) ?? null;
-  },
-
-  /** Makes the next occurrence after one that was done or skipped on a day. The caller commits. */
+  /** Makes the next occurrence after one that was done or skipped on a day. */
   spawnNext(this: PlanStore, task: Task, doneOn: DayKey): void {
     const next = nextInSeries(this.data, task, doneOn);
     const id = nextOccurrenceId(task);
@@ -107,8 +107,7 @@ export const taskRepeatOperations = {
   },
 
   /**
-   * Removes the next occurrence when its task is not done after all, unless somebody has used it already. The caller
-   * commits.
+   * Removes the next occurrence when its task is not done after all, unless somebody has used it already.
    */
   dropUntouchedNext(this: PlanStore, task: Task): void {
     const next = this.data.tasks.find(

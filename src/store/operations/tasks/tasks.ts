@@ -61,11 +61,10 @@ export const taskOperations = {
       this.impactDefaulted.delete(task.id);
     });
     if (given.listId) this.applyTaskDefaults(task, given.listId, given);
-    this.commit();
     return task;
   },
 
-  /** Gives a new task the defaults of a list, except where its creator gave a value. The caller commits. */
+  /** Gives a new task the defaults of a list, except where its creator gave a value. */
   applyTaskDefaults(this: PlanStore, fresh: Task, listId: string, given: Changes<Task> = {}): void {
     const task = this.edit(fresh);
     this.fresh.delete(task.id);
@@ -99,7 +98,6 @@ export const taskOperations = {
     // A reminder set by hand ends the rule that computed the previous one.
     if ('remindAt' in changes && !('remindRule' in changes)) task.remindRule = null;
     if (retimed && !('remindAt' in changes)) Object.assign(task, movedReminder(this.data, task, before));
-    this.commit();
   },
 
   /**
@@ -126,7 +124,6 @@ export const taskOperations = {
     if (!task) return;
     task.kind = kind;
     if (kind === 'waiting') task.waiting ??= { person: '', since: todayKey(), nudgeOn: null, ghostAfterDays };
-    this.commit();
   },
 
   /**
@@ -166,7 +163,6 @@ export const taskOperations = {
       this.spawnNext(task, upTo ? addDays(upTo, 1) : dateKeyOf(task.doneAt));
     }
     this.mirrorStage(task);
-    this.commit();
   },
 
   /**
@@ -195,7 +191,6 @@ export const taskOperations = {
     this.pushTaskWith(id, day, until.slice(11, 16));
     task.remindAt = until;
     task.remindOffset = null;
-    this.commit();
   },
 
   /** Sets a task aside; the reason is kept with it. */
@@ -207,7 +202,6 @@ export const taskOperations = {
     task.releasedAt = new Date().toISOString();
     task.releasedReason = reason;
     task.shortlisted = false;
-    this.commit();
   },
 
   /** Deletes a task. An open repeating task is deleted with its whole series. */
@@ -219,6 +213,5 @@ export const taskOperations = {
     trackEvent('task_deleted', gone.size > 1 ? { count: gone.size } : undefined, subjectOf(task));
     for (const each of gone) this.deletedByHand.add(each.id);
     this.data.tasks = this.data.tasks.filter((each) => !gone.has(each));
-    this.commit();
   },
 };

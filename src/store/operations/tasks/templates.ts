@@ -11,7 +11,6 @@ export const templateOperations = {
     const { templates } = this.data;
     const template = { ...makeTemplate(name, tasks, this.id), order: templates.length };
     templates.push(template);
-    this.commit();
     return template;
   },
 
@@ -19,12 +18,10 @@ export const templateOperations = {
     const template = this.edit('templates', id);
     if (!template || !name.trim()) return;
     template.name = name.trim();
-    this.commit();
   },
 
   deleteTemplate(this: PlanStore, id: string): void {
     this.data.templates = (this.data.templates ?? []).filter((template) => template.id !== id);
-    this.commit();
   },
 
   /** Makes the tasks of a template, starting on a given day, and on a list if one is given. */

@@ -24,7 +24,6 @@ export const smartKeywordOperations = {
     const destination = taken && resolveKeywordDestination(this.data, taken);
     if (destination) return { takenBy: destination.name };
     this.data.settings.smartKeywords = [...without(this.smartKeywords, word), { word, kind, id }];
-    this.commit();
     return null;
   },
 
@@ -32,6 +31,5 @@ export const smartKeywordOperations = {
     const others = without(this.smartKeywords, word);
     if (others.length === this.smartKeywords.length) return;
     this.data.settings.smartKeywords = others;
-    this.commit();
   },
 };
