@@ -79,15 +79,22 @@ const doneTasks = (page: Page, shareId = '') =>
     return tasks.flatMap((task) => ('status' in task && task.status === 'done' ? task.title : [])).sort();
   }, shareId);
 
-/** Ticks ten tasks as fast as a hand can, each where it was at first. Mice press one of them twice. */
+/** How long a hand waits before its next tick. */
+const pausesMs = [150, 350, 150, 700, 150, 1_100, 150, 1_500, 150, 150];
+
+/**
+ * Ticks ten tasks, some as fast as a hand can, each where it was at first. Mice press one of them twice. Each counts at
+ * once.
+ */
 async function tickTen(page: Page, place: string, shareId?: string): Promise<void> {
   const aims = await tenAims(page, place);
   const isTouched = await page.evaluate(() => matchMedia('(pointer: coarse)').matches);
-  for (const [at, { x, y }] of aims.entries()) {
+  for (const [at, { title, x, y }] of aims.entries()) {
     if (isTouched) await page.touchscreen.tap(x, y);
     else if (at === 2) await page.mouse.dblclick(x, y);
     else await page.mouse.click(x, y);
-    await page.waitForTimeout(150);
+    expect(await doneTasks(page, shareId), place).toContain(title);
+    await page.waitForTimeout(pausesMs[at] ?? 0);
   }
   const meant = aims.map(({ title }) => title).sort();
   await expect.poll(() => doneTasks(page, shareId), { message: place }).toEqual(meant);

@@ -17,6 +17,9 @@ interface Press {
   ready(page: Page): Promise<() => Promise<unknown>>;
 }
 
+/** How long the hand must rest before ticked rows move. */
+const restMs = 3_000;
+
 const wideBoard = `list?q=${widestList}`;
 
 /**
@@ -46,7 +49,16 @@ async function clickOn(page: Page, selector: string, nth?: number): Promise<() =
   return () => page.mouse.click(x, y);
 }
 
-const tick = (page: Page) => clickOn(page, '.task .tick', 3);
+/** Presses a tick, and waits until the rows are about to move, because that is work, too. */
+async function tickOn(page: Page, selector: string, nth?: number): Promise<() => Promise<void>> {
+  const press = await clickOn(page, selector, nth);
+  return async () => {
+    await press();
+    await page.waitForTimeout(restMs);
+  };
+}
+
+const tick = (page: Page) => tickOn(page, '.task .tick', 3);
 
 /** Shows a view of the calendar, and returns the function that goes to the next period. */
 const stepInCalendar = (view: string, next: string) => async (page: Page) => {
@@ -192,7 +204,7 @@ const all: readonly Press[] = [
     isOfAnySize: true,
     async ready(page) {
       await page.getByRole('tab', { name: 'Today', exact: true }).click();
-      return clickOn(page, '.planned-task .tick');
+      return tickOn(page, '.planned-task .tick');
     },
   },
   {
@@ -233,7 +245,7 @@ const all: readonly Press[] = [
     name: 'Ticking a task of a pillar',
     usual: 2,
     route: 'pillar?q=p-1',
-    ready: (page) => clickOn(page, '.linked-tick'),
+    ready: (page) => tickOn(page, '.linked-tick'),
   },
   { name: 'Opening the balance', usual: 1.4, route: 'today', ready: goFromToday('balance') },
   { name: 'Opening the review of habits', usual: 1.4, route: 'today', ready: goFromToday('habitreview') },

@@ -20,10 +20,7 @@ function costOfAsking(times: readonly number[]): number {
   return usual * times.length;
 }
 
-/**
- * For how many tenths of a second a page must do nothing to count as idle. After a tick, the rows only move when the
- * pointer has rested for 0.8 seconds, and that is work, too.
- */
+/** For how many tenths of a second a page must do nothing to count as idle. */
 const stillTimes = 10;
 
 /** Stores the plan in the application's database. */

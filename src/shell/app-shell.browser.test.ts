@@ -12,7 +12,6 @@ import '#tasks/bulk-bar.ts';
 import { startShell } from '#kit/started-shell.ts';
 import { pickedTaskCount, toggleTaskPicked } from '#tasks/row/task-selection.ts';
 import type { AppShell } from './app-shell.ts';
-import { announceChange } from './changes-after-animation.ts';
 import { registerOpeners } from './openers.ts';
 import { registerPagePieces, registerPages } from './page-builders.ts';
 
@@ -68,25 +67,6 @@ test("leaving the page is confirmed first while the device can't save anything",
   store.saveError = 'No room left';
   vi.spyOn(store, 'flushSync').mockReturnValue();
   expect(isAsked()).toBe(true);
-});
-
-test('closing the page saves a change that is still being animated', () => {
-  const { store } = start('week');
-  const save = vi.spyOn(store, 'flushSync');
-  const make = vi.fn();
-  const makeAfterAnimation = announceChange(make);
-  dispatchEvent(new Event('pagehide'));
-  makeAfterAnimation();
-  expect(make).toHaveBeenCalledOnce();
-  expect(make).toHaveBeenCalledBefore(save);
-});
-
-test('the next page shows a change that was still being animated', async () => {
-  const shell = start('week');
-  const make = vi.fn();
-  announceChange(make);
-  shell.go('notes');
-  await vi.waitFor(() => expect(make).toHaveBeenCalledOnce());
 });
 
 test('leaving a field causes a single redraw, which includes the change to the field', () => {

@@ -18,7 +18,6 @@ import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { removeToasts } from '#foundation/ui/toasts.ts';
 import { overlayOpen } from '#foundation/ui/windows.ts';
 import { returnToShareAfterSignIn, takeReturnPage } from './after-sign-in.ts';
-import { makeComingChanges } from './changes-after-animation.ts';
 import { restoreCurrentSpace } from './chosen-space.ts';
 import { removeCaptureFab, renderCaptureFab } from './create-button.ts';
 import { renderFrame } from './frame.ts';
@@ -182,7 +181,6 @@ export class AppShell extends ShellCore {
     const save = () => this.store.flushSync();
     const leave = () => {
       leaveFieldWithPage();
-      makeComingChanges();
       save();
     };
     addEventListener('pagehide', leave);

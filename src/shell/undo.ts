@@ -1,5 +1,4 @@
 import { recordById } from '#foundation/records.ts';
-import { makeComingChanges } from './changes-after-animation.ts';
 import type { ShellCore } from './shell-core.ts';
 
 /** Whether the record in the address exists. */
@@ -30,7 +29,6 @@ export function noteOwnUndo(takeBack: () => boolean): void {
  */
 export function undoNewest(shell: Pick<ShellCore, 'store' | 'current' | 'query' | 'go' | 'toast'>): void {
   const { store, current, query, go, toast } = shell;
-  makeComingChanges();
   if (ownUndo && ownUndo.at > (store.lastUndo?.at ?? 0) && ownUndo.takeBack()) return;
   const hadRecord = showsRecord(shell);
   const lay = store.trash.length;

@@ -12,8 +12,6 @@ export interface DrawnFeed extends FeedEditing {
   own: readonly FeedOwnColumn[];
   /** The filter of its page. */
   lens: TaskLens | undefined;
-  /** Whether done tasks stay in their place. */
-  showsDone: boolean;
   /** If the box only shows one day, that day. Its rows then don't repeat it. */
   day: DayKey | null;
   /** Which details the cards of goals show. */

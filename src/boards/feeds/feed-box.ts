@@ -149,7 +149,6 @@ export function renderFeedBox(
     store,
     own: ownFeedColumns(spec),
     lens,
-    showsDone: completedDisplayFor(store.data, block.config).show,
     day: feedDayOf(spec),
     card: { ...visionCardDefaults, ...spec.card },
   });

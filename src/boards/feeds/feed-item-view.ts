@@ -8,16 +8,12 @@ import type { DrawnFeed } from './drawn-feed.ts';
 import { renderGoalVisionCard } from './vision-card.ts';
 
 /** Draws an item of a Feed Box as other pages do. Undefined if no room has registered a view for its kind. */
-export function renderFeedItem(
-  { store, showsDone, day, card }: DrawnFeed,
-  item: FeedItem,
-): HTMLElement | undefined {
+export function renderFeedItem({ store, day, card }: DrawnFeed, item: FeedItem): HTMLElement | undefined {
   switch (item.kind) {
     case 'task':
       return renderTaskRow(store, item.task, {
         showWhen: true,
         pageDay: day ?? undefined,
-        doneVisible: showsDone,
         keys: columnKeys,
       });
     case 'habit':

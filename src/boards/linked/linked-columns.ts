@@ -1,7 +1,14 @@
 import './linked-columns.css';
 import { relativeDay, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
-import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import {
+  buildElement,
+  type Child,
+  makeButton,
+  makeDiv,
+  makeSpan,
+  setChildren,
+} from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { memo } from '#foundation/ui/parts.ts';
 import type { ItemGroup } from '#plan/boards/item-groups.ts';
@@ -24,7 +31,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { noteLabel } from '#tasks/note-label.ts';
 import { drawStretches } from '#tasks/row/long-lists.ts';
 import { pinIcon } from '#tasks/row/priority-pin.ts';
-import { markTaskDone, tickRow } from '#tasks/row/tick-animation.ts';
+import { setTaskDone, tickPress } from '#tasks/row/tick-press.ts';
 
 type Column = keyof LinkedItems;
 
@@ -52,11 +59,25 @@ const text = (title: string, more?: Child) => [
   more && makeSpan('linked-more', more),
 ];
 
-function tick(name: string, press: () => void, does = 'Mark done', look?: Child): HTMLButtonElement {
-  const button = makeButton('linked-tick', press, look);
+/** What a tick does, and how it looks. */
+const ticks = {
+  done: ['Mark not done', '✓'],
+  missed: ['Missed. Mark done', '×'],
+  open: ['Mark done', null],
+} as const;
+
+function tick(name: string, press: () => void, state: keyof typeof ticks = 'open'): HTMLButtonElement {
+  const button = makeButton('', press);
+  showTick(button, name, state);
+  return button;
+}
+
+function showTick(button: HTMLElement, name: string, state: keyof typeof ticks): void {
+  const [does, look] = ticks[state];
+  button.className = `linked-tick is-${state}`;
+  setChildren(button, look);
   button.title = does;
   button.ariaLabel = `${does}: ${name}`;
-  return button;
 }
 
 function listLine(store: PlanStore, list: PlanList, go: ShellHooks['go']): HTMLElement {
@@ -70,12 +91,17 @@ function listLine(store: PlanStore, list: PlanList, go: ShellHooks['go']): HTMLE
 
 function taskLine(store: PlanStore, task: Task): HTMLElement {
   const { id, title, listId, scheduledFor, starred } = task;
-  const done = () => tickRow(line, false, () => markTaskDone(store, id));
   const isLate = !!scheduledFor && scheduledFor < todayKey();
   const more = [listLabelById(store.data, listId), scheduledFor && relativeDay(scheduledFor)];
+  const show = (isDone: boolean) => {
+    line.classList.toggle('is-ticked', isDone);
+    showTick(button, title, isDone ? 'done' : 'open');
+  };
+  const change = (isDone: boolean) => setTaskDone(store, id, isDone);
+  const button = tick(title, tickPress({ row: () => line, show, change }));
   const line = makeDiv(
     'linked-line',
-    tick(title, done),
+    button,
     makeButton(
       'linked-open',
       () => openScreen('openTaskWindow', store, id),
@@ -87,13 +113,6 @@ function taskLine(store: PlanStore, task: Task): HTMLElement {
   return line;
 }
 
-/** What the tick of a habit does, and how it looks. */
-const habitTicks = {
-  done: ['Mark not done', '✓'],
-  missed: ['Missed. Mark done', '×'],
-  open: ['Mark done', null],
-} as const;
-
 function habitLine(store: PlanStore, habit: Habit): HTMLElement {
   const { id, label } = habit;
   const day = todayKey();
@@ -101,12 +120,9 @@ function habitLine(store: PlanStore, habit: Habit): HTMLElement {
     store.batch('Marked the habit', () => store.toggleHabit(id, day));
   };
   const result = habitDayResult(store.data, habit, day);
-  const [does, look] = habitTicks[result];
-  const mark = tick(label, step, does, look);
-  mark.classList.add(`is-${result}`);
   return makeDiv(
     'linked-line',
-    mark,
+    tick(label, step, result),
     makeButton(
       'linked-open',
       () => openScreen('openHabitWindow', store, id),

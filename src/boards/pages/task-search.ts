@@ -214,9 +214,7 @@ function doneDrawer(store: PlanStore): HTMLElement | undefined {
   toggle.title = 'Everything you have finished, newest first. Not affected by the search above.';
   toggle.ariaExpanded = String(showsDone);
   const rows = () =>
-    done
-      .slice(0, mostDoneShown)
-      .map((task) => renderTaskRow(store, task, { showWhen: true, doneVisible: true }));
+    done.slice(0, mostDoneShown).map((task) => renderTaskRow(store, task, { showWhen: true }));
   return buildElement(
     'section',
     { class: 'at-done' },

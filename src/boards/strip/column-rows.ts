@@ -54,7 +54,7 @@ function otherColumnsNote(
 }
 
 function taskRows(strip: Strip, drawn: StripColumn, tasks: readonly Task[], key: string): HTMLElement[] {
-  const { store, isListPage, completed } = strip;
+  const { store, isListPage } = strip;
   const noteFor = otherColumnsNote(strip, drawn);
   const draw = (some: readonly Task[]) =>
     some
@@ -62,7 +62,6 @@ function taskRows(strip: Strip, drawn: StripColumn, tasks: readonly Task[], key:
         renderTaskRow(store, task, {
           showWhen: true,
           showWhere: false,
-          doneVisible: isListPage || completed.show,
           keys: boardKeys,
         }),
         noteFor(task) ?? [],

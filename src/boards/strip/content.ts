@@ -30,11 +30,7 @@ import { isHabitDue } from '#plan/habits/habit-rules.ts';
 import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import { type ItemBoxShape, itemBoxShapeOf, splitsBothWays } from '#plan/pages/item-box-shapes.ts';
 import { withDone } from '#plan/rules/task-filter.ts';
-import {
-  type CompletedDisplay,
-  completedDisplayFor,
-  listCompletedDisplay,
-} from '#plan/tasks/completed-display.ts';
+import { completedDisplayFor, listCompletedDisplay } from '#plan/tasks/completed-display.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Which parts of a board are shown by the boxes on its page. */
@@ -81,7 +77,6 @@ export interface Strip extends StripRequest {
   slotLanes: Lane[];
   /** Rows that cross the columns. */
   bands: Lane[];
-  completed: CompletedDisplay;
   tasks: Task[];
   notes: ReadonlyMap<string, readonly Note[]>;
   showsHabits: boolean;
@@ -201,7 +196,6 @@ export function gatherStrip(request: StripRequest): Strip {
     lanes,
     slotLanes: store.lanesIn(kind, boardId, slot),
     bands: splitsBothWays(shape) ? store.lanesIn(kind, boardId, swimlaneSlotOf(slot)) : [],
-    completed,
     tasks,
     notes,
     showsHabits,

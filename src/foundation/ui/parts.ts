@@ -2,7 +2,7 @@ import { isPlain, sameContent, snapshotOf } from '#foundation/plain-values.ts';
 import { Reads, Signal, surroundings, track } from '#foundation/signals.ts';
 import { makeDiv } from './element.ts';
 import { redrawPart } from './focus.ts';
-import { followChanges, isHeldByWriting } from './redraw.ts';
+import { followChanges, isHeld } from './redraw.ts';
 
 // A screen is drawn from the top, in nested parts. Each part remembers what it has read. After a change, only the parts
 // that have read something of it are drawn again, each in its place.
@@ -241,7 +241,7 @@ class Part {
       // The element of a nested part can also be the element of this one.
       if (this.element !== last) this.#noteOutline();
     } else if (this.isNear === false && last) this.#wait(last);
-    else if (isHeldByWriting(last)) this.#refreshInPlace();
+    else if (isHeld(last)) this.#refreshInPlace();
     else this.#replace(last);
     if (this.isNear !== undefined) this.screen.watch(this, last);
   }

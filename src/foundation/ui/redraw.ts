@@ -67,6 +67,23 @@ function isBehind(entry: Entry): boolean {
 
 const mostRounds = 4;
 
+/** Elements around which nothing moves for now, and what draws their surroundings in the end. */
+let steady: { elements: readonly Element[]; move: (draw: () => void) => void } | undefined;
+let steadyEvent: Event | undefined;
+
+/**
+ * Leaves what contains an element as it is, whatever the current event changes, because the person may already be aiming
+ * at something there. This ends with the next change that they ask for, and with `drawNow`. Then `move` is called with the
+ * function that draws it.
+ */
+export function keepSteady(element: Element, move: (draw: () => void) => void): void {
+  steady = { elements: [...(steady?.elements ?? []), element], move };
+  steadyEvent = window.event;
+}
+
+const isSteady = (place: Element | undefined): boolean =>
+  steady?.elements.some((element) => place?.contains(element)) ?? false;
+
 /** Draws every entry that is out of date, and returns whether there were any. */
 function drawOnce(): boolean {
   let isAny = false;
@@ -87,6 +104,19 @@ function drawOnce(): boolean {
 /** Draws pending changes now, for callers that need the result at once, for example to set the focus or to measure. */
 export function drawNow(): void {
   if (isDrawing) return;
+  if (steady) steady.move(drawHeld);
+  else drawChanges();
+}
+
+/** Draws what was kept steady, even if nothing has changed since. */
+function drawHeld(): void {
+  for (const entry of followers) if (isSteady(entry.place)) entry.drawnAt = -1;
+  steady = undefined;
+  drawChanges();
+}
+
+function drawChanges(): void {
+  if (isDrawing) return;
   isDue = false;
   isDrawing = true;
   try {
@@ -103,7 +133,7 @@ export function drawNow(): void {
 /** Draws everything again that may have been held back, whether or not anything has changed since. */
 function drawWaiting(): void {
   for (const entry of followers) entry.drawnAt = -1;
-  drawNow();
+  drawChanges();
 }
 
 const writtenIn =
@@ -154,10 +184,11 @@ function writtenField(): HTMLElement | undefined {
 let held: HTMLElement | undefined;
 
 /**
- * Whether an element must not be redrawn now because the person is writing in it. It is redrawn after they leave the
- * field. A key, press or choice of theirs redraws it at once.
+ * Whether an element must not be redrawn now because something in it is kept steady, or because the person is writing in
+ * it. It is redrawn after they leave the field. A key, press or choice of theirs redraws it at once.
  */
-export function isHeldByWriting(element: Element | undefined): boolean {
+export function isHeld(element: Element | undefined): boolean {
+  if (isSteady(element)) return true;
   const field = isDrawing && !isAskedFor ? writtenField() : undefined;
   if (!field || !element?.contains(field)) return false;
   if (held !== field) {
@@ -173,7 +204,7 @@ export function isHeldByWriting(element: Element | undefined): boolean {
 }
 
 function drawDue(): void {
-  if (isDue) drawNow();
+  if (isDue) drawChanges();
 }
 
 /** Draws pending changes as soon as the person has finished the current press. */
@@ -201,7 +232,7 @@ function isAnswering({ type }: Event): boolean {
 onEveryChange(() => {
   if (isDrawing) return;
   const { event } = globalThis as { event?: Event };
-  if (event && isAnswering(event)) isAskedFor = true;
+  if (event && event !== steadyEvent && isAnswering(event)) isAskedFor = true;
   if (isDue) return;
   isDue = true;
   queueMicrotask(drawWhenFree);

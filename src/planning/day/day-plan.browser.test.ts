@@ -111,7 +111,7 @@ test('all times of a day are removed in one step, and done tasks can be reopened
   expect(sections()).toContain('On the calendar · 2');
 
   press('Reopen Done');
-  expect(planned()).toContain('Done');
+  expect(taskOf(store, 't-done')?.status).toBe('open');
   press('Undo');
   expect(buttonsNamed('Reopen Done')).toHaveLength(1);
 });

@@ -12,7 +12,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { taskMinutes } from '#plan/tasks/task-length.ts';
 import { renderDecisionChips, taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
 import { laterDecision } from '#planning/decisions/decision-state.ts';
-import { doneTick, reopenTick } from '#planning/decisions/done-tick.ts';
+import { doneTick } from '#planning/decisions/done-tick.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { priorityPinButton } from '#tasks/row/priority-pin.ts';
@@ -94,8 +94,8 @@ export const renderDoneTask = memo(
     const open = () => openScreen('openTaskWindow', store, task.id);
     return buildElement(
       'li',
-      { class: 'done-task' },
-      reopenTick(store, task),
+      { class: 'done-task is-ticked', dataset: { record: `task:${task.id}` } },
+      doneTick(store, task),
       makeButton('done-task-title', open, task.title),
     );
   },

@@ -7,7 +7,7 @@ import { decisionDate } from '#plan/tasks/quick-days.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { UndoStep } from '#store/undo-steps.ts';
 import { changeTask, restInSomeday } from '#tasks/change-task.ts';
-import { markTaskDone } from '#tasks/row/tick-animation.ts';
+import { setTaskDone } from '#tasks/row/tick-press.ts';
 import { laterDecision } from './decision-state.ts';
 
 /** The decisions about a task that take one press. "quiet" moves it to Someday. */
@@ -33,7 +33,7 @@ export function applyTaskDecision(
   if (!recordById(store.data.tasks, taskId)) return undefined;
   switch (decision) {
     case 'done':
-      if (markTaskDone(store, taskId)) playSound('complete', store.data.settings);
+      if (setTaskDone(store, taskId)) playSound('complete', store.data.settings);
       return 'Marked done';
     case 'delete':
       store.deleteTask(taskId);

@@ -14,7 +14,7 @@ import {
 } from '#plan/planning/focus-session.ts';
 import { taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
 import type { PlanningContext } from '#planning/planning-context.ts';
-import { tickRow } from '#tasks/row/tick-animation.ts';
+import { cardMs, tickPress } from '#tasks/row/tick-press.ts';
 import { renderDayStrip } from './day-strip.ts';
 import { areLengthsOpen } from './focus-state.ts';
 import { isShownOver, shownMinute } from './focus-ticker.ts';
@@ -176,7 +176,12 @@ function nextSteps({ store }: PlanningContext, { id, steps = [] }: Task): Child 
     open.slice(0, shownSteps).map((step) => {
       const box = smallCheckbox(false, step.text);
       const line = buildElement('li', null, buildElement('label', { class: 'fm-step' }, box, step.text));
-      box.addEventListener('change', () => tickRow(line, false, () => store.toggleStep(id, step.id)));
+      const show = (isDone: boolean) => {
+        line.classList.toggle('is-ticked', isDone);
+        box.checked = isDone;
+      };
+      const change = () => store.toggleStep(id, step.id);
+      box.addEventListener('change', tickPress({ row: () => line, show, change, restMs: cardMs }));
       return line;
     }),
   );

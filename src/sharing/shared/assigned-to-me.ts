@@ -6,7 +6,7 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import { smallCheckbox } from '#foundation/ui/fields.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
-import { tickRow } from '#tasks/row/tick-animation.ts';
+import { tickPress } from '#tasks/row/tick-press.ts';
 
 interface AssignedOptions {
   /** The most tasks to show. */
@@ -21,9 +21,12 @@ function assignedRow(engine: ShareEngine, { share, rec }: TaskForMe, go: ShellHo
   const { title, scheduledFor, deadline } = rec.data;
   const tick = smallCheckbox(false, `Done: ${title}`);
   tick.disabled = !engine.can(share.id, 'complete');
-  tick.addEventListener('change', () => {
-    tickRow(row, false, () => void engine.setDone(share.id, rec.record_id, true));
-  });
+  const show = (isDone: boolean) => {
+    row.classList.toggle('is-ticked', isDone);
+    tick.checked = isDone;
+  };
+  const change = (isDone: boolean) => void engine.setDone(share.id, rec.record_id, isDone);
+  tick.addEventListener('change', tickPress({ row: () => row, show, change }));
   const day = deadline ? ` · Due ${deadline}` : scheduledFor && ` · ${scheduledFor}`;
   const row = buildElement(
     'li',

@@ -12,8 +12,8 @@ import type { SharedTask } from '#plan/sharing/share-state.ts';
 import { assigneeChip } from '#sharing/people/assignee-face.ts';
 import type { AssigneeOption } from '#sharing/people/assignee-options.ts';
 import { priorityPinToggle } from '#tasks/row/priority-pin.ts';
-import { tickRow } from '#tasks/row/tick-animation.ts';
 import { makeTickMark } from '#tasks/row/tick-marks.ts';
+import { tickPress } from '#tasks/row/tick-press.ts';
 import type { SharedBoardFlags } from './board-flags.ts';
 import { openSharedTaskWindow } from './shared-task-window.ts';
 
@@ -65,17 +65,15 @@ function drawSharedTaskRow(
   const { canDone, canEdit, canDelete } = flags;
   const open = () => openSharedTaskWindow(engine, shareId, id);
 
-  const showState = (isDone: boolean) => {
+  const show = (isDone: boolean) => {
     row.classList.toggle('done', isDone);
     setChildren(tick, isDone && makeTickMark());
     tick.ariaLabel = isDone ? 'Mark not done' : 'Mark done';
     tick.title = canDone ? tick.ariaLabel : 'You can view this task';
   };
-  const tick = makeButton('tick', () => {
-    const isDone = !row.classList.contains('done');
-    if (isDone) tickRow(row, true, () => void engine.setDone(shareId, id, true));
-    else void engine.setDone(shareId, id, false);
-  });
+  const isDone = data.status === 'done';
+  const change = (isDone: boolean) => void engine.setDone(shareId, id, isDone);
+  const tick = makeButton('tick', tickPress({ row: () => row, isDone, show, change }));
   tick.disabled = !canDone;
 
   const titleButton = makeButton('title', open, makeSpan('title-t', title));
@@ -97,7 +95,7 @@ function drawSharedTaskRow(
     canDelete && makeDiv('task-actions', remove),
     pinButton(engine, shareId, record, canEdit),
   );
-  showState(data.status === 'done');
+  show(isDone);
   Object.assign(row.dataset, { sharedTask: id, record: `shared-task:${id}` });
   if (canDone) titleButton.setAttribute('aria-keyshortcuts', columnKeys);
   wholeCardOpener(row, open);

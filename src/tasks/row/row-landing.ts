@@ -1,5 +1,4 @@
 import { isFocusSeen, keepFocus, showFocus } from '#foundation/ui/focus.ts';
-import { drawNow } from '#foundation/ui/redraw.ts';
 import { prefersReducedMotion } from '#foundation/ui/reduced-motion.ts';
 
 const landMs = 380;
@@ -20,9 +19,9 @@ type Places = Map<string | undefined, number[]>;
 const topOf = (row: HTMLElement) => row.getBoundingClientRect().top;
 
 /** Where the tasks are that can move when some rows do: those in sight in the same lists. A task can be in several. */
-function placesAround(rows: readonly HTMLElement[]): Places {
+function placesAround(rows: ReadonlySet<Element>): Places {
   const places: Places = new Map();
-  for (const list of new Set(rows.map((row) => row.closest('.task-rows') ?? row.parentElement))) {
+  for (const list of new Set([...rows].map((row) => row.closest('.task-rows') ?? row.parentElement))) {
     for (const row of list?.querySelectorAll<HTMLElement>('.task') ?? []) {
       const top = topOf(row);
       if (top > innerHeight + comingPx) break;
@@ -45,10 +44,10 @@ function glideFrom(way: number, row: HTMLElement): Animation {
 }
 
 /**
- * Runs a change that moves some rows, and animates the tasks from their old places. The page is only drawn once for this,
+ * Draws a change that moves some rows, and animates the tasks from their old places. The page is only drawn once for this,
  * because the compositor does the rest.
  */
-export function landRows(rows: readonly HTMLElement[], change: () => void): void {
+export function landRows(rows: ReadonlySet<Element>, draw: () => void): void {
   const wasFocusSeen = isFocusSeen();
   const before: Places = prefersReducedMotion() ? new Map() : placesAround(rows);
   const land = () => {
@@ -73,15 +72,14 @@ export function landRows(rows: readonly HTMLElement[], change: () => void): void
     });
   };
   const run = () => {
-    change();
-    drawNow();
+    draw();
     queueMicrotask(land);
   };
   // The focus is moved before its row is removed. Otherwise the browser would recalculate all styles in the middle of the
   // redraw.
-  const around = document.activeElement
-    ?.closest('.is-ticking')
-    ?.closest<HTMLElement>('main, [role="dialog"]');
+  const { activeElement } = document;
+  const isWithin = [...rows].some((row) => row.contains(activeElement));
+  const around = isWithin && activeElement?.closest<HTMLElement>('main, [role="dialog"]');
   if (around) keepFocus(around, run);
   else run();
 }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { setClock } from '#kit/clock.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeEvent, makeGoal, makeList, makePillar, makeTask } from '#kit/plans.ts';
@@ -116,47 +116,32 @@ describe('the line under the title', () => {
 describe('the tick', () => {
   beforeEach(() => vi.useFakeTimers());
 
-  test('marks a task done once after the animation, however often it is pressed', async () => {
-    const store = makeStore({ tasks: [makeTask('Milk')] });
-    showRows(store);
-    press('Mark done');
-    press('Mark done');
-    expect(statuses(store)).toEqual(['open']);
-    await vi.advanceTimersByTimeAsync(2_000);
-    expect(statuses(store)).toEqual(['done']);
-    expect(button('Mark not done')).toBeTruthy();
-  });
+  test.each(['open', 'done'] as const)(
+    'of an %s task counts at once, and another press takes it back',
+    (status) => {
+      const store = makeStore({ tasks: [makeTask('Milk', { status })] });
+      const rows = showRows(store);
+      const [does, undoes] =
+        status === 'open' ? ['Mark done', 'Mark not done'] : ['Mark not done', 'Mark done'];
+      press(does);
+      expect(statuses(store)).not.toEqual([status]);
+      expect(rows()[0]?.classList.contains('done')).toBe(status === 'open');
+      press(undoes);
+      expect(statuses(store)).toEqual([status]);
+      expect(button(does)).toBeTruthy();
+    },
+  );
 
-  test('leaves a task done that was marked done elsewhere in the meantime', async () => {
-    const store = makeStore({ tasks: [makeTask('Milk')] });
-    showRows(store);
-    press('Mark done');
-    store.toggleTaskDone('t-milk');
-    await vi.advanceTimersByTimeAsync(2_000);
-    expect(statuses(store)).toEqual(['done']);
-  });
-
-  test('can be undone during the animation, without undoing the change before it', async () => {
+  test('can be undone before the rows move, without undoing the change before it', async () => {
     const store = makeStore({ tasks: [makeTask('Milk')] });
     showRows(store);
     press('Add a Priority Pin');
     press('Mark done');
-    await vi.advanceTimersByTimeAsync(200);
-    undoNewest({ store, current: 'today', query: '', go: vi.fn(), toast: vi.fn() });
-    await vi.advanceTimersByTimeAsync(2_000);
+    const shell = { store, current: 'today', query: '', go: vi.fn(), toast: vi.fn() };
+    main.append(makeButton('', () => undoNewest(shell), 'Take back'));
+    press('Take back');
     expect(store.data.tasks).toMatchObject([{ status: 'open', starred: true }]);
     press('Mark done');
-    await vi.advanceTimersByTimeAsync(2_000);
-    expect(statuses(store)).toEqual(['done']);
-  });
-
-  test('removes the row if done tasks are not shown', async () => {
-    const store = makeStore({ tasks: [makeTask('Milk')] });
-    showRows(store, { doneVisible: false });
-    press('Mark done');
-    await vi.advanceTimersByTimeAsync(799);
-    expect(statuses(store)).toEqual(['open']);
-    await vi.advanceTimersByTimeAsync(1);
     expect(statuses(store)).toEqual(['done']);
   });
 
@@ -168,37 +153,25 @@ describe('the tick', () => {
       const open = store.data.tasks.filter(({ status }) => status === 'open');
       return makeDiv(
         '',
-        open.map((task) => renderTaskRow(store, task, { doneVisible: false })),
+        open.map((task) => renderTaskRow(store, task)),
       );
     });
     const rowOf = (title: string) => main.querySelector<HTMLElement>(`[aria-label="${title}"]`) ?? main;
     const open = () => store.data.tasks.flatMap(({ title, status }) => (status === 'open' ? title : []));
     const { top } = rowOf('Tea').getBoundingClientRect();
     for (const title of ['Milk', 'Bread', 'Eggs']) {
-      expect([rowOf('Tea').getBoundingClientRect().top, open()]).toEqual([
-        top,
-        expect.arrayContaining(['Milk']),
-      ]);
       buttonsNamed('Mark done', rowOf(title))[0]?.focus();
       press('Mark done', rowOf(title));
-      await vi.advanceTimersByTimeAsync(700);
+      expect(open()).not.toContain(title);
+      await vi.advanceTimersByTimeAsync(2_900);
+      window.dispatchEvent(new PointerEvent('pointermove'));
+      expect(rowOf('Tea').getBoundingClientRect().top).toBe(top);
     }
-    await vi.advanceTimersByTimeAsync(100);
-    expect(open()).toEqual(['Tea', 'Salt']);
+    await vi.advanceTimersByTimeAsync(3_000);
+    expect(main.querySelectorAll('.task')).toHaveLength(2);
     expect(rowOf('Tea').contains(document.activeElement)).toBe(true);
     store.undo();
     expect(open()).toEqual(['Eggs', 'Tea', 'Salt']);
-  });
-
-  test('reopens a done task at once, and the new row is animated once', () => {
-    const store = makeStore({ tasks: [makeTask('Milk', { status: 'done' })] });
-    const rows = showRows(store);
-    press('Mark not done');
-    expect(statuses(store)).toEqual(['open']);
-    expect(rows()[0]?.classList.contains('just-ticked')).toBe(true);
-    store.setStarred('task', 't-milk', true);
-    showRows(store);
-    expect(rows()[0]?.classList.contains('just-ticked')).toBe(false);
   });
 });
 
@@ -236,12 +209,10 @@ test('a press on a detail that only informs does nothing', () => {
 describe('deleting', () => {
   const repeat = { unit: 'day', n: 1, from: 'scheduled' } as const;
 
-  test('is one step to undo', async () => {
-    vi.useFakeTimers();
+  test('is one step to undo', () => {
     const store = makeStore({ tasks: [makeTask('Milk')] });
     showRows(store);
     press('Delete: Milk');
-    await vi.advanceTimersByTimeAsync(400);
     expect([store.data.tasks.length, toastText()]).toEqual([0, 'Deleted']);
     press('Undo');
     expect(buttonsNamed('Delete: Milk')).toHaveLength(1);
@@ -256,7 +227,7 @@ describe('deleting', () => {
     const rows = showRows(store);
     press('Delete: Stretch');
     await vi.waitFor(() => press(answer));
-    await vi.waitFor(() => expect(document.querySelector('.releasing, .key-sheet')).toBeNull());
+    await vi.waitFor(() => expect(document.querySelector('.key-sheet')).toBeNull());
     expect(statuses(store).sort()).toEqual([...left].sort());
     expect([rows().length, toastText()]).toEqual([left.length, toast]);
   });

@@ -2,7 +2,7 @@ import './task-row.css';
 import { clockText } from '#foundation/dates.ts';
 import { shortcutName } from '#foundation/key-names.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
-import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { memo } from '#foundation/ui/parts.ts';
 import { canPoint } from '#foundation/ui/screen-mode.ts';
@@ -11,24 +11,18 @@ import { makeSwipeable } from '#foundation/ui/swipe.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { Task, TaskKind } from '#plan/document/task-types.ts';
-import { completedSettings } from '#plan/tasks/completed-display.ts';
 import { taskKind } from '#plan/tasks/task-queries.ts';
-import { announceChange } from '#shell/changes-after-animation.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { deleteTaskFlow } from '#tasks/delete-task.ts';
 import { pinIcon, priorityPinButton } from './priority-pin.ts';
 import { type ChipOptions, taskChips } from './task-chips.ts';
 import { bindTaskSelection } from './task-selection.ts';
-import { markTaskDone, noteJustTicked, takeJustTicked, tickTaskAnimated } from './tick-animation.ts';
 import { makeTickMark } from './tick-marks.ts';
-
-const releaseMs = 380;
+import { setTaskDone, tickPress, tickTask } from './tick-press.ts';
 
 /** How a task is shown as a row. */
 export interface TaskRowOptions extends ChipOptions {
-  /** Whether the row stays when the task is done. By default, the person's setting for completed items decides. */
-  doneVisible?: boolean | undefined;
   /** Shows the choice between a task to do and one that waits for somebody. */
   showKindPicker?: boolean | undefined;
   /** Whether the row can be selected for bulk actions. It can unless this is false. */
@@ -72,9 +66,9 @@ export function taskKindPicker(store: PlanStore, task: Task): HTMLDivElement {
   return makeDiv('seg-toggle kind-pick', buttons);
 }
 
-function tickLabel(task: Task): string {
-  if (task.status === 'done') return 'Mark not done';
-  return task.kind === 'waiting' ? 'Mark answered' : 'Mark done';
+function tickLabel({ kind }: Task, isDone: boolean): string {
+  if (isDone) return 'Mark not done';
+  return kind === 'waiting' ? 'Mark answered' : 'Mark done';
 }
 
 function dragGrip({ scheduledStart }: Task): HTMLSpanElement {
@@ -108,52 +102,35 @@ function drawTools(
 
 function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {}): HTMLDivElement {
   const { id, title, status } = task;
-  const { doneVisible = completedSettings(store.data).show } = options;
   const open = () => openScreen('openTaskWindow', store, id);
   const isStarred = Boolean(task.starred);
 
-  const tick = () => {
-    if (status === 'open') {
-      tickTaskAnimated(store, id, row, doneVisible);
-      return;
-    }
-    noteJustTicked(id);
-    store.toggleTaskDone(id);
-  };
-  const deleteNow = () => {
-    const settle = (deleted: boolean) => {
-      row.classList.remove('releasing');
-      if (deleted) undoToast(store, 'Deleted');
-    };
-    deleteTaskFlow(store, id, settle);
-  };
-  const letGo = () => {
-    row.classList.add('releasing');
-    setTimeout(announceChange(deleteNow), releaseMs);
-  };
+  const deleteNow = () => deleteTaskFlow(store, id, (deleted) => deleted && undoToast(store, 'Deleted'));
 
-  const says = tickLabel(task);
-  const tickButton = buildElement(
-    'button',
-    { class: 'tick', type: 'button', title: says, 'aria-label': says, onClick: tick },
-    status === 'done' && makeTickMark(),
-  );
+  const show = (isDone: boolean) => {
+    row.classList.toggle('done', isDone);
+    setChildren(tick, isDone && makeTickMark());
+    tick.title = tickLabel(task, isDone);
+    tick.ariaLabel = tick.title;
+  };
+  const isDone = status === 'done';
+  const change = (isDone: boolean) => tickTask(store, id, isDone);
+  const tick = makeButton('tick', tickPress({ row: () => row, isDone, show, change }));
   const titleButton = makeButton('title', open, makeSpan('title-t', title));
   titleButton.title = 'Open — set how long it takes, when it happens, where it lives';
   // Without this, screen readers would read the tooltip as a description of every task.
   titleButton.setAttribute('aria-description', '');
   if (options.keys) titleButton.setAttribute('aria-keyshortcuts', options.keys);
-  const deleteButton = makeButton('icon-btn danger', letGo);
+  const deleteButton = makeButton('icon-btn danger', deleteNow);
   deleteButton.title = `Delete — ${shortcutName('Z')} brings it back`;
   deleteButton.ariaLabel = `Delete: ${title}`;
 
   const grip = options.drag !== false && dragGrip(task);
   const pin = priorityPinButton(store, 'task', id, isStarred, isStarred && pinIcon());
-  const states = { done: status === 'done', 'just-ticked': takeJustTicked(id), 'is-starred': isStarred };
   const row = makeDiv(
-    ['task', ...Object.entries(states).flatMap(([name, on]) => (on ? name : []))].join(' '),
+    isStarred ? 'task is-starred' : 'task',
     grip,
-    tickButton,
+    tick,
     makeDiv(
       'task-body',
       titleButton,
@@ -164,6 +141,7 @@ function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {})
     makeDiv('task-actions', deleteButton),
     pin,
   );
+  show(isDone);
   // The buttons have the same names in all rows, so the row is a group with the task's title.
   row.role = 'group';
   row.ariaLabel = title;
@@ -181,7 +159,7 @@ function drawTaskRow(store: PlanStore, task: Task, options: TaskRowOptions = {})
   if (status === 'open') {
     const markDone = () => {
       playSound('complete', store.data.settings);
-      const isMarked = markTaskDone(store, id);
+      const isMarked = setTaskDone(store, id);
       if (isMarked) undoToast(store, 'Marked done');
     };
     makeSwipeable(row, {
