@@ -110,6 +110,12 @@ export class DevicePlan {
     return { ...meta, dirty: true, dirtySince };
   }
 
+  /** The plan as the device has it, or as it is open here if the device has no room for the latest changes. */
+  get kept(): PlanDocument {
+    const { store } = this;
+    return store.saveError === undefined ? store.storedPlan : { ...store.data };
+  }
+
   /** Stores changes of the sync meta, unless another account's plan has come to this device. */
   note(changes: Partial<SyncMeta>): void {
     const meta = readSyncMeta();
@@ -201,12 +207,16 @@ export class DevicePlan {
    */
   async takeIn(plan: PlanDocument, standing: NewStanding): Promise<boolean> {
     let isTaken = true;
+    const { changes } = this;
     const put = async (given: NewStanding) => {
       isTaken = await this.tabs.put(plan, given);
     };
     if (await this.withRoom(() => put(standing))) return isTaken;
     const { originText: _, ...bare } = standing;
     await put(bare).catch(() => {
+      // What was edited since is not in the given plan.
+      isTaken = this.changes === changes;
+      if (!isTaken) return;
       this.#unstored = standing;
       this.takeOver(plan);
     });

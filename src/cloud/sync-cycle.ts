@@ -134,7 +134,7 @@ export class SyncCycle {
       const originText = JSON.stringify(remote);
       const merged = isAhead
         ? upgradePlan(this.#merge(row, remote, standing, base))
-        : { ...remote, ...mergeNotifiedAndGone(plan.store.storedPlan, remote) };
+        : { ...remote, ...mergeNotifiedAndGone(plan.kept, remote) };
       if (!(await plan.takeIn(merged, { origin, originText, isAhead })) || this.isOver) return 'again';
       if (isAhead) return 'conflict';
       const isInStep = !plan.store.hasUnsaved && plan.noteInStep(plan.changes, startedAt);
@@ -152,7 +152,7 @@ export class SyncCycle {
     { origin }: Standing,
     base: PlanDocument | undefined,
   ): PlanDocument {
-    const local = this.#plan.store.storedPlan;
+    const local = this.#plan.kept;
     const agreed = agreedTime(this.#plan.meta);
     this.copyKey = keepCopy(local) ?? null;
     logEvent('sync_merged', { with: 'device' });

@@ -597,6 +597,26 @@ test('edits that the device has no room for reach the account, and are merged wi
   }
 });
 
+test('a merge on a device without room keeps what was edited there before it and meanwhile', async () => {
+  const ann = await somebody();
+  const laptop = await deviceOf(ann);
+  const phone = await deviceOf(ann);
+  add(phone, 'Tea');
+  await run(phone);
+  let isMerging = false;
+  vi.spyOn(DeviceRepository.prototype, 'save').mockImplementation(async ({ originText }) => {
+    if (originText && !isMerging) add(laptop, 'Bread');
+    isMerging ||= originText !== undefined;
+    throw new DOMException('The disk is full', 'QuotaExceededError');
+  });
+  add(laptop, 'Milk');
+  await run(laptop);
+  expect(isMerging).toBe(true);
+  for (const list of [titles(laptop), titlesIn((await rowOf(ann)).doc)]) {
+    expect(list).toEqual(expect.arrayContaining(['Milk', 'Bread', 'Tea']));
+  }
+});
+
 test('if the database doesn’t answer, this isn’t taken for a plan that was never synced', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);
