@@ -14,7 +14,7 @@ function zonesRow(store: PlanStore, zoneKey: string): HTMLElement {
   const isLinked = (boardIds: readonly string[] | undefined) => boardIds?.includes(zoneKey) === true;
   const entry = ({ id, name }: (typeof zones)[number]) => ({ key: id, label: name });
   const setLinked = (zoneId: string, on: boolean) => {
-    const others = (recordById(zones, zoneId)?.boardIds ?? []).filter((id) => id !== zoneKey);
+    const others = (recordById(store.data.timeBlocks, zoneId)?.boardIds ?? []).filter((id) => id !== zoneKey);
     store.updateTimeBlock(zoneId, { boardIds: on ? [...others, zoneKey] : others });
   };
   const chips = editableLinkChips({
