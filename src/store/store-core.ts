@@ -226,8 +226,11 @@ export class StoreCore extends SavedPlan {
 
   #end({ isQuiet }: Running): void {
     this.#running = undefined;
-    if (!this.#hasChanged()) this.quietActivity = false;
-    else if (isQuiet) this.commitQuiet();
+    if (!this.#hasChanged()) {
+      this.quietActivity = false;
+      // What was cached before still holds.
+      planChanged(this.plan, new Map());
+    } else if (isQuiet) this.commitQuiet();
     else this.commit();
   }
 
