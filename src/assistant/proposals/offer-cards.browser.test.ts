@@ -94,11 +94,23 @@ test('the card of a deletion stays until the answer is shown again', async () =>
   expect(results()).toEqual(['Deleted']);
   store.undo();
   drawNow();
-  press('Add all (3)');
+  press('Add all (2)');
+  expect([results(), toastText()]).toEqual([['Added', 'Added'], 'Added 2 suggestions']);
+  expect(store.data.tasks.map(({ title }) => title).sort()).toEqual(['One', 'Pack', 'Two']);
+  press('Delete it');
   expect(results()).toEqual(['Added', 'Deleted', 'Added']);
-  expect(store.data.tasks.map(({ title }) => title).sort()).toEqual(['One', 'Two']);
   show(store, answer);
   expect(results()).toEqual(['Added', 'Added']);
+});
+
+test('deletions are only pressed one by one', () => {
+  const store = makeStore({
+    tasks: [makeTask('Pack'), makeTask('Call')],
+    settings: { coach: { general: 'delete' } },
+  });
+  const deletions = ['t-pack', 't-call'].map((id) => ({ type: 'delete', kind: 'task', id }));
+  show(store, deletions);
+  expect([buttonsNamed('Delete it').length, texts('.coach-offer-all')]).toEqual([2, []]);
 });
 
 test('several tasks with the same name each have their own card', () => {

@@ -94,7 +94,9 @@ class OfferCards {
     const isWanted = (item: AssistantProposal) => !this.#answered.leftOut.has(this.#recordOf(item));
     const shown = this.#group.filter(isWanted);
     const open = shown.filter((item) => !this.#isDone(item));
-    const hasMany = open.length > 1;
+    // A deletion is only ever pressed by itself.
+    const addable = open.filter(({ type }) => type !== 'delete');
+    const hasMany = addable.length > 1;
     return makeDiv(
       this.#isCompact ? 'coach-offers is-compact' : 'coach-offers',
       shown.map((item) => this.#card(item, open.includes(item) && this.#controls(item, !hasMany))),
@@ -102,8 +104,8 @@ class OfferCards {
         makeButton(
           'mini-btn is-main coach-offer-all',
           // Some may have been left out since this was drawn.
-          () => this.#apply(open.filter(isWanted), addedStep),
-          `Add all (${open.length})`,
+          () => this.#apply(addable.filter(isWanted), addedStep),
+          `Add all (${addable.length})`,
         ),
     );
   }
