@@ -19,7 +19,7 @@ function deleteLane({ store, board, slotLanes }: Strip, { id, name }: Lane): voi
   openDeleteSheet({
     name: name || 'this',
     noun: 'task',
-    count: () => (others.length ? store.laneTasks(id).length : 0),
+    count: () => (others.length ? store.laneTasks(board.kind, board.id, id).length : 0),
     others,
     pick: others[0]?.id,
     move: (target) => store.deleteLaneWith(board.kind, board.id, id, { move: target }),

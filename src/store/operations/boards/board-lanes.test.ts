@@ -97,4 +97,17 @@ describe('putting a task into a column', () => {
     expect(store.data.tasks).toHaveLength(2);
     expect(store.lanes('list', 'l-trip')).toHaveLength(5);
   });
+
+  test.each([{ remove: true } as const, { move: 'plan' }])(
+    'a task that shows in another column by now stays when its old one is deleted with %o',
+    (choice) => {
+      const store = board();
+      store.setTaskLane('t-pack', 'today');
+      expect(store.laneTasks('list', 'l-trip', 'today')).toHaveLength(1);
+      store.updateTask('t-pack', { scheduledFor: '2026-03-03' });
+      expect(store.laneTasks('list', 'l-trip', 'today')).toEqual([]);
+      store.deleteLaneWith('list', 'l-trip', 'today', choice);
+      expect(store.data.tasks[0]).toMatchObject({ title: 'Pack', laneId: 'today' });
+    },
+  );
 });

@@ -1,6 +1,7 @@
 import type { BoardKind } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { columnDropPatch } from '#plan/boards/column-rules.ts';
+import { taskLaneFinder } from '#plan/boards/lane-placement.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { boardRecord, rootOfTask } from '#plan/lists/board-reads.ts';
@@ -37,8 +38,12 @@ export type LaneTasksChoice = { remove: true } | { move: string };
 
 /** What lies in the lanes of boards. */
 export const laneItemReads = {
-  laneTasks(this: PlanStore, laneId: string): Task[] {
-    return this.data.tasks.filter((task) => task.laneId === laneId);
+  /** The tasks that were put into a lane and show there, and not by now in another one because of its rule. */
+  laneTasks(this: PlanStore, kind: BoardKind, boardId: string, laneId: string): Task[] {
+    const board = boardRecord(this.data, { kind, id: boardId });
+    if (!board) return [];
+    const laneOf = taskLaneFinder(this.laneBase(board, laneId));
+    return this.data.tasks.filter((task) => task.laneId === laneId && laneOf(task) === laneId);
   },
 };
 
@@ -87,7 +92,7 @@ export const laneItemOperations = {
     laneId: string,
     choice: LaneTasksChoice,
   ): void {
-    const tasks = this.laneTasks(laneId);
+    const tasks = this.laneTasks(kind, boardId, laneId);
     const removes = 'remove' in choice && tasks.length > 0;
     this.batch(removes ? 'Deleted the column and its tasks' : 'Deleted the column', () => {
       for (const { id, status } of tasks) {
