@@ -74,6 +74,11 @@ function endDrag(element: Element): void {
   clearDropMarks();
 }
 
+/** Whether the item that is being dragged was taken from within an element. */
+export function isDraggedFrom(place: Element): boolean {
+  return dragged !== undefined && place.contains(dragged);
+}
+
 // A drop redraws the page, and some browsers fire no `dragend` on an element that has been removed. But there are no
 // pointer events during a drag, so the next `pointermove` also means that it has ended.
 let dragged: Element | undefined;

@@ -10,6 +10,7 @@ import {
   weekdayInitials,
   weekStart,
 } from '#foundation/dates.ts';
+import { isDraggedFrom } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
@@ -64,6 +65,7 @@ function drawWeekCell(shown: MonthWindow, start: DayKey): HTMLElement {
     const says = isNow ? 'Put in this week' : `Put in the week of ${shortDateLabel(start)}`;
     bindDropTarget(cell, {
       kind: 'task',
+      accepts: () => !isDraggedFrom(cell),
       drop: ({ id }) => planForDay(shown, id, free, says),
     });
   }
@@ -90,6 +92,7 @@ function drawDayCell(shown: MonthWindow, day: DayKey): HTMLElement {
   if (day >= today) {
     bindDropTarget(cell, {
       kind: 'task',
+      accepts: () => !isDraggedFrom(cell),
       drop: ({ id }) => planForDay(shown, id, day),
     });
   }

@@ -4,6 +4,7 @@ import { bindCellKeys } from '#calendar/page/cell-keys.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameShort, dayNumber, longDateLabel, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
+import { isDraggedFrom } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv, makeGroup, makeSpan } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
@@ -141,7 +142,11 @@ function drawDayCell(week: PlannedWeek, day: DayKey): HTMLElement {
     // Items without a time, which the hours below can't show.
     dayChips(store, 'untimed', untimedItems(store.data, day)),
   );
-  bindDropTarget(cell, { kind: 'task', drop: ({ id }) => planTask(store, id, day, null) });
+  bindDropTarget(cell, {
+    kind: 'task',
+    accepts: () => !isDraggedFrom(cell),
+    drop: ({ id }) => planTask(store, id, day, null),
+  });
   return cell;
 }
 

@@ -101,6 +101,29 @@ test('a task planned for the week is suggested only in other planners', () => {
   expect(buttonsNamed('Suggested 1')).toHaveLength(1);
 });
 
+test('a chip that is let go in the cell from which it was taken keeps its day and time', () => {
+  const friday = { scheduledFor: '2026-03-06', scheduledStart: '15:00' };
+  const store = makeStore({ tasks: [makeTask('Dentist', { ...friday, starred: true })] });
+  const cellOf = (selector: string) => document.querySelector(`${selector}:has(.day-chip)`) as HTMLElement;
+  const letGoIn = (selector: string) => {
+    const cell = cellOf(selector);
+    drag(cell.querySelector('.day-chip') as Element, cell);
+  };
+  show(store, renderMonthPlanner);
+  letGoIn('.month-day');
+  letGoIn('.month-week');
+  expect(taskOf(store, 't-dentist')).toMatchObject(friday);
+
+  document.body.replaceChildren();
+  show(store, renderWeekPlanner);
+  press('Column');
+  letGoIn('.plan-day-cell');
+  expect(taskOf(store, 't-dentist')).toMatchObject(friday);
+  // Taken from the list beside it, the task loses its time on the head of its own day.
+  drag(document.querySelector('.planned-row') as Element, cellOf('.plan-day-cell'));
+  expect(taskOf(store, 't-dentist')).toMatchObject({ ...friday, scheduledStart: null });
+});
+
 test('finishing a week marks the shown week as planned', () => {
   const store = makeStore({});
   show(store, renderWeekPlanner);
