@@ -5,7 +5,7 @@ import { showLayers } from '#kit/layers.ts';
 import { makeTask } from '#kit/plans.ts';
 import { press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import type { Task } from '#plan/document/task-types.ts';
+import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import { newFocusSession } from '#plan/planning/focus-session.ts';
 import './focus-overlay.ts';
 import { followStoredSession } from './focus-ticker.ts';
@@ -81,6 +81,28 @@ test("a task that is marked done gets the session's time as its duration, and th
   expect(said()).toContain('All caught up');
   press('Plan tomorrow');
   expect([said(), shell.at]).toEqual(['', 'planner?tomorrow']);
+});
+
+test('the time of a session belongs to the task that was done, and not to the next one or to what Undo brings back', () => {
+  const repeat: RepeatRule = { unit: 'week', n: 1, days: [3], from: 'scheduled' };
+  const shell = open(onDay('Review', { estimateMin: 60, repeat }), onDay('Write', { estimateMin: 45 }));
+  const lengths = () => shell.store.data.tasks.map(({ status, estimateMin }) => [status, estimateMin]);
+  for (const id of ['t-review', 't-write']) {
+    openFocusForTask(shell, id);
+    minutes(3);
+    press('Mark done');
+  }
+  expect(lengths()).toEqual([
+    ['done', 3],
+    ['done', 3],
+    ['open', 60],
+  ]);
+  shell.store.undo();
+  shell.store.undo();
+  expect(lengths()).toEqual([
+    ['open', 60],
+    ['open', 45],
+  ]);
 });
 
 test('a session whose task was done when the page was closed does not go on when the task is opened again', () => {

@@ -74,8 +74,11 @@ export function markFocusDone({ store }: PlanningContext, session: SavedFocusSes
   // The task may have been marked done elsewhere in the meantime.
   if (task?.status === 'open') {
     playSound('complete', store.data.settings);
-    store.updateTask(task.id, { estimateMin: minutes });
-    store.toggleTaskDone(task.id);
+    store.batch('Marked done', () => {
+      store.toggleTaskDone(task.id);
+      // Only now, because the next occurrence of a repeating task takes over its length.
+      store.updateTask(task.id, { estimateMin: minutes });
+    });
   }
   drop(store);
   focusedLast.value = task && { title: task.title, minutes };
