@@ -123,3 +123,14 @@ test.each([
 ])('a description is read as plain text: %j', (description, text) => {
   expect(plainDescriptionText(description)).toBe(text);
 });
+
+test.each([
+  ['Ask <Anna> & <Ben>', 'Ask &lt;Anna> &amp; &lt;Ben>'],
+  ['Write &amp; for &\nand <br> for a new line', 'Write &amp;amp; for &amp;\nand &lt;br> for a new line'],
+  ['R&D, 1 < 2', 'R&D, 1 < 2'],
+  ['Ada <ada@example.org> \n', 'Ada <ada@example.org> \n'],
+])('a description typed as %j reads back the same', (typed, sent) => {
+  const { description } = formToGoogleEvent({ ...seedToForm({}, today), description: typed }, 'Earlier');
+  expect(description).toBe(sent);
+  expect(googleEventToForm({ description: sent }).description.trim()).toBe(typed.trim());
+});

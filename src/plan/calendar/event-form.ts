@@ -82,6 +82,12 @@ export function plainDescriptionText(description: string | null | undefined): st
   return text.replace(/\n{3,}/g, '\n\n').trim();
 }
 
+/** A typed description as it has to be stored for `plainDescriptionText` to read back what was typed. */
+function typedDescription(typed: string): string {
+  const escaped = typed.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
+  return plainDescriptionText(typed) === plainDescriptionText(escaped) ? typed : escaped;
+}
+
 function dayOfTime(time: GoogleEventTime | undefined, today: DayKey, zone?: string): DayKey {
   return time?.date ?? (time?.dateTime ? localDateTimeOf(time.dateTime, zone).date : today);
 }
@@ -209,7 +215,7 @@ export function formToGoogleEvent(
   return {
     summary: form.title.trim(),
     location: form.location.trim(),
-    description: untouched ? storedDescription : form.description,
+    description: untouched ? storedDescription : typedDescription(form.description),
     ...timesOf(form, timeZone),
     transparency: form.free ? 'transparent' : 'opaque',
     visibility: form.visibility,
