@@ -8,6 +8,7 @@ import { standInForGoogle, workCalendar } from '#kit/google-calendar.ts';
 import { makeEvent, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, choose, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { isEventHidden } from '#plan/calendar/calendar-events.ts';
 import type { EventSeed } from '#plan/calendar/event-form.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -172,6 +173,21 @@ describe('an event of the plan', () => {
     await closed();
     expect(store.data.events).toMatchObject([{ title: 'Choir', date: '2026-01-06', start: '09:00' }]);
     expect(store.data.activity?.at(-1)).toMatchObject({ kind: 'moved', from: monday, to: '2026-01-06' });
+  });
+
+  test('keeps what was typed when it is hidden from its window', async () => {
+    const store = ownStore();
+    await openEvent(store, store.addLocalEvent({ title: 'Choir', ...morning }));
+    write('Description', 'Ask <Anna> & <Ben>');
+    press('Hide event');
+    await closed();
+    const [event] = store.data.events;
+    expect([event && isEventHidden(store.data, event), event?.description]).toEqual([
+      true,
+      'Ask &lt;Anna> &amp; &lt;Ben>',
+    ]);
+    await openEvent(store, event);
+    expect([field('Description').value, buttonsNamed('Show event').length]).toEqual(['Ask <Anna> & <Ben>', 1]);
   });
 
   test('closes without the window that it was opened from', async () => {

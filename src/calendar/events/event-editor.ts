@@ -315,7 +315,7 @@ class EventEditor {
       'tw-foot',
       event && [
         makeButton('mini-btn tw-delete', remove, 'Delete'),
-        hideChoices(store, event, () => this.close()).map(({ label, run }) =>
+        hideChoices(store, event, () => void this.cancel()).map(({ label, run }) =>
           makeButton('mini-btn', run, label),
         ),
       ],
