@@ -9,7 +9,7 @@ const numbered = (names: readonly (readonly string[])[], first: number): Readonl
 export const reminderPrefix =
   /^(rm(?:[.:]|(?=\s))|remind\s+me(?![\p{L}\p{N}])(?:\s+to(?![\p{L}\p{N}]))?[.:,]?)\s*/iu;
 
-/** When to remind, and then of what: "on friday to buy flowers". */
+/** What can be a time to remind, and then of what: "on friday to buy flowers". */
 export const timeBeforeTask = /^((?:at|by|every|in|next|on|this|tonight|tomorrow|\w+day)\b.*?) to (.+)$/i;
 
 /** Month words, January being 1. */

@@ -127,6 +127,9 @@ const lines: [typed: string, read: string][] = [
   ['rm call bank', 'call bank |  | reminder'],
   ['remind me to call bank tomorrow at 9', 'call bank | 2026-03-06 09:00 | tomorrow, at 09:00, reminder'],
   ['remind me tomorrow at 9 to go to bank', 'go to bank | 2026-03-06 09:00 | tomorrow, at 09:00, reminder'],
+  ['rm every monday to water plants', 'water plants | 2026-03-09 | every monday, reminder'],
+  ['rm birthday card to Tom tomorrow', 'birthday card to Tom | 2026-03-06 | tomorrow, reminder'],
+  ['remind me on the way to work to buy milk', 'on the way to work to buy milk |  | reminder'],
   [
     'review budget every 2nd tue at 3pm !high #Home',
     'review budget | 2026-03-10 15:00 | every 2nd tue, at 15:00, high impact, Home',

@@ -7,7 +7,7 @@ import {
   type ItemDestination,
   matchDestination,
 } from './destinations.ts';
-import type { PhraseReading, UnderstoodPiece } from './phrase-passes.ts';
+import type { PhraseContext, PhraseReading, UnderstoodPiece } from './phrase-passes.ts';
 import { reminderPrefix, timeBeforeTask } from './phrase-words.ts';
 import { nextWeekday, type TypedRepeat, unitMinutes } from './phrases.ts';
 import { readPhrases } from './read-phrases.ts';
@@ -175,6 +175,15 @@ function settleDayAndTime(reading: PhraseReading, repeatsFrom: DayKey): void {
   }
 }
 
+/** Puts the time to be reminded behind the task, where phrases are read: "on friday to buy flowers". */
+function taskBeforeTime(line: string, context: PhraseContext): string {
+  const [, time, task] = timeBeforeTask.exec(line) ?? [];
+  if (!time) return line;
+  // Also "birthday card to Tom" begins like a time. A phrase is only read behind another word.
+  const { left } = readPhrases(['task', ...time.split(/\s+/)], context, null);
+  return left.length === 1 ? `${task} ${time}` : line;
+}
+
 /** Puts what stays in the title back where it was. */
 function titleOf(words: readonly string[], aside: WordPass['aside']): string {
   let from = 0;
@@ -213,22 +222,22 @@ export function parseTypedLine(
     remind: false,
   };
 
-  const [opening = '', prefix = ''] = reminderPrefix.exec(result.title) ?? [];
-  const asked = result.title.slice(opening.length).replace(timeBeforeTask, '$2 $1');
-  if (prefix && asked && !kept.has(prefix.toLowerCase())) {
-    result.remind = true;
-    result.understood.push({ label: 'reminder', from: prefix });
-    result.title = asked;
-  }
-  if (!result.title) return result;
-
-  const signs = readSigns(plan, result.title, kept, result, options.plainSigns);
   const context = {
     plan,
     today,
     kept,
     nowMin: options.nowMin ?? (today === todayKey() ? minutesNow() : null),
   };
+  const [opening = '', prefix = ''] = reminderPrefix.exec(result.title) ?? [];
+  const asked = result.title.slice(opening.length);
+  if (prefix && asked && !kept.has(prefix.toLowerCase())) {
+    result.remind = true;
+    result.understood.push({ label: 'reminder', from: prefix });
+    result.title = taskBeforeTime(asked, context);
+  }
+  if (!result.title) return result;
+
+  const signs = readSigns(plan, result.title, kept, result, options.plainSigns);
   const readsDates = prefs.dates && !options.noDates;
   const reading = readPhrases(readsDates ? signs.words : [], context, result.estimateMin);
   const left = readsDates && !prefs.keepDateWords ? reading.left : signs.words;
