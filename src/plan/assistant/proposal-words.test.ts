@@ -15,7 +15,9 @@ test.each<[Weekday[], string]>([
 });
 
 test.each<[Pick<RepeatRule, 'unit' | 'n' | 'days'>, string]>([
-  [{ unit: 'week', n: 1, days: [1, 2, 3, 4, 5] }, 'Repeats every weekdays'],
+  [{ unit: 'week', n: 1, days: [1, 2, 3, 4, 5] }, 'Repeats every weekday'],
+  [{ unit: 'week', n: 1, days: [0, 6] }, 'Repeats every weekend'],
+  [{ unit: 'week', n: 2, days: [1, 2, 3, 4, 5] }, 'Repeats every 2 weeks on weekdays'],
   [{ unit: 'week', n: 2, days: [1, 3] }, 'Repeats every 2 weeks on Mon, Wed'],
   [{ unit: 'week', n: 1 }, 'Repeats every week'],
   [{ unit: 'month', n: 3 }, 'Repeats every 3 months'],

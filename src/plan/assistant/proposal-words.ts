@@ -16,16 +16,19 @@ export function dayListText(days: readonly Weekday[]): string {
   return weekdayNames(days.toSorted((a, b) => ((a + 6) % 7) - ((b + 6) % 7)));
 }
 
-/** Every weekday, Every weekend, or Every Mon, Wed */
-export function everyDaysText(days: readonly Weekday[]): string {
-  if (isWorkWeek(days)) return 'Every weekday';
-  return isWeekend(days) ? 'Every weekend' : `Every ${dayListText(days)}`;
+/** Weekdays after "every": weekday, weekend, or Mon, Wed */
+function eachDayText(days: readonly Weekday[]): string {
+  if (isWorkWeek(days)) return 'weekday';
+  return isWeekend(days) ? 'weekend' : dayListText(days);
 }
 
-/** How something repeats, as a sentence: Repeats every weekdays, Repeats every 2 weeks on Mon, Wed */
+/** Every weekday, Every weekend, or Every Mon, Wed */
+export const everyDaysText = (days: readonly Weekday[]): string => `Every ${eachDayText(days)}`;
+
+/** How something repeats, as a sentence: Repeats every weekday, Repeats every 2 weeks on Mon, Wed */
 export function repeatSentence({ unit, n, days }: Pick<RepeatRule, 'unit' | 'n' | 'days'>): string {
   if (unit === 'week' && days?.length) {
-    return `Repeats every ${n === 1 ? '' : `${n} weeks on `}${dayListText(days)}`;
+    return `Repeats every ${n === 1 ? eachDayText(days) : `${n} weeks on ${dayListText(days)}`}`;
   }
   return `Repeats every ${n === 1 ? unit : `${n} ${unit}s`}`;
 }
