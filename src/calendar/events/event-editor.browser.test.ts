@@ -187,7 +187,10 @@ describe('an event of the plan', () => {
       'Ask &lt;Anna> &amp; &lt;Ben>',
     ]);
     await openEvent(store, event);
-    expect([field('Description').value, buttonsNamed('Show event').length]).toEqual(['Ask <Anna> & <Ben>', 1]);
+    expect([field('Description').value, buttonsNamed('Show event').length]).toEqual([
+      'Ask <Anna> & <Ben>',
+      1,
+    ]);
   });
 
   test('closes without the window that it was opened from', async () => {
