@@ -26,10 +26,11 @@ const kindNames: Readonly<Record<ComingUpKind, string>> = {
 
 const daysOfWeeksAhead = 30;
 
-/** The days that a planner tab looks ahead to, and the day to which it can move their tasks. */
+/** The days that a planner tab looks ahead to. */
 interface Outlook {
   readonly after: DayKey;
   readonly until: DayKey;
+  /** The first day that can still be planned in the tab. Tasks can be moved there. */
   readonly pullTo: DayKey;
   readonly pullLabel: string;
 }
@@ -127,7 +128,8 @@ export function renderComingUp(store: PlanStore, tab: PlannerTab): HTMLElement |
   const { comingOn, comingKinds, comingDays } = plannerSettings(store.data);
   if (tab === 'month' || !comingOn) return undefined;
   const outlook = outlookOf(tab, comingDays);
-  const items = comingUpItems(store.data, outlook.after, outlook.until).filter(({ kind }) =>
+  const { after, until, pullTo } = outlook;
+  const items = comingUpItems(store.data, after, until, pullTo).filter(({ kind }) =>
     comingKinds.includes(kind),
   );
   const title = isPhoneWidth() ? 'Upcoming Priority Pin items' : 'Coming up';

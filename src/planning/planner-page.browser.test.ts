@@ -78,8 +78,9 @@ test('whoever has opened the month is not reminded to plan it any more', async (
   expect(isReminded()).toBe(true);
   press('Month');
   await Promise.resolve();
-  // On the last days of a month, the next one is to be planned.
-  expect([store.data.settings.plannedMonths, isReminded()]).toEqual([['2026-02', '2026-04'], false]);
+  // On the last days of a month, the next one is to be planned, too.
+  const { plannedMonths } = store.data.settings;
+  expect([plannedMonths, isReminded()]).toEqual([['2026-02', '2026-03', '2026-04'], false]);
 });
 
 test('in the month, the keys move a task from day to day, although it is also in the cell of its week', async () => {
@@ -123,6 +124,22 @@ test('a coming task can be moved to today, and Undo takes back only that', async
   press('Tomorrow');
   // Without items, the heading and its button stay.
   expect(textsOf('.coming-up')).toEqual(['Coming upShow']);
+});
+
+test('a task that is planned for a day being planned is not coming up, although it has a deadline', async () => {
+  await screen.viewport(1400, 900);
+  const due = (title: string, scheduledFor: string) =>
+    makeTask(title, { scheduledFor, deadline: '2026-03-10', starred: true });
+  const days = ['2026-03-03', today, tomorrow, '2026-03-06'];
+  openRoomPage(makeStore({ tasks: days.map((day) => due(day, day)) }), 'planner');
+  const listed = (tab: string) => {
+    press(tab);
+    return textsOf('.coming-title');
+  };
+  expect(listed('Today')).toEqual([tomorrow, '2026-03-06', '2026-03-03']);
+  expect(listed('Tomorrow')).toEqual(['2026-03-06', '2026-03-03', today]);
+  // Of a week that has begun, only the rest is being planned.
+  expect(listed('Week')).toEqual(['2026-03-03']);
 });
 
 test('a phone goes through the open tasks, and gives each one its time', async () => {

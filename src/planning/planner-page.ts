@@ -45,7 +45,9 @@ const planners: Readonly<Record<PlannerTab, { readonly label: string; readonly d
       queueMicrotask(() => {
         leaveFinishedPlan();
         // Whoever has opened this tab isn't reminded to plan the month any more.
-        markMonthPlanned(store, monthToPlan(todayKey()));
+        const today = todayKey();
+        markMonthPlanned(store, today);
+        markMonthPlanned(store, monthToPlan(today));
       });
       return renderMonthPlanner(store, hooks);
     },

@@ -20,9 +20,9 @@ test('pinned things and the dates of goals after a day are listed once each, the
     },
     settings: { pinnedEvents: ['ev-concert', 'ev-far'], hiddenEvents: [] },
     tasks: [
-      pinned('On the day itself', { scheduledFor: '2026-03-04' }),
+      pinned('On the day itself', { scheduledFor: '2026-03-04', deadline: '2026-03-06' }),
       pinned('Planned', { scheduledFor: '2026-03-05', deadline: '2026-03-06' }),
-      pinned('Due', { scheduledFor: '2026-03-04', deadline: '2026-03-11' }),
+      pinned('Due', { scheduledFor: '2026-03-03', deadline: '2026-03-11' }),
       pinned('Too far', { scheduledFor: '2026-03-12' }),
       pinned('Done', { scheduledFor: '2026-03-06', status: 'done' }),
       makeTask('Not pinned', { scheduledFor: '2026-03-06' }),

@@ -29,10 +29,14 @@ const pinnedTasks = derivedGroups('tasks', () => ({ status, starred }): boolean[
   status === 'open' && starred === true,
 ]);
 
-/** A task is listed once: on the day for which it is planned, or else on the day of its deadline. */
-function taskItems(plan: PlanDocument, isInWindow: Window): ComingUpItem[] {
+/**
+ * A task is listed once: on the day for which it is planned, or else on the day of its deadline. One that is planned for
+ * a day before the window, but not before `first`, isn't listed.
+ */
+function taskItems(plan: PlanDocument, first: DayKey, after: DayKey, isInWindow: Window): ComingUpItem[] {
   return (pinnedTasks(plan).get(true) ?? []).flatMap((task) => {
     const { id, title, scheduledFor, deadline } = task;
+    if (scheduledFor && scheduledFor >= first && scheduledFor <= after) return [];
     const isPlanned = isInWindow(scheduledFor);
     const date = isPlanned ? scheduledFor : deadline;
     if (!isInWindow(date) || isHiddenForPlace(plan, task)) return [];
@@ -67,16 +71,24 @@ function goalItems(plan: PlanDocument, isInWindow: Window): ComingUpItem[] {
   });
 }
 
-const itemsBetween = derived((plan, after: DayKey, until: DayKey): readonly ComingUpItem[] => {
+const itemsBetween = derived((plan, first: DayKey, after: DayKey, until: DayKey): readonly ComingUpItem[] => {
   const isInWindow: Window = (day): day is DayKey => !!day && day > after && day <= until;
   return [
-    ...taskItems(plan, isInWindow),
+    ...taskItems(plan, first, after, isInWindow),
     ...eventItems(plan, after, until),
     ...goalItems(plan, isInWindow),
   ].sort((a, b) => compareKeys(a.date, b.date) || a.title.localeCompare(b.title));
 });
 
-/** Everything with a Priority Pin and the dates of goals, after one day and up to another, the next first. */
-export function comingUpItems(plan: PlanDocument, after: DayKey, until: DayKey): readonly ComingUpItem[] {
-  return itemsBetween(plan, after, until);
+/**
+ * Everything with a Priority Pin and the dates of goals, after one day and up to another, the next first. The days from
+ * `first` to `after` are being planned, so their tasks are left out.
+ */
+export function comingUpItems(
+  plan: PlanDocument,
+  after: DayKey,
+  until: DayKey,
+  first: DayKey = after,
+): readonly ComingUpItem[] {
+  return itemsBetween(plan, first, after, until);
 }
