@@ -8,6 +8,7 @@ import { followsEventTime } from '#plan/calendar/event-tasks.ts';
 import { type GridPlacement, layoutOverlaps, type TimeSpan } from '#plan/calendar/overlaps.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { habitMinutes, habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
+import { isHabitPaused, isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { habitInSpace } from '#plan/lists/spaces.ts';
 import { isOffCalendar, tasksByDay } from '#plan/tasks/task-queries.ts';
 import { bindDrawToCreate, draftOnDay } from './draw-to-create.ts';
@@ -69,6 +70,7 @@ function timedItems(context: TimeGridContext, day: DayKey): TimedItem[] {
   if (context.habits === 'none') return items;
   for (const habit of data.habits) {
     if (!habitInSpace(data, habit) || (context.habits === 'pinned' && !habit.pinned)) continue;
+    if (!isHabitTracking(habit) || isHabitPaused(habit, day)) continue;
     const start = habitTimeOnDay(data, habit, day);
     if (!start) continue;
     const from = minutesOf(start);

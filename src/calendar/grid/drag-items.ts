@@ -74,6 +74,9 @@ export function bindHabitBoxDrag(
     if (day !== date) {
       store.setHabitPlanTime(id, date, '');
       store.setHabitExtraDay(id, day, true);
+      // Otherwise, the old day would count as missed.
+      if (store.habitState(id, date) === 'unknown') store.skipHabit(id, date);
+      if (store.habitState(id, day) === 'skipped') store.skipHabit(id, day);
     }
     store.setHabitPlanTime(id, day, time);
   };

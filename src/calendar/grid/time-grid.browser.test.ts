@@ -149,6 +149,17 @@ describe('the shown days', () => {
     expect(titles(wednesday)).toEqual(['Read']);
   });
 
+  test('leave out habits that rest, but not those that were put on a day by hand', () => {
+    const planTimes = { [wednesday]: '18:00' };
+    const habits = [
+      makeHabit('Paused', { at: '07:00', planTimes, pausedFrom: wednesday, pausedUntil: thursday }),
+      makeHabit('Graduated', { at: '07:00', planTimes, status: 'graduated' }),
+      makeHabit('Swim', { recurrence: { kind: 'fixed', days: [2] }, planTimes }),
+    ];
+    show(makeWeek({ habits }));
+    expect([tuesday, wednesday, thursday].map(titles)).toEqual([['Paused'], ['Swim'], []]);
+  });
+
   test('can collapse the all-day row into a number', () => {
     const allDay = { allDay: true, start: null, end: null };
     const store = makeWeek({
@@ -525,8 +536,13 @@ describe('dragging', () => {
   });
 
   test('moves a habit for one day or permanently', () => {
-    const store = makeWeek({ habits: [makeHabit('Run', { at: '07:00' })] });
+    const skippedBefore = { habitId: 'hb-run', date: thursday, state: 'skipped' as const };
+    const store = makeWeek({
+      habits: [makeHabit('Run', { at: '07:00' })],
+      habitEntries: [skippedBefore],
+    });
     const habit = () => recordById(store.data.habits, 'hb-run');
+    const marks = () => [wednesday, thursday].map((day) => store.habitState('hb-run', day));
     show(store);
     const move = (dx: number) =>
       holdPointer(column(wednesday).querySelector('.tg-habit') ?? main, 'mouse', [
@@ -540,7 +556,9 @@ describe('dragging', () => {
       planTimes: { [wednesday]: '', [thursday]: '08:00' },
       planExtra: [thursday],
     });
+    expect(marks()).toEqual(['skipped', 'unknown']);
     press('Undo');
+    expect(marks()).toEqual(['unknown', 'skipped']);
     move(0);
     press('Every timeFrom now on at 8 AM');
     expect(habit()).toMatchObject({ at: '08:00', planTimes: {} });
