@@ -65,25 +65,39 @@ test('a press on the phone while the application is closed changes the plan on e
   const { relay } = await phone();
   await page.close();
 
-  const answer = await fetch(`${relay?.url}/rest/v1/rpc/record_reminder_press`, {
-    method: 'POST',
-    headers: { apikey: relay?.anonKey ?? '', 'content-type': 'application/json' },
-    body: JSON.stringify({
-      p_token: relay?.token,
-      p_action: 'done',
-      p_kind: 'task',
-      p_object_id: 't-water-the-ferns',
-      p_pressed_at: new Date().toISOString(),
-    }),
-  });
-  expect(answer.ok).toBe(true);
+  const pressDone = async (id: string) => {
+    const answer = await fetch(`${relay?.url}/rest/v1/rpc/record_reminder_press`, {
+      method: 'POST',
+      headers: { apikey: relay?.anonKey ?? '', 'content-type': 'application/json' },
+      body: JSON.stringify({
+        p_token: relay?.token,
+        p_action: 'done',
+        p_kind: 'task',
+        p_object_id: id,
+        p_pressed_at: new Date().toISOString(),
+      }),
+    });
+    expect(answer.ok).toBe(true);
+  };
+  await pressDone('t-water-the-ferns');
 
   const again = await page.context().newPage();
   await again.goto('/#tasks');
-  const status = (tab: Page) =>
-    tab.evaluate(() => ('orvane' in globalThis ? orvane.store.data.tasks[0]?.status : undefined));
-  await expect.poll(() => status(again)).toBe('done');
+  const statuses = (tab: Page) =>
+    tab.evaluate(() =>
+      'orvane' in globalThis ? orvane.store.data.tasks.map(({ status }) => status) : undefined,
+    );
+  await expect.poll(() => statuses(again)).toEqual(['done']);
   await waitForAccount(again);
   const computer = await visit('/#tasks', { stored });
-  await expect.poll(() => status(computer)).toBe('done');
+  await expect.poll(() => statuses(computer)).toEqual(['done']);
+  await waitForAccount(computer);
+
+  // A computer that is open learns of the press, too, even if it doesn't have the task yet.
+  const id = await again.evaluate(() => orvane.store.addTask('Feed the cat').id);
+  await waitForAccount(again);
+  await again.close();
+  await pressDone(id);
+  await computer.evaluate(() => void document.dispatchEvent(new Event('visibilitychange')));
+  await expect.poll(() => statuses(computer)).toEqual(['done', 'done']);
 });

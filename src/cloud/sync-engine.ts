@@ -54,6 +54,8 @@ export class SyncEngine extends AccountOperations {
     | undefined;
   /** Loads the page again when somebody else has signed in, because much of it still remembers the last person. */
   beginAnew: (() => void) | undefined;
+  /** Called when the person has come back or a minute has passed, as soon as this device has the account's plan. */
+  onCaughtUp: (() => void) | undefined;
   /** The last plan of a person that this page has shown. Undefined if nobody was signed in since it was opened. */
   #personalPlan: string | undefined;
 
@@ -349,7 +351,10 @@ export class SyncEngine extends AccountOperations {
     if (this.#watching) return;
     this.#watching = true;
     const isVisible = () => document.visibilityState === 'visible';
-    const run = () => void this.run();
+    const run = () =>
+      void this.run().then(() => {
+        if (this.#state === 'synced') this.onCaughtUp?.();
+      });
     document.addEventListener('visibilitychange', () => (isVisible() ? run() : this.flushOnHide()));
     addEventListener('pagehide', () => this.flushOnHide());
     addEventListener('online', run);

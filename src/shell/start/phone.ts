@@ -2,7 +2,7 @@ import { backendSettings } from '#cloud/backend-settings.ts';
 import type { SyncEngine } from '#cloud/sync-engine.ts';
 import { startUpdateChecks } from '#device/app-update.ts';
 import { listenNotificationTaps } from '#device/phone/notification-taps.ts';
-import { startAccountRelays } from '#device/phone/pressed-while-closed.ts';
+import { keepPhoneRegistered } from '#device/phone/phone-registration.ts';
 import { startPhoneReminders } from '#device/phone/start-reminders.ts';
 import { startWidgetSync } from '#device/widgets/exchange.ts';
 import { routeTap } from '#shell/route-taps.ts';
@@ -23,5 +23,5 @@ export function followOnPhone(shell: ShellCore): void {
 
 /** Connects the phone with the person's account. */
 export function followAccountOnPhone(store: PlanStore, sync: SyncEngine): void {
-  startAccountRelays(store, sync, backendSettings());
+  keepPhoneRegistered(store, sync, backendSettings());
 }

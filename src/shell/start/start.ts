@@ -161,7 +161,7 @@ export async function startApp(): Promise<void> {
   void phone?.then(({ followOnPhone }) => followOnPhone(started));
   publishHandle(store, repo);
   sync.onSignOut = async (rest) => {
-    if (phone) await (await import('#device/phone/pressed-while-closed.ts')).forgetPhone(rest);
+    if (phone) await (await import('#device/phone/phone-registration.ts')).forgetPhone(rest);
     else await (await import('#device/web-push.ts')).unsubscribePush(rest);
   };
   sync.beginAnew = () => location.reload();
@@ -169,6 +169,10 @@ export async function startApp(): Promise<void> {
   letInFromDoor(sync);
   await isFollowed;
   void phone?.then(({ followAccountOnPhone }) => followAccountOnPhone(store, sync));
+  void import('#device/phone/pressed-while-closed.ts').then(
+    ({ startClaims }) => startClaims(store, sync),
+    () => {},
+  );
   void import('#device/widgets/widget-refresh.ts').then(
     ({ startWidgetRefresh }) => startWidgetRefresh(sync),
     () => {},
