@@ -4,18 +4,30 @@ import { field, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { renderViewsPage } from './views-page.ts';
 
-test('the first view is made from its name, and an empty name makes none', () => {
+/** Draws the page at an address without a view. */
+function openViews(query = '') {
   const store = makeStore();
   const went: string[] = [];
   const host = {
-    page: { view: 'views', query: '' },
+    page: { view: 'views', query },
     go: (route: string) => void went.push(route),
     embeddable: () => [],
     render: () => undefined,
   };
   const frame = document.createElement('main');
-  document.body.append(frame);
+  document.body.replaceChildren(frame);
   showInParts(frame, () => renderViewsPage(store, host));
+  return { store, went };
+}
+
+test('the address of a deleted view says so', () => {
+  openViews('gone');
+  expect(document.body.textContent).toContain('That view is gone');
+  expect(document.body.textContent).not.toContain('No views yet.');
+});
+
+test('the first view is made from its name, and an empty name makes none', () => {
+  const { store, went } = openViews();
   for (const leave of ['Create', 'Cancel']) {
     press('+ New view');
     expect(document.activeElement).toBe(field('Name of the view'));

@@ -34,7 +34,10 @@ function nameForm(store: PlanStore, host: ViewHost, close: () => void): HTMLElem
   );
 }
 
-/** The page that is shown while the person has no views of their own. The first one is made here. */
+/**
+ * The page that is shown while the person has no views of their own, or at the address of one that was deleted. A new
+ * one is made here.
+ */
 export function renderViewsPage(store: PlanStore, host: ViewHost): HTMLElement {
   const isNaming = ownSignal('naming a view', false);
   const open = () => {
@@ -52,7 +55,7 @@ export function renderViewsPage(store: PlanStore, host: ViewHost): HTMLElement {
       ? nameForm(store, host, close)
       : makeDiv(
           'views-none',
-          buildElement('p', null, 'No views yet.'),
+          buildElement('p', null, host.page.query ? 'That view is gone' : 'No views yet.'),
           emptyText(
             'A view is a page of your own: lists, goals and notes side by side, the way you need them.',
           ),
