@@ -60,21 +60,31 @@ export function pickedNote(store: PlanStore, { value }: HTMLSelectElement): stri
   return store.batch('Added a note', () => store.addNote()).id;
 }
 
-/** A menu of notebooks, or a new one. Without a selection, the first one is selected. */
+/**
+ * A menu of notebooks, or a new one. Without a selection, the first one is selected, or none if `onPick` is called as
+ * soon as one is chosen.
+ */
 export function buildNotebookSelect(
   store: PlanStore,
   selectedId: string | undefined,
   onPick?: (notebookId: string) => void,
 ): HTMLSelectElement {
   const notebooks = sortedNotebooks(store);
+  const selected = store.notepad(selectedId)?.id;
   const select = buildElement(
     'select',
     { class: 'cmp-input np-pick', 'aria-label': 'Notebook' },
+    onPick && !selected && option('', 'Pick a notebook'),
     option(newValue, 'A new notebook'),
     notebooks.map(({ id, name }) => option(id, name)),
   );
-  select.value = store.notepad(selectedId)?.id ?? notebooks[0]?.id ?? newValue;
-  if (onPick) select.addEventListener('change', () => onPick(pickedNotebook(store, select)));
+  select.value = selected ?? (onPick ? '' : (notebooks[0]?.id ?? newValue));
+  if (onPick) {
+    select.addEventListener('change', () => {
+      const id = pickedNotebook(store, select);
+      if (id) onPick(id);
+    });
+  }
   return select;
 }
 

@@ -77,6 +77,17 @@ test('visibility is set for each kind of screen, and a block always shows on one
   expect(offered('Visibility')).toEqual(['Visible', 'Collapsed']);
 });
 
+test('a block without a notebook asks for one, and shows the only one there is when that is chosen', () => {
+  const open = openSettings(makeBlock('notepad', { config: { source: 'notebook' } }));
+  const diary = open.store.addNotepad('Diary');
+  drawNow();
+  expect(field('Notebook').value).toBe('');
+  expect(offered('Notebook')).toEqual(['Pick a notebook', 'A new notebook', 'Diary']);
+  choose('Notebook', 'Diary');
+  expect(open.block()?.config.notepadId).toBe(diary.id);
+  expect(offered('Notebook')).toEqual(['A new notebook', 'Diary']);
+});
+
 test('a block inside a tab has no visibility of its own, and removing it leaves the tab empty', () => {
   const inner = makeBlock('text', { id: 'inner', config: { body: 'Words' } });
   const tabs = makeBlock('tabs', {
