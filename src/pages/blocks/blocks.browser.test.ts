@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { makeButton } from '#foundation/ui/element.ts';
+import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
 import { press, pressKey } from '#kit/screen.ts';
@@ -80,6 +80,20 @@ test('a tabs block is not set up while the tab that it shows is empty', () => {
     needsSetup({ tabs, active: 't2' }),
     needsSetup({}),
   ]).toEqual([false, false, true, true]);
+});
+
+test('a tabs block whose open tab holds something unknown shows the first that it can draw', () => {
+  const tabs = ['from-a-newer-version', 'probe', 'clock'].map((kind) => ({
+    id: kind,
+    name: `Tab ${kind}`,
+    block: makeBlock(kind),
+  }));
+  registerBlockKinds({ probe: { draw: () => buildElement('p', null, 'Drawn') } });
+  const block = makeBlock('tabs', { config: { tabs, active: 'from-a-newer-version' } });
+  const { page: drawn, store } = openPage(pageOf(block));
+  expect(drawn.querySelector('[role="tab"][aria-selected="true"]')?.textContent).toBe('Tab probe');
+  expect(drawn.querySelector('[role="tabpanel"]')?.textContent).toBe('Drawn');
+  expect(store.data.dashboards[0]?.rows[0]?.columns[0]?.blocks[0]).toEqual(block);
 });
 
 test('an empty tab offers blocks, and holds the chosen one', () => {

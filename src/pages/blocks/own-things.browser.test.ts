@@ -5,7 +5,7 @@ import { surroundings } from '#foundation/signals.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
-import { choose, field, press, write } from '#kit/screen.ts';
+import { buttonsNamed, choose, field, press, write } from '#kit/screen.ts';
 import { registerBlockKinds } from '#pages/block-kinds.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import { clockBlock, clockDateLine } from './clock.ts';
@@ -94,6 +94,7 @@ test('a picture comes from the web or from this device, and Undo brings back the
   expect(page.page.querySelector<HTMLImageElement>('.picture img')?.src).toBe(
     'https://example.invalid/a.png',
   );
+  expect(buttonsNamed('Change', page.page)).toHaveLength(1);
 
   const canvas = new OffscreenCanvas(4, 4);
   canvas.getContext('2d')?.fillRect(0, 0, 4, 4);

@@ -136,7 +136,6 @@ function renderPictureBlock(context: BlockContext): HTMLElement {
     ['picture-frame', `is-${fit}`, height < 0 && 'is-filling', height === 0 && 'is-natural']
       .filter(Boolean)
       .join(' '),
-    image,
   );
   if (height > 0) frame.style.height = `${height}px`;
 
@@ -158,7 +157,7 @@ function renderPictureBlock(context: BlockContext): HTMLElement {
     setChildren(frame, quietText(text), button);
   };
   if (imageId) {
-    frame.append(...[change('Change')].filter((button) => button !== undefined));
+    setChildren(frame, image, change('Change'));
     showStoredImage(image, imageId, () =>
       say(
         'This picture was added on another device. Pictures you upload stay on the device you added them from for now — a link travels everywhere.',
@@ -168,7 +167,7 @@ function renderPictureBlock(context: BlockContext): HTMLElement {
   } else {
     const load = () => {
       frame.classList.remove('is-missing');
-      setChildren(frame, image);
+      setChildren(frame, image, change('Change'));
       image.src = url;
     };
     image.addEventListener('error', () => {

@@ -19,9 +19,14 @@ function tabContents(context: BlockContext, tab: BlockTab): HTMLElement | undefi
   }
 }
 
+/** Whether a tab can be shown. A newer version may have put a block into it that isn't known here. */
+const isDrawn = ({ block }: BlockTab) => !block || blockKind(block.kind) !== undefined;
+
+/** The open tab, or the first one that can be shown if that one can't. */
 function shownTab(block: Block): BlockTab | undefined {
   const tabs = tabsOfBlock(block);
-  return tabs.find(({ id }) => id === block.config.active) ?? tabs[0];
+  const drawn = tabs.filter(isDrawn);
+  return drawn.find(({ id }) => id === block.config.active) ?? drawn[0] ?? tabs[0];
 }
 
 /** Whether the chosen tab is still empty. */
@@ -33,7 +38,6 @@ export function tabsBlockNeedsSetup(block: Block): boolean {
 function renderTabsBlock(context: BlockContext): HTMLElement | undefined {
   const { block, keepConfig } = context;
   const { side } = block.config;
-  const isDrawn = (tab: BlockTab) => !tab.block || blockKind(tab.block.kind) !== undefined;
   const shown = shownTab(block);
   if (shown && !isDrawn(shown)) return undefined;
   const tabs = tabsOfBlock(block).filter(isDrawn);
