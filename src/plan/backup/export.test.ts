@@ -57,6 +57,7 @@ test('each note is a text file of its own in the folder of its notebook', () => 
     makeNote('', { notebookId: 'gone' }),
     makeNote('plan', { notebookId: 'nb-1', body: 'Third' }),
     makeNote('Alone'),
+    makeNote('Marked as deleted by another program', { deletedAt: '2026-03-02T08:00:00Z' }),
   ];
   const plan = makePlan({
     notes,

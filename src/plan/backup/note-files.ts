@@ -21,8 +21,9 @@ export function noteTextFiles(plan: PlanDocument): ZipEntry[] {
     taken.set(known, count);
     return count === 1 ? `${path}.txt` : freeName(`${path} (${count})`);
   };
-  return plan.notes.map((note) => {
-    const { title, html, body } = note;
+  return plan.notes.flatMap((note) => {
+    const { title, html, body, deletedAt } = note;
+    if (deletedAt) return [];
     const text = html ? htmlToPlainText(html, '• ') : (body ?? '');
     return {
       name: freeName(`notes/${folderOf(note, plan)}/${safeFileName(title, 'Untitled')}`),

@@ -39,6 +39,8 @@ export interface Note {
   createdBy?: 'coach';
   createdAt: IsoTime;
   updatedAt?: IsoTime;
+  /** Never set here, where a deleted note leaves the plan. Other programs may mark one as deleted with it. */
+  deletedAt?: IsoTime;
 }
 
 /** A section of a notebook. */

@@ -265,7 +265,7 @@ export const note = record<Note>(
     sharedSeen: mapOf(number),
     sharedTexts: mapOf(listOf(sharedText)),
     createdBy: oneOf('coach'),
-    updatedAt: moment,
+    ...all(moment, 'updatedAt', 'deletedAt'),
   },
 );
 

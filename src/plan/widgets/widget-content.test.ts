@@ -351,6 +351,8 @@ test('a note widget shows the chosen note or the latest, but a page of a seclude
       written('Private', '7', { notebookId: 'np-diary', starred: true }),
       // A page that was only opened, and is still empty.
       written('', '8', { notebookId: 'np-work' }),
+      // As another program may mark it.
+      written('Deleted', '9', { starred: true, deletedAt: '2026-03-09T09:00:00Z' }),
     ],
   });
   const title = (fields = {}, of = plan) => contentOf(of, 'note', fields).title;
@@ -359,7 +361,9 @@ test('a note widget shows the chosen note or the latest, but a page of a seclude
     'Private',
     'Note',
   ]);
-  expect(contentOf(plan, 'note', { noteId: 'n-gone' })).not.toHaveProperty('note');
+  for (const noteId of ['n-gone', 'n-deleted']) {
+    expect(contentOf(plan, 'note', { noteId })).not.toHaveProperty('note');
+  }
   expect(rowsOf(plan, 'note', { noteId: 'n-shopping' }, tomorrow)).toEqual(['Milk', '', 'Eggs']);
   const pinned = {
     ...plan,

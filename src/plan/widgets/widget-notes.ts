@@ -21,7 +21,7 @@ const isPinned = ({ pinned, starred }: Note) => pinned === true || starred === t
 /** The notes that are not empty, the latest first. */
 function latestNotes({ notes }: PlanDocument): Note[] {
   return sortedBy(
-    notes.filter((note) => !isBlankNotebookPage(note)),
+    notes.filter((note) => !note.deletedAt && !isBlankNotebookPage(note)),
     ({ updatedAt, createdAt }) => updatedAt ?? createdAt,
     (a, b) => compareKeys(b, a),
   );
@@ -32,7 +32,10 @@ export function widgetNote(
   plan: PlanDocument,
   { noteId }: Pick<NoteWidgetFields, 'noteId'>,
 ): Note | undefined {
-  if (noteId) return recordById(plan.notes, noteId);
+  if (noteId) {
+    const chosen = recordById(plan.notes, noteId);
+    return chosen?.deletedAt ? undefined : chosen;
+  }
   // Pages of a secluded notebook appear on the home screen only if they were chosen.
   const secluded = secludedNotebookIds(plan);
   const notes = latestNotes(plan).filter(({ notebookId }) => !secluded.has(notebookId ?? ''));
