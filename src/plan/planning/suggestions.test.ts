@@ -82,8 +82,16 @@ test('when a later day is planned, ages still count up to today', () => {
   expect(planned(plan, '2026-03-18')).toEqual([
     [],
     ['Left: From yesterday'],
-    ['Sooner: From today', 'Today: From today', 'Due: Due today', 'New: New · no date'],
+    ['Sooner: From today', 'Today: From today', 'Due: Due Wed', 'New: New · no date'],
   ]);
+});
+
+test('only what is due on the actual day is said to be due today', () => {
+  const plan = makePlan({ tasks: [made('Due', '2026-03-01', { deadline: '2026-03-17' })] });
+  const whyOn = (day: string) => planned(plan, day)[2]?.[0];
+  expect([whyOn('2026-03-16'), whyOn('2026-03-17')]).toEqual(['Due: Due Tue', 'Due: Due tomorrow']);
+  setClock('2026-03-17T10:00:00Z');
+  expect(whyOn('2026-03-17')).toBe('Due: Due today');
 });
 
 test('a planner draws from the chosen boards and pillars, and never from a secluded list', () => {

@@ -100,6 +100,12 @@ function cachedByDay(say: (day: DayKey) => string): (day: DayKey) => string {
   };
 }
 
+/** today, tomorrow, or Wed */
+function plannedDayWord(day: DayKey, today: DayKey): string {
+  if (day === today) return 'today';
+  return day === addDays(today, 1) ? 'tomorrow' : dayNameShort(day);
+}
+
 /**
  * Returns a function that tells whether a task fits a day, why, and how well. Ages are as of today, whatever day is
  * planned.
@@ -108,6 +114,7 @@ function suggestionFor(day: DayKey, today: DayKey): (task: Task) => Suggestion |
   const firstAhead = day < today ? today : day;
   const firstNew = addDays(day, -newDays);
   const lastDeadline = addDays(day, deadlineDays);
+  const dayWord = plannedDayWord(day, today);
   const whyLeft = cachedByDay((date) => leftOverText(date, today));
   const whyUndated = cachedByDay((made) =>
     made >= today ? 'New · no date' : `No date · ${ageWords(daysBetween(made, today))}`,
@@ -118,7 +125,7 @@ function suggestionFor(day: DayKey, today: DayKey): (task: Task) => Suggestion |
       return { why: whyLeft(scheduledFor), level: levels.left, date: scheduledFor };
     }
     if (deadline && deadline >= day && deadline <= lastDeadline) {
-      const why = `Due ${deadline === day ? 'today' : dayNameShort(deadline)}`;
+      const why = `Due ${deadline === day ? dayWord : dayNameShort(deadline)}`;
       return { why, level: levels.due, date: deadline };
     }
     const isHigh = impactOf(task) === 'high';
