@@ -39,11 +39,9 @@ export function isHabitPlannable(plan: PlanDocument, habit: Habit, day: DayKey):
   if (!isHabitTracking(habit) || rule.kind === 'limit' || isBeforeStart(habit, day)) return false;
   if (habit.planExtra?.includes(day)) return true;
   if (habitPlanDays(habit)?.includes(weekdayOf(day)) === false) return false;
+  if (rule.kind === 'fixed' || habitEntryState(plan, habit.id, day) === 'done') return true;
   if (rule.kind === 'after') return isHabitDue(plan, habit, day);
-  if (rule.kind === 'fixed') return true;
-  return (
-    habitEntryState(plan, habit.id, day) === 'done' || doneInPeriod(plan, habit, day, rule.per) < rule.times
-  );
+  return doneInPeriod(plan, habit, day, rule.per) < rule.times;
 }
 
 /**

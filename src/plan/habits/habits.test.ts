@@ -168,6 +168,7 @@ describe('a day’s plan', () => {
     expect(plannable(makeHabit(quota, { planExtra: [today] }))).toBe(true);
     expect(plannable(makeHabit(quota, { planDays: [1] }), '2026-04-21')).toBe(false);
     expect(plannable(makeHabit(quota, { planDays: [1] }), '2026-04-20')).toBe(true);
+    expect(plannable(makeHabit({ kind: 'after', everyDays: 3 }), '2026-04-14')).toBe(true);
     expect(plannable(makeHabit({ kind: 'after', everyDays: 3 }))).toBe(false);
     expect(plannable(makeHabit({ kind: 'after', everyDays: 3 }), '2026-04-17')).toBe(true);
     expect(plannable(makeHabit({ kind: 'limit', atMost: 0, per: 'day' }))).toBe(false);
