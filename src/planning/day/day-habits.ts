@@ -73,9 +73,8 @@ function timeControl(store: PlanStore, habit: Habit, day: DayKey): Child {
       ({ detail }) => edit(key, detail > 0),
       time ? clockText(time) : 'Add a time',
     );
-    button.title = time
-      ? 'Change or clear its time today'
-      : `Put it on ${shortDayWord(day).toLowerCase()}’s schedule`;
+    const word = shortDayWord(day).toLowerCase();
+    button.title = time ? `Change or clear its time ${word}` : `Put it on ${word}’s schedule`;
     button.ariaDescription = label;
     return button;
   }

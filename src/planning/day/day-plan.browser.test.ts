@@ -79,6 +79,11 @@ test('a task can be moved off the day by its button or by dragging, and onto the
   expect([taskOf(store, 't-call')?.scheduledFor, toastText()]).toEqual(['2026-03-06', 'Moved to Fri Mar 6']);
   press('Undo');
 
+  expect(['Fri', 'Next week', 'Someday'].map((name) => (chip(name) as HTMLElement).title)).toEqual([
+    'Fri Mar 6',
+    'Mon Mar 9',
+    '',
+  ]);
   drag(rowOf('Call'), chip('Fri'));
   expect(taskOf(store, 't-call')).toMatchObject({ scheduledFor: '2026-03-06', scheduledStart: '09:00' });
   press('Undo');

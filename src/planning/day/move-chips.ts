@@ -10,8 +10,8 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 /** Drop targets that move a task from the planned day to another day, or remove its date. */
 export function renderMoveChips(store: PlanStore, day: DayKey): HTMLElement {
-  const chip = ({ id, label, decision, date }: OtherDay) => {
-    const title = date && shortDayLabel(date);
+  const chip = ({ id, label, decision, date, tip }: OtherDay) => {
+    const title = tip && shortDayLabel(tip);
     const element = buildElement('span', { class: 'move-chip', title }, label);
     bindDropTarget(element, {
       kind: 'task',

@@ -9,7 +9,6 @@ import { foldByEscape } from '#foundation/ui/floating.ts';
 import { writingPlace } from '#foundation/ui/redraw.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { decisionDate } from '#plan/tasks/quick-days.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeTask } from '#tasks/change-task.ts';
 import { type DateChoice, dateChoiceLabel } from '#tasks/pickers/date-choices.ts';
@@ -104,8 +103,7 @@ export function renderDecisionChips(
       .map((other) => {
         if (other.id === 'date') return pickDate();
         const button = chip(dateChoiceLabel(other.id), other.decision, other.date);
-        const nextWeek = other.id === 'nextWeek' && decisionDate(other.id);
-        if (nextWeek) button.title = shortDayLabel(nextWeek);
+        if (other.id === 'nextWeek' && other.tip) button.title = shortDayLabel(other.tip);
         return button;
       });
 

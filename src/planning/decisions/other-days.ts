@@ -1,5 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, dayNameShort, isToday, weekStart } from '#foundation/dates.ts';
+import { addDays, dayNameShort, isToday } from '#foundation/dates.ts';
+import { decisionDate } from '#plan/tasks/quick-days.ts';
 import { type DateChoice, dateChoices } from '#tasks/pickers/date-choices.ts';
 import type { QuickDecision } from './decide.ts';
 
@@ -10,8 +11,8 @@ export interface OtherDay {
   readonly decision: QuickDecision;
   /** The day for the decision "date". Without it, the person picks one. */
   readonly date?: DayKey;
-  /** The day to name in a tooltip. */
-  readonly tip?: DayKey;
+  /** The day on which the task lands, to be named in a tooltip. */
+  readonly tip?: DayKey | null | undefined;
 }
 
 function otherDay(id: DateChoice, label: string, day: DayKey): OtherDay {
@@ -22,7 +23,7 @@ function otherDay(id: DateChoice, label: string, day: DayKey): OtherDay {
       return { id, label: dayNameShort(date), decision: 'date', date, tip: date };
     }
     case 'nextWeek':
-      return { id, label, decision: 'nextWeek', tip: addDays(weekStart(day), 7) };
+      return { id, label, decision: 'nextWeek', tip: decisionDate('nextWeek') };
     case 'someday':
       return { id, label, decision: 'quiet' };
     default:
