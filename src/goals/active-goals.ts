@@ -1,6 +1,6 @@
 import './active-goals.css';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { dayNameShort, isToday, todayKey } from '#foundation/dates.ts';
+import { addDays, dayNameShort, isToday, shortDateLabel, todayKey, yearIfFar } from '#foundation/dates.ts';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { memo } from '#foundation/ui/parts.ts';
@@ -34,6 +34,12 @@ function nextScheduled(tasks: readonly Task[]): { task: Task; day: DayKey } | un
     task.scheduledFor && task.scheduledFor >= today ? { task, day: task.scheduledFor } : [],
   );
   return sortedBy(ahead, ({ day }) => day, compareKeys)[0];
+}
+
+/** Today, Mon, or Jan 5 from a week from now on */
+function dayText(day: DayKey): string {
+  if (isToday(day)) return 'Today';
+  return day < addDays(todayKey(), 7) ? dayNameShort(day) : shortDateLabel(day) + yearIfFar(day);
 }
 
 function drawGoal(store: PlanStore, goal: Goal, options: ActiveGoalsOptions): HTMLElement {
@@ -75,11 +81,7 @@ function drawGoal(store: PlanStore, goal: Goal, options: ActiveGoalsOptions): HT
           store.setMilestonePinned(id, milestone.id, !milestone.pinned),
         ),
       ),
-    next &&
-      makeDiv(
-        'active-goal-fact',
-        `Next scheduled: ${next.task.title} · ${isToday(next.day) ? 'Today' : dayNameShort(next.day)}`,
-      ),
+    next && makeDiv('active-goal-fact', `Next scheduled: ${next.task.title} · ${dayText(next.day)}`),
     tasks.length === 0 && makeDiv('active-goal-fact', 'No tasks yet'),
     waiting.slice(0, mostTasks).map(taskRow),
     waiting.length > mostTasks && makeDiv('active-goal-fact', `and ${waiting.length - mostTasks} more`),

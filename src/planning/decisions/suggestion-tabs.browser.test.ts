@@ -101,17 +101,23 @@ test('an overdue repeating task shows its rule, and can be skipped', () => {
 
 test('a goal shows its next dates, and offers its tasks without a date', () => {
   const store = makeStore({
-    goals: [makeGoal('Run'), makeGoal('Read'), makeGoal('Sail', { status: 'dormant' })],
+    goals: [makeGoal('Run'), makeGoal('Travel'), makeGoal('Read'), makeGoal('Sail', { status: 'dormant' })],
     lists: [makeList('Inbox', { isInbox: true }), makeList('Training', { goalId: 'g-run' })],
     tasks: [
       makeTask('Buy shoes', { listId: 'l-training' }),
       left('First lap', '2026-04-18', { goalId: 'g-run' }),
       left('Missed lap', '2026-04-10', { goalId: 'g-run' }),
+      left('Book flights', '2026-04-23', { goalId: 'g-travel' }),
     ],
   });
   show(store, { day: today, view: 'today' });
   openTabOf('Goals');
-  expect(textsOf('.active-goal-fact')).toEqual(['Next scheduled: First lap · Sat', 'No tasks yet']);
+  expect(textsOf('.active-goal-fact')).toEqual([
+    'Next scheduled: First lap · Sat',
+    // A week from now, the weekday could also be today's.
+    'Next scheduled: Book flights · Apr 23',
+    'No tasks yet',
+  ]);
   expect(offered()).toEqual(['Buy shoes']);
   press('Move to Today');
   expect(textsOf('.active-goal-fact')[0]).toBe('Next scheduled: Buy shoes · Today');
