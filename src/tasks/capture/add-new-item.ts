@@ -86,8 +86,7 @@ export function addNewTask(item: NewItem): Task {
 
     const repeat = newRepeat(entry, line);
     const start = entry.time ?? line.scheduledStart ?? madeFor?.start ?? null;
-    const needsDay = repeat !== null || entry.time !== undefined;
-    const day = newTaskDay(item, line, added.listId, madeFor?.day) ?? (needsDay ? todayKey() : null);
+    const day = newTaskDay(item, line, added.listId, madeFor?.day) ?? (repeat ? todayKey() : null);
     if (day !== added.scheduledFor || start !== added.scheduledStart) store.scheduleTask(id, day, start);
 
     const { deadline, deadlineTime, impact } = entry;

@@ -8,6 +8,7 @@ import { makeSketch, makeStroke } from '#kit/sketches.ts';
 import { makeStore } from '#kit/stores.ts';
 import { flushRichSave } from '#notes/editor/drafts.ts';
 import { createRichEditor } from '#notes/editor/rich-editor.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import { type NewItemOptions, registerOpeners } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
@@ -137,6 +138,53 @@ describe('a line for a task', () => {
       { title: 'Ring Bea monday 7pm', scheduledFor: '2026-03-04', scheduledStart: null },
       { title: 'Ring Bea', scheduledFor: '2026-03-04', scheduledStart: '19:00' },
     ]);
+  });
+
+  const at3pm = { slot: { date: '2026-03-05', start: '15:00' } };
+  const back = (text: string) => '{Backspace}'.repeat(text.length);
+  test.each<[string, Partial<NewItemOptions>, steps: (() => unknown)[], shown: string[], Partial<Task>]>([
+    [
+      'stays in the title beside the time on the calendar that was pressed',
+      at3pm,
+      [() => type('Call Bob at 4pm')],
+      ['Thu Mar 5', '3pm'],
+      { title: 'Call Bob at 4pm', scheduledFor: '2026-03-05', scheduledStart: '15:00' },
+    ],
+    [
+      'stays in the title beside a chosen time, and the day still counts',
+      {},
+      [() => type('Call Bob tomorrow'), () => press('+ Time'), () => press('9am'), () => type(' at 4pm')],
+      ['Tomorrow', '9am'],
+      { title: 'Call Bob tomorrow at 4pm', scheduledFor: '2026-03-04', scheduledStart: '09:00' },
+    ],
+    [
+      'gives way to a time that is chosen in its place',
+      {},
+      [() => type('Call Bob at 4pm'), () => press('9am'), () => type(' ')],
+      ['Today', '9am'],
+      { title: 'Call Bob', scheduledFor: '2026-03-03', scheduledStart: '09:00' },
+    ],
+    [
+      'can be corrected after another day was chosen',
+      {},
+      [() => type('Call Bob at 4pm'), () => press('Tomorrow'), () => type(`${back('4pm')}5pm`)],
+      ['Tomorrow', '5pm'],
+      { title: 'Call Bob', scheduledFor: '2026-03-04', scheduledStart: '17:00' },
+    ],
+    [
+      'is for today if it was chosen and the typed day is deleted',
+      {},
+      [() => type('Call friday'), () => press('+ Time'), () => press('9am'), () => type(back(' friday'))],
+      ['Today', '9am'],
+      { title: 'Call', scheduledFor: '2026-03-03', scheduledStart: '09:00' },
+    ],
+  ])('a time %s', async (_name, options, steps, shown, task) => {
+    const store = makeStore({ settings: { dayTimes: { morning: '09:00' } } });
+    open(store, options);
+    for (const step of steps) await step();
+    expect(pressed().slice(0, 2)).toEqual(shown);
+    await type('{Enter}');
+    await vi.waitFor(() => expect(store.data.tasks).toMatchObject([task]));
   });
 
   test('goes on where it was when somebody types after choosing something', async () => {

@@ -1,4 +1,5 @@
 import type { ClockTime, DayKey, Impact, ItemLink, MinuteStamp } from '#foundation/basic-types.ts';
+import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { reactive } from '#foundation/signals.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
@@ -34,6 +35,8 @@ export interface NewTask {
   /** Null for no day. */
   day?: DayKey | null | undefined;
   time?: ClockTime | undefined;
+  /** The typed time in whose place the person has chosen another one. */
+  replacedTime?: ClockTime | null;
   /** The typed time that the person has cleared in its field. */
   clearedTime?: ClockTime | null | undefined;
   showsTime: boolean;
@@ -227,9 +230,16 @@ export function readTitle({ store, kind, typed, keptWords, task, event }: NewIte
       repeatsFrom: event.place?.day,
     });
   const line = read();
-  if (kind !== 'task' || task.day === undefined) return line;
-  // If the person has chosen a day, a date in the title must mean something else. But a time is one of that day.
-  const isOnlyTime = task.day !== null && line.scheduledStart !== null && !namesDay(line);
+  if (kind !== 'task') return line;
+  const { day, time, replacedTime } = task;
+  const { scheduledFor, scheduledStart: start, repeat } = line;
+  // If the person has chosen a time, another one in the title must mean something else.
+  const isOtherTime = time !== undefined && start !== null && start !== time && start !== replacedTime;
+  if (day === undefined) {
+    return isOtherTime ? { ...read(true), scheduledFor: namesDay(line) ? scheduledFor : null, repeat } : line;
+  }
+  // The same goes for a date if they have chosen a day. But a time is one of that day.
+  const isOnlyTime = day !== null && start !== null && !isOtherTime && !namesDay(line);
   return isOnlyTime ? line : read(true);
 }
 
@@ -240,7 +250,7 @@ export function newTaskListId({ task }: NewItem, line: SmartAddResult): string |
 
 /**
  * The day of a new task. `madeFor` is the day that the task got from the screen that created it, such as a column for a
- * day. Without any of these, it is the default day of the list.
+ * day. Without any of these, it is the default day of the list, and today if the person has chosen a time.
  */
 export function newTaskDay(
   { store, options, task }: NewItem,
@@ -251,7 +261,8 @@ export function newTaskDay(
   if (task.day !== undefined) return task.day;
   if (line.scheduledFor && namesDay(line)) return line.scheduledFor;
   const given = options.day === undefined ? madeFor : options.day;
-  return given ?? line.scheduledFor ?? (given === undefined ? defaultNewTaskDay(store.data, listId) : null);
+  const usual = given === undefined ? defaultNewTaskDay(store.data, listId) : null;
+  return given ?? line.scheduledFor ?? usual ?? (task.time ? todayKey() : null);
 }
 
 /** The repeat rule of a new task or event. */

@@ -23,6 +23,7 @@ import {
 } from './new-item.ts';
 import { type PlannedTask, plannedTask, ringOfNewTask } from './planned-task.ts';
 import { type NewRepeatField, newRepeatRow, repeatAdder } from './repeat-field.ts';
+import { namesDay } from './typed-task.ts';
 
 function listRow({ item, line }: FieldsView, listId: string): HTMLElement {
   const { store, task } = item;
@@ -104,16 +105,22 @@ export function taskFields(view: FieldsView): Child[] {
   const reminder = newReminder(task, line);
   const ring = ringLine(store, ringOfNewTask(data, planned));
 
+  const chooseTime = (picked: ClockTime) => {
+    task.time = picked;
+    task.replacedTime = line.scheduledStart;
+  };
   const setDay = (picked: DayKey | null, pickedTime: ClockTime | null = time) => {
     // From now on, dates in the title are ignored. But the repeat rule from the title was already shown, so it stays.
     if (line.repeat) task.repeat ??= normalizeRepeatRule(line.repeat);
     task.day = picked;
-    if (picked && pickedTime) task.time = pickedTime;
-    else task.time = undefined;
+    if (!picked || !pickedTime) task.time = undefined;
+    else if (pickedTime !== time) chooseTime(pickedTime);
+    // A time that was only typed can still be corrected there, unless it goes with a date.
+    else if (namesDay(line)) task.time = pickedTime;
     if (!picked) task.showsTime = false;
   };
   const setTime = (picked: ClockTime | null) => {
-    if (picked) task.time = picked;
+    if (picked) chooseTime(picked);
     else {
       task.time = undefined;
       task.clearedTime = line.scheduledStart;
