@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { recordById } from '#foundation/records.ts';
 import { closeWindows } from '#foundation/ui/windows.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeHabit, makeList } from '#kit/plans.ts';
@@ -92,8 +93,29 @@ test('days that were moved separately stay moved, even in a zone that had no hou
   expect(heldIn(store)).toEqual(['3 18:00–19:00', '4 06:00–07:00']);
 });
 
-test('the built-in zone can’t be renamed or deleted, while any other can be deleted and restored', () => {
+test('a zone keeps its last day, until it gets new hours after that', () => {
   const store = makeStore();
+  const hours = { start: '22:00', end: '06:00' };
+  const zone = store.addTimeBlock({ name: 'Night', date: monday, until: monday, repeat: [1, 4], ...hours });
+  const edit = (change: () => void) => {
+    openZoneEditor(store, { block: recordById(store.data.timeBlocks, zone.id) ?? zone });
+    change();
+    press('Save');
+  };
+  const rename = () => void write('Name', 'Night shift');
+  edit(rename);
+  edit(() => setTimes('21:00', '06:00'));
+  const untilTuesday = ['2 21:00–24:00', '3 00:00–06:00'];
+  expect([store.data.timeBlocks?.[0]?.name, heldIn(store)]).toEqual(['Night shift', untilTuesday]);
+
+  setClock('2026-03-03T10:00:00Z');
+  edit(rename);
+  expect(heldIn(store)).toEqual(untilTuesday);
+  edit(() => setTimes('20:00', '23:00'));
+  expect(heldIn(store)).toEqual(['2 20:00–23:00', '5 20:00–23:00']);
+});
+
+test('the built-in zone can’t be renamed or deleted, while any other can be deleted and restored', () => {
   const window = { id: 'n1', day: 1, start: '21:00', end: '07:00' };
   const dns: TimeBlock = {
     id: 'zone-dns',
@@ -104,13 +126,13 @@ test('the built-in zone can’t be renamed or deleted, while any other can be de
     start: '21:00',
     end: '07:00',
   };
-  store.data.timeBlocks = [{ ...dns, windows: [window] }];
-  openZoneEditor(store, { block: store.data.timeBlocks[0] as TimeBlock });
+  const store = makeStore({ timeBlocks: [{ ...dns, windows: [window] }] });
+  openZoneEditor(store, { block: store.data.timeBlocks?.[0] as TimeBlock });
   expect(document.querySelector('[role="dialog"]')?.textContent).not.toMatch(/Delete|Linked to|Color/);
   press('Every day');
   press('Save');
-  expect(store.data.timeBlocks[0]).toMatchObject({ name: 'Do not schedule', hue: 220 });
-  expect(store.data.timeBlocks[0]?.windows).toHaveLength(7);
+  expect(store.data.timeBlocks?.[0]).toMatchObject({ name: 'Do not schedule', hue: 220 });
+  expect(store.data.timeBlocks?.[0]?.windows).toHaveLength(7);
 
   const gym = store.addTimeBlock({ name: 'Gym', date: monday, start: '07:00', end: '08:00' });
   openZoneEditor(store, { block: gym });

@@ -70,10 +70,10 @@ function hoursOn(date: DayKey, held: ZoneTime): Pick<ZoneTime, 'start' | 'end'> 
 }
 
 function windowsOn(block: TimeBlock, windows: readonly ZoneWindow[], date: DayKey): ZoneOccurrence[] {
-  const { skip = [], moved = {} } = block;
+  const { until, skip = [], moved = {} } = block;
   const occurrences: ZoneOccurrence[] = [];
   const add = (win: string, from: DayKey, held: ZoneTime) => {
-    const hours = hoursOn(date, held);
+    const hours = until && from > until ? undefined : hoursOn(date, held);
     if (hours) occurrences.push({ block, win, date, from, ...hours });
   };
   for (const { id, day, start, end } of windows) {

@@ -24,7 +24,10 @@ export function migrateTimeBlocks(plan: PlanDocument): void {
   if (!doNotScheduleZone(plan)) plan.timeBlocks.push(makeDoNotScheduleZone(plan.settings.schedule));
 }
 
-/** Gives a repeating zone weekly windows. Windows have no last day, so a zone that ends on a day stays as it is. */
+/**
+ * Gives a repeating zone weekly windows. A zone that ends on a day stays as it is, because earlier versions would hold its
+ * windows for ever.
+ */
 function giveWindows(zone: TimeBlock): void {
   if (zone.windows || !zone.repeat?.length || zone.until) return;
   zone.windows = zoneWindows(zone);

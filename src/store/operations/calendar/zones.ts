@@ -1,6 +1,8 @@
 import type { DayKey, Weekday } from '#foundation/basic-types.ts';
-import { addDays, daysBetween, weekdayOf } from '#foundation/dates.ts';
+import { addDays, daysBetween, todayKey, weekdayOf } from '#foundation/dates.ts';
+import { sameContent } from '#foundation/plain-values.ts';
 import { recordById } from '#foundation/records.ts';
+import { groupZoneWindows, zoneWindows } from '#plan/calendar/zone-hours.ts';
 import { occurrenceKey, type ZoneTime } from '#plan/calendar/zones.ts';
 import type { TimeBlock, ZoneWindow } from '#plan/document/calendar-types.ts';
 import { assignChanges, type Changes, withoutAbsent } from '#plan/document/record-fields.ts';
@@ -20,7 +22,11 @@ export const zoneOperations = {
     const zone = this.edit('timeBlocks', id);
     if (!zone) return;
     this.checkpoint('Changed a dedicated zone');
+    const hours = groupZoneWindows(zoneWindows(zone));
     assignChanges(zone, changes);
+    // Whoever gives new hours to a zone that has ended wants it to be held again.
+    const hasNewHours = !sameContent(hours, groupZoneWindows(zoneWindows(zone)));
+    if (hasNewHours && zone.until && zone.until < todayKey()) delete zone.until;
   },
 
   /** Moves a zone that is held on a day, or one of its windows, to another day and time: always or only once. */
