@@ -3,6 +3,7 @@ import { boardPieces } from '#boards/board-pieces.ts';
 import { confirmDeleteList } from '#boards/delete-list.ts';
 import { listShapeChoices } from '#boards/group-sort/board-group-sort.ts';
 import { linkedLookOf, listWidthOf } from '#boards/list-look.ts';
+import type { BoardRef } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { Signal } from '#foundation/signals.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
@@ -351,6 +352,10 @@ export function boardSettingsPanes(page: PageSettings, board: BoardIdentity): Si
   const talk = (which: 'comments' | 'history') =>
     goal &&
     threadPane(which, () => threadAccess(store, 'goal', id), { names: mentionNames(store, 'goal', id) });
+  const becomes = (next: BoardRef) => {
+    go(next.kind, next.id);
+    undoToast(store, `${name} is a list now`, () => go(kind, id));
+  };
 
   return [
     // The settings that only goals have are in a pane named "Goal", which screen readers must tell from this one.
@@ -369,7 +374,7 @@ export function boardSettingsPanes(page: PageSettings, board: BoardIdentity): Si
     {
       id: 'features',
       label: 'Features',
-      body: [goal && featuresRow(store, board, (next) => go(next.kind, next.id))],
+      body: [goal && featuresRow(store, board, becomes)],
     },
     ...(list
       ? [{ id: 'gtasks', label: 'Google Tasks', body: googleTasksRows(settings) }]

@@ -231,14 +231,14 @@ describe('a goal', () => {
     feature('Goal progress').click();
     expect(feature('Goal').disabled).toBe(true);
     expect(document.body.textContent).toContain(
-      'Goal progress needs this, so it cannot come off yet. Take that off first.',
+      'Deadline and Goal progress need this, so it cannot come off yet. Take those off first.',
     );
 
     feature('Goal progress').click();
     feature('Deadline').click();
     feature('Goal').click();
     expect(document.body.textContent).toContain(
-      'Its measure and where it started have nowhere to live on a plain list',
+      'Its measure and where it started have nowhere to live on a plain list, so they go, and with them its milestones, target date, comments, photo and background for the Assistant.',
     );
     press('Keep it');
     expect(buttonsNamed('Take it off')).toEqual([]);
@@ -248,5 +248,8 @@ describe('a goal', () => {
     expect(store.data.lists.at(-1)?.name).toBe('Learn Dutch');
     expect(bar.at).toBe(`list?${store.data.lists.at(-1)?.id}`);
     expect(button('Learn Dutch Settings')).toBeDefined();
+    press('Undo');
+    expect(store.data.goals).toMatchObject([learn]);
+    expect(bar.at).toBe(`goal?${learn.id}`);
   });
 });

@@ -43,7 +43,7 @@ export const listFeatures: readonly ListFeature[] = [
     pane: { id: 'goal', label: 'Goal' },
     fromRecord: true,
     removalCost:
-      'Its measure and where it started have nowhere to live on a plain list, so they go. Its name, columns, notes and own tasks stay, and its tasks in the Inbox come along. Those on other lists stay there and are no longer part of it.',
+      'Its measure and where it started have nowhere to live on a plain list, so they go, and with them its milestones, target date, comments, photo and background for the Assistant. Its name, columns, notes and own tasks stay, and its tasks in the Inbox come along. Those on other lists stay there and are no longer part of it.',
   },
   {
     id: 'goalbar',
@@ -120,12 +120,12 @@ export function boardKindForFeatures(on: ReadonlySet<string>): BoardKind {
 
 /**
  * The features that keep another one from being switched off. A board that has its kind because of that feature can't
- * give it up while others need the kind as well.
+ * give it up while others need more than a list: no page shows a project, so all of it would be out of sight.
  */
 export function featureBlockers(id: string, kind: BoardKind, on: ReadonlySet<string>): ListFeature[] {
   const feature = listFeature(id);
   if (!feature?.fromRecord || feature.needs !== kind) return [];
-  return listFeatures.filter((other) => other.id !== id && on.has(other.id) && needsAtLeast(other, kind));
+  return listFeatures.filter((other) => other.id !== id && on.has(other.id) && other.needs);
 }
 
 /** What switching a feature off would lose for good. Empty if nothing would be lost, or if it can't be switched off. */

@@ -97,6 +97,18 @@ describe('a goal whose goal feature is switched off', () => {
     });
   });
 
+  test('keeps its words in the description of the list, also if that has one', () => {
+    const store = storeWithGoal();
+    store.updateGoal('g-run', { outcome: 'A marathon', plan: 'Twice a week' });
+    store.data.lists.push(
+      makeList('Run', { isDefault: true, goalId: 'g-run', description: 'Shoes are in the hall' }),
+    );
+    const { id } = store.setBoardFeature('goal', 'g-run', 'goal', false);
+    expect(recordById(store.data.lists, id)?.description).toBe(
+      'Shoes are in the hall\n\nA marathon\n\nFor my heart\n\nTwice a week',
+    );
+  });
+
   test('is a goal again after one undo', () => {
     const store = storeWithGoal();
     const before = structuredClone(store.data);

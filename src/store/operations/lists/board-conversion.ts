@@ -110,13 +110,15 @@ function makeOwner(
 
 /** Turns the hidden list of a goal or project into a visible one that looks like the board. */
 function showList(board: ConvertedBoard, name: string, list: PlanList): BoardRef {
-  const written = [board.outcome, board.definitionOfDone, board.why, board.plan].filter(Boolean).join('\n\n');
+  const { outcome, definitionOfDone, why, plan } = board;
+  // A list that has been a goal before still has the description from which the goal took its why.
+  const written = new Set([list.description, outcome, definitionOfDone, why, plan].filter(Boolean));
   assignChanges<Changes<PlanList>>(list, {
     ...without(keptFields),
     ...keptBy(board),
     ...pillarFields(pillarIdsOf(board)),
     name,
-    description: list.description || written || undefined,
+    description: [...written].join('\n\n') || undefined,
     order: board.order ?? 0,
     isDefault: false,
     goalId: null,
