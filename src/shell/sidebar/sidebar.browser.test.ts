@@ -176,7 +176,7 @@ test('a new link is typed in the sidebar or in a sheet, and the text survives a 
   store.addShortcut('view', 'balance');
   drawNow();
   press('Add link');
-  expect(rowNames(section('Links'))).toEqual(['balance', 'example.com']);
+  expect(rowNames(section('Links'))).toEqual(['Balance', 'example.com']);
 
   // The sidebar for notes has no links.
   shell.go('notes');
@@ -212,7 +212,7 @@ test('a link has the name of its target until it gets its own, and remains if th
   store.addShortcut('view', 'balance');
   drawNow();
   const links = () => rowNames(section('Links'));
-  expect(links()).toEqual(['Garden', 'example.com', 'balance']);
+  expect(links()).toEqual(['Garden', 'example.com', 'Balance']);
 
   press('Edit Garden');
   press('Save');
@@ -235,5 +235,5 @@ test('a link has the name of its target until it gets its own, and remains if th
   press('Missing');
   expect(shell.current).toBe('today');
   press('Remove the link Missing');
-  expect(links()).toEqual(['Wiki', 'balance']);
+  expect(links()).toEqual(['Wiki', 'Balance']);
 });

@@ -8,15 +8,18 @@ test('a link is named after what it points to, and is removed only when that rec
     ['goal', 'g-run'],
     ['goal', 'g-gone'],
     ['note', 'n-1'],
+    ['view', 'reviewnow'],
     ['view', 'today'],
     ['link', 'https://www.example.com/'],
   ] as const) {
     store.addShortcut(type, id);
   }
+  store.setViewName('today', 'Now');
   const named = () => store.data.shortcuts.map((shortcut) => store.shortcutTarget(shortcut));
-  expect(named().map(({ name }) => name)).toEqual(['Run', 'Missing', '', 'today', 'example.com']);
+  const names = ['Run', 'Missing', '', 'Clean up tasks', 'Now', 'example.com'];
+  expect(named().map(({ name }) => name)).toEqual(names);
   store.pruneShortcuts();
-  expect(named()).toHaveLength(4);
+  expect(named()).toHaveLength(5);
   expect(named().some(({ missing }) => missing)).toBe(false);
 });
 

@@ -4,6 +4,7 @@ import type { Shortcut, ShortcutFolder } from '#plan/document/layout-types.ts';
 import { stepRecord } from '#plan/document/neighbours.ts';
 import { isLinkIcon } from '#plan/navigation/link-icons.ts';
 import { linkedRecordName } from '#plan/navigation/link-targets.ts';
+import { pageLabel } from '#plan/pages/page-labels.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const inFolder = (store: PlanStore, folderId: string | null | undefined): Shortcut[] =>
@@ -16,7 +17,9 @@ export const shortcutReads = {
     this: PlanStore,
     { targetType, targetId, label }: Pick<Shortcut, 'targetType' | 'targetId' | 'label'>,
   ): { name: string; missing: boolean } {
-    if (targetType === 'view') return { name: label || targetId, missing: false };
+    if (targetType === 'view') {
+      return { name: label || this.viewName(targetId, pageLabel(targetId)), missing: false };
+    }
     if (targetType === 'link') return { name: label || shortWebLabel(targetId), missing: false };
     const name = linkedRecordName(this.data, targetType, targetId);
     return { name: label || (name ?? 'Missing'), missing: name === undefined };
