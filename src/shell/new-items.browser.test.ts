@@ -129,7 +129,7 @@ test('Undo says what was undone', async () => {
   expect([said(), shell.store.data.tasks.length]).toEqual(['Undone — deleted the task.', 1]);
   expect(said()).toBe('Nothing to undo.');
   shell.store.moveToDay(['t-call'], '2026-03-27', 'Moved to Friday');
-  expect(said()).toBe('Undone — moved to friday.');
+  expect(said()).toBe('Undone — moved to Friday.');
 
   // The page of a list is closed if Undo removes the list.
   const { id } = shell.store.batch('Added a list', () => shell.store.addList('Home'));

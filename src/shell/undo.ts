@@ -11,7 +11,7 @@ function showsRecord({ store, query }: Pick<ShellCore, 'store' | 'query'>): bool
 }
 
 const sayUndone = (label: string | undefined): string =>
-  label ? `Undone — ${label.toLowerCase()}.` : 'Nothing to undo.';
+  label ? `Undone — ${label.charAt(0).toLowerCase()}${label.slice(1)}.` : 'Nothing to undo.';
 
 // The latest change with its own way to be undone.
 let ownUndo: { at: number; takeBack: () => boolean } | undefined;
