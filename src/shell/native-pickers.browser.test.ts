@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { buildElement } from '#foundation/ui/element.ts';
 import { openTimePickerOnClick } from './native-pickers.ts';
 
-test('a press anywhere in an empty time field opens its picker', async () => {
+test('a finger anywhere in an empty time field opens its picker, and with a mouse one types there', async () => {
   const show = vi.spyOn(HTMLInputElement.prototype, 'showPicker').mockImplementation(() => {
     throw new Error('This browser has no pickers.');
   });
@@ -15,8 +15,10 @@ test('a press anywhere in an empty time field opens its picker', async () => {
     buildElement('input', { type: 'date' }),
   ];
   document.body.replaceChildren(field, ...others);
-  for (const other of others) await userEvent.click(other, { position: { x: 10, y: 10 } });
-  expect(show).not.toHaveBeenCalled();
-  await userEvent.click(field, { position: { x: 10, y: 10 } });
+  const tap = new PointerEvent('click', { pointerType: 'touch', bubbles: true });
+  for (const each of [...others, field]) each.dispatchEvent(tap);
   expect(show.mock.contexts).toEqual([field]);
+  await userEvent.click(field, { position: { x: 10, y: 10 } });
+  await userEvent.keyboard('0500p');
+  expect([field.value, show.mock.calls.length]).toEqual(['17:00', 1]);
 });

@@ -1,8 +1,12 @@
 import { openPicker } from '#foundation/ui/fields.ts';
 
-/** Opens the browser's time picker when an empty time field is pressed anywhere, and not only on its small icon. */
+/**
+ * Opens the browser's time picker when an empty time field is touched anywhere, and not only on its small icon. Whoever
+ * has a mouse types there, and the picker would take the keys.
+ */
 export function openTimePickerOnClick(): void {
-  document.addEventListener('click', ({ target }) => {
+  document.addEventListener('click', ({ target, pointerType }) => {
+    if (!/^(touch|pen)$/.test(pointerType)) return;
     if (!(target instanceof HTMLInputElement) || target.type !== 'time') return;
     if (target.disabled || target.readOnly || target.value) return;
     openPicker(target);
