@@ -66,6 +66,8 @@ test.each([
   ['list?q=l-inbox', {}, ['list', 'l-inbox']],
   ['week', { openOn: 'tasks' }, ['week', '']],
   ['', { openOn: 'list:l:1' }, ['list', 'l:1']],
+  ['', { openOn: 'list:l-gone' }, ['today', '']],
+  ['', { openOn: 'views:v-gone' }, ['today', '']],
   ['', { openOn: 'gone' }, ['today', '']],
   ['', {}, ['today', '']],
   ['local', { openOn: 'tasks' }, ['today', '']],

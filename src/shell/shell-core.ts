@@ -1,9 +1,11 @@
 import { isAdminEmail } from '#cloud/account/account-access.ts';
 import type { AccountSync, GoogleSync } from '#cloud/engines.ts';
+import { recordById } from '#foundation/records.ts';
 import { Signal } from '#foundation/signals.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
+import { boardRecord } from '#plan/lists/board-reads.ts';
 import { applyNavOrder, type NavEntry, navEntriesOf } from '#plan/navigation/nav-order.ts';
 import { dashboardsFor, ownViewKey } from '#plan/pages/layout-keys.ts';
 import { experimentalOn, isPageAllowed, isViewAllowed, tagsOn } from '#plan/settings/test-features.ts';
@@ -223,10 +225,16 @@ export class ShellCore implements ShellHooks {
     else if (!address.page) this.#show(this.#preferredStart());
   }
 
+  /** The page with which the person wants to start, or Today if its list, goal or view was deleted. */
   #preferredStart(): Route {
-    const openOn = this.store.data.settings.openOn ?? '';
+    const { data } = this.store;
+    const openOn = data.settings.openOn ?? '';
     const [page = ''] = openOn.split(':', 1);
-    return this.#destination(page, openOn.slice(page.length + 1));
+    const id = openOn.slice(page.length + 1);
+    const isGone =
+      ((page === 'list' || page === 'goal') && !boardRecord(data, { kind: page, id })) ||
+      (page === 'views' && id !== '' && !recordById(data.dashboards, id));
+    return isGone ? home : this.#destination(page, id);
   }
 
   /** Opens the page of the address after it was changed by hand, by a link or by Back. */
