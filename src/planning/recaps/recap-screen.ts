@@ -9,9 +9,12 @@ import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
 import type { Recap, RecapRun, RecapStep } from '#plan/document/review-types.ts';
 import { dayToClose, recapSteps, stillToReview } from '#plan/planning/recap-run.ts';
 import { reviewSectionBlurbs, reviewSectionTitles } from '#plan/planning/recaps.ts';
+import { experimentalOn } from '#plan/settings/test-features.ts';
 import { tasksOfDay } from '#plan/tasks/task-queries.ts';
 import { quietButton } from '#planning/decisions/decision-chips.ts';
 import type { PlanningContext } from '#planning/planning-context.ts';
+import { settingsSectionVisible } from '#shell/tables/sections.ts';
+import type { PlanStore } from '#store/plan-store.ts';
 import { renderReviewRow } from './review-rows.ts';
 
 /** The step that the person has chosen. Otherwise, the first step with something to review is shown. */
@@ -145,10 +148,16 @@ export function renderRecapRun(context: PlanningContext, recap: Recap, run: Reca
   ];
 }
 
+/** Whether Global Settings show the section in which recaps are changed. */
+export function canChangeRecaps({ data }: PlanStore): boolean {
+  return settingsSectionVisible('plan', experimentalOn(data));
+}
+
 /** Starts a recap, or explains that it has no steps. */
 export function startRecap({ store }: PlanningContext, recap: Recap): void {
   if (recapSteps(recap).length === 0) {
-    showPlainToast('This recap has no steps yet. Add some in Global Settings, under Scheduling.');
+    const where = canChangeRecaps(store) ? ' Add some in Global Settings, under Scheduling.' : '';
+    showPlainToast(`This recap has no steps yet.${where}`);
     return;
   }
   store.startRecapRun(recap.id);

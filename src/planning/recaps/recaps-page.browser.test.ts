@@ -113,3 +113,15 @@ test('habits and pillars are reviewed with one press each, and a recap can be st
   press('Undo');
   expect(button('Finish').textContent).toBe('Finish');
 });
+
+test('while test features are off, nothing leads to the settings of recaps, which are hidden then', () => {
+  const store = storeWith([], { settings: { experimental: false } });
+  const page = openRoomPage(store, 'recaps');
+  press('Start Daily close');
+  const texts = [toastText(), document.body.textContent];
+  store.deleteRecap(store.data.recaps[0]?.id ?? '');
+  page.go('recaps');
+  texts.push(document.body.textContent);
+  expect(texts.join()).not.toMatch(/Scheduling|Change the recaps/);
+  expect(document.body.textContent).toContain('No recaps yet.');
+});

@@ -11,7 +11,7 @@ import { recapGoingOn, recapSteps } from '#plan/planning/recap-run.ts';
 import { recapDueText, reviewSectionTitles } from '#plan/planning/recaps.ts';
 import { quietButton } from '#planning/decisions/decision-chips.ts';
 import type { PlanningContext } from '#planning/planning-context.ts';
-import { renderRecapRun, startRecap } from './recap-screen.ts';
+import { canChangeRecaps, renderRecapRun, startRecap } from './recap-screen.ts';
 
 function recapRow(context: PlanningContext, recap: Recap, isNext: boolean): HTMLElement {
   const { name, lastRunAt } = recap;
@@ -76,6 +76,7 @@ function renderList(context: PlanningContext): Child {
     .filter(({ enabled }) => enabled)
     .toSorted((a, b) => a.order - b.order);
   const next = recaps.find((recap) => isRecapDue(recap));
+  const canChange = canChangeRecaps(context.store);
   return [
     buildElement('h1', { class: 'page-title' }, 'Recaps'),
     recaps.length
@@ -84,8 +85,8 @@ function renderList(context: PlanningContext): Child {
           { class: 'recap-list' },
           recaps.map((recap) => recapRow(context, recap, recap === next)),
         )
-      : emptyText('No recaps yet. Add one in Global Settings, under Scheduling.'),
-    quietButton('Change the recaps', () => context.go('settings', 'plan')),
+      : emptyText(`No recaps yet.${canChange ? ' Add one in Global Settings, under Scheduling.' : ''}`),
+    canChange && quietButton('Change the recaps', () => context.go('settings', 'plan')),
     renderNotes(context),
   ];
 }
