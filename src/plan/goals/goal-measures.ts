@@ -1,3 +1,4 @@
+import { dateKeyOf, todayKey } from '#foundation/dates.ts';
 import { withUnit } from '#foundation/text.ts';
 import type { Goal, GoalMeasure } from '#plan/document/goal-types.ts';
 
@@ -90,10 +91,13 @@ export function measureReached(measure: GoalMeasure): boolean {
 
 /**
  * Makes an achieved goal active again if it was achieved by mistake: its target was reached with the measure `before`,
- * and no longer is. Returns whether it did.
+ * and no longer is. A number only corrects another one on the day on which the goal was achieved; later it tells how
+ * things went on. Returns whether it did.
  */
 export function reopenAfterSlip(goal: Goal, before: GoalMeasure): boolean {
   if (goal.status !== 'achieved' || !measureReached(before) || measureReached(goal.measure)) return false;
+  const achievedOn = dateKeyOf(goal.achievedAt ?? goal.updatedAt ?? '');
+  if ('current' in goal.measure && achievedOn !== todayKey()) return false;
   goal.status = 'active';
   goal.achievedAt = null;
   return true;

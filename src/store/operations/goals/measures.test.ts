@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeGoal } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
-import type { Goal, QuantityMeasure } from '#plan/document/goal-types.ts';
+import type { Goal, GoalMeasure, QuantityMeasure } from '#plan/document/goal-types.ts';
 
 beforeEach(() => setClock('2026-03-04T10:00:00.000Z'));
 
@@ -71,6 +71,20 @@ test('the right value reopens a goal that a slip had achieved, and its day is th
   store.moveGoal('g-run', 'dream');
   store.moveGoal('g-run', 'achieved');
   expect(store.data.goals[0]?.achievedAt).toBe('2026-04-01');
+});
+
+test.each<[string, GoalMeasure, value: number | boolean, expected: Partial<Goal>]>([
+  [
+    'stays achieved with a lower number',
+    { ...quantity(0, 10), current: 10 },
+    5,
+    { status: 'achieved', achievedAt: '2026-02-10' },
+  ],
+  ['is active when “Done” is taken back', { kind: 'binary', done: true }, false, { status: 'active' }],
+])('a goal that was achieved weeks ago %s', (_, measure, value, expected) => {
+  const { store } = runner({ measure, status: 'achieved', achievedAt: '2026-02-10' });
+  store.setGoalCurrent('g-run', value);
+  expect(store.data.goals[0]).toMatchObject(expected);
 });
 
 test('a slip can be corrected wherever the goal is changed, and a goal achieved by hand stays achieved', () => {
