@@ -1,6 +1,7 @@
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { removeButton } from '#foundation/ui/remove-button.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -32,7 +33,12 @@ export function taskSteps(store: PlanStore, task: Task): HTMLElement {
     );
     return buildElement('li', { class: step.done ? 'step is-done' : 'step' }, tick, text, remove);
   });
-  const add = change('Added a step', () => store.addStep(task.id, 'A step'));
+  const add = () => {
+    store.batch('Added a step', () => store.addStep(task.id, 'A step'));
+    drawNow();
+    // Windows come after the page in the document, so the last step is that of the task in front.
+    [...document.querySelectorAll<HTMLElement>('.steps .step-text')].at(-1)?.click();
+  };
   return buildElement(
     'section',
     { class: 'tw-part' },

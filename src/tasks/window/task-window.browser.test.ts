@@ -66,19 +66,15 @@ test('after a search, closing the window leads to the task on the page', async (
   await vi.waitFor(() => expect(document.activeElement).toBe(main.querySelectorAll('.title')[1]));
 });
 
-test('a new step gets its name like any other, and a press on the next one keeps what was typed', async () => {
+test('a new step gets the name that is typed next, and a press on another one keeps what was typed', async () => {
   const store = open();
-  press('+ Step');
-  press('+ Step');
   const texts = () => milk(store)?.steps?.map(({ text }) => text);
-  expect([texts(), document.querySelector('.tw input')]).toEqual([['A step', 'A step'], null]);
-
-  const label = (text: string) => page.getByText(text, { exact: true });
-  await userEvent.click(label('A step').first());
+  await userEvent.click(button('+ Step'));
   await userEvent.keyboard('Bottle');
-  await userEvent.click(label('A step'));
+  await userEvent.click(button('+ Step'));
+  expect(texts()).toEqual(['Bottle', 'A step']);
   await userEvent.keyboard('Shop');
-  await userEvent.click(label('Bottle'));
+  await userEvent.click(page.getByText('Bottle', { exact: true }));
   await userEvent.keyboard('{End} and a bag{Enter}');
   expect(texts()).toEqual(['Bottle and a bag', 'Shop']);
 });
