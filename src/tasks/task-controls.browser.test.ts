@@ -61,13 +61,14 @@ test('a deadline can be set, typed without a redraw at every digit, and removed 
   expect([task().deadline, task().deadlineTime]).toEqual([null, null]);
 });
 
-test('the peek card highlights a missed day and shortens a long note', () => {
+test('the peek card highlights a missed day, unless the task waits for somebody, and shortens a long note', () => {
   setClock('2026-03-04T10:00:00Z');
   const store = makeStore();
   const card = (fields: object) =>
     taskPeekCard(store, makeTask('Milk', { scheduledFor: '2026-03-03', ...fields }));
   expect(card({}).querySelector('.is-late')?.textContent).toBe('ScheduledYesterday');
   expect(card({ status: 'done' }).querySelector('.is-late')).toBeNull();
+  expect(card({ kind: 'waiting' }).querySelector('.is-late')).toBeNull();
   const note = (length: number) =>
     card({ note: 'x'.repeat(length) }).querySelector('.peek-note')?.textContent;
   expect([note(160)?.length, note(161)?.slice(157)]).toEqual([160, 'xx…']);

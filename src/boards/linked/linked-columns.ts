@@ -25,6 +25,7 @@ import { habitDayResult } from '#plan/habits/habit-rules.ts';
 import { habitStatusText } from '#plan/habits/habit-status.ts';
 import type { LinkedItems } from '#plan/links/linked-items.ts';
 import { listLabel, listLabelById } from '#plan/lists/owned-lists.ts';
+import { isLateTask } from '#plan/tasks/task-queries.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import { type CreateKind, openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -91,7 +92,6 @@ function listLine(store: PlanStore, list: PlanList, go: ShellHooks['go']): HTMLE
 
 function taskLine(store: PlanStore, task: Task): HTMLElement {
   const { id, title, listId, scheduledFor, starred } = task;
-  const isLate = !!scheduledFor && scheduledFor < todayKey();
   const more = [listLabelById(store.data, listId), scheduledFor && relativeDay(scheduledFor)];
   const show = (isDone: boolean) => {
     line.classList.toggle('is-ticked', isDone);
@@ -106,7 +106,7 @@ function taskLine(store: PlanStore, task: Task): HTMLElement {
       'linked-open',
       () => openScreen('openTaskWindow', store, id),
       makeSpan('linked-text', title),
-      makeSpan(isLate ? 'linked-more is-late' : 'linked-more', more.filter(Boolean).join(' · ')),
+      makeSpan(isLateTask(task) ? 'linked-more is-late' : 'linked-more', more.filter(Boolean).join(' · ')),
     ),
     starred && pinIcon(),
   );

@@ -20,6 +20,11 @@ export function isWaiting(task: Pick<Task, 'kind' | 'status'>): boolean {
   return taskKind(task) === 'waiting' && task.status === 'open';
 }
 
+/** Whether the day of an open task has passed. A task that waits for somebody is never late. */
+export function isLateTask({ status, kind, scheduledFor }: Task): boolean {
+  return status === 'open' && kind !== 'waiting' && scheduledFor !== null && scheduledFor < todayKey();
+}
+
 /** Whether the person waited for has been quiet for too long. */
 export function isGhosting(task: Task, day: DayKey = todayKey()): boolean {
   const { waiting } = task;

@@ -14,7 +14,7 @@ import { pillarById, pillarsOfTask } from '#plan/goals/pillars.ts';
 import { stagesOn } from '#plan/settings/test-features.ts';
 import { impactEnabled, impactOf } from '#plan/tasks/impact.ts';
 import { describeRepeatRule, repeatBadge } from '#plan/tasks/repeat-words.ts';
-import { isGhosting, taskServes, taskStage } from '#plan/tasks/task-queries.ts';
+import { isGhosting, isLateTask, taskServes, taskStage } from '#plan/tasks/task-queries.ts';
 import { moveToListWithUndo } from '#shell/move-to-list.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeDeadline } from '#tasks/change-task.ts';
@@ -92,10 +92,6 @@ function whereChip({ store, task }: ChipView): HTMLElement {
   );
 }
 
-/** Whether the day of a task has passed. Tasks that wait for somebody are never overdue. */
-const isLate = ({ status, kind, scheduledFor }: Task) =>
-  status === 'open' && kind !== 'waiting' && scheduledFor !== null && scheduledFor < todayKey();
-
 function dayChip({ store, task }: ChipView): HTMLElement {
   const day = task.scheduledFor;
   const openMenu = (chip: HTMLElement) => {
@@ -121,7 +117,7 @@ function dayChip({ store, task }: ChipView): HTMLElement {
     });
   };
   if (!day) return pressChip('m-when is-none', 'Give it a day', openMenu, '+ day');
-  const late = isLate(task);
+  const late = isLateTask(task);
   const chip = pressChip(
     late ? 'm-when is-late' : 'm-when',
     `${day} — press to move it`,

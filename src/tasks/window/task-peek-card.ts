@@ -1,9 +1,10 @@
 import './task-peek-card.css';
-import { durationLabel, todayKey } from '#foundation/dates.ts';
+import { durationLabel } from '#foundation/dates.ts';
 import { cutText, foldSpaces, withCapital } from '#foundation/text.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { impactEnabled, impactOf } from '#plan/tasks/impact.ts';
+import { isLateTask } from '#plan/tasks/task-queries.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { dayTimeLabel } from '#tasks/pickers/date-choices.ts';
 import { doneBadge } from '#tasks/row/done-badge.ts';
@@ -22,7 +23,6 @@ export function taskPeekCard(store: PlanStore, task: Task): HTMLDivElement {
   const { data } = store;
   const { status, scheduledFor, scheduledStart, remindAt, deadline, estimateMin, steps } = task;
   const isDone = status === 'done';
-  const isLate = status === 'open' && scheduledFor !== null && scheduledFor < todayKey();
   const impact = impactOf(task);
   const row = (name: string, value: string, className = '') =>
     makeDiv(`peek-row ${className}`.trim(), makeSpan('peek-name', name), makeSpan('peek-value', value));
@@ -45,7 +45,7 @@ export function taskPeekCard(store: PlanStore, task: Task): HTMLDivElement {
     row(
       'Scheduled',
       scheduledFor ? dayTimeLabel(scheduledFor, scheduledStart) : 'Not scheduled',
-      isLate ? 'is-late' : '',
+      isLateTask(task) ? 'is-late' : '',
     ),
     remindAt && row('Reminder', dayTimeLabel(remindAt.slice(0, 10), remindAt.slice(11, 16))),
     deadline && row('Deadline', dayTimeLabel(deadline, task.deadlineTime ?? null), 'is-due'),

@@ -1,6 +1,7 @@
 import { todayKey } from '#foundation/dates.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { ringOfTask } from '#plan/reminders/ring-obstacles.ts';
+import { isLateTask } from '#plan/tasks/task-queries.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeTask, planTask } from '#tasks/change-task.ts';
 import type { RepeatBinding } from '#tasks/pickers/repeat-picker.ts';
@@ -48,7 +49,7 @@ export function taskTimeRows(
     [
       'Day',
       dayTriButtons(day, start, (picked, time) => planTask(store, id, picked, picked && time), {
-        late: day !== null && day < todayKey() && task.status === 'open',
+        late: isLateTask(task),
         find,
       }),
     ],
