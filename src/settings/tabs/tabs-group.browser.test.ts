@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, choose, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -33,4 +34,21 @@ test('sections of the sidebar can be moved, and only optional ones can be hidden
   choose('Show Links', 'No');
   expect(store.data.settings.sidebarSections).toContainEqual({ id: 'links', hidden: true });
   expect(button('Move Lists up')).toHaveProperty('disabled', true);
+});
+
+test('without test features, the Assistant can still be in the bar of a phone, and no other tab counts as being there', () => {
+  const screen = () => document.createElement('div');
+  registerPages({ today: screen, calendar: screen, notes: screen, pillars: screen });
+  const store = makeStore({ settings: { experimental: false, addButton: 'corner' } });
+  openRoomPage(store, 'settings', 'tabs');
+  const inBar = () =>
+    [...document.querySelectorAll('[aria-label=Phone] .gs-order')].flatMap((row) =>
+      row.querySelector('.gs-order-place')?.textContent === 'Bar'
+        ? [row.querySelector('.gs-order-name')?.textContent]
+        : [],
+    );
+  expect(inBar()).toEqual(['Do', 'Calendar', 'Notes', 'Orvane']);
+  store.updateSettings({ coachButtonHidden: true });
+  drawNow();
+  expect(inBar()).toEqual(['Do', 'Calendar', 'Notes', 'Orvane', 'Global Settings']);
 });

@@ -8,6 +8,7 @@ import { looseOnCard, settingsCard } from '#settings/settings-card.ts';
 import { changeSettings, type SettingsContext, type SettingsGroup } from '#settings/settings-groups.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
 import { hasScreen } from '#shell/page-builders.ts';
+import { coachPanelOf } from '#shell/phone/phone-tabs.ts';
 import { modeOfPage, pageTable } from '#shell/tables/pages.ts';
 import { sidebarSectionLabels, sidebarSectionOrder } from '#shell/tables/sections.ts';
 import {
@@ -78,7 +79,9 @@ function tabsCard(context: SettingsContext, device: TabDevice): HTMLElement {
     if (tabs) changeSettings(context, { [key]: tabs });
   };
   const there = order.filter(({ id }) => isTabThere(context, id));
-  const { bar } = splitPhoneTabs(there, () => true, phoneBarSlotCount(settings.addButton));
+  const isInMenus = (id: string) =>
+    isTabThere(context, id) || (id === 'coach' && coachPanelOf(context) !== undefined);
+  const { bar } = splitPhoneTabs(order, isInMenus, phoneBarSlotCount(settings.addButton));
   const placeOf = ({ id, hidden }: NavTab) => (hidden ? '' : bar.includes(id) ? 'Bar' : 'More');
   const rows = there.map((tab): OrderedRow => {
     const { id, hidden } = tab;

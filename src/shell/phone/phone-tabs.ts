@@ -1,5 +1,5 @@
 import { assistantOffered } from '#shell/assistant-offered.ts';
-import { framePieces } from '#shell/frame-pieces.ts';
+import { type FramePieces, framePieces } from '#shell/frame-pieces.ts';
 import { isModeShown } from '#shell/rail/rail-buttons.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { isModeTab, phoneBarSlotCount, resolveTabOrder, splitPhoneTabs } from '#shell/tables/tabs.ts';
@@ -25,7 +25,8 @@ export interface PhoneTabs {
   readonly addCoach: boolean;
 }
 
-function coachPanelOf({ store }: ShellCore) {
+/** The panel that the Assistant's tab opens on a phone. The tab is there for it even without test features. */
+export function coachPanelOf({ store }: Pick<ShellCore, 'store'>): FramePieces['coachPanel'] | undefined {
   return store.data.settings.coachButtonHidden ? undefined : framePieces.coachPanel;
 }
 
