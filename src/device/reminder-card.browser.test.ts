@@ -59,17 +59,21 @@ test('a task that was completed elsewhere stays completed', () => {
   expect(other.milk()?.status).toBe('done');
 });
 
-test('“Mark done” settles all days for which a repeating task has reminded', () => {
+test('“Mark done” settles all days for which a repeating task has reminded, and counts for the last one', () => {
   setClock('2026-04-16T08:05:00Z');
-  const fields = { scheduledFor: '2026-04-14', scheduledStart: '08:00', repeat: daily };
+  const start = { scheduledFor: '2026-04-14', scheduledStart: '08:00', deadline: '2026-04-15' };
+  const fields = { ...start, repeat: daily };
   const store = makeStore({ tasks: [makeTask('Iron', fields)] });
   const [reminder] = taskReminders(store.data, '2026-04-16');
   if (reminder) showReminderCard(store, reminder, () => {});
   press('Mark done');
-  expect(store.data.tasks.map(({ status, scheduledFor }) => [status, scheduledFor])).toEqual([
-    ['done', '2026-04-14'],
-    ['open', '2026-04-17'],
+  const days = () => store.data.tasks.map((task) => [task.status, task.scheduledFor, task.deadline]);
+  expect(days()).toEqual([
+    ['done', '2026-04-16', '2026-04-17'],
+    ['open', '2026-04-17', '2026-04-18'],
   ]);
+  store.undo();
+  expect(days()).toEqual([['open', '2026-04-14', '2026-04-15']]);
 });
 
 test('each reminder has one card, with the newest last, until it is answered', () => {

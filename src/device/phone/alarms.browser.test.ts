@@ -136,9 +136,11 @@ test('a repeating task rings every day, and "Done" settles the days for which it
   expect(open()).toEqual(['2026-04-16']);
   phone.presses = [{ action: 'undo', kind: 'task', objectId: iron.id, at: Date.now() }];
   await takePendingActions(store);
-  expect(open()).toEqual(['2026-04-13']);
+  // It was done for that day.
+  expect(open()).toEqual(['2026-04-15']);
 
-  // Another device has ticked it off, but the phone was closed and still rings for the first task.
+  // Another device has ticked off an earlier day, but the phone was closed and still rings for the first task.
+  store.scheduleTask(iron.id, '2026-04-13');
   store.toggleTaskDone(iron.id);
   expect(open()).toEqual(['2026-04-15']);
   const press = { action: 'done', kind: 'task', objectId: iron.id, at: Date.now() };

@@ -11,7 +11,7 @@ import { defaultImpactLevel, storedImpact } from '#plan/tasks/impact.ts';
 import { noteReschedule } from '#plan/tasks/reschedules.ts';
 import { movedReminder } from '#plan/tasks/start-notifications.ts';
 import { defaultEstimate } from '#plan/tasks/task-length.ts';
-import { laterDayOf, seriesOf } from '#plan/tasks/task-series.ts';
+import { laterDayOf, occurrenceOn, seriesOf } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const subjectOf = ({ id }: Task): UsageSubject => ({ type: 'task', id });
@@ -102,7 +102,7 @@ export const taskOperations = {
 
   /**
    * Marks done what a reminder was about, now or when somebody answered it. A repeating task that has reminded on later
-   * days of its series is done for these, too. Returns whether anything was still to do.
+   * days of its series is done for these, too, and stands on the last of them. Returns whether anything was still to do.
    */
   completeReminded(this: PlanStore, id: string, answeredAt: Date = new Date()): boolean {
     const task = remindedTask(this.data, id, answeredAt);
@@ -128,7 +128,7 @@ export const taskOperations = {
 
   /**
    * Marks a task done, now or at an earlier moment, or a done one not done; `keepLane` leaves it in its column. A
-   * repeating task goes on after the day `upTo`, if that is given.
+   * repeating task is done for the later day `upTo` of its series, if that is given, and goes on after it.
    */
   toggleTaskDone(
     this: PlanStore,
@@ -161,6 +161,10 @@ export const taskOperations = {
       }
       trackEvent('task_completed', undefined, subjectOf(task));
       this.spawnNext(task, upTo ? addDays(upTo, 1) : dateKeyOf(task.doneAt));
+      if (upTo) {
+        Object.assign(task, occurrenceOn(task, upTo));
+        markOwnTime(this.data, task);
+      }
     }
     this.mirrorStage(task);
   },
