@@ -110,12 +110,12 @@ function createHabit(feed: DrawnFeed, place: FeedPlace, title: string): string {
   const { store, spec } = feed;
   const { habit: fields } = feedNewItemDefaults(spec);
   const board = boardOfPlace(feed, place);
-  const { id } = store.addHabit(title, {
-    ...fields,
-    pillarId: keyIn(place, 'pillar') ?? fields.pillarId,
-    tags: tagsFor(place, fields.tags),
-  });
+  const { id } = store.addHabit(title, { ...fields, tags: tagsFor(place, fields.tags) });
   if (board) store.moveHabitToBoard(id, board.kind, board.id);
+  // This comes after moving it to the board, which changes the pillars.
+  for (const { group, key } of place) {
+    if (!boardGroups.includes(group)) applyFeedDrop(store, group, key, { kind: 'habit', id });
+  }
   return id;
 }
 

@@ -229,6 +229,22 @@ test('an item added in a column belongs there, and a box says where an item went
   expect(open.store.data.tasks).toHaveLength(1);
 });
 
+test.each([
+  ['timeOfDay', 'Morning'],
+  ['starred', 'Priority Pin'],
+  ['pillar', 'Job'],
+] as const)('a habit added in a column by %s is in that column', (group, name) => {
+  const lists = [makeList('Garden', { pillarId: 'p-home' })];
+  const fields = { listId: 'l-garden', pillarId: 'p-job', at: '08:00', pinned: true } as const;
+  const rules = allOf(ruleCondition('board', 'is', ['l-garden']));
+  const open = openFeed({ kinds: ['habit'], group, rules }, { lists, habits: [makeHabit('Water', fields)] });
+  setQuickAddHost(open.store, ({ onAdd }) => onAdd('Stretch'));
+  open.drawAnew();
+  column(name).querySelector<HTMLElement>('.bcol-add')?.click();
+  open.drawAnew();
+  expect(columnsIn(open.page)).toContain(`${name}: Water, Stretch`);
+});
+
 test('goals can be added to a shelf, and dragged to another one', async () => {
   const { store } = openFeed({ kinds: ['vision'], group: 'visionStage', shape: 'gallery' });
   press('Add achieved goal to Achieved goals');
