@@ -95,6 +95,20 @@ test('completing, snoozing and postponing on a notification changes the plan as 
   expect(rung).toEqual(['10:00 Bread']);
 });
 
+test.each([
+  ['takes its own reminder along', { scheduledStart: '20:00' }, '2026-04-18T18:00'],
+  ['takes its own reminder along without a start', { scheduledStart: null }, '2026-04-18T18:00'],
+  ['reminds at its start again if it was put off to after it', { scheduledStart: '15:00' }, null],
+])('a task that is postponed to tomorrow on a notification %s', async (_, start, remindAt) => {
+  setClock('2026-04-17T18:01:00Z');
+  const phone = openOnPhone();
+  const own = { scheduledFor: '2026-04-17', remindAt: '2026-04-17T18:00' };
+  const store = makeReminding({ tasks: [makeTask('Milk', { ...own, ...start })] });
+  phone.presses = [{ action: 'tomorrow', kind: 'task', objectId: 't-milk', at: Date.now() }];
+  await takePendingActions(store);
+  expect(store.data.tasks).toMatchObject([{ scheduledFor: '2026-04-18', ...start, remindAt }]);
+});
+
 test('a task that was snoozed and then moved to another day doesn’t ring on the old day', async () => {
   setClock('2026-04-17T08:00:00Z');
   const phone = openOnPhone();

@@ -33,12 +33,17 @@ function moveToNextDay(store: PlanStore, id: string, pressedAt: number): void {
   const pressedOn = localDateKey(new Date(pressedAt));
   const next = addDays(pressedOn, 1);
   const label = 'Moved to tomorrow';
+  const before = recordById(store.data.tasks, id)?.remindAt;
   store.batch(label, () => {
     store.moveToDay([id], next, label);
     const task = recordById(store.data.tasks, id);
-    if (!task?.remindAt || task.remindAt.slice(0, 10) > pressedOn) return;
-    const { remindRule = null } = task;
-    store.updateTask(id, { remindAt: next + task.remindAt.slice(10), remindRule });
+    if (!task) return;
+    const { remindRule = null, scheduledStart } = task;
+    // A move ends a reminder without a rule if the task has a start. One after the start was only put off.
+    const isOwn = before && !remindRule && scheduledStart && before.slice(11) < scheduledStart;
+    const remindAt = task.remindAt ?? (isOwn ? before : null);
+    if (!remindAt || remindAt.slice(0, 10) > pressedOn) return;
+    store.updateTask(id, { remindAt: next + remindAt.slice(10), remindRule });
   });
 }
 
