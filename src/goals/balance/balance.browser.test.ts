@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { makeList, makePillar, makeTask } from '#kit/plans.ts';
+import { makeGoal, makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { buttonsNamed, choose, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -15,7 +15,10 @@ test('an item without a pillar gets one, or is left out of the balance and count
   const store = makeStore({
     pillars: [makePillar('Health'), makePillar('Home')],
     lists: [makeList('Gym'), makeList('Packing')],
-    tasks: Array.from({ length: 27 }, (_, n) => makeTask(`Task ${n}`)),
+    goals: [makeGoal('Loose')],
+    tasks: Array.from({ length: 27 }, (_, n) =>
+      makeTask(`Task ${n}`, { goalId: n === 0 ? 'g-loose' : null }),
+    ),
   });
   openRoomPage(store, 'balance');
   expect(page()).toContain('2 more tasks');

@@ -16,12 +16,23 @@ const onList = (fields: Partial<PlanList>) => {
 
 test('the goal of a task decides its pillar, then the task itself, then what its list is tied to first', () => {
   const task = onList({ pillarId: 'p-home' });
-  expect(resolveTaskPillar(plan, { ...task, goalId: 'g-loose', pillarId: 'p-home' })).toBeNull();
+  expect(resolveTaskPillar(plan, { ...task, goalId: 'g-run', pillarId: 'p-home' })).toBe('p-health');
+  expect(resolveTaskPillar(plan, { ...task, goalId: 'g-loose' })).toBeNull();
   expect(resolveTaskPillar(plan, { ...task, goalId: 'gone', pillarId: 'p-health' })).toBe('p-health');
   expect(resolveTaskPillar(plan, task)).toBe('p-home');
   expect(resolveTaskPillar(plan, onList({ goalId: 'g-loose', projectId: 'pr-build' }))).toBeNull();
   expect(resolveTaskPillar(plan, onList({ servesGoalId: 'g-run' }))).toBe('p-health');
   expect(resolveTaskPillar(plan, onList({ projectId: 'pr-build' }))).toBe('p-home');
+});
+
+test('the pillar that somebody chose for a task counts if its goal has none of theirs', () => {
+  const goals = [null, 'p-gone', 'p-system'].map((pillarId, order) =>
+    makeGoal(`Goal ${order}`, { id: `g-${order}`, pillarId }),
+  );
+  const found = goals.map(({ id }) =>
+    resolveTaskPillar({ ...plan, goals }, makeTask('Task', { goalId: id, pillarId: 'p-home' })),
+  );
+  expect(found).toEqual(['p-home', 'p-home', 'p-home']);
 });
 
 test('a list belongs to the first pillar that it or its goal names, unless that is not the person’s own', () => {

@@ -81,13 +81,16 @@ export function goalOfTask(plan: PlanDocument, task: Pick<Task, 'goalId' | 'list
   return served?.id ?? projectOfTask(plan, task)?.goalId ?? null;
 }
 
-/** The pillar to which a task belongs: that of its goal, else its own, else that of its list. */
+/**
+ * The pillar to which a task belongs: that of its goal, else its own, else that of its list. A goal without a pillar of
+ * the person's making only decides if the task has none either.
+ */
 export function resolveTaskPillar(
   plan: PlanDocument,
   task: Pick<Task, 'goalId' | 'listId' | 'pillarId'>,
 ): string | null {
   const goal = recordById(plan.goals, task.goalId);
-  if (goal) return goal.pillarId;
+  if (goal && (userPillarId(plan, goal.pillarId) || !userPillarId(plan, task.pillarId))) return goal.pillarId;
   if (task.pillarId) return task.pillarId;
   const list = recordById(plan.lists, task.listId);
   if (!list) return null;

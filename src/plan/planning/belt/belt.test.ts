@@ -149,7 +149,7 @@ test('tasks are split into belts by what they belong to', () => {
     ],
     tasks: [
       makeTask('a', { pillarId: 'p-home', starred: true }),
-      makeTask('b', { pillarId: 'p-work', goalId: 'g-run' }),
+      makeTask('b', { goalId: 'g-run' }),
       makeTask('c', { pillarId: 'p-work', listId: 'l-shed', impact: 'low' }),
       makeTask('d', { pillarId: 'p-work', listId: 'l-roof' }),
     ],
