@@ -5,6 +5,8 @@ import { makeList, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { ben, makeMember, makeShare, startSharing } from '#kit/sharing.ts';
 import { makeStore } from '#kit/stores.ts';
+import '#sharing/people-to-mention.ts';
+import { threadAccess } from '#tasks/window/item-thread.ts';
 import { openAssigneeEditor } from './assignee-editor.ts';
 import { assigneeChip, assigneeFace, assigneeHue, assigneeInitials } from './assignee-face.ts';
 import { planTaskAssigneeField, sharedTaskAssigneeField } from './assignee-fields.ts';
@@ -106,13 +108,16 @@ test('on a shared list, a task can be assigned to its members, and to a custom a
   );
 });
 
-test('a task of a shared goal can be assigned to the members of the goal, whatever list it is on', async () => {
+test('a task of a shared goal can be assigned to the members of the goal, and mention them, whatever list it is on', async () => {
   const store = makePlanStore();
   const goal = makeShare('s', 'g', { board_kind: 'goal' });
   await startSharing(store, [goal], [makeMember('s', 'ben@example.org', { user_id: ben })]);
   const ofGoal = { listId: 'l-away', goalId: 'g', assignee: ben };
   expect(planTaskAssigneeOption(store.data, ofGoal)?.name).toBe('ben@example.org');
   expect(planTaskAssigneeOption(store.data, { ...ofGoal, goalId: null })).toBeUndefined();
+  const { id } = store.addTask('Train', ofGoal);
+  threadAccess(store, 'task', id).add?.('Ready, @ben?');
+  expect(store.threadOf('task', id)?.comments).toMatchObject([{ mentions: ['ben@example.org'] }]);
 });
 
 test('tasks of others are assigned to their members, and only managers can add custom assignees', async () => {
