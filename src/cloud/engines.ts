@@ -76,6 +76,8 @@ export interface AccountSync {
   twoStepOn(): Promise<boolean>;
   startTwoStep(): Promise<NewTotpFactor>;
   confirmTwoStep(factorId: string, code: string): Promise<unknown>;
+  /** Removes an app that isn't on yet. Never fails. */
+  cancelTwoStep(factorId: string): Promise<unknown>;
   stopTwoStep(code: string): Promise<unknown>;
   /** Deletes the account permanently. The person has typed their address to confirm this. */
   deleteAccount(typedEmail: string): Promise<unknown>;

@@ -807,6 +807,25 @@ test('the second step is on when the backend has said so, and a sign-in without 
   expect((await deviceOf(ann)).do((_, sync) => sync.needsSecondStep)).toBe(true);
 });
 
+test('an app that the person has decided against never comes in force, even without an answer', async () => {
+  for (const fault of ['no-answer', 'lost-answer'] as const) {
+    const ann = await somebody();
+    const laptop = await deviceOf(ann);
+    const { id, secret } = await laptop.do((_, sync) => sync.startTwoStep());
+    const code = await codeOf(secret);
+    standIn.faults.add({ fault, at: 'settle_two_step', times: 1 });
+    await expect(laptop.do((_, sync) => sync.confirmTwoStep(id, code))).rejects.toThrow('isn’t on yet');
+    standIn.faults.add({ fault: 'no-answer', at: `factors/${id}`, method: 'DELETE', times: 1 });
+    await laptop.do((_, sync) => sync.cancelTwoStep(id));
+    laptop.tab.close();
+
+    const later = await PlanPage.open(laptop.tab.browser);
+    await later.started;
+    expect([fault, await later.do((_, sync) => sync.twoStepOn())]).toEqual([fault, false]);
+    expect((await deviceOf(ann)).do((_, sync) => sync.needsSecondStep)).toBe(false);
+  }
+});
+
 test('tokens in the address are only accepted if this tab has sent the person to Google, and never replace another account', async () => {
   const [ann, bob] = [await somebody(), await somebody()];
   const openWith = async (wasSent: boolean, browser = new Browser(), { token, refreshToken } = ann) => {

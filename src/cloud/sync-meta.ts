@@ -32,6 +32,7 @@ export const syncMetaKey = 'orvane.sync.v1';
 /** The storage keys of a person's data apart from the plan, including text that they have typed but not added yet. */
 const personalKeys: readonly string[] = [
   'orvane.account.ending',
+  'orvane.account.unwantedApp',
   'orvane.announcement.draft',
   'orvane.assistant.draft',
   'orvane.capture.draft',

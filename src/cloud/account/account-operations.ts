@@ -1,6 +1,7 @@
 import type { NewTotpFactor, TotpFactor } from '#cloud/backend-client.ts';
 import { SupabaseError } from '#cloud/backend-error.ts';
 import { failureMessage } from '#cloud/failure-words.ts';
+import { readStoredText, removeStoredKey, writeStoredText } from '#foundation/device-storage.ts';
 import { apiUrl, readServerAnswer } from '#foundation/server-address.ts';
 import { Signal } from '#foundation/signals.ts';
 import { AccountSession } from './account-session.ts';
@@ -15,6 +16,11 @@ export interface SignInMethods {
 const notOnYet =
   'Two-step sign-in isn’t on yet, as there was no answer. Keep Orvane in your app, and enter its next code.';
 
+/** The storage key of the authenticator app that the person has decided against, until it is removed. */
+const unwantedAppKey = 'orvane.account.unwantedApp';
+/** The answers after which nothing is left to be removed by this session. */
+const leftNothing: readonly unknown[] = [403, 404, 422];
+
 const withoutSpaces = (code: string): string => code.replace(/\s/g, '');
 
 /** The second step of signing in, and the operations on the person's own account. */
@@ -22,6 +28,8 @@ export abstract class AccountOperations extends AccountSession {
   /** Whether the session has passed the second step. "needed" means that the person still has to enter a code. */
   readonly #secondStep = new Signal<'unknown' | 'needed' | 'ok'>('unknown');
   #secondStepFactor = '';
+  /** Resolves when the last code that was to turn the second step on has been answered. */
+  #confirmed: Promise<unknown> = Promise.resolve();
 
   /**
    * Called when the password or the second step has changed. The backend then no longer accepts what phones could do
@@ -97,6 +105,7 @@ export abstract class AccountOperations extends AccountSession {
    * account has a second step.
    */
   async #settleTwoStep(): Promise<boolean> {
+    await this.#removeUnwantedApp();
     return (await this.rest('POST', 'rpc/settle_two_step', {})) === true;
   }
 
@@ -114,6 +123,7 @@ export abstract class AccountOperations extends AccountSession {
   /** Starts adding an authenticator app. Apps that were added before but never confirmed are removed. */
   async startTwoStep(): Promise<NewTotpFactor> {
     const { backend } = this;
+    await this.#removeUnwantedApp();
     const token = await this.#token();
     // The answer to the first code of an earlier app may have been lost. The person was told that it had failed, and may
     // have deleted the entry in the app, which would keep them from adding another one.
@@ -126,6 +136,12 @@ export abstract class AccountOperations extends AccountSession {
 
   /** Turns the second step on with the first code from the new app. All other apps are removed. */
   async confirmTwoStep(factorId: string, code: string): Promise<void> {
+    const confirming = this.#confirmTwoStep(factorId, code);
+    this.#confirmed = confirming.catch(() => {});
+    await confirming;
+  }
+
+  async #confirmTwoStep(factorId: string, code: string): Promise<void> {
     const { backend } = this;
     const session = await backend.verifyTotp(await this.#token(), factorId, withoutSpaces(code));
     this.#secondStep.value = 'ok';
@@ -136,7 +152,28 @@ export abstract class AccountOperations extends AccountSession {
       if (id !== factorId) await backend.removeTotp(session.accessToken, id).catch(() => {});
     }
     if (!(await this.#settleTwoStep().catch(() => false))) throw new Error(notOnYet);
+    removeStoredKey(unwantedAppKey);
     this.onSecured?.();
+  }
+
+  /**
+   * Removes an app that isn't on yet, because the person has decided against it and may delete its entry. Without an
+   * answer, the device remembers to do that before the app can be put in force.
+   */
+  async cancelTwoStep(factorId: string): Promise<void> {
+    writeStoredText(unwantedAppKey, factorId);
+    // A code that is still being checked may turn it on after all.
+    await this.#confirmed;
+    await this.#removeUnwantedApp().catch(() => {});
+  }
+
+  async #removeUnwantedApp(): Promise<void> {
+    const factorId = readStoredText(unwantedAppKey);
+    if (!factorId) return;
+    await this.backend.removeTotp(await this.#token(), factorId).catch((error) => {
+      if (!(error instanceof SupabaseError && leftNothing.includes(error.status))) throw error;
+    });
+    removeStoredKey(unwantedAppKey);
   }
 
   /** Turns the second step off. This requires another code. */

@@ -11,7 +11,7 @@ export interface SheetOptions {
   /** The element that gets the focus at first. Otherwise the sheet itself does. */
   focus?: HTMLElement;
   /** Called when the person closes the sheet, but not when another one replaces it. */
-  onClose?: () => void;
+  onClose?: (() => void) | undefined;
   /** Returns true while the sheet must not be closed. */
   isHeld?: () => boolean;
   /** Whether a press outside leaves it open, because it asks for something that can't easily be repeated. */

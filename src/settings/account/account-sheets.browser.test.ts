@@ -9,6 +9,7 @@ import { makeMember, makeShare, startSharing } from '#kit/sharing.ts';
 import { makeStore } from '#kit/stores.ts';
 import { openChangePassword } from './change-password.ts';
 import { openDeleteAccount } from './delete-account.ts';
+import { openTurnOnTwoStep } from './two-step-sheets.ts';
 
 afterEach(() => removeWindows());
 
@@ -130,6 +131,31 @@ test('if the answer to a request was lost, a second try recognises that the firs
   await vi.waitFor(() =>
     expect(sheet()?.textContent).toContain('Your account and everything in it are deleted.'),
   );
+});
+
+test('whoever decides against two-step sign-in has the new app removed again, but not after it is on', async () => {
+  const answer = vi.fn<() => Promise<void>>();
+  const cancelTwoStep = vi.fn(async (_id: string) => {});
+  const done = vi.fn();
+  const enter = async () => {
+    const startTwoStep = async () => ({ id: 'app-1', qr: 'data:,', secret: 'ABCDEFGH' });
+    await openTurnOnTwoStep({ startTwoStep, confirmTwoStep: answer, cancelTwoStep }, done);
+    await write('Code', '123 456');
+    press('Turn on');
+  };
+  for (const leave of [() => press('Cancel'), () => press('Close'), () => pressKey('Escape')]) {
+    answer.mockRejectedValue(new Error('Two-step sign-in isn’t on yet'));
+    await enter();
+    await vi.waitFor(() => expect(error()).toContain('isn’t on yet'));
+    leave();
+    expect(sheet()).toBeNull();
+    expect(cancelTwoStep.mock.calls.splice(0)).toEqual([['app-1']]);
+  }
+  answer.mockResolvedValue();
+  await enter();
+  await vi.waitFor(() => expect(sheet()?.textContent).toContain('Two-step sign-in is on.'));
+  press('Close', sheet()?.querySelector('.key-sheet-foot') ?? document);
+  expect([done.mock.calls.length, cancelTwoStep.mock.calls]).toEqual([1, []]);
 });
 
 test('deleting an account removes its pictures from the device, including those that were never uploaded', async () => {

@@ -24,6 +24,8 @@ export interface FormSheetOptions {
   failureText(failure: unknown): string;
   /** Returns the field to focus after a mistake. */
   goOnAt(): HTMLElement;
+  /** Called when the person closes the form. */
+  readonly onClose?: (() => void) | undefined;
 }
 
 /**
@@ -102,6 +104,7 @@ export function openFormSheet(options: FormSheetOptions): void {
     head: buildElement('h2', null, title),
     body: form,
     focus,
+    onClose: options.onClose,
     isHeld: () => isHeldWhileBusy && submit.disabled,
     staysOpen: true,
   });

@@ -8,14 +8,14 @@ import { type FormSheetOptions, openFormSheet } from './form-sheet.ts';
 
 const kind = 'two-step-back';
 
-type CodeSheet = Pick<FormSheetOptions, 'title' | 'submit' | 'isDangerous'> & {
+type CodeSheet = Pick<FormSheetOptions, 'title' | 'submit' | 'isDangerous' | 'onClose'> & {
   readonly content: Child;
   /** Sends the six-digit code. Resolves to a message about the success, if there is one. */
   use(code: string): Promise<string | undefined>;
 };
 
 /** Opens a sheet that asks for a code from the authenticator app. */
-function openCodeSheet({ title, submit, isDangerous = false, content, use }: CodeSheet): void {
+function openCodeSheet({ title, submit, isDangerous = false, content, use, onClose }: CodeSheet): void {
   let code = '';
   const field = codeInput('', (typed) => {
     code = typed;
@@ -44,6 +44,7 @@ function openCodeSheet({ title, submit, isDangerous = false, content, use }: Cod
     },
     failureText: twoStepErrorText,
     goOnAt: () => field,
+    onClose,
   });
 }
 
@@ -65,7 +66,7 @@ function howToAdd({ qr, secret }: NewTotpFactor): Child {
 
 /** Opens the sheet that turns on two-step sign-in. `done` is called after that. */
 export async function openTurnOnTwoStep(
-  sync: Pick<AccountSync, 'startTwoStep' | 'confirmTwoStep'>,
+  sync: Pick<AccountSync, 'startTwoStep' | 'confirmTwoStep' | 'cancelTwoStep'>,
   done: () => void,
 ): Promise<void> {
   const title = 'Turn on two-step sign-in';
@@ -99,6 +100,7 @@ export async function openTurnOnTwoStep(
       done();
       return 'Two-step sign-in is on. Each time you sign in on a new device, Orvane will ask for the code from your app.';
     },
+    onClose: () => void sync.cancelTwoStep(factor.id),
   });
 }
 
