@@ -547,6 +547,10 @@ test('people are told of what concerns them, once', async () => {
     const said = { ...data, comments: [...comments, forged], status };
     await paul.ask('PATCH', recordPath('t-milk'), { data: said });
   }
+  // Paul may add tasks, but not assign them or comment on them.
+  const loud = { assignee: ann.id, comments: [comment(paul, 'Look!', { mentions: [vera.email] })] };
+  const added = { share_id: share, record_id: 'm1loudtask', kind: 'task', data: { ...milk, ...loud } };
+  expect(await paul.ask('POST', `${rest}/shared_records`, added)).toMatchObject({ status: 201 });
   const link = `#shared?q=${share}`;
   const invited = { type: 'shared', text: 'ann@example.com shared “Groceries” with you', link };
   const toMilk = `${link}&task=t-milk`;

@@ -109,6 +109,8 @@ declare
   was jsonb := case when tg_op = 'UPDATE' then old.data else '{}' end;
   writer text := split_part(auth.jwt() ->> 'email', '@', 1);
   title text := left(new.data ->> 'title', 200);
+  -- Whoever may only add tasks can't assign them or comment on them, but could still add one with all that in it.
+  edits boolean := exists (select from public.my_shares() where id = new.share_id and 'edit' = any(rights));
 begin
   if new.kind <> 'task' or new.deleted_at is not null then
     return null;
@@ -116,13 +118,13 @@ begin
 
   insert into public.notifications (user_id, type, text, link, sent_by)
   select id, 'assigned', format('%s assigned you “%s”', writer, title), link, auth.uid() from public.readers_of(new)
-  where id::text = new.data ->> 'assignee' and new.data -> 'assignee' is distinct from was -> 'assignee';
+  where edits and id::text = new.data ->> 'assignee' and new.data -> 'assignee' is distinct from was -> 'assignee';
 
   insert into public.notifications (user_id, type, text, link, only_by_email, sent_by)
   select id, 'mention', format('%s mentioned you on “%s”: %s', writer, title, words), link, owns, auth.uid()
   from public.calls_in(new.data) call join public.readers_of(new) on email = address
   -- Comments that were already old when their task was shared are not news.
-  where written_at > to_char(now() at time zone 'utc' - interval '7 days', 'YYYY-MM-DD"T"HH24:MI:SS')
+  where edits and written_at > to_char(now() at time zone 'utc' - interval '7 days', 'YYYY-MM-DD"T"HH24:MI:SS')
     -- The owner's plan also writes what others have said.
     and coalesce(speaker = auth.uid()::text, true)
     and not exists (
