@@ -158,22 +158,32 @@ function habitSideFields(store: PlanStore, habit: Habit): HTMLElement[] {
   ];
 }
 
+/** Ends the tracking of a habit, or starts it again. */
+function trackingButton(store: PlanStore, habit: Habit): HTMLElement {
+  const { id, status } = habit;
+  const isTracked = isHabitTracking(habit);
+  const graduate = () => store.batch('Graduated the habit', () => store.graduateHabit(id));
+  const resume = () => store.batch('Tracked the habit again', () => store.resumeHabit(id));
+  const ended = status === 'graduated' ? 'Graduated' : 'Let go';
+  const button = makeButton(
+    'mini-btn',
+    isTracked ? graduate : resume,
+    isTracked ? 'Graduate' : `${ended} · track again`,
+  );
+  if (isTracked) button.title = 'Stop tracking it and keep the record. It moves to Graduated.';
+  // The press changes its name and the buttons around it, and it keeps the focus all the same.
+  button.dataset.record = `tracking:${id}`;
+  return button;
+}
+
 function windowFoot(store: PlanStore, habit: Habit, hooks: HabitWindowHooks): HTMLElement {
   const { save, remove, isNew } = hooks;
-  const isTracked = isHabitTracking(habit);
-  const graduate = makeButton(
-    'mini-btn',
-    () => store.batch('Graduated the habit', () => store.graduateHabit(habit.id)),
-    isTracked ? 'Graduate' : 'Graduated',
-  );
-  graduate.title = 'Stop tracking it and keep the record. It moves to Graduated.';
-  graduate.disabled = !isTracked;
   const saveButton = makeButton('mini-btn is-main tw-save', save, 'Save');
   // Keeps the focus in the text field until the button is released.
   saveButton.addEventListener('mousedown', (event) => event.preventDefault());
   return makeDiv(
     'tw-foot',
-    !isNew && [makeButton('mini-btn tw-delete', remove, 'Delete'), graduate],
+    !isNew && [makeButton('mini-btn tw-delete', remove, 'Delete'), trackingButton(store, habit)],
     saveButton,
   );
 }

@@ -85,6 +85,19 @@ test('deleting a habit can be undone', () => {
   expect(run(store)?.label).toBe('Run');
 });
 
+test.each([
+  ['graduated', 'Graduated · track again'],
+  ['released', 'Let go · track again'],
+] as const)('a habit that was %s can be tracked again', async (status, name) => {
+  const store = open({ status });
+  button(name).focus();
+  press(name);
+  expect(run(store)?.status).toBe('tracking');
+  await expect.poll(() => document.activeElement?.textContent).toBe('Graduate');
+  store.undo();
+  expect(run(store)?.status).toBe(status);
+});
+
 test('the window closes when its habit is deleted elsewhere', () => {
   const store = open();
   store.deleteHabit('hb-run');
