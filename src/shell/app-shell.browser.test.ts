@@ -130,6 +130,18 @@ test('Ctrl+Z undoes the last step of the plan while a card or menu over the page
   expect(store.data.tasks.filter(({ title }) => title === 'Milk')).toEqual([]);
 });
 
+test('in a name that can’t be written in, Ctrl+Z undoes the last step of the plan, and letters do nothing', async () => {
+  const shell = start('week');
+  const { store } = shell;
+  store.batch('Added a task', () => store.addTask('Milk'));
+  const name = buildElement('input', { readOnly: true, value: 'Doing' });
+  document.body.append(name);
+  name.focus();
+  await userEvent.keyboard('d{Control>}z{/Control}');
+  expect(store.data.tasks.filter(({ title }) => title === 'Milk')).toEqual([]);
+  expect(shell.current).toBe('week');
+});
+
 test('the rail keeps the focus after opening a page, until a second press, a shortcut or its menu moves it to the page', async () => {
   await page.viewport(1200, 800);
   const shell = start('week');

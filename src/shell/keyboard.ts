@@ -89,11 +89,11 @@ export function listenToKeys(shell: ShellCore): void {
   };
   window.addEventListener('input', noteEdit, { capture: true });
   /**
-   * Whether the field was emptied because its text was added as an item. Ctrl+Z then removes the item, instead of
-   * restoring the text.
+   * Whether Ctrl+Z restores text in the field. It doesn't if the field can only be read, or was emptied because its text
+   * was added as an item, which the key then removes.
    */
-  const hasNoWords = (field: EventTarget | null) =>
-    isEmptyLine(field) && !(edited?.field === field && edited.isEmpty);
+  const hasOwnUndo = (field: EventTarget | null) =>
+    isField(field) && (!isEmptyLine(field) || (edited?.field === field && edited.isEmpty));
   let typedAt = Number.NEGATIVE_INFINITY;
   // These listeners come first, because a field or its window may stop the event.
   const noteKey = ({ target, key, timeStamp, isComposing }: KeyboardEvent) => {
@@ -107,7 +107,7 @@ export function listenToKeys(shell: ShellCore): void {
   window.addEventListener('pointerdown', notePress, { capture: true });
   document.addEventListener('keydown', (event) => {
     if (document.documentElement.classList.contains('is-gated')) return;
-    if (isInField(event) && !(isUndoKey(event) && hasNoWords(event.target))) return;
+    if (isUndoKey(event) ? hasOwnUndo(event.target) : isInField(event)) return;
     const isPlain = !event.metaKey && !event.ctrlKey && !event.altKey;
     if (isPlain && event.timeStamp - typedAt < afterTypingMs) return;
     const act = actionOf(shell, event);
