@@ -43,6 +43,9 @@ test('the first invitation creates the share, and an error is shown while the ad
   invite(' Ben@Example.org ');
   expect(button('Invite')).toHaveProperty('disabled', true);
   await vi.waitFor(() => expect(says()).toContain('Couldn’t invite them. Please try again.'));
+  rest.mockRejectedValueOnce(new Error('Too many invitations wait for an answer.'));
+  press('Invite');
+  await vi.waitFor(() => expect(says()).toContain('Earlier invitations to them still wait for an answer.'));
   expect(field('Email').value).toBe(' Ben@Example.org ');
   press('Invite');
   await vi.waitFor(() => expect(toastText()).toBe('Shared with ben@example.org'));
