@@ -4,7 +4,7 @@ import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { type BoardColumn, groupIntoColumns } from '#plan/boards/board-columns.ts';
-import { type Grouping, groupingOn } from '#plan/boards/column-groupings.ts';
+import { type Grouping, groupingOn, noDropReason } from '#plan/boards/column-groupings.ts';
 import { laneRuleOf } from '#plan/boards/column-rules.ts';
 import { mainSlot } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
@@ -13,7 +13,7 @@ import { sharedBoardLanes, sharedRecordToBoardTask } from '#plan/sharing/board-t
 import type { SharedBoardFlags } from './board-flags.ts';
 import { openNewSharedTask } from './new-shared-task.ts';
 import type { SharedWidth } from './page-hooks.ts';
-import { renderSharedColumn, sharedDropTarget } from './shared-column.ts';
+import { renderSharedColumn, sharedDropTarget, whyClosed } from './shared-column.ts';
 import { openSharedColumnSettings, sharedLaneEditor } from './shared-lanes.ts';
 import { sharedBoardView, sharedShape } from './shared-look.ts';
 import { sharedStrip } from './shared-strip.ts';
@@ -115,7 +115,12 @@ export function renderSharedBoard(
         remove: () => editor.remove(lane.id),
       }),
     });
-    if (canDone && !column.unassigned) sharedDropTarget(element, take(column, lane), column.label);
+    if (canDone && !column.unassigned) {
+      const isGroupOpen = groupDropChanges(view.group, column.id) !== undefined;
+      const closedGroup = isGroupOpen ? undefined : noDropReason(view.group, column.id);
+      const closed = lane ? whyClosed(rule) : closedGroup;
+      sharedDropTarget(element, take(column, lane), column.label, closed);
+    }
     return element;
   };
 

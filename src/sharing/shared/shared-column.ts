@@ -13,7 +13,8 @@ import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
-import { columnRuleLabel } from '#plan/boards/column-rules.ts';
+import { noDropReason } from '#plan/boards/column-groupings.ts';
+import { columnDropPatch, columnRuleLabel } from '#plan/boards/column-rules.ts';
 import type { SharedColumnMemory } from './page-hooks.ts';
 import { sharedTaskDrag } from './shared-task-row.ts';
 
@@ -86,19 +87,26 @@ export function renderSharedColumn(column: SharedColumn): HTMLElement {
   );
 }
 
+/** Why nobody can put a task into a column with this rule. Undefined if that is possible. */
+export function whyClosed(rule: string | null): string | undefined {
+  return rule && !columnDropPatch(rule, { scheduledFor: null }) ? noDropReason('column', rule) : undefined;
+}
+
 /**
  * Lets shared tasks be dropped on a column, or moved there by keys. `take` returns false if the person isn't allowed to
- * do that.
+ * do that, or if nobody can: `closed` then says why.
  */
 export function sharedDropTarget(
   column: HTMLElement,
   take: (recordId: string) => boolean,
   label: string,
+  closed?: string,
 ): void {
   bindDropTarget(column, {
     kind: sharedTaskDrag,
     drop: ({ id }) => {
-      if (!take(id)) showLightToast(`Only people who can edit can move a task to ${label}.`, refusalMs);
+      if (take(id)) return;
+      showLightToast(closed ?? `Only people who can edit can move a task to ${label}.`, refusalMs);
     },
   });
   takeByKeys(column, ({ id }) => take(id));

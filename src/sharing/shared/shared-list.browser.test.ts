@@ -146,6 +146,26 @@ test('a participant completes, moves and adds tasks, and is told what needs more
   expect(Object.keys(find('Ferry') ?? {})).not.toContain('starred');
 });
 
+test.each(['participant', 'coowner'] as const)(
+  'a %s who drops a task on a column that nobody can fill reads why',
+  async (role) => {
+    const { rest, engine } = await openList({ role }, [makeRecord('s', 'Tent', { laneId: 'buy' })]);
+    const late = { id: 'late', name: 'Late', order: 3, rule: 'overdue' };
+    for (const [name, meta] of [
+      ['Late', { lanes: [...lanes, late] }],
+      ['Overdue', { lanes, look: { group: 'due' } }],
+    ] as const) {
+      await rest('PATCH', 'shares', { meta });
+      await engine.run();
+      await expect.poll(() => column(name)).not.toBeNull();
+      drag(row('Tent'), column(name));
+      expect(toastText()).toContain('Nothing can be put into being overdue');
+      await settled();
+      removeToasts();
+    }
+  },
+);
+
 test('if a change is refused, the person reads that the task stays as it was, and not that the change was made', async () => {
   const { rest } = await openList({ perms: { delete: true, edit: true } }, [
     makeRecord('s', 'Tent', { laneId: 'buy' }),

@@ -16,7 +16,7 @@ import { type SharedBoardFlags, sharedBoardFlags } from './board-flags.ts';
 import { openNewSharedTask } from './new-shared-task.ts';
 import type { SharedPageHooks } from './page-hooks.ts';
 import { sharedHeaderPieces } from './share-settings.ts';
-import { renderSharedColumn, sharedDropTarget } from './shared-column.ts';
+import { renderSharedColumn, sharedDropTarget, whyClosed } from './shared-column.ts';
 import { sharedStrip } from './shared-strip.ts';
 import { renderSharedTaskRow } from './shared-task-row.ts';
 
@@ -64,7 +64,7 @@ function renderSharedBoxBoard(
         if (isFitting) void engine.moveTask(shareId, recordId, id);
         return isFitting;
       };
-      sharedDropTarget(column, take, name);
+      sharedDropTarget(column, take, name, whyClosed(rule));
     }
     return column;
   };
