@@ -88,6 +88,20 @@ test('an invitation counts even if the answer was lost', async () => {
   await expect(ann.engine.invite(shareId, bob.visitor.email, 'viewer')).rejects.toThrow();
 });
 
+test('whoever accepts an invitation that was taken back is told so', async () => {
+  const say = vi.fn();
+  bob.engine.say = say;
+  await join('viewer');
+  expect(say).not.toHaveBeenCalled();
+  const removeBob = () => ann.engine.removeMember(ann.engine.membersOf(shareId)[0] ?? expect.fail());
+  await removeBob();
+  await ann.engine.invite(shareId, bob.visitor.email, 'viewer');
+  await bob.engine.run();
+  await removeBob();
+  await bob.engine.respond(shareId, true);
+  expect(say.mock.calls).toEqual([['That invitation was taken back.']]);
+});
+
 test('quick changes by one person are all kept, and a failed one reverts only itself', async () => {
   await join('coowner');
   const { engine } = bob;

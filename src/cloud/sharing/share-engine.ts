@@ -110,6 +110,7 @@ export class ShareEngine extends ShareOperations {
     }
     await ask('POST', 'rpc/claim_shares', {});
     await this.#readShares(ask);
+    this.#tellOfAccepted();
     this.resumeUnsent();
     // From here on, errors that are skipped stay in `lastError`.
     this.lastError = '';
@@ -133,6 +134,15 @@ export class ShareEngine extends ShareOperations {
     if (isNews) this.emit();
     // Stored, so that the next tab that syncs continues from here.
     this.keep();
+  }
+
+  /** Tells the person if an invitation was taken back before they accepted it. The account takes the answer anyway. */
+  #tellOfAccepted(): void {
+    for (const id of this.accepted) {
+      const status = this.myMembership(id)?.status;
+      if (!status) this.say?.('That invitation was taken back.');
+      if (status !== 'invited') this.accepted.delete(id);
+    }
   }
 
   /** Takes over data from the account, and signals a change if there is any. */

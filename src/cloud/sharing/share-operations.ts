@@ -50,6 +50,8 @@ function withOthers(now: ShareMeta, before: ShareMeta = {}, changes: ShareMeta):
 
 /** Creating, arranging and copying shares, and inviting people. */
 export abstract class ShareOperations extends RecordOperations {
+  /** The shares whose invitations were accepted, until the account has told what became of them. */
+  protected readonly accepted = new Set<string>();
   /** Resolves when the last change of an arrangement has been answered. */
   #lastMeta: Promise<unknown> = Promise.resolve();
 
@@ -189,6 +191,7 @@ export abstract class ShareOperations extends RecordOperations {
         return false;
       },
     );
+    if (accept && isTaken) this.accepted.add(shareId);
     await this.run();
     return isTaken;
   }
