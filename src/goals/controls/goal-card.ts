@@ -6,6 +6,7 @@ import { renameableLabel } from '#foundation/ui/fields.ts';
 import { memo } from '#foundation/ui/parts.ts';
 import { progressBar } from '#foundation/ui/progress-bar.ts';
 import type { Criterion, Goal } from '#plan/document/goal-types.ts';
+import { goalCategory } from '#plan/goals/goal-categories.ts';
 import { measureFraction, withoutDust } from '#plan/goals/goal-measures.ts';
 import { measureMilestones } from '#plan/goals/milestones.ts';
 import { pillarColor } from '#plan/goals/pillar-colours.ts';
@@ -147,13 +148,15 @@ function progress(store: PlanStore, goal: Goal, colour: string) {
       return renderCriteriaBlock(store, goal);
     case 'binary': {
       const { done } = measure;
+      const note = (text: string) => makeSpan('goal-card-note', text);
+      if (!done && goalCategory(goal) === 'achieved') return makeDiv('goal-felt', note('achieved'));
       const flip = () =>
         noteProgress(store, id, done ? 'Marked not done' : 'Marked done', () =>
           store.setGoalCurrent(id, !done),
         );
       const button = makeButton(done ? 'mini-btn on' : 'mini-btn', flip, done ? '✓ Done' : '✓ Mark done');
       button.ariaPressed = String(done);
-      return makeDiv('goal-felt', button, makeSpan('goal-card-note', done ? 'complete' : 'not yet'));
+      return makeDiv('goal-felt', button, note(done ? 'complete' : 'not yet'));
     }
   }
 }

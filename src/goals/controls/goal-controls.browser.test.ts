@@ -76,6 +76,11 @@ test.each<[string, GoalMeasure, () => void]>([
   },
 );
 
+test('the card of a yes or no that was achieved by hand asks for nothing more', () => {
+  const { text } = show(renderGoalCard, { status: 'achieved', measure: { kind: 'binary', done: false } });
+  expect(text()).toBe('Goalachieved');
+});
+
 test('the current value is logged in the panel once by Enter, and not at all by Escape', async () => {
   const { goal, text } = show(panel, { measure: quantity() });
   const open = () => document.querySelector<HTMLElement>('.gm-now')?.click();
