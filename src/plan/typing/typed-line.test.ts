@@ -128,6 +128,10 @@ const lines: [typed: string, read: string][] = [
   ['remind me to call bank tomorrow at 9', 'call bank | 2026-03-06 09:00 | tomorrow, at 09:00, reminder'],
   ['remind me tomorrow at 9 to go to bank', 'go to bank | 2026-03-06 09:00 | tomorrow, at 09:00, reminder'],
   ['rm every monday to water plants', 'water plants | 2026-03-09 | every monday, reminder'],
+  [
+    'rm friday #Home repairs !! to buy paint',
+    'buy paint | 2026-03-06 | friday, reminder, Home repairs, medium impact',
+  ],
   ['rm birthday card to Tom tomorrow', 'birthday card to Tom | 2026-03-06 | tomorrow, reminder'],
   ['remind me on the way to work to buy milk', 'on the way to work to buy milk |  | reminder'],
   [

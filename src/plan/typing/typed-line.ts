@@ -176,11 +176,13 @@ function settleDayAndTime(reading: PhraseReading, repeatsFrom: DayKey): void {
 }
 
 /** Puts the time to be reminded behind the task, where phrases are read: "on friday to buy flowers". */
-function taskBeforeTime(line: string, context: PhraseContext): string {
+function taskBeforeTime(line: string, context: PhraseContext, result: SmartAddResult): string {
   const [, time, task] = timeBeforeTask.exec(line) ?? [];
   if (!time) return line;
+  // Signs can stand anywhere. They are only left out here, and read with the whole line.
+  const { words } = readSigns(context.plan, time, context.kept, { ...result });
   // Also "birthday card to Tom" begins like a time. A phrase is only read behind another word.
-  const { left } = readPhrases(['task', ...time.split(/\s+/)], context, null);
+  const { left } = readPhrases(['task', ...words], context, null);
   return left.length === 1 ? `${task} ${time}` : line;
 }
 
@@ -233,7 +235,7 @@ export function parseTypedLine(
   if (prefix && asked && !kept.has(prefix.toLowerCase())) {
     result.remind = true;
     result.understood.push({ label: 'reminder', from: prefix });
-    result.title = taskBeforeTime(asked, context);
+    result.title = taskBeforeTime(asked, context, result);
   }
   if (!result.title) return result;
 
