@@ -46,7 +46,7 @@ const pageHelpTexts: Readonly<Record<HelpedPage, PageHelp>> = {
     lines: [
       'Sort what matters against when it matters.',
       'Goals are placed by stage and timing; tasks by impact and how soon they are due.',
-      'Drag anything to another square to change it.',
+      'Press anything to open it, and change it there.',
     ],
   },
   reviewnow: {
@@ -62,7 +62,7 @@ const pageHelpTexts: Readonly<Record<HelpedPage, PageHelp>> = {
     lines: [
       'Your open tasks ride toward you: nearer is due sooner, no date waits at the far end.',
       'Taller blocks are higher impact, each impact on its own row; color is the pillar; ones with a Priority Pin shine.',
-      'Drag a block along the belt to change its date, across to change its impact, onto You for today, or onto Someday.',
+      'Drag a block along the belt to change its date, across to change its impact, or into the Someday crate.',
     ],
   },
   habitreview: {

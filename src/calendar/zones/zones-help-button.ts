@@ -6,7 +6,7 @@ import { openFloating } from '#foundation/ui/floating.ts';
 const [gap, edge, roomToRight] = [6, 8, 320];
 
 const helpText =
-  'Hours you set aside for one kind of work, like Work 9–5 or Fitness 6–7 AM. Give a zone its hours (pick the days, like M T W or every day, and a time; add other hours for other days) and link the lists, pillars or habits that go in it. Auto-schedule puts a list’s tasks in its zones first. In List Settings › Scheduling, choose Its zones only, or Anytime to also use open time. A zone linked to nothing is open time. Do not schedule is built in: nothing is ever scheduled there.';
+  'Hours you set aside for one kind of work, like Work 9–5 or Fitness 6–7 AM. Give a zone its hours (pick the days, like M T W or every day, and a time; add other hours for other days) and link the lists, pillars or habits that go in it. Auto-schedule puts a list’s tasks in its zones first. In List Settings › New tasks, choose Its zones only, or Anytime to also use open time. A zone linked to nothing is open time. Do not schedule is built in: nothing is ever scheduled there.';
 
 /** The button that explains dedicated zones. */
 export function zonesHelpButton(): HTMLButtonElement {

@@ -118,7 +118,7 @@ const gettingStarted: readonly HelpArticle[] = [
       A phone asks one thing after the other: **Calendar**, **Tasks** and **Schedule**. **Tomorrow**, **Week** and
       **Month** at the top of the Planner look further ahead.
 
-      To do one thing at a time, press **AI Assistant** and then **Focus mode**: it keeps a single task in front of you, with
+      To do one thing at a time, press **Assistant** and then **Focus mode**: it keeps a single task in front of you, with
       the time that you have for it.`,
   },
   {
@@ -129,8 +129,8 @@ const gettingStarted: readonly HelpArticle[] = [
       right, beside the gear or under **⋯**.
 
       - **+ Add a block** offers all there are.
-      - Drag a block to move it, and pull at the edge between two to make one wider.
-      - **Edit** on a block says what it shows.
+      - Drag a block to move it.
+      - **Edit** on a block says how wide it is, and what it shows.
       - **Desktop** and **Phone** say for which screen you arrange.
 
       **Save** keeps it, and **Discard** leaves the page as it was.
@@ -263,7 +263,7 @@ const questions: readonly HelpArticle[] = [
 
       - **Notifications on this device** has to be on, and your browser or phone has to allow them.
       - **Where they show** can leave out phones or computers.
-      - Between **Not after** and **Not before**, nothing is said.
+      - Between **Not after** and **Not before**, only reminders with a time of their own ring.
 
       In a browser, reminders come only while it is running; what you missed waits under the bell.
       ${hasServerPart('apk') ? 'The Android app brings them at any time.' : ''}`,
