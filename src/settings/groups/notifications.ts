@@ -60,7 +60,7 @@ function reminderSwitch(context: SettingsContext, on: boolean): HTMLElement {
     label,
     // This is redrawn separately, so that the result of the test below stays while the person answers the browser's
     // question.
-    part('obstacle', () => obstacle(context, on)),
+    [part('obstacle', () => obstacle(context, on)), makeDiv('', 'Off means off on all your devices.')],
     buildSwitchSelect({
       label,
       on,
