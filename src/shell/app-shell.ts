@@ -57,10 +57,10 @@ function arrivalWords(heading: HTMLElement | null, name: string): string {
 
 /**
  * Marks the title of a page if the top bar of a phone already shows the same text, unless that can only be changed in the
- * title.
+ * title, or is often too long for the bar.
  */
 function hideRepeatedTitle(screen: HTMLElement, barTitle: string): void {
-  const title = screen.querySelector('.page-title:not(.is-changeable), .bbar-title');
+  const title = screen.querySelector('.page-title:not(.is-kept), .bbar-title');
   const [name = ''] = barTitle.toLowerCase().split(' - ', 1);
   const isRepeated = title?.textContent && foldSpaces(title.textContent).toLowerCase().startsWith(name);
   if (isRepeated) title.classList.add('is-dup-title');

@@ -81,6 +81,8 @@ export interface FramePieces {
   syncCalendars(store: PlanStore): Promise<unknown>;
   /** The help articles. The first entry is the list of all articles. */
   helpNavItems?: readonly { readonly id: string; readonly label: string }[];
+  /** The title of a help article, also of one that isn't among these entries. */
+  helpTitle?(id: string): string | undefined;
   /** The panel of the Assistant on a phone. */
   coachPanel: {
     isOpen(): boolean;

@@ -118,7 +118,7 @@ export function renderFolderPage(context: PageContext): HTMLElement {
       'header',
       { class: 'folder-head', style: { '--dot': hueTone(hue, '62% 55%') } },
       makeDiv('folder-kind', 'Folder'),
-      buildElement('h1', { class: 'page-title is-changeable' }, title),
+      buildElement('h1', { class: 'page-title is-kept' }, title),
     ),
     folderActions(context, folder),
     areHuesOpen.value && makeDiv('folder-hues', huePicker({ value: hue, onPick: paint })),

@@ -32,7 +32,7 @@ const recordNames: Readonly<Record<string, (shell: ShellCore) => string | null |
       .sharing?.(store)
       ?.incoming()
       .find(({ id }) => id === query)?.name || 'Shared',
-  start: ({ query }) => framePieces.helpNavItems?.find(({ id }) => id === query)?.label || 'Help',
+  start: ({ query }) => framePieces.helpTitle?.(query) || 'Help',
   settings: ({ query }) => settingsSections.find(({ id }) => id === query)?.label || 'Global Settings',
 };
 
