@@ -67,12 +67,13 @@ test('an event in the own calendar is returned as it was saved', async () => {
   await client.saveRaw(own, id, event);
   expect(store.data.events).toEqual(before);
 
-  await client.updateEvent(own, id, { start: null, end: null });
+  await client.updateEvent(own, id, { start: null, end: null, description: 'Ask &lt;Ann> about R&amp;D' });
   expect(await client.getEvent(own, id)).toMatchObject({
     start: { date: '2026-03-05' },
     end: { date: '2026-03-06' },
   });
-  expect(await client.searchEvents(own, 'DENT')).toHaveLength(1);
+  const found = await Promise.all(['DENT', '<ann> about r&d'].map((text) => client.searchEvents(own, text)));
+  expect(found.map(({ length }) => length)).toEqual([1, 1]);
   await client.deleteEvent(own, id);
   await expect(client.getEvent(own, id)).rejects.toThrow('no longer in Orvane');
   await expect(client.saveRaw(own, id, event)).rejects.toThrow('no longer in Orvane');

@@ -10,6 +10,7 @@ import { defaultEventType, takesTime } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { currentSpace, inCurrentSpace } from '#plan/lists/current-space.ts';
 import { isLocalCalendarId, sourceById, sourceShownIn, sourceShownInView } from './calendar-sources.ts';
+import { plainDescriptionText } from './event-form.ts';
 import { isLong, shownDays } from './event-hours.ts';
 import { eventsAhead } from './series-ahead.ts';
 
@@ -158,7 +159,8 @@ export function eachEventOnce(events: readonly CalendarEvent[]): CalendarEvent[]
 
 /** Whether an event contains a text, however either is written. */
 export function eventSays({ title, description, location }: CalendarEvent, text: string): boolean {
-  return searchForm([title, description, location].join(' ')).includes(searchForm(text));
+  const said = [title, plainDescriptionText(description), location].join(' ');
+  return searchForm(said).includes(searchForm(text));
 }
 
 /** Whether an event is the person's own and has guests, who have to be told when it is cancelled. */
