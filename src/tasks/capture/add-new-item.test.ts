@@ -167,6 +167,13 @@ test('A new habit goes to the chosen list and pillars, whoever creates it', () =
   expect(store.data.habits).toHaveLength(3);
 });
 
+test('A note made in the column of pinned ones keeps its Priority Pin', () => {
+  const store = makeStore();
+  const make = (title: string) => store.setStarred('note', store.addNote({ title }).id, true);
+  const { id } = addNewNote(itemOf(store, 'Idea', { kind: 'note', make }));
+  expect(store.data.notes.find((note) => note.id === id)).toMatchObject({ starred: true, pinned: true });
+});
+
 test('A new note keeps its text, its sketch and its board', () => {
   setClock('2026-12-19T10:00:00Z');
   const store = makeStore();

@@ -176,7 +176,7 @@ export function addNewNote(item: NewItem): Note {
   const title = noteTitle(item);
   const fields: Changes<Note> = {
     title,
-    pinned: item.isPinned,
+    ...(item.isPinned && { pinned: true, starred: true }),
     ...(text.trim() && { body: text, ...(html && { html }) }),
     ...(sketch && { sketches: [sketch] }),
     ...(board && { attachedToType: board.kind, attachedToId: board.id }),
@@ -184,7 +184,7 @@ export function addNewNote(item: NewItem): Note {
   };
   return store.batch('Added a note', () => {
     const made = madeByOpener(item, title, () => store.data.notes);
-    if (made) store.updateNote(made.id, { ...fields, starred: item.isPinned || undefined });
+    if (made) store.updateNote(made.id, fields);
     const note = made ?? store.addNote(fields);
     const { id } = note;
     if (entry.notebookId) store.fileNote(id, entry.notebookId);
