@@ -182,7 +182,7 @@ function windowFoot(store: PlanStore, habit: Habit, hooks: HabitWindowHooks): HT
   // Keeps the focus in the text field until the button is released.
   saveButton.addEventListener('mousedown', (event) => event.preventDefault());
   return makeDiv(
-    'tw-foot',
+    'tw-foot wrap-row',
     !isNew && [makeButton('mini-btn tw-delete', remove, 'Delete'), trackingButton(store, habit)],
     saveButton,
   );
