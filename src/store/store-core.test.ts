@@ -3,6 +3,7 @@ import { recordById } from '#foundation/records.ts';
 import { setClock } from '#kit/clock.ts';
 import { MemoryRepository } from '#kit/memory-repository.ts';
 import { makeGoal, makeHabit, makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
+import { derivedGroups } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { takePicture } from './plan-picture.ts';
@@ -347,6 +348,24 @@ test('a record changes only through a copy that takes its place, until the opera
   expect(store.data.tasks[1]).toBe(b);
   expect(told).toHaveBeenCalledOnce();
   expect(() => Object.assign(task ?? {}, { title: 'Late' })).toThrow(TypeError);
+});
+
+test('a record that an operation took without changing it stays one record for whatever was worked out from it', () => {
+  const store = storeWith({ tasks: ['A', 'B', 'C'].map((title) => makeTask(title)) });
+  const onList = derivedGroups('tasks', () => ({ listId }) => [listId]);
+  const shown = () =>
+    onList(store.data)
+      .get('l-inbox')
+      ?.map(({ title }) => title);
+  store.operate(() => {
+    store.edit('tasks', 't-a');
+    expect(shown()).toEqual(['A', 'B', 'C']);
+    store.updateTask('t-b', { title: 'B!' });
+    store.checkpoint('Goes on');
+    expect(shown()).toEqual(['A', 'B!', 'C']);
+  });
+  store.updateTask('t-a', { title: 'A!' });
+  expect(shown()).toEqual(['A!', 'B!', 'C']);
 });
 
 test('a removed record can be put back as it was, and is newer than its tomb', () => {

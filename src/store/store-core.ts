@@ -125,8 +125,8 @@ export class StoreCore extends SavedPlan {
   }
 
   /**
-   * Tells that the plan has changed. Every operation does this when it ends. It calls this only if it reads a grouping
-   * of the plan after its own changes.
+   * Tells that the plan has changed. Taking a record does this, and the end of every operation. An operation calls this
+   * only if it reads a grouping of the plan after its own changes.
    */
   touched(): void {
     planTouched(this.plan);
@@ -144,12 +144,16 @@ export class StoreCore extends SavedPlan {
   edit<Item extends object | undefined>(record: Item): Changeable<Item>;
   edit(from: Collection | object | undefined, id?: string | null): object | undefined {
     const record = typeof from === 'string' ? recordById<{ id: string }>(this.plan[from], id) : from;
-    return record && ownRecord(this.plan, record);
+    const own = record && ownRecord(this.plan, record);
+    // If the copy is not changed, it goes again, and nothing that is worked out from it may stay.
+    if (own !== record) this.touched();
+    return own;
   }
 
   /** Takes every record, for the few operations that may change any. */
   editAll(): void {
     takeEveryRecord(this.plan);
+    this.touched();
   }
 
   /** Opens an undo step that covers all changes until the running code ends or awaits something. */
@@ -248,6 +252,7 @@ export class StoreCore extends SavedPlan {
     for (const { records, place, was } of taken) records[place] = was;
     this.#end(running ?? { hasStep: false, isQuiet: false });
     for (const { records, place, is } of taken) records[place] = is;
+    if (taken.length > 0) this.touched();
     this.#running = running;
     if (running) running.isQuiet = false;
   }
