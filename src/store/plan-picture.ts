@@ -93,9 +93,10 @@ export function dropIdleCopies(plan: PlanDocument, last: PlanPicture): void {
 
 /** Whether anything has changed in a plan since a picture was taken. */
 export const haveChanged = (plan: PlanDocument, last: PlanPicture): boolean =>
-  [...new Set([...last.keys(), ...Object.keys(plan)])].some(
-    (key) => !isStill(last.get(key) ?? noList, plan[key as keyof PlanDocument] ?? []),
-  );
+  [...new Set([...last.keys(), ...Object.keys(plan)])].some((key) => {
+    const { [key as keyof PlanDocument]: value = [] } = plan;
+    return !isStill(last.get(key) ?? noList, value);
+  });
 
 /** Where two collections differ: nearly always, all records before and behind one place are the same. */
 export function changedPart(was: readonly object[], is: readonly object[]) {

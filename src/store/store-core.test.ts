@@ -368,6 +368,12 @@ test('a record that an operation took without changing it stays one record for w
   expect(shown()).toEqual(['A!', 'B!', 'C']);
 });
 
+test('an operation that changes nothing commits nothing, whatever older versions have left in the plan', () => {
+  const store = storeWith(JSON.parse('{ "other": null, "names": ["A"], "gtaskGone": [] }'));
+  store.operate(() => delete store.data.gtaskGone);
+  expect(store.revision).toBe(0);
+});
+
 test('a removed record can be put back as it was, and is newer than its tomb', () => {
   const store = storeWith({ tasks: [makeTask('A')] });
   const tasks = [...store.data.tasks];
