@@ -374,6 +374,25 @@ test('an operation that changes nothing commits nothing, whatever older versions
   expect(store.revision).toBe(0);
 });
 
+test('bookkeeping within an operation keeps none of its other changes quiet', () => {
+  const store = storeWith({ tasks: [makeTask('A'), makeTask('B')] });
+  const rename = (title: string) => store.updateTask('t-a', { title });
+  store.operate(() => {
+    store.commitQuiet();
+    store.checkpoint('Renamed');
+    rename('A!');
+  });
+  expect(store.revision).toBe(1);
+  store.operate(() => {
+    rename('A!!');
+    const other = store.edit('tasks', 't-b');
+    store.applying(() => store.markNotified('reminder'), true);
+    Object.assign(other ?? {}, { title: 'B!' });
+  });
+  expect(store.revision).toBe(2);
+  expect(titles(store)).toEqual(['A!!', 'B!']);
+});
+
 test('a removed record can be put back as it was, and is newer than its tomb', () => {
   const store = storeWith({ tasks: [makeTask('A')] });
   const tasks = [...store.data.tasks];

@@ -75,7 +75,11 @@ interface Running {
   hasStep: boolean;
   /** Whether it is committed quietly. */
   isQuiet: boolean;
+  /** Whether no history mentions its changes. */
+  isSilent: boolean;
 }
+
+const begun = (hasStep = false): Running => ({ hasStep, isQuiet: false, isSilent: false });
 
 /**
  * The base of every operation of the plan store: changing, committing and undoing.
@@ -108,7 +112,6 @@ export class StoreCore extends SavedPlan {
 
   #actorOverride: ActorRef | undefined;
   #actedAt: IsoTime | undefined;
-  #applyingOutside = false;
   /** The operation that is running now. */
   #running: Running | undefined;
   #discarding = false;
@@ -163,7 +166,7 @@ export class StoreCore extends SavedPlan {
     if (running) {
       // What was changed before is not part of the step.
       this.#commitBetween();
-      running.hasStep = true;
+      Object.assign(running, begun(true));
     }
     this.#openStep(label);
   }
@@ -205,37 +208,30 @@ export class StoreCore extends SavedPlan {
    * once at its end.
    */
   operate<T>(work: () => T): T {
-    const running = this.#running;
-    if (!running) return this.#run({ hasStep: false, isQuiet: false }, work);
-    const { isQuiet } = running;
-    try {
-      return work();
-    } finally {
-      // Only the outermost operation decides about that.
-      running.isQuiet = isQuiet;
-      this.touched();
-    }
-  }
-
-  #run<T>(running: Running, work: () => T): T {
     const outer = this.#running;
+    const running = outer ?? begun();
+    const { isQuiet } = running;
     this.#running = running;
     try {
       return work();
     } finally {
-      this.#end(running);
-      this.#running = outer;
+      if (outer) {
+        // An operation within another one does not make that one quiet.
+        outer.isQuiet &&= isQuiet;
+        this.touched();
+      } else this.#end(running);
     }
   }
 
-  #end({ isQuiet }: Running): void {
+  #end({ isQuiet, isSilent }: Running): void {
     this.#running = undefined;
-    if (!this.#hasChanged()) {
-      this.quietActivity = false;
-      // What was cached before still holds.
-      planChanged(this.plan, new Map());
-    } else if (isQuiet) this.commitQuiet();
-    else this.commit();
+    if (this.#hasChanged()) {
+      this.#commit(isQuiet, isSilent);
+      return;
+    }
+    this.quietActivity = false;
+    // What was cached before still holds.
+    planChanged(this.plan, new Map());
   }
 
   #hasChanged(): boolean {
@@ -250,11 +246,10 @@ export class StoreCore extends SavedPlan {
     const running = this.#running;
     const taken = idleCopies(this.plan, this.picture);
     for (const { records, place, was } of taken) records[place] = was;
-    this.#end(running ?? { hasStep: false, isQuiet: false });
+    this.#end(running ?? begun());
     for (const { records, place, is } of taken) records[place] = is;
     if (taken.length > 0) this.touched();
     this.#running = running;
-    if (running) running.isQuiet = false;
   }
 
   /** Runs several operations as one undo step with one commit, and returns what they return. */
@@ -287,7 +282,7 @@ export class StoreCore extends SavedPlan {
   async batchInTurn<T>(label: string, work: () => Promise<T>): Promise<T> {
     if (this.#running) return work();
     const step = this.#openStep(label, true);
-    const running: Running = { hasStep: true, isQuiet: false };
+    const running = begun(true);
     this.#running = running;
     try {
       return await work();
@@ -313,14 +308,14 @@ export class StoreCore extends SavedPlan {
    * if asked. Histories mention these changes only when somebody else is named as the actor.
    */
   applying<T>(work: () => T, quiet = false): T {
-    if (this.#running?.hasStep) return work();
-    const before = this.#applyingOutside;
-    if (!this.#actorOverride) this.#applyingOutside = true;
-    try {
-      return this.#run({ hasStep: true, isQuiet: quiet }, work);
-    } finally {
-      this.#applyingOutside = before;
+    const running = this.#running;
+    if (!running) return this.operate(() => this.applying(work, quiet));
+    if (!running.hasStep) {
+      // What was changed before is the person's.
+      this.#commitBetween();
+      Object.assign(running, { hasStep: true, isQuiet: quiet, isSilent: !this.#actorOverride });
     }
+    return work();
   }
 
   /** The person or app that makes the current changes. */
@@ -351,12 +346,7 @@ export class StoreCore extends SavedPlan {
 
   /** Stamps what has changed, has it saved and tells the listeners. */
   commit(): void {
-    if (this.#running) return;
-    this.revision++;
-    // This comes first, because a screen that can't be drawn must not keep the change from being saved.
-    this.scheduleSave();
-    this.#record(this.quietActivity);
-    this.tellListeners();
+    if (!this.#running) this.#commit();
   }
 
   /**
@@ -364,12 +354,16 @@ export class StoreCore extends SavedPlan {
    * is committed so at its end.
    */
   commitQuiet(): void {
-    if (this.#running) {
-      this.#running.isQuiet = true;
-      return;
-    }
+    if (this.#running) this.#running.isQuiet = true;
+    else this.#commit(true);
+  }
+
+  #commit(isQuiet = false, isSilent = false): void {
+    if (!isQuiet) this.revision++;
+    // This comes first, because a screen that can't be drawn must not keep the change from being saved.
     this.scheduleSave();
-    this.#record(true);
+    this.#record(isQuiet || isSilent || this.quietActivity);
+    if (!isQuiet) this.tellListeners();
   }
 
   /** Writes activity, stamps, tombs and history for all that has changed since the last commit. */
@@ -399,7 +393,7 @@ export class StoreCore extends SavedPlan {
       }
     }
     this.#rememberRemoved([...changes.values()].flat(), at);
-    this.#writeHistories(changes, withoutHistory || this.#applyingOutside, this.#actedAt ?? at);
+    this.#writeHistories(changes, withoutHistory, this.#actedAt ?? at);
     this.picture = takePicture(this.plan, before);
     planChanged(this.plan, foundChanges(this.plan, before, this.picture));
     this.noteRecent();
