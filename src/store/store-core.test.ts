@@ -393,6 +393,22 @@ test('bookkeeping within an operation keeps none of its other changes quiet', ()
   expect(titles(store)).toEqual(['A!!', 'B!']);
 });
 
+test('what was undone or replaced within an operation can be changed in it, but no copy from before', () => {
+  const steps = [{ id: 's', text: 'Pack', done: false, order: 0 }];
+  const store = storeWith({ tasks: [makeTask('A', { steps })] });
+  store.batch('Renamed', () => store.updateTask('t-a', { title: 'B' }));
+  store.batch('Ticked', () => {
+    store.undo();
+    store.toggleStep('t-a', 's');
+  });
+  expect(store.data.tasks).toMatchObject([{ title: 'A', steps: [{ done: true }] }]);
+  store.operate(() => {
+    const task = store.edit('tasks', 't-a');
+    store.editAll();
+    expect(() => Object.assign(task ?? {}, { title: 'Lost' })).toThrow(TypeError);
+  });
+});
+
 test('a removed record can be put back as it was, and is newer than its tomb', () => {
   const store = storeWith({ tasks: [makeTask('A')] });
   const tasks = [...store.data.tasks];

@@ -1,4 +1,5 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
+import { freeze } from '#foundation/plain-values.ts';
 import { recordById } from '#foundation/records.ts';
 import { sameName } from '#foundation/text.ts';
 import { setFilterLaneTest } from '#plan/boards/column-rules.ts';
@@ -155,6 +156,8 @@ export class StoreCore extends SavedPlan {
 
   /** Takes every record, for the few operations that may change any. */
   editAll(): void {
+    // Whoever holds a copy from before must not write into it for nothing.
+    freeze(Object.values(this.plan).filter(Array.isArray));
     takeEveryRecord(this.plan);
     this.touched();
   }

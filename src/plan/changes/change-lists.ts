@@ -1,4 +1,5 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
+import { copyOf } from '#foundation/plain-values.ts';
 import type { ChangeEntry, ElementKey } from '#plan/document/change-types.ts';
 import { googleTaskFields } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -384,7 +385,8 @@ function takenBack(change: ItemChange, current: unknown, now: IsoTime, sent: Rea
 
   const value = stepBack(current, change);
   if (!isPlainObject(value)) return value;
-  const restored = { ...value };
+  // What was committed never changes, but whoever undoes it can go on with the record.
+  const restored = copyOf(value);
   if (isPlainObject(current)) {
     for (const field of keptFields[key] ?? []) {
       if (field in current) restored[field] = current[field];

@@ -43,6 +43,8 @@ test('a board linked to another Google list begins anew there', () => {
   const store = makeLinkedStore(mirrored('Call'));
   store.setGtaskList('list', home.id, 'G-home');
   expect(store.revision).toBe(0);
+  store.forgetGtaskSync('list', home.id);
+  expect(store.gtaskSyncedAt('list', home.id)).toBeNull();
   store.setGtaskList('list', home.id, 'G-new');
   expect(store.data.tasks[0]).not.toHaveProperty('gtaskId');
   expect(store.data.tasks[0]).not.toHaveProperty('gtaskBase');

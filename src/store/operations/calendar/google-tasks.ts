@@ -80,7 +80,7 @@ export const googleTaskOperations = {
     const record = googleBoardRecord(this.data, { kind, id });
     if (!record?.gtaskSyncedAt) return;
     this.applying(() => {
-      record.gtaskSyncedAt = null;
+      this.edit(record).gtaskSyncedAt = null;
     });
   },
 
