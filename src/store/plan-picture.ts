@@ -9,7 +9,7 @@ import { settleLater, settleRecords } from './own-records.ts';
 // copy into their place. So two pictures are compared by identity, and only what did change is looked at.
 
 /** A collection as it was. */
-export interface ListPicture {
+interface ListPicture {
   readonly by: ElementKey;
   readonly records: readonly object[];
 }
@@ -111,7 +111,7 @@ export function changedPart(was: readonly object[], is: readonly object[]) {
 }
 
 /** What happened to one record between two pictures. */
-export interface RecordChange {
+interface RecordChange {
   readonly id: string;
   /** Missing when the record was added. */
   readonly was?: object;
@@ -155,7 +155,7 @@ export function keepsOrder(by: ElementKey, was: readonly object[], is: readonly 
 }
 
 /** The top-level keys whose values differ between two pictures. */
-export function changedKeys(before: PlanPicture, after: PlanPicture): string[] {
+function changedKeys(before: PlanPicture, after: PlanPicture): string[] {
   return [...new Set([...before.keys(), ...after.keys()])].filter(
     (key) => before.get(key) !== after.get(key),
   );

@@ -62,11 +62,10 @@ export function stampRecord(
  * Operations that stamp a record themselves don't look at what it replaces. This moves their stamp after the replaced
  * one.
  */
-function followStamp({ id, before, after }: RecordVersions, field: string, tombs: Tombs): boolean {
+function followStamp({ id, before, after }: RecordVersions, field: string, tombs: Tombs): void {
   const written = after?.[field];
-  if (!after || typeof written !== 'string' || written === before?.[field]) return false;
+  if (!after || typeof written !== 'string' || written === before?.[field]) return;
   after[field] = stampAfter(before ? before[field] : tombs[id], written);
-  return after[field] !== written;
 }
 
 /**
@@ -78,15 +77,12 @@ export const selfStampedCollections = [
   ['habitEntries', 'markedAt'],
 ] as const;
 
-/**
- * Makes sure that the stamp or tomb that an operation wrote is later than the stamp or tomb that it replaces. Returns
- * whether the record had to be changed.
- */
-export function followOwnStamp(versions: RecordVersions, field: string, tombs: Tombs = {}): boolean {
+/** Makes sure that the stamp or tomb that an operation wrote is later than the stamp or tomb that it replaces. */
+export function followOwnStamp(versions: RecordVersions, field: string, tombs: Tombs = {}): void {
   const { id, before, after } = versions;
   const tomb = tombs[id];
   if (!after && tomb) tombs[id] = stampAfter(before?.[field], tomb);
-  return followStamp(versions, field, tombs);
+  followStamp(versions, field, tombs);
 }
 
 /** The text by which a record is compared: all its fields except those that don't count as a change. */

@@ -100,8 +100,8 @@ export class StoreCore extends SavedPlan {
   onTakeOver: ((plan: PlanDocument) => void) | undefined;
 
   /**
-   * Ids of tasks that the person deleted, whose Google tasks are therefore deleted too. An operation adds them before
-   * it commits.
+   * Ids of tasks that the person deleted, whose Google tasks are therefore deleted too. The operation that deletes them
+   * adds them.
    */
   readonly deletedByHand = new Set<string>();
   /** Ids of tasks made in the current turn of the event loop. */
