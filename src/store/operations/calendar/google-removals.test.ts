@@ -46,13 +46,17 @@ test('a removal lapses once its task is back, and the Google task is then kept',
   store.moveTaskToList('t-call', 'l-work');
   store.unlinkMovedGtasks();
   store.moveTaskToList('t-call', 'l-home');
+  const before = store.revision;
   store.settleGtaskGone();
+  expect(store.revision).toBe(before + 1);
   expect(store.data.tasks[0]).toMatchObject({ gtaskId: 'g-Call', gtaskList: 'G-home' });
   expect(store.data.gtaskGone).toEqual([]);
 
   store.data.gtaskGone = [entry('orphan', { task: 't-gone' })];
+  const { revision } = store;
   store.settleGtaskGone();
   expect(store.data.gtaskGone).toMatchObject([{ id: 'orphan', kept: true }]);
+  expect(store.revision).toBe(revision);
 });
 
 test.each([

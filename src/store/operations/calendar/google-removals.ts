@@ -87,6 +87,8 @@ export const googleRemovalOperations = {
   /** Retires the queued removals that no longer hold. */
   settleGtaskGone(this: PlanStore): void {
     const stale = queueOf(this).filter((entry) => waits(entry) && isStale(this, entry));
+    // Bookkeeping, unless a task gets its Google task back.
+    this.commitQuiet();
     for (const { id } of stale) this.dropGtaskGone(id);
   },
 
