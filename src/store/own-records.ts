@@ -14,26 +14,27 @@ export function settleRecords(collection: string, records: readonly object[]): v
   }
 }
 
-/** The collections of a plan that was just read, as long as their records are not settled. */
-const justRead = new Map<readonly object[], string>();
+/** The records of plans that were just read, with their collections, as long as they are not settled. */
+const justRead = new WeakMap<PlanDocument, Map<readonly object[], string>>();
 
 /** Settles the thousands of records of a plan that was just read, in the quiet time after the first page is shown. */
-export function settleLater(collection: string, records: readonly object[]): void {
-  if (justRead.size === 0) setTimeout(settleNext, 2_000);
-  justRead.set(records, collection);
+export function settleLater(plan: PlanDocument, collection: string, records: readonly object[]): void {
+  const waiting = justRead.get(plan) ?? new Map<readonly object[], string>();
+  if (waiting.size === 0) setTimeout(() => settleNext(waiting), 2_000);
+  justRead.set(plan, waiting.set(records, collection));
 }
 
-function settleNext(): void {
-  const [next] = justRead;
+function settleNext(waiting: Map<readonly object[], string>): void {
+  const [next] = waiting;
   if (!next) return;
   const [records, collection] = next;
   settleRecords(collection, records);
-  justRead.delete(records);
-  setTimeout(settleNext);
+  waiting.delete(records);
+  setTimeout(() => settleNext(waiting));
 }
 
-function collectionOf(record: object): string | undefined {
-  for (const [records, collection] of justRead)
+function collectionOf(plan: PlanDocument, record: object): string | undefined {
+  for (const [records, collection] of justRead.get(plan) ?? [])
     if (records.includes(record)) settleRecords(collection, [record]);
   return collections.get(record);
 }
@@ -43,12 +44,12 @@ function collectionOf(record: object): string | undefined {
  * its place. A record that is no longer in the plan gives a copy that belongs nowhere.
  */
 export function ownRecord(plan: PlanDocument, record: object): object {
-  const collection = collectionOf(record);
+  const collection = collectionOf(plan, record);
   if (!collection) return record;
   const records = (plan[collection as keyof PlanDocument] ?? []) as unknown as object[];
   const place = placeNow(records, collection, record);
   const now = records[place] ?? record;
-  if (!collectionOf(now)) return now;
+  if (!collectionOf(plan, now)) return now;
   const copy = copyOf(now);
   if (place >= 0) records[place] = copy;
   return copy;

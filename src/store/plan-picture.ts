@@ -34,7 +34,8 @@ export function takePicture(
 }
 
 /** Takes a picture of a plan that was just read, without a look at its records. */
-export const pictureOfRead = (plan: PlanDocument): PlanPicture => takePicture(plan, new Map(), settleLater);
+export const pictureOfRead = (plan: PlanDocument): PlanPicture =>
+  takePicture(plan, new Map(), (collection, records) => settleLater(plan, collection, records));
 
 function pictureOfValue(
   key: string,
