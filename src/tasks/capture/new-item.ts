@@ -265,6 +265,12 @@ export function newTaskDay(
   return given ?? line.scheduledFor ?? usual ?? (task.time ? todayKey() : null);
 }
 
+/** Gives a new task a chosen time. If the title names one, that is replaced. */
+export function chooseTime(task: NewTask, line: SmartAddResult, time: ClockTime | undefined): void {
+  task.time = time;
+  task.replacedTime = line.scheduledStart;
+}
+
 /** The repeat rule of a new task or event. */
 export function newRepeat({ repeat }: NewTask | NewEvent, line: SmartAddResult): RepeatRule | null {
   return repeat === undefined ? typedRepeat(line) : repeat;

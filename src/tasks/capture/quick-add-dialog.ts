@@ -18,7 +18,7 @@ import { NEW_LABEL } from './create-kinds.ts';
 import { clearQuickAddDraft, draftOwner, readQuickAddDraft, saveQuickAddDraft } from './drafts.ts';
 import { bindEnterAction } from './enter-key.ts';
 import { fieldRow } from './field-row.ts';
-import { type NewItem, newItem, newTaskListId } from './new-item.ts';
+import { chooseTime, type NewItem, newItem, newTaskListId } from './new-item.ts';
 import { plannedTask, ringOfNewTask } from './planned-task.ts';
 import { ShownLine } from './shown-line.ts';
 import { showUnderstood } from './understood-chips.ts';
@@ -48,9 +48,9 @@ function taskRows(item: NewItem, line: SmartAddResult): Child[] {
   const date = settledField('date', day, 'Date', (picked) => {
     task.day = picked;
   });
-  const time = settledField('time', task.time ?? line.scheduledStart, 'Time', (picked) => {
-    task.time = picked ?? undefined;
-  });
+  const time = settledField('time', task.time ?? line.scheduledStart, 'Time', (picked) =>
+    chooseTime(task, line, picked ?? undefined),
+  );
   const repeat = repeatChip(
     {
       value,

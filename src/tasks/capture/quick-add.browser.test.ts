@@ -64,10 +64,13 @@ test('The small dialog adds a task with the typed and chosen values', async () =
 test('Ctrl+Enter in a field of the small dialog adds the task', async () => {
   const store = makeStore();
   await openDialog(request(store, 'task'));
-  await userEvent.keyboard('Sweep');
+  await userEvent.keyboard('Sweep at 4pm');
+  await userEvent.fill(field('Time'), '09:00');
   await userEvent.fill(field('Date'), '2026-03-09');
   await userEvent.keyboard('{Control>}{Enter}');
-  expect(store.data.tasks).toEqual([expect.objectContaining({ title: 'Sweep', scheduledFor: '2026-03-09' })]);
+  expect(store.data.tasks).toMatchObject([
+    { title: 'Sweep', scheduledFor: '2026-03-09', scheduledStart: '09:00' },
+  ]);
 });
 
 test('A note without a title is named after its first line', async () => {

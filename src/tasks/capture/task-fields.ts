@@ -14,6 +14,7 @@ import { attachControls } from './attach-field.ts';
 import { adder, type FieldsView, fieldRow, whereRow } from './field-row.ts';
 import { linkedToRow } from './linked-to.ts';
 import {
+  chooseTime,
   newReminder,
   newTaskLinks,
   newTaskListId,
@@ -105,22 +106,18 @@ export function taskFields(view: FieldsView): Child[] {
   const reminder = newReminder(task, line);
   const ring = ringLine(store, ringOfNewTask(data, planned));
 
-  const chooseTime = (picked: ClockTime) => {
-    task.time = picked;
-    task.replacedTime = line.scheduledStart;
-  };
   const setDay = (picked: DayKey | null, pickedTime: ClockTime | null = time) => {
     // From now on, dates in the title are ignored. But the repeat rule from the title was already shown, so it stays.
     if (line.repeat) task.repeat ??= normalizeRepeatRule(line.repeat);
     task.day = picked;
     if (!picked || !pickedTime) task.time = undefined;
-    else if (pickedTime !== time) chooseTime(pickedTime);
+    else if (pickedTime !== time) chooseTime(task, line, pickedTime);
     // A time that was only typed can still be corrected there, unless it goes with a date.
     else if (namesDay(line)) task.time = pickedTime;
     if (!picked) task.showsTime = false;
   };
   const setTime = (picked: ClockTime | null) => {
-    if (picked) chooseTime(picked);
+    if (picked) chooseTime(task, line, picked);
     else {
       task.time = undefined;
       task.clearedTime = line.scheduledStart;
