@@ -107,6 +107,27 @@ test('what a phone recorded while the application was closed is handed out once,
   expect((await ann.call('claim_note_edits')).body).toEqual([]);
 });
 
+test('what is about something that only the phone has yet waits until the phone has sent that', async () => {
+  const liv = await Visitor.arrive(standIn, 'liv@example.com');
+  await liv.ask('POST', '/rest/v1/orvane_store', { rev: 1, doc: { tasks: [{ id: 't1' }] } });
+  const { body: p_token } = await liv.call('register_press_device');
+  const at = new Date().toISOString();
+  for (const p_object_id of ['t1', 't2']) {
+    const press = { p_token, p_action: 'done', p_kind: 'task', p_object_id, p_pressed_at: at };
+    await liv.call('record_reminder_press', press);
+  }
+  const words = { p_title: '', p_body: 'Eggs', p_base: '' };
+  await liv.call('record_note_edit', { p_token, p_note_id: 'n1', ...words, p_edited_at: at });
+  const claim = async () => {
+    const [presses, edits] = [await liv.call('claim_reminder_presses'), await liv.call('claim_note_edits')];
+    return [...presses.body, ...edits.body].map((row) => row.object_id ?? row.note_id);
+  };
+  expect(await claim()).toEqual(['t1']);
+  const doc = { tasks: [{ id: 't1' }, { id: 't2' }], notes: [{ id: 'n1' }] };
+  await liv.ask('PATCH', `/rest/v1/orvane_store?user_id=eq.${liv.id}`, { rev: 2, doc });
+  expect(await claim()).toEqual(['t2', 'n1']);
+});
+
 test('recorded presses that do not fit into one answer of a host stay for the next claim', async () => {
   const database = await openDatabase();
   const sub = randomUUID();

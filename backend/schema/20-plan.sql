@@ -4,7 +4,7 @@ create table if not exists public.orvane_store (
   user_id uuid primary key default auth.uid() references auth.users (id) on delete cascade,
   -- Writers only change the row if it still has the revision that they have read.
   rev bigint not null default 0,
-  -- Stored as the text that was sent, because the plan is never searched here, only returned.
+  -- Stored as the text that was sent, because the plan is hardly ever searched here, only returned.
   doc json not null,
   device text,
   updated_at timestamptz not null default now()

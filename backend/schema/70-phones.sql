@@ -208,17 +208,22 @@ begin
 end;
 $$;
 
--- Claiming deletes the rows, so each of them is handed out once. Hosts send at most 1,000 at a time, and the rest stays
--- for the next claim.
+-- Claiming deletes the rows, so each of them is handed out once, to whichever device asks first. That may be one that
+-- knows only the account's plan. So what is about something that was made on a phone without a network waits until the
+-- phone has sent it, or for a month in case that never happens. Hosts send at most 1,000 rows at a time, and the rest
+-- stays for the next claim.
 create or replace function public.claim_reminder_presses()
 returns table (action text, kind text, object_id text, pressed_at timestamptz)
 language plpgsql security definer set search_path = ''
 as $$
 begin
   perform public.require_two_step();
-  return query with claimed as (
+  return query with plan as materialized (
+    select doc::text as words from public.orvane_store where user_id = auth.uid()
+  ), claimed as (
     delete from public.reminder_presses where id in (
       select press.id from public.reminder_presses press where press.user_id = auth.uid()
+        and (press.pressed_at < now() - interval '1 month' or strpos((select words from plan), press.object_id) > 0)
       order by press.pressed_at, press.id limit 1000
     ) returning *
   )
@@ -232,9 +237,12 @@ language plpgsql security definer set search_path = ''
 as $$
 begin
   perform public.require_two_step();
-  return query with claimed as (
+  return query with plan as materialized (
+    select doc::text as words from public.orvane_store where user_id = auth.uid()
+  ), claimed as (
     delete from public.note_edits where id in (
       select edit.id from public.note_edits edit where edit.user_id = auth.uid()
+        and (edit.edited_at < now() - interval '1 month' or strpos((select words from plan), edit.note_id) > 0)
       order by edit.edited_at, edit.id limit 1000
     ) returning *
   )
