@@ -79,9 +79,11 @@ test('a new device waits for the plan of the account, unless the account is new 
   const ann = await somebody();
   const isFetching = (page: PlanPage) => page.do((_, sync) => sync.isFetchingPlan);
   const seen: boolean[] = [];
+  const onCaughtUp = vi.fn();
   /** Signs in on a new device. Notes whether it waits before each request of the given kind. */
   const arrive = async (request: 'pull' | 'push') => {
     const page = await PlanPage.open(new Browser());
+    page.do((_, sync) => Object.assign(sync, { onCaughtUp }));
     const original = BackendClient.prototype[request];
     const asked = vi.spyOn(BackendClient.prototype, request).mockImplementation(function (
       this: BackendClient,
@@ -99,9 +101,11 @@ test('a new device waits for the plan of the account, unless the account is new 
   await run(laptop);
   const phone = await arrive('pull');
   expect([seen, isFetching(phone), titles(phone).includes('Milk')]).toEqual([[false, true], false, true]);
+  expect(onCaughtUp).toHaveBeenCalledTimes(2);
   vi.spyOn(BackendClient.prototype, 'peekRev').mockRejectedValue(new Error('No answer'));
-  const tablet = await deviceOf(ann);
+  const tablet = await arrive('pull');
   expect([isFetching(tablet), tablet.do((_, sync) => sync.isPlanLate)]).toEqual([false, true]);
+  expect(onCaughtUp).toHaveBeenCalledTimes(2);
 });
 
 test('a tab follows when another one signs out and in as another person, and sends nothing to either account', async () => {

@@ -54,7 +54,10 @@ export class SyncEngine extends AccountOperations {
     | undefined;
   /** Loads the page again when somebody else has signed in, because much of it still remembers the last person. */
   beginAnew: (() => void) | undefined;
-  /** Called when the person has come back or a minute has passed, as soon as this device has the account's plan. */
+  /**
+   * Called at the start, when the person comes back, and every minute, each time as soon as this device has the account's
+   * plan.
+   */
   onCaughtUp: (() => void) | undefined;
   /** The last plan of a person that this page has shown. Undefined if nobody was signed in since it was opened. */
   #personalPlan: string | undefined;
@@ -274,7 +277,12 @@ export class SyncEngine extends AccountOperations {
       return;
     }
     this.#watchPage();
+    await this.#catchUp();
+  }
+
+  async #catchUp(): Promise<void> {
     await this.run();
+    if (this.#state === 'synced') this.onCaughtUp?.();
   }
 
   protected bindToAccount(userId: string): void {
@@ -351,10 +359,7 @@ export class SyncEngine extends AccountOperations {
     if (this.#watching) return;
     this.#watching = true;
     const isVisible = () => document.visibilityState === 'visible';
-    const run = () =>
-      void this.run().then(() => {
-        if (this.#state === 'synced') this.onCaughtUp?.();
-      });
+    const run = () => void this.#catchUp();
     document.addEventListener('visibilitychange', () => (isVisible() ? run() : this.flushOnHide()));
     addEventListener('pagehide', () => this.flushOnHide());
     addEventListener('online', run);

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -45,7 +46,10 @@ test('"Done" on a repeating task settles no day after the one for which it had r
   // The task itself has reminded this morning.
   for (const reminder of dueReminders(store.data, 8 * 60 + 2)) store.markNotified(toldMark(reminder));
   expect(await claimReminderPresses(store, account)).toBe(1);
-  const open = store.data.tasks.filter(({ status }) => status === 'open');
-  expect(open).toMatchObject([{ scheduledFor: '2026-04-15' }]);
+  const [done, ...open] = sortedBy(store.data.tasks, ({ status }) => status, compareKeys);
+  expect(open).toMatchObject([{ scheduledFor: '2026-04-15', status: 'open' }]);
+  // The press is the person's, but it wasn't made here, where Ctrl+Z would take it back.
+  expect(done?.history?.map(({ how }) => how)).toContain('Marked done');
+  expect(store.canUndo).toBe(false);
   expect(dueReminders(store.data, 8 * 60 + 2)).toEqual([]);
 });

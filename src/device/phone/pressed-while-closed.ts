@@ -7,8 +7,6 @@ interface Account {
   readonly storedUserId: string | null | undefined;
   /** Sends a request to the backend and returns the answer. Undefined if nobody is signed in. */
   rest(method: string, path: string, body?: unknown): Promise<unknown>;
-  /** Called when the person has come back or a minute has passed, as soon as this device has the account's plan. */
-  onCaughtUp?: (() => void) | undefined;
 }
 
 const relayedActions: ReadonlySet<unknown> = new Set(['done', 'tomorrow', 'undo']);
@@ -45,7 +43,8 @@ export async function claimReminderPresses(store: PlanStore, account: Account): 
         objectId,
         at: momentOf(pressedAt),
       }));
-    return applyNotificationActions(store, presses);
+    // The person made them elsewhere: the histories say so, but Ctrl+Z takes back only what was done here.
+    return store.asActor(store.me, () => store.applying(() => applyNotificationActions(store, presses)));
   } catch {
     return 0;
   } finally {
@@ -76,14 +75,15 @@ export async function claimNoteEdits(store: PlanStore, account: Account): Promis
 }
 
 /**
- * Applies what was pressed and written on the person's phones while the application was closed there. The account's
- * plan comes first, because it may have tasks and notes that this device doesn't know yet.
+ * Applies what was pressed and written on the person's phones while the application was closed there. This device needs
+ * the account's plan first, because it may have tasks and notes that are new here.
  */
-export function startClaims(store: PlanStore, account: Account): void {
-  const claim = () => {
-    void claimReminderPresses(store, account);
-    void claimNoteEdits(store, account);
-  };
-  account.onCaughtUp = claim;
-  claim();
+export async function claimFromPhones(
+  store: PlanStore,
+  account: Account & { run(): Promise<void> },
+): Promise<void> {
+  const claims = [claimReminderPresses(store, account), claimNoteEdits(store, account)];
+  const counts = await Promise.all(claims);
+  // Until the account has it, it is only on this device, which may be closed at any moment.
+  if (counts.some((count) => count > 0)) await account.run();
 }

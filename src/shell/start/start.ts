@@ -165,14 +165,15 @@ export async function startApp(): Promise<void> {
     else await (await import('#device/web-push.ts')).unsubscribePush(rest);
   };
   sync.beginAnew = () => location.reload();
+  sync.onCaughtUp = () =>
+    void import('#device/phone/pressed-while-closed.ts').then(
+      ({ claimFromPhones }) => claimFromPhones(store, sync),
+      () => {},
+    );
   const isFollowed = sync.start();
   letInFromDoor(sync);
   await isFollowed;
   void phone?.then(({ followAccountOnPhone }) => followAccountOnPhone(store, sync));
-  void import('#device/phone/pressed-while-closed.ts').then(
-    ({ startClaims }) => startClaims(store, sync),
-    () => {},
-  );
   void import('#device/widgets/widget-refresh.ts').then(
     ({ startWidgetRefresh }) => startWidgetRefresh(sync),
     () => {},
