@@ -110,6 +110,7 @@ function taskLine(store: PlanStore, task: Task): HTMLElement {
     ),
     starred && pinIcon(),
   );
+  line.dataset.record = `task:${id}`;
   return line;
 }
 

@@ -117,8 +117,10 @@ test('items of a pillar are shown in columns, where they can be used', async () 
   });
   expect(columns()).not.toHaveProperty('Goals');
 
+  button('Mark done: Late').focus();
   press('Mark done: Late');
   await expect.poll(() => columns().Tasks).toEqual(['Pinned', 'Some day']);
+  await expect.poll(() => document.activeElement?.ariaLabel).toBe('Mark done: Some day');
   press('Mark done: Read');
   press('Mark not done: Read');
   expect(button('Missed. Mark done: Read').textContent).toBe('×');

@@ -203,6 +203,12 @@ export function isHeld(element: Element | undefined): boolean {
   return true;
 }
 
+/** Runs an action now, or after the redraw that waits for the person to leave the field they are writing in. */
+export function afterWriting(action: () => void): void {
+  if (held) held.addEventListener('blur', () => setTimeout(() => afterPointerUp(action)), { once: true });
+  else action();
+}
+
 function drawDue(): void {
   if (isDue) drawChanges();
 }

@@ -121,6 +121,14 @@ test('all times of a day are removed in one step, and done tasks can be reopened
   expect(buttonsNamed('Reopen Done')).toHaveLength(1);
 });
 
+test('ticking a planned task by keyboard leads to the next one', async () => {
+  show(makeStore({ tasks: ['Call', 'Write'].map((title) => makeTask(title, { scheduledFor: today })) }));
+  button('Mark Call done').focus();
+  press('Mark Call done');
+  await expect.poll(planned).toEqual(['Write']);
+  await expect.poll(() => document.activeElement?.ariaLabel).toBe('Mark Write done');
+});
+
 test('a habit gets another time for one day, loses it again, and can be skipped together with its progress', async () => {
   const store = makeStore({
     habits: [makeHabit('Stretch', { at: '07:30', recurrence: { kind: 'fixed', days: [3], timesPerDay: 3 } })],

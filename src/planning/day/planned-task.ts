@@ -94,7 +94,8 @@ export const renderDoneTask = memo(
     const open = () => openScreen('openTaskWindow', store, task.id);
     return buildElement(
       'li',
-      { class: 'done-task is-ticked', dataset: { record: `task:${task.id}` } },
+      // With this, the focus goes to the next planned task after a press by keyboard, instead of following this one.
+      { class: 'done-task is-ticked', dataset: { record: `done:${task.id}` } },
       doneTick(store, task),
       makeButton('done-task-title', open, task.title),
     );

@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { part } from '#foundation/ui/parts.ts';
 import { setClock } from '#kit/clock.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeEvent, makeGoal, makeList, makePillar, makeTask } from '#kit/plans.ts';
-import { button, buttonsNamed, press, toastText } from '#kit/screen.ts';
+import { button, buttonsNamed, press, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { registerOpeners } from '#shell/openers.ts';
@@ -172,6 +173,24 @@ describe('the tick', () => {
     expect(rowOf('Tea').contains(document.activeElement)).toBe(true);
     store.undo();
     expect(open()).toEqual(['Eggs', 'Tea', 'Salt']);
+  });
+
+  test('stays as it is while the person writes in the same list', async () => {
+    const store = makeStore({ tasks: [makeTask('Milk')] });
+    const name = buildElement('input', { 'aria-label': 'Name' });
+    showInParts(main, () =>
+      part('list', () => {
+        const open = store.data.tasks.filter(({ status }) => status === 'open');
+        return makeDiv('', name, ...open.map((task) => renderTaskRow(store, task)));
+      }),
+    );
+    press('Mark done');
+    write('Name', 'Sho');
+    await vi.advanceTimersByTimeAsync(4_000);
+    expect(button('Mark not done')).toBeTruthy();
+    name.blur();
+    await vi.advanceTimersByTimeAsync(100);
+    expect(main.querySelector('.task')).toBeNull();
   });
 });
 

@@ -1,6 +1,6 @@
 import { recordById } from '#foundation/records.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
-import { drawNow, keepSteady } from '#foundation/ui/redraw.ts';
+import { afterWriting, drawNow, keepSteady } from '#foundation/ui/redraw.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -54,8 +54,10 @@ function moveRows(draw: () => void): void {
   pressed.clear();
   landRows(new Set(rows.map(([row]) => row)), () => {
     draw();
-    // What is still there was refused.
-    for (const [row, reset] of rows) if (row.isConnected) reset();
+    // What is still there then was refused.
+    afterWriting(() => {
+      for (const [row, reset] of rows) if (row.isConnected) reset();
+    });
   });
 }
 
