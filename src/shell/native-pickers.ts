@@ -1,13 +1,10 @@
-import { openPicker } from '#foundation/ui/fields.ts';
+import { isTouched, openPicker } from '#foundation/ui/fields.ts';
 
-/**
- * Opens the browser's time picker when an empty time field is touched anywhere, and not only on its small icon. Whoever
- * has a mouse types there, and the picker would take the keys.
- */
+/** Opens the browser's time picker when an empty time field is touched anywhere, and not only on its small icon. */
 export function openTimePickerOnClick(): void {
-  document.addEventListener('click', ({ target, pointerType }) => {
-    if (!/^(touch|pen)$/.test(pointerType)) return;
-    if (!(target instanceof HTMLInputElement) || target.type !== 'time') return;
+  document.addEventListener('click', (press) => {
+    const { target } = press;
+    if (!isTouched(press) || !(target instanceof HTMLInputElement) || target.type !== 'time') return;
     if (target.disabled || target.readOnly || target.value) return;
     openPicker(target);
   });

@@ -17,6 +17,14 @@ export function textInput(placeholder: string, value = ''): HTMLInputElement {
   });
 }
 
+/**
+ * Whether something was pressed with a finger or a pen. Whoever has a mouse or comes by keyboard types into a time field,
+ * and an open picker would take the keys.
+ */
+export function isTouched(press: MouseEvent): boolean {
+  return press instanceof PointerEvent && /^(touch|pen)$/.test(press.pointerType);
+}
+
 /** Opens the browser's own picker for a field or menu, if possible. The field can be used without it. */
 export function openPicker(field: HTMLInputElement | HTMLSelectElement): void {
   try {

@@ -3,7 +3,7 @@ import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { clockText } from '#foundation/dates.ts';
 import { Signal } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
-import { openPicker } from '#foundation/ui/fields.ts';
+import { isTouched, openPicker } from '#foundation/ui/fields.ts';
 import { memo } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
@@ -50,7 +50,7 @@ function timeControl(store: PlanStore, habit: Habit, day: DayKey): Child {
   const usual = habitTime(habit);
 
   /** Opens or closes the field. The focus moves to the new control, unless the person has gone elsewhere by then. */
-  const edit = (what: string | undefined, byPointer = false) => {
+  const edit = (what: string | undefined, byTouch = false) => {
     timeEditorFor.value = what;
     setTimeout(() => {
       drawNow();
@@ -59,8 +59,7 @@ function timeControl(store: PlanStore, habit: Habit, day: DayKey): Child {
       if (activeElement !== document.body && activeElement !== row) return;
       const control = row?.querySelector<HTMLElement>('.day-habit-clock');
       control?.focus();
-      // Someone who came by keyboard types the time instead.
-      if (byPointer && control instanceof HTMLInputElement) openPicker(control);
+      if (byTouch && control instanceof HTMLInputElement) openPicker(control);
     });
   };
   const set = (wanted: ClockTime | undefined) => {
@@ -70,7 +69,7 @@ function timeControl(store: PlanStore, habit: Habit, day: DayKey): Child {
   if (timeEditorFor.value !== key) {
     const button = makeButton(
       time ? 'day-habit-clock mini-btn on' : 'day-habit-clock mini-btn',
-      ({ detail }) => edit(key, detail > 0),
+      (press) => edit(key, isTouched(press)),
       time ? clockText(time) : 'Add a time',
     );
     const word = shortDayWord(day).toLowerCase();

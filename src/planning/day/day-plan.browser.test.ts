@@ -1,4 +1,5 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import '#foundation/theme.css';
 import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
@@ -143,7 +144,10 @@ test('a habit gets another time for one day, loses it again, and can be skipped 
   press('8:15 AM');
   press('Clear');
   expect(habitOf(store)?.planTimes).toEqual({ [today]: '' });
-  expect(buttonsNamed('Add a time')).toHaveLength(1);
+  await userEvent.click(button('Add a time'));
+  await expect.poll(() => document.activeElement?.ariaLabel).toBe('Time of Stretch');
+  await userEvent.keyboard('0500p{Enter}');
+  expect(habitOf(store)?.planTimes).toEqual({ [today]: '17:00' });
 
   press('Skip');
   expect(toastText()).toBe('Skipped Stretch today');
