@@ -114,15 +114,10 @@ function renderIndex(context: PageContext): HTMLElement {
   );
 }
 
-const [gettingStarted] = helpShelves;
-
-function renderArticle(article: HelpArticle, { go }: PageContext): HTMLElement {
-  const { title, text } = article;
-  // The titles of the others are whole questions, or name several applications.
-  const isShort = gettingStarted?.articles.includes(article);
+function renderArticle({ title, text }: HelpArticle, { go }: PageContext): HTMLElement {
   return makeDiv(
     'view help-page',
-    buildElement('h1', { class: isShort ? 'page-title' : 'page-title is-kept' }, title),
+    buildElement('h1', { class: 'page-title is-kept' }, title),
     buildElement('article', { class: 'help-text' }, renderHelpText(text)),
     makeButton('mini-btn', () => go('start'), '‹ Help'),
   );
@@ -134,6 +129,7 @@ export function renderHelpPage(context: PageContext): HTMLElement {
   return article ? renderArticle(article, context) : renderIndex(context);
 }
 
+const [gettingStarted] = helpShelves;
 registerFramePieces({
   helpNavItems: [
     { id: '', label: 'Help' },
