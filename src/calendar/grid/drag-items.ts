@@ -76,7 +76,6 @@ export function bindHabitBoxDrag(
       store.setHabitExtraDay(id, day, true);
       // Otherwise, the old day would count as missed.
       if (store.habitState(id, date) === 'unknown') store.skipHabit(id, date);
-      if (store.habitState(id, day) === 'skipped') store.skipHabit(id, day);
     }
     store.setHabitPlanTime(id, day, time);
   };

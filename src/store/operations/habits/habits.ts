@@ -94,10 +94,11 @@ export const habitOperations = {
   },
 
   /**
-   * Plans a habit on one day at a time of its own. An empty time takes it off that day, and undefined restores its
-   * usual time.
+   * Plans a habit on one day at a time of its own, also if it was skipped there. An empty time takes it off that day, and
+   * undefined restores its usual time.
    */
   setHabitPlanTime(this: PlanStore, id: string, day: DayKey, time: ClockTime | undefined): void {
+    if (time && this.habitState(id, day) === 'skipped') this.skipHabit(id, day);
     const { planTimes = {} } = recordById(this.data.habits, id) ?? {};
     const others = Object.entries(planTimes).filter(([each]) => each !== day && isPlanDayKept(each));
     this.updateHabit(id, {
