@@ -39,7 +39,8 @@ function moveToNextDay(store: PlanStore, id: string, pressedAt: number): void {
     const task = recordById(store.data.tasks, id);
     if (!task) return;
     const { remindRule = null, scheduledStart } = task;
-    // A move ends a reminder without a rule if the task has a start. One after the start was only put off.
+    // A move ends a reminder without a rule if the task has a start. One that was put off is at the start, which moves
+    // along with it, or after it, and isn't meant for tomorrow.
     const isOwn = before && !remindRule && scheduledStart && before.slice(11) < scheduledStart;
     const remindAt = task.remindAt ?? (isOwn ? before : null);
     if (!remindAt || remindAt.slice(0, 10) > pressedOn) return;
