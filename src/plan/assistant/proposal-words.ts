@@ -1,7 +1,8 @@
 import type { ClockTime, DayKey, Weekday } from '#foundation/basic-types.ts';
-import { addDays, clockText, longDayOrYear, todayKey } from '#foundation/dates.ts';
+import { clockText, longDayOrYear } from '#foundation/dates.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
 import { weekdayNames } from '#plan/habits/habit-rules.ts';
+import { nearDayWord } from '#plan/planning/day-words.ts';
 import { workWeek } from '#plan/tasks/repeat-rules.ts';
 
 const weekend: readonly Weekday[] = [0, 6];
@@ -35,9 +36,7 @@ export function repeatSentence({ unit, n, days }: Pick<RepeatRule, 'unit' | 'n' 
 
 /** Today, Tomorrow, or Monday Jan 5th */
 export function nearDayText(day: DayKey): string {
-  const today = todayKey();
-  if (day === today) return 'Today';
-  return day === addDays(today, 1) ? 'Tomorrow' : longDayOrYear(day);
+  return nearDayWord(day) ?? longDayOrYear(day);
 }
 
 /** When something is: Today 9 AM–10 AM, or Monday Jan 5th, all day */

@@ -9,6 +9,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { resolveTaskPillar } from '#plan/goals/pillars.ts';
 import { impactOf } from '#plan/tasks/impact.ts';
 import { shownInPlaces, tasksOfDay } from '#plan/tasks/task-queries.ts';
+import { dayWordInText } from './day-words.ts';
 
 /** A task that is suggested for a day, and why. */
 export interface OfferedTask {
@@ -100,12 +101,6 @@ function cachedByDay(say: (day: DayKey) => string): (day: DayKey) => string {
   };
 }
 
-/** today, tomorrow, or Wed */
-function plannedDayWord(day: DayKey, today: DayKey): string {
-  if (day === today) return 'today';
-  return day === addDays(today, 1) ? 'tomorrow' : dayNameShort(day);
-}
-
 /**
  * Returns a function that tells whether a task fits a day, why, and how well. Ages are as of today, whatever day is
  * planned.
@@ -114,7 +109,7 @@ function suggestionFor(day: DayKey, today: DayKey): (task: Task) => Suggestion |
   const firstAhead = day < today ? today : day;
   const firstNew = addDays(day, -newDays);
   const lastDeadline = addDays(day, deadlineDays);
-  const dayWord = plannedDayWord(day, today);
+  const dayWord = dayWordInText(day);
   const whyLeft = cachedByDay((date) => leftOverText(date, today));
   const whyUndated = cachedByDay((made) =>
     made >= today ? 'New · no date' : `No date · ${ageWords(daysBetween(made, today))}`,

@@ -1,7 +1,7 @@
 import './day-add-bar.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { buildElement, makeSpan } from '#foundation/ui/element.ts';
-import { dayWordInText } from '#planning/day-words.ts';
+import { dayWordInText } from '#plan/planning/day-words.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openQuickAdd } from '#tasks/capture/quick-add.ts';
 

@@ -16,7 +16,7 @@ import { pillarOfHabit } from '#plan/habits/habit-owners.ts';
 import { habitDayResult } from '#plan/habits/habit-rules.ts';
 import { habitStatusText } from '#plan/habits/habit-status.ts';
 import { type DayHabitPlan, dayHabitPlan, type SuggestedHabit } from '#plan/habits/suggested-habits.ts';
-import { shortDayWord } from '#planning/day-words.ts';
+import { shortDayWord } from '#plan/planning/day-words.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { keptField } from '#tasks/settled-field.ts';

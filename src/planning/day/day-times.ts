@@ -4,7 +4,7 @@ import { plural } from '#foundation/text.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { longDayWord } from '#planning/day-words.ts';
+import { longDayWord } from '#plan/planning/day-words.ts';
 import type { ToastHook } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 

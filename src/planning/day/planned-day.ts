@@ -8,9 +8,9 @@ import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/elem
 import { nearPart } from '#foundation/ui/parts.ts';
 import { progressBar } from '#foundation/ui/progress-bar.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { longDayWord } from '#plan/planning/day-words.ts';
 import { plannerTabShown, planViewConfig } from '#plan/planning/planner-prefs.ts';
 import { dayPlanOf } from '#plan/planning/suggestions.ts';
-import { longDayWord } from '#planning/day-words.ts';
 import { plannerCard } from '#planning/planner-card.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';

@@ -6,8 +6,8 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import { part } from '#foundation/ui/parts.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import type { PlanViewConfig } from '#plan/document/settings-types.ts';
+import { nearDayWord } from '#plan/planning/day-words.ts';
 import { renderDayHours } from '#planning/day/day-hours.ts';
-import { nearDayWord } from '#planning/day-words.ts';
 import { renderPlannedCard } from '#planning/planned-card.ts';
 import { stopPlannedCountdown } from '#planning/planned-countdown.ts';
 import { changePlanningSteps, type PlanningStep, planningSteps } from '#planning/planner-state.ts';

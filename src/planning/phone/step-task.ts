@@ -5,7 +5,7 @@ import { computed } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { memo } from '#foundation/ui/parts.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { shortDayWord } from '#planning/day-words.ts';
+import { shortDayWord } from '#plan/planning/day-words.ts';
 import { decideWithUndo, type QuickDecision } from '#planning/decisions/decide.ts';
 import { openDateField, taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
 import { doneTick } from '#planning/decisions/done-tick.ts';
