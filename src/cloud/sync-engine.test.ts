@@ -812,22 +812,33 @@ test('the second step is on when the backend has said so, and a sign-in without 
 });
 
 test('an app that the person has decided against never comes in force, even without an answer', async () => {
-  for (const fault of ['no-answer', 'lost-answer'] as const) {
+  const decideAgainst = async (fault: 'no-answer' | 'lost-answer', at = 'settle_two_step') => {
     const ann = await somebody();
     const laptop = await deviceOf(ann);
     const { id, secret } = await laptop.do((_, sync) => sync.startTwoStep());
     const code = await codeOf(secret);
-    standIn.faults.add({ fault, at: 'settle_two_step', times: 1 });
-    await expect(laptop.do((_, sync) => sync.confirmTwoStep(id, code))).rejects.toThrow('isn’t on yet');
-    standIn.faults.add({ fault: 'no-answer', at: `factors/${id}`, method: 'DELETE', times: 1 });
+    standIn.faults.add({ fault, at, times: 1 });
+    await expect(laptop.do((_, sync) => sync.confirmTwoStep(id, code))).rejects.toThrow();
+    if (at !== 'verify') standIn.faults.add({ fault: 'no-answer', at: id, method: 'DELETE', times: 1 });
     await laptop.do((_, sync) => sync.cancelTwoStep(id));
+    return { ann, laptop };
+  };
+  for (const fault of ['no-answer', 'lost-answer'] as const) {
+    const { ann, laptop } = await decideAgainst(fault);
     laptop.tab.close();
-
     const later = await PlanPage.open(laptop.tab.browser);
     await later.started;
     expect([fault, await later.do((_, sync) => sync.twoStepOn())]).toEqual([fault, false]);
     expect((await deviceOf(ann)).do((_, sync) => sync.needsSecondStep)).toBe(false);
   }
+  const { ann, laptop } = await decideAgainst('lost-answer');
+  laptop.do((_, sync) => sync.signOut());
+  const factors = async () => (await ann.ask('GET', '/auth/v1/user')).body.factors;
+  await vi.waitFor(async () => expect(await factors()).toEqual([]));
+
+  // The backend asks for a code before it changes a password, as soon as it has accepted the first one.
+  const other = await decideAgainst('lost-answer', 'verify');
+  await other.laptop.do((_, sync) => sync.changePassword('meadow88'));
 });
 
 test('tokens in the address are only accepted if this tab has sent the person to Google, and never replace another account', async () => {

@@ -3,7 +3,7 @@ import { Reads, Signal, Trigger, track } from '#foundation/signals.ts';
 import { planIsEmpty } from '#plan/document/empty-plan.ts';
 import type { SyncFacts } from '#plan/sync/sync-facts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { AccountOperations } from './account/account-operations.ts';
+import { AccountOperations, unwantedApp } from './account/account-operations.ts';
 import { wereSignedOut } from './account/account-session.ts';
 import {
   completeSession,
@@ -317,12 +317,16 @@ export class SyncEngine extends AccountOperations {
 
   /** Ends the session in the backend. The sign-out on this device doesn't depend on it. */
   async #leaveBackend(left: Session): Promise<void> {
+    // Read first, because the device forgets it in the next moment.
+    const app = unwantedApp();
     const session = await this.lastRenewed(left);
     try {
       await this.onSignOut?.(async (method, path, body) => this.client?.rest(session, method, path, body));
     } catch {
       // The session is ended in any case.
     }
+    // No later session could remove it without its codes.
+    if (app) await this.client?.removeTotp(session.accessToken, app).catch(() => {});
     await this.client?.endSession(session.accessToken).catch(() => {});
   }
 

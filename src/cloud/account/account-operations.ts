@@ -1,7 +1,8 @@
 import type { NewTotpFactor, TotpFactor } from '#cloud/backend-client.ts';
 import { SupabaseError } from '#cloud/backend-error.ts';
 import { failureMessage } from '#cloud/failure-words.ts';
-import { readStoredText, removeStoredKey, writeStoredText } from '#foundation/device-storage.ts';
+import { writeSharedJson } from '#cloud/sync-meta.ts';
+import { readStoredJson, removeStoredKey } from '#foundation/device-storage.ts';
 import { apiUrl, readServerAnswer } from '#foundation/server-address.ts';
 import { Signal } from '#foundation/signals.ts';
 import { AccountSession } from './account-session.ts';
@@ -16,10 +17,11 @@ export interface SignInMethods {
 const notOnYet =
   'Two-step sign-in isn’t on yet, as there was no answer. Keep Orvane in your app, and enter its next code.';
 
-/** The storage key of the authenticator app that the person has decided against, until it is removed. */
 const unwantedAppKey = 'orvane.account.unwantedApp';
+/** The id of the authenticator app that the person has decided against, until it is removed. */
+export const unwantedApp = (): string | undefined => readStoredJson(unwantedAppKey);
 /** The answers after which nothing is left to be removed by this session. */
-const leftNothing: readonly unknown[] = [403, 404, 422];
+const leftNothing: readonly number[] = [403, 404, 422];
 
 const withoutSpaces = (code: string): string => code.replace(/\s/g, '');
 
@@ -161,14 +163,15 @@ export abstract class AccountOperations extends AccountSession {
    * answer, the device remembers to do that before the app can be put in force.
    */
   async cancelTwoStep(factorId: string): Promise<void> {
-    writeStoredText(unwantedAppKey, factorId);
+    writeSharedJson(unwantedAppKey, factorId);
     // A code that is still being checked may turn it on after all.
     await this.#confirmed;
-    await this.#removeUnwantedApp().catch(() => {});
+    // If the answer to its code was lost, this session can only remove it by settling.
+    if (unwantedApp()) await this.#settleTwoStep().catch(() => {});
   }
 
   async #removeUnwantedApp(): Promise<void> {
-    const factorId = readStoredText(unwantedAppKey);
+    const factorId = unwantedApp();
     if (!factorId) return;
     await this.backend.removeTotp(await this.#token(), factorId).catch((error) => {
       if (!(error instanceof SupabaseError && leftNothing.includes(error.status))) throw error;
