@@ -467,8 +467,8 @@ test('nobody can fill up what belongs to others', async () => {
   }
 
   const told = (await vera.ask('GET', `${rest}/notifications`)).body.length;
-  await paul.ask('POST', `${rest}/shared_records`, tasks(70, { assignee: vera.id }));
-  expect((await vera.ask('GET', `${rest}/notifications`)).body.length).toBeLessThanOrEqual(told + 50);
+  await cora.ask('POST', `${rest}/shared_records`, tasks(70, { assignee: vera.id }));
+  expect((await vera.ask('GET', `${rest}/notifications`)).body).toHaveLength(told + 50);
 });
 
 /** Nearly as long as a record can be, once all digits are written out. */
@@ -548,9 +548,12 @@ test('people are told of what concerns them, once', async () => {
     await paul.ask('PATCH', recordPath('t-milk'), { data: said });
   }
   // Paul may add tasks, but not assign them or comment on them.
-  const loud = { assignee: ann.id, comments: [comment(paul, 'Look!', { mentions: [vera.email] })] };
-  const added = { share_id: share, record_id: 'm1loudtask', kind: 'task', data: { ...milk, ...loud } };
-  expect(await paul.ask('POST', `${rest}/shared_records`, added)).toMatchObject({ status: 201 });
+  const call = comment(paul, 'Look!', { mentions: [ann.email] });
+  const added = [{ assignee: ann.id, comments: [] }, { comments: [call] }].map((more, at) => {
+    const row = { share_id: share, record_id: `m1loud${at}`, kind: 'task', data: { ...milk, ...more } };
+    return paul.ask('POST', `${rest}/shared_records`, row);
+  });
+  expect((await Promise.all(added)).map(({ status }) => status)).toEqual([201, 403]);
   const link = `#shared?q=${share}`;
   const invited = { type: 'shared', text: 'ann@example.com shared “Groceries” with you', link };
   const toMilk = `${link}&task=t-milk`;

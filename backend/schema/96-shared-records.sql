@@ -243,6 +243,10 @@ begin
 
   if tg_op = 'INSERT' then
     needed := '{create}';
+    -- Whoever may not comment on a task can't add one with comments either.
+    if new.data @? 'strict $.comments[0]' then
+      needed := needed || 'edit'::text;
+    end if;
     -- Nobody may take the ids of the owner's own records before these are shared.
     if new.record_id !~ '^m[0-9a-z]{6,40}$' then
       raise exception 'A record cannot have this id.' using errcode = '22023';

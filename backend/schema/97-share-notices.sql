@@ -109,7 +109,7 @@ declare
   was jsonb := case when tg_op = 'UPDATE' then old.data else '{}' end;
   writer text := split_part(auth.jwt() ->> 'email', '@', 1);
   title text := left(new.data ->> 'title', 200);
-  -- Whoever may only add tasks can't assign them or comment on them, but could still add one with all that in it.
+  -- Whoever may only add tasks can't assign them, but could still add one that is assigned.
   edits boolean := exists (select from public.my_shares() where id = new.share_id and 'edit' = any(rights));
 begin
   if new.kind <> 'task' or new.deleted_at is not null then
@@ -124,7 +124,7 @@ begin
   select id, 'mention', format('%s mentioned you on “%s”: %s', writer, title, words), link, owns, auth.uid()
   from public.calls_in(new.data) call join public.readers_of(new) on email = address
   -- Comments that were already old when their task was shared are not news.
-  where edits and written_at > to_char(now() at time zone 'utc' - interval '7 days', 'YYYY-MM-DD"T"HH24:MI:SS')
+  where written_at > to_char(now() at time zone 'utc' - interval '7 days', 'YYYY-MM-DD"T"HH24:MI:SS')
     -- The owner's plan also writes what others have said.
     and coalesce(speaker = auth.uid()::text, true)
     and not exists (
