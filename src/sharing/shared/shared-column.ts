@@ -12,7 +12,7 @@ import { takeByKeys } from '#boards/strip/keys.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
-import { showLightToast } from '#foundation/ui/toasts.ts';
+import { showLightToast, showPlainToast } from '#foundation/ui/toasts.ts';
 import { noDropReason } from '#plan/boards/column-groupings.ts';
 import { columnDropPatch, columnRuleLabel } from '#plan/boards/column-rules.ts';
 import type { SharedColumnMemory } from './page-hooks.ts';
@@ -106,7 +106,8 @@ export function sharedDropTarget(
     kind: sharedTaskDrag,
     drop: ({ id }) => {
       if (take(id)) return;
-      showLightToast(closed ?? `Only people who can edit can move a task to ${label}.`, refusalMs);
+      if (closed) showPlainToast(closed);
+      else showLightToast(`Only people who can edit can move a task to ${label}.`, refusalMs);
     },
   });
   takeByKeys(column, ({ id }) => take(id));
