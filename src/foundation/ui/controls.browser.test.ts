@@ -138,6 +138,18 @@ test.each([
   expect(onRow).not.toHaveBeenCalled();
 });
 
+test('a text of several lines keeps them when it is renamed', async () => {
+  const onSave = vi.fn();
+  const label = renameableLabel('A marathon\n\nFor my heart', '', onSave);
+  setChildren(host, label);
+  label.click();
+  await userEvent.keyboard('{Enter}');
+  expect(onSave).not.toHaveBeenCalled();
+  label.click();
+  await userEvent.keyboard('{ArrowRight}!{Enter}');
+  expect(onSave.mock.calls).toEqual([['A marathon\n\nFor my heart!']]);
+});
+
 test('renaming goes on after the person was in another window, and is saved if the page is hidden meanwhile', async () => {
   const onSave = vi.fn((name: string) =>
     setChildren(

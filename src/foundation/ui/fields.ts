@@ -159,7 +159,8 @@ function renameAgain(label: HTMLElement, className: string, name: string): void 
   const isSame = (each: HTMLElement) => each.className === className && each.textContent === name;
   (label.isConnected ? label : labels.find(isSame))?.click();
   const field = document.activeElement;
-  if (field instanceof HTMLInputElement) field.setSelectionRange(name.length, name.length);
+  if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)
+    field.setSelectionRange(name.length, name.length);
 }
 
 /**
@@ -200,7 +201,9 @@ export function renameableLabel(
 
   label.addEventListener('click', (press) => {
     press.stopPropagation();
-    const field = buildElement('input', {
+    // An input would drop the line breaks of a text that has some.
+    const kind = text.includes('\n') ? 'textarea' : 'input';
+    const field: HTMLElement & Pick<HTMLInputElement, 'value' | 'select'> = buildElement(kind, {
       class: `${className} inline-edit`,
       defaultValue: text,
       placeholder,
