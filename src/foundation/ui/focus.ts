@@ -122,12 +122,14 @@ export function showFocus(): void {
 function noteMarkedText(control: HTMLElement): () => void {
   if (!(control instanceof HTMLInputElement || control instanceof HTMLTextAreaElement)) return () => {};
   const { type, value, selectionStart, selectionEnd } = control;
-  // Number and date fields have no text selection.
-  if (selectionStart === null) return () => {};
+  // Number fields don't tell what is selected in them. After the Tab key it is everything, and what is typed replaces it.
+  const isAllMarked = type === 'number' && value !== '' && String(getSelection()) === value;
   return () => {
     const next = document.activeElement;
-    if (!(next instanceof HTMLInputElement || next instanceof HTMLTextAreaElement)) return;
-    if (next.type === type && next.value === value) next.setSelectionRange(selectionStart, selectionEnd);
+    if (!(next instanceof HTMLInputElement || next instanceof HTMLTextAreaElement) || next.type !== type) return;
+    if (isAllMarked) next.select();
+    else if (selectionStart !== null && next.value === value)
+      next.setSelectionRange(selectionStart, selectionEnd);
   };
 }
 

@@ -150,3 +150,10 @@ test('the panel of a list says the question and how much of it is met', () => {
   const { text } = show(panel, { measure: criteria(true, null) });
   expect(text()).toBe('At home?1 of 1 met');
 });
+
+test('numbers that are typed one after the other, with the Tab key between them, replace the old ones', async () => {
+  const { goal } = show((store, goal) => renderMeasureEditor(store, goal), { measure: quantity() });
+  field('Started at').focus();
+  await userEvent.keyboard('{Control>}a{/Control}20{Tab}35{Tab}100{Tab}');
+  expect(goal().measure).toMatchObject({ start: 20, current: 35, target: 100 });
+});
