@@ -9,7 +9,7 @@ import { signedIn } from './kit/account.ts';
 import { makeList, makePillar, makePlan, makeTask } from './kit/plans.ts';
 import { openSharer } from './kit/sharers.ts';
 import { makeStore } from './kit/stores.ts';
-import { pressOn, visit } from './kit/visit.ts';
+import { pressOn, swipe, visit } from './kit/visit.ts';
 import { Visitor } from './kit/visitor.ts';
 
 const titles = ['Ale', 'Bun', 'Cod', 'Dip', 'Egg', 'Fig', 'Gum', 'Ham', 'Ice', 'Jam', 'Kiwi', 'Leek'];
@@ -154,6 +154,23 @@ test('the same by finger', async () => {
   await tickIn(places, 'tom@ticks.example', phone);
   // These rows offer a day until they are done.
   await tickIn({ 'a shopping list': ['list?q=l-house'] }, 'tim@ticks.example', phone, planOfTicks(null));
+});
+
+test('what a finger does to other rows is shown while the ticked one keeps its place', async () => {
+  const stored = {
+    ...(await signedIn('tea@ticks.example')),
+    'orvane.data.v1': JSON.stringify(planOfTicks(null)),
+  };
+  const phone = { viewport: { width: 390, height: 1400 }, isMobile: true, hasTouch: true };
+  const page = await visit('/#list?q=l-house', { stored, ...phone });
+  const row = (title: string) => page.getByRole('main').getByRole('group', { name: title, exact: true });
+  const rows = () => page.locator('main .task .title').allTextContents();
+  await expect.poll(rows).toEqual(titles);
+  await row('Ale').getByRole('button', { name: 'Mark done' }).tap();
+  await swipe(page, row('Cod'), -200);
+  await expect
+    .poll(rows, { timeout: 2_000 })
+    .toEqual(titles.filter((title) => !['Ale', 'Cod'].includes(title)));
 });
 
 test('the same on a list of somebody else', async () => {

@@ -126,7 +126,8 @@ function noteMarkedText(control: HTMLElement): () => void {
   const isAllMarked = type === 'number' && value !== '' && String(getSelection()) === value;
   return () => {
     const next = document.activeElement;
-    if (!(next instanceof HTMLInputElement || next instanceof HTMLTextAreaElement) || next.type !== type) return;
+    if (!(next instanceof HTMLInputElement || next instanceof HTMLTextAreaElement) || next.type !== type)
+      return;
     if (isAllMarked) next.select();
     else if (selectionStart !== null && next.value === value)
       next.setSelectionRange(selectionStart, selectionEnd);

@@ -210,14 +210,16 @@ export function afterWriting(action: () => void): void {
 }
 
 function drawDue(): void {
-  if (isDue) drawChanges();
+  if (!isDue) return;
+  if (isAskedFor) drawNow();
+  else drawChanges();
 }
 
 /** Draws pending changes as soon as the person has finished the current press. */
 export function drawWhenFree(): void {
   if (!isDue) return;
   // A change from elsewhere, such as a sync, can arrive in the middle of a press.
-  if (isAskedFor) drawNow();
+  if (isAskedFor) drawDue();
   else afterPointerUp(drawDue);
 }
 

@@ -1,5 +1,6 @@
 import './swipe.css';
 import { makeDiv } from './element.ts';
+import { drawNow } from './redraw.ts';
 
 /** The action that is run by swiping a row. */
 export interface SwipeAction {
@@ -117,7 +118,9 @@ export function makeSwipeable<Row extends HTMLElement>(
     row.style.transform = `translateX(${action === actions.right ? width : -width}px)`;
     setTimeout(() => {
       action.run();
-      // The action has usually redrawn the list. If the row is still there, it moves back into place.
+      // The swipe is over, so nothing else tells that the person waits for the result.
+      drawNow();
+      // If the row is still there, it moves back into place.
       if (row.isConnected) putBack();
     }, 140);
   });
