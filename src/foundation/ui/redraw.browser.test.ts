@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { reactive, Signal } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv } from './element.ts';
 import { effect, followedDiv, memo, ownSignal, part, storingShown } from './parts.ts';
-import { drawNow } from './redraw.ts';
+import { drawNow, keepSteady } from './redraw.ts';
 
 const word = new Signal('milk');
 const turn = () => new Promise((done) => setTimeout(done, 20));
@@ -171,6 +171,29 @@ test('a change from elsewhere during a press is drawn after the press', async ()
   expect(shown.textContent).toBe('milk');
   tell('pointerup');
   await expect.poll(() => shown.textContent).toBe('bread');
+});
+
+test('what is kept steady waits for changes from elsewhere, and moves with the next one that is asked for', async () => {
+  const row = makeDiv('');
+  const shown = followedDiv('', () => [row, new Text(word.value)]);
+  const beside = followedDiv('', () => [new Text(word.value)]);
+  document.body.append(shown, beside);
+  const move = vi.fn((draw: () => void) => draw());
+  keepSteady(row, move);
+  document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  word.value = 'bread';
+  document.body.dispatchEvent(new PointerEvent('pointerup', { bubbles: true }));
+  await turn();
+  expect([shown.textContent, beside.textContent, move.mock.calls.length]).toEqual(['milk', 'bread', 0]);
+
+  document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  word.value = 'eggs';
+  await turn();
+  document.body.addEventListener('drop', () => (word.value = 'salt'), { once: true });
+  document.body.dispatchEvent(new DragEvent('drop'));
+  document.body.dispatchEvent(new PointerEvent('pointerup', { bubbles: true }));
+  await turn();
+  expect([shown.textContent, beside.textContent, move.mock.calls.length]).toEqual(['salt', 'salt', 1]);
 });
 
 test("state of a part survives its redraws, and storing what a part shows already doesn't redraw it", async () => {
