@@ -33,6 +33,8 @@ let isDrawing = false;
  * timer.
  */
 let isAskedFor = false;
+/** Whether a pending change was made by typing, such as looking for something. */
+let isTyped = false;
 
 /** Calls `draw` after every change from now on, until `place` has left the page. Then `leave` is called once. */
 export function followChanges(place: Element, draw: () => void, leave = () => {}): Follower {
@@ -67,22 +69,50 @@ function isBehind(entry: Entry): boolean {
 
 const mostRounds = 4;
 
-/** Elements around which nothing moves for now, and what draws their surroundings in the end. */
-let steady: { elements: readonly Element[]; move: (draw: () => void) => void } | undefined;
+/** Elements that don't move for now, what stands above them, and what draws all that in the end. */
+interface Steady {
+  elements: Set<Element>;
+  above: Set<Element>;
+  move: (draw: () => void) => void;
+}
+
+let steady: Steady | undefined;
 let steadyEvent: Event | undefined;
 
+/** What would move an element by getting higher or lower. */
+function standingAbove(element: Element): Element[] {
+  const above: Element[] = [];
+  const { left, right, top } = element.getBoundingClientRect();
+  for (let at = element.parentElement; at && !at.matches('main, [role="dialog"]'); at = at.parentElement) {
+    for (let other = at.previousElementSibling; other; other = other.previousElementSibling) {
+      const box = other.getBoundingClientRect();
+      if (box.bottom <= top && box.left < right && box.right > left) above.push(other);
+    }
+  }
+  return above;
+}
+
 /**
- * Leaves what contains an element as it is, whatever the current event changes, because the person may already be aiming
- * at something there. This ends with the next change that they ask for, and with `drawNow`. Then `move` is called with the
- * function that draws it.
+ * Leaves what contains an element as it is, and what stands above it, whatever the current event changes, because the
+ * person may already be aiming at something there. This ends with the next change that they ask for, and with `drawNow`.
+ * Then `move` is called with the function that draws it.
  */
 export function keepSteady(element: Element, move: (draw: () => void) => void): void {
-  steady = { elements: [...(steady?.elements ?? []), element], move };
+  steady = {
+    elements: new Set(steady?.elements).add(element),
+    above: new Set([...(steady?.above ?? []), ...standingAbove(element)]),
+    move,
+  };
   steadyEvent = window.event;
 }
 
-const isSteady = (place: Element | undefined): boolean =>
-  steady?.elements.some((element) => place?.contains(element)) ?? false;
+function isSteady(place: Element | undefined): boolean {
+  if (!steady || !place) return false;
+  const { elements, above } = steady;
+  return (
+    [...elements].some((each) => place.contains(each)) || [...above].some((each) => each.contains(place))
+  );
+}
 
 /** Draws every entry that is out of date, and returns whether there were any. */
 function drawOnce(): boolean {
@@ -125,7 +155,7 @@ function drawChanges(): void {
     for (let round = 0; round < mostRounds && drawOnce(); round++);
   } finally {
     isDrawing = false;
-    isAskedFor = false;
+    isAskedFor = isTyped = false;
     nextField = null;
   }
 }
@@ -211,7 +241,7 @@ export function afterWriting(action: () => void): void {
 
 function drawDue(): void {
   if (!isDue) return;
-  if (isAskedFor) drawNow();
+  if (isAskedFor || isTyped) drawNow();
   else drawChanges();
 }
 
@@ -241,6 +271,7 @@ onEveryChange(() => {
   if (isDrawing) return;
   const { event } = globalThis as { event?: Event };
   if (event && event !== steadyEvent && isAnswering(event)) isAskedFor = true;
+  if (event?.type === 'input') isTyped = true;
   if (isDue) return;
   isDue = true;
   queueMicrotask(drawWhenFree);

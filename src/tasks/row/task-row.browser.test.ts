@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { setClock } from '#kit/clock.ts';
@@ -151,11 +152,10 @@ describe('the tick', () => {
       tasks: ['Milk', 'Bread', 'Eggs', 'Tea', 'Salt'].map((title) => makeTask(title)),
     });
     showInParts(main, () => {
-      const open = store.data.tasks.filter(({ status }) => status === 'open');
-      return makeDiv(
-        '',
-        open.map((task) => renderTaskRow(store, task)),
-      );
+      const open = () => store.data.tasks.filter(({ status }) => status === 'open');
+      const names = () => makeDiv('', ...open().map(({ title }) => makeDiv('', title)));
+      const rows = () => makeDiv('', ...open().map((task) => renderTaskRow(store, task)));
+      return makeDiv('', part('names', names), part('rows', rows));
     });
     const rowOf = (title: string) => main.querySelector<HTMLElement>(`[aria-label="${title}"]`) ?? main;
     const open = () => store.data.tasks.flatMap(({ title, status }) => (status === 'open' ? title : []));
@@ -173,6 +173,24 @@ describe('the tick', () => {
     expect(rowOf('Tea').contains(document.activeElement)).toBe(true);
     store.undo();
     expect(open()).toEqual(['Eggs', 'Tea', 'Salt']);
+  });
+
+  test('keeps nobody from searching the list', async () => {
+    const store = makeStore({ tasks: ['Milk', 'Bread', 'Tea'].map((title) => makeTask(title)) });
+    const sought = new Signal('');
+    const search = buildElement('input', {
+      'aria-label': 'Find',
+      onInput: () => (sought.value = search.value),
+    });
+    main.before(search);
+    showInParts(main, () => {
+      const found = store.data.tasks.filter(({ title }) => title.includes(sought.value));
+      return makeDiv('', ...found.map((task) => renderTaskRow(store, task)));
+    });
+    press('Mark done');
+    write('Find', 'Bread');
+    await vi.advanceTimersByTimeAsync(0);
+    expect([...main.querySelectorAll('.task')].map(({ ariaLabel }) => ariaLabel)).toEqual(['Bread']);
   });
 
   test('stays as it is while the person writes in the same list', async () => {

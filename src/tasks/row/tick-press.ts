@@ -85,10 +85,10 @@ export function tickPress({ row, isDone = false, show, change, restMs = listMs }
   };
   return () => {
     const element = row();
+    keepSteady(element, moveRows);
     showAs(!isShownDone);
     element.classList.add('just-ticked');
     pressed.set(element, () => showAs(isDone));
-    keepSteady(element, moveRows);
     change(isShownDone);
     waitMs = restMs;
     awaitRest();
