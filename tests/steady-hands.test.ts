@@ -50,14 +50,14 @@ test('keys and presses reach the intended control, even if the page was redrawn'
   // Moving through a menu by arrow keys doesn't choose anything on the way.
   await page.getByRole('button', { name: 'New link' }).click();
   // The first arrow key opens the menu.
-  const secondChoice = await page.locator('select:focus option').nth(2).getAttribute('value');
+  const secondChoice = await page.locator('select:focus option').nth(2).textContent();
   for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter']) {
     await page.keyboard.press(key);
     await page.waitForTimeout(100);
   }
   const links = page.getByTitle('view · a link in your sidebar');
   await links.waitFor();
-  expect(`view:${await links.textContent()}`).toBe(secondChoice);
+  expect(await links.textContent()).toBe(secondChoice);
 });
 
 test('the settings of a block return the focus, even if they are the first change to its page', async () => {
