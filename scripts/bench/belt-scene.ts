@@ -1,3 +1,4 @@
+import type { PlanStore } from '#store/plan-store.ts';
 import type { Scene } from './scene.ts';
 
 /** The Priority Belt with about 300 blocks. Each of them has a Priority Pin, so none are grouped. */
@@ -5,12 +6,14 @@ export const beltScene: Scene = {
   open: async (visitor) => {
     await visitor.open('today');
     await visitor.page.evaluate(() => {
-      const { orvane } = globalThis as unknown as {
-        orvane: { store: { data: { tasks: Record<string, unknown>[] }; commit(): void } };
-      };
-      const impacts = ['high', 'medium', 'low', null];
+      const { orvane } = globalThis as unknown as { orvane: { store: PlanStore } };
+      const impacts = ['high', 'medium', 'low', null] as const;
       orvane.store.data.tasks.slice(0, 300).forEach((task, n) => {
-        Object.assign(task, { starred: true, impact: impacts[n % 4], priority: impacts[n % 4] });
+        Object.assign(orvane.store.edit(task), {
+          starred: true,
+          impact: impacts[n % 4],
+          priority: impacts[n % 4],
+        });
       });
       orvane.store.commit();
       location.hash = '#belt';

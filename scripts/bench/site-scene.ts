@@ -12,7 +12,12 @@ export const siteScene: Scene = {
       const impacts = ['high', 'medium', 'low', 'low'] as const;
       const doneAt = new Date().toISOString();
       orvane.store.data.tasks.slice(0, 500).forEach((task, n) => {
-        Object.assign(task, { status: 'done', doneAt, impact: impacts[n % 4], listId: `l-${n % 8}` });
+        Object.assign(orvane.store.edit(task), {
+          status: 'done',
+          doneAt,
+          impact: impacts[n % 4],
+          listId: `l-${n % 8}`,
+        });
       });
       orvane.store.commit();
       location.hash = '#blocks';
