@@ -1,16 +1,9 @@
-import { identityOf, isPlainObject } from '#plan/changes/change-lists.ts';
+import { isPlainObject } from '#plan/changes/change-lists.ts';
+import { changedRange, changesOfList, identityOf, keepsOrder } from '#plan/changes/record-changes.ts';
 import type { ElementKey } from '#plan/document/change-types.ts';
 import { alike } from '#plan/sync/merge-values.ts';
 import type { KeyChange, PlanChanges, RecordSides, Sides } from '#plan/sync/plan-changes.ts';
-import {
-  changedPart,
-  changesOfList,
-  contentOf,
-  keepsOrder,
-  noList,
-  type PlanPicture,
-  type ValuePicture,
-} from './plan-picture.ts';
+import { contentOf, noList, type PlanPicture, type ValuePicture } from './plan-picture.ts';
 
 /** From this many changed records on, their old values take too much room. */
 const bulk = 100;
@@ -79,7 +72,7 @@ const distinct = new WeakSet<Records>();
 /** Whether every record has an id of its own, as always but in a damaged plan; `was` is the collection before. */
 function areDistinct(by: ElementKey, records: Records, was: Records = []): boolean {
   if (distinct.has(records)) return true;
-  const { start, oldEnd, newEnd } = changedPart(was, records);
+  const { start, oldEnd, newEnd } = changedRange(was, records);
   const [old, now] = [idsIn(by, was.slice(start, oldEnd)), idsIn(by, records.slice(start, newEnd))];
   const hasNoNewId = now.size === newEnd - start && [...now].every((id) => old.has(id));
   if ((distinct.has(was) && hasNoNewId) || idsIn(by, records).size === records.length) distinct.add(records);
@@ -89,7 +82,7 @@ function areDistinct(by: ElementKey, records: Records, was: Records = []): boole
 /** Whether any of the changed ids belongs to several records of one side. */
 function haveTwins(by: ElementKey, was: Records, is: Records, changed: ReadonlySet<string>): boolean {
   if (areDistinct(by, was) && areDistinct(by, is, was)) return false;
-  const { start, oldEnd, newEnd } = changedPart(was, is);
+  const { start, oldEnd, newEnd } = changedRange(was, is);
   const isRepeated = (part: Records) => idsIn(by, part).size < part.length;
   if (isRepeated(was.slice(start, oldEnd)) || isRepeated(is.slice(start, newEnd))) return true;
   // The others are the same on both sides.

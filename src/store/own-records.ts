@@ -1,6 +1,7 @@
 import { copyOf, freeze } from '#foundation/plain-values.ts';
 import { placeOfId } from '#foundation/records.ts';
-import { elementKeyOf, identityOf } from '#plan/changes/change-lists.ts';
+import { elementKeyOf } from '#plan/changes/change-lists.ts';
+import { identityOf } from '#plan/changes/record-changes.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 
 /** The collections of all records that were ever committed. These records never change any more. */

@@ -1,5 +1,6 @@
 import { copyOf, sameContent } from '#foundation/plain-values.ts';
-import { diffPlan, elementKeyOf, identityOf, sameJson } from '#plan/changes/change-lists.ts';
+import { diffPlan, diffRecords, elementKeyOf } from '#plan/changes/change-lists.ts';
+import { changedRange, changesOfList, keepsOrder } from '#plan/changes/record-changes.ts';
 import type { ChangeEntry, ElementKey } from '#plan/document/change-types.ts';
 import type { FoundChange } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -45,7 +46,7 @@ function pictureOfValue(
 ): ValuePicture {
   if (last && isStill(last, value)) return last;
   if (Array.isArray(value)) {
-    const { start, newEnd } = changedPart(last?.by ? last.records : [], value);
+    const { start, newEnd } = changedRange(last?.by ? last.records : [], value);
     const changed = value.slice(start, newEnd);
     const by = elementKeyOf(key, changed);
     if (by) {
@@ -60,7 +61,7 @@ function pictureOfValue(
 function isStill(was: ValuePicture, value: unknown): boolean {
   if (!was.by) return sameContent(value, was.copy);
   if (!Array.isArray(value) || value.length !== was.records.length) return false;
-  return changedPart(was.records, value).start === value.length;
+  return changedRange(was.records, value).start === value.length;
 }
 
 /** A copy in the place of a record that it is still the same as. */
@@ -99,62 +100,6 @@ export const haveChanged = (plan: PlanDocument, last: PlanPicture): boolean =>
     return !isStill(last.get(key) ?? noList, value);
   });
 
-/** Where two collections differ: nearly always, all records before and behind one place are the same. */
-export function changedPart(was: readonly object[], is: readonly object[]) {
-  let start = 0;
-  while (start < is.length && was[start] === is[start]) start++;
-  let [oldEnd, newEnd] = [was.length, is.length];
-  while (oldEnd > start && newEnd > start && was[oldEnd - 1] === is[newEnd - 1]) {
-    oldEnd--;
-    newEnd--;
-  }
-  return { start, oldEnd, newEnd };
-}
-
-/** What happened to one record between two pictures. */
-interface RecordChange {
-  readonly id: string;
-  /** Missing when the record was added. */
-  readonly was?: object;
-  /** Missing when the record was removed. */
-  readonly is?: object;
-  /** Its position before; -1 when it was added. */
-  readonly index: number;
-  /** Its position now; -1 when it was removed. */
-  readonly place: number;
-}
-
-/** What happened to the records of a collection: first to those that are still there, then to the removed ones. */
-export function changesOfList(by: ElementKey, was: readonly object[], is: readonly object[]): RecordChange[] {
-  const { start, oldEnd, newEnd } = changedPart(was, is);
-  const gone = new Map(
-    was
-      .slice(start, oldEnd)
-      .map((record, offset) => [identityOf(by, record), { record, index: start + offset }]),
-  );
-  const changes = is.slice(start, newEnd).flatMap((record, offset): RecordChange[] => {
-    const id = identityOf(by, record);
-    const old = gone.get(id);
-    gone.delete(id);
-    if (old?.record === record) return [];
-    return [
-      { id, is: record, place: start + offset, index: old?.index ?? -1, ...(old && { was: old.record }) },
-    ];
-  });
-  return [...changes, ...[...gone].map(([id, { record, index }]) => ({ id, was: record, index, place: -1 }))];
-}
-
-/** Whether the records that are in both collections are still in the same order. */
-export function keepsOrder(by: ElementKey, was: readonly object[], is: readonly object[]): boolean {
-  const { start, oldEnd, newEnd } = changedPart(was, is);
-  const [old, now] = [was.slice(start, oldEnd), is.slice(start, newEnd)].map((records) =>
-    records.map((record) => identityOf(by, record)),
-  );
-  const [before, after] = [new Set(old), new Set(now)];
-  const [stayed, kept] = [old?.filter((id) => after.has(id)), now?.filter((id) => before.has(id))];
-  return stayed?.every((id, place) => id === kept?.[place]) ?? true;
-}
-
 /** The top-level keys whose values differ between two pictures. */
 function changedKeys(before: PlanPicture, after: PlanPicture): string[] {
   return [...new Set([...before.keys(), ...after.keys()])].filter(
@@ -185,23 +130,15 @@ export function foundChanges(
 }
 
 /** The changes that lead from the later picture back to the earlier one. */
-export function diffPictures(before: PlanPicture, after: PlanPicture): ChangeEntry[] {
-  return changedKeys(before, after).flatMap((key) => {
+export const diffPictures = (before: PlanPicture, after: PlanPicture): ChangeEntry[] =>
+  changedKeys(before, after).flatMap((key) => {
     const [was, is] = [before.get(key), after.get(key)];
     const by = was?.by ?? is?.by;
     const [old, now] = [was ?? noList, is ?? noList];
-    if (!by || !old.by || !now.by) return diffPlan(planOf(key, was), planOf(key, is));
-    const changes = changesOfList(by, old.records, now.records).flatMap(
-      ({ id, index, was: before, is: after }): ChangeEntry[] => {
-        if (!before) return [{ k: 'item', key, by, id, index }];
-        if (!after) return [{ k: 'item', key, by, id, before, index }];
-        return sameJson(before, after) ? [] : [{ k: 'item', key, by, id, before, after, index }];
-      },
-    );
-    if (changes.length > 0 || keepsOrder(by, old.records, now.records)) return changes;
-    return [{ k: 'order', key, by, ids: old.records.map((record) => identityOf(by, record)) }];
+    // Only the changed records are looked at: those of a picture are known to have ids.
+    if (by && old.by && now.by) return diffRecords(key, by, old.records, now.records);
+    return diffPlan(planOf(key, was), planOf(key, is));
   });
-}
 
 /** The value of a picture. */
 export const contentOf = (picture: ValuePicture): unknown =>

@@ -4,7 +4,7 @@ import { setClock } from '#kit/clock.ts';
 import { MemoryRepository } from '#kit/memory-repository.ts';
 import { contentsAfterUndo, planContents, withoutEmpty } from '#kit/plan-contents.ts';
 import { callOperation, type OperationName, operationNames, planWithAll } from '#kit/random-operations.ts';
-import { identityOf } from '#plan/changes/change-lists.ts';
+import { identityOf } from '#plan/changes/record-changes.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { stampedCollections } from '#plan/document/stamped-collections.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';

@@ -6,13 +6,14 @@ import {
   type HistoryChange,
   type HistoryKind,
 } from '#plan/changes/history.ts';
+import { changesOfList } from '#plan/changes/record-changes.ts';
 import type { ActorRef, HistoryEntry } from '#plan/document/history-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { type StampedCollection, untimedTaskFields } from '#plan/document/stamped-collections.ts';
 import { stampAfter } from '#plan/document/stamps.ts';
 import { recordStamp } from '#plan/sync/merge-records.ts';
 import { ownRecord } from './own-records.ts';
-import { changesOfList, noList, type PlanPicture } from './plan-picture.ts';
+import { noList, type PlanPicture } from './plan-picture.ts';
 
 type Fields = Record<string, unknown>;
 type Tombs = Record<string, IsoTime>;

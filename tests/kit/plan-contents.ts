@@ -1,4 +1,5 @@
-import { elementKeyOf, identityOf } from '#plan/changes/change-lists.ts';
+import { elementKeyOf } from '#plan/changes/change-lists.ts';
+import { identityOf } from '#plan/changes/record-changes.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 
 const bookkeeping: ReadonlySet<string> = new Set([

@@ -16,7 +16,7 @@ function takeBack(
   setClock(now);
   const before = structuredClone(plan);
   step(plan);
-  const changes = diffPlan(before, plan);
+  const changes = diffPlan(before, structuredClone(plan));
   since(plan);
   applyChanges(plan, changes);
   return plan;

@@ -6,6 +6,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { stampedCollections } from '#plan/document/stamped-collections.ts';
 import { stampAfter } from '#plan/document/stamps.ts';
 import { bury, pruneTombs } from '#plan/document/tombs.ts';
+import { changesOfList, identityOf, keepsOrder } from './record-changes.ts';
 
 type Fields = Record<string, unknown>;
 
@@ -53,13 +54,6 @@ function hasId(value: unknown): value is Fields & { id: string } {
   return isPlainObject(value) && typeof value.id === 'string';
 }
 
-/** The text that identifies an element within its collection. */
-export function identityOf(by: ElementKey, element: unknown): string {
-  const fields = element as Fields;
-  if (by === 'mark') return `${fields.habitId}|${fields.date}`;
-  return String(by === 'week' ? fields.weekStart : fields.id);
-}
-
 const arrayOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 const fieldsOf = (value: unknown): Fields => (isPlainObject(value) ? value : {});
 
@@ -75,7 +69,7 @@ function diffValue(key: string, old: Fields, now: Fields): ChangeEntry[] {
   const is = orEmptyLike(now[key], old[key]);
   if (Array.isArray(was) && Array.isArray(is)) {
     const by = elementKeyOf(key, was, is);
-    if (by) return diffElements(key, by, was, is);
+    if (by) return diffRecords(key, by, was, is);
   } else if (isPlainObject(was) && isPlainObject(is)) {
     return diffFields(key, was, is);
   }
@@ -116,27 +110,22 @@ function diffFields(key: string, was: Fields, is: Fields): ChangeEntry[] {
 const ownField = (fields: Fields, name: string): unknown =>
   Object.hasOwn(fields, name) ? fields[name] : undefined;
 
-function diffElements(key: string, by: ElementKey, was: unknown[], is: unknown[]): ChangeEntry[] {
-  const positions = new Map(was.map((element, index) => [identityOf(by, element), index]));
-  const changes: ChangeEntry[] = [];
-  const present = new Set<string>();
-  for (const element of is) {
-    const id = identityOf(by, element);
-    present.add(id);
-    const index = positions.get(id);
-    if (index === undefined) {
-      changes.push({ k: 'item', key, by, id, index: -1 });
-    } else if (!sameJson(was[index], element)) {
-      changes.push({ k: 'item', key, by, id, before: was[index], after: structuredClone(element), index });
-    }
-  }
-  for (const [id, index] of positions) {
-    if (!present.has(id)) changes.push({ k: 'item', key, by, id, before: was[index], index });
-  }
-  if (changes.length > 0) return changes;
-  const ids = was.map((element) => identityOf(by, element));
-  const reordered = is.some((element, index) => identityOf(by, element) !== ids[index]);
-  return reordered ? [{ k: 'order', key, by, ids }] : [];
+/** The changes that lead from the later state of a collection back to the earlier one. */
+export function diffRecords(
+  key: string,
+  by: ElementKey,
+  was: readonly object[],
+  is: readonly object[],
+): ChangeEntry[] {
+  const changes = changesOfList(by, was, is).flatMap(
+    ({ id, index, was: before, is: after }): ChangeEntry[] => {
+      if (!before) return [{ k: 'item', key, by, id, index }];
+      if (!after) return [{ k: 'item', key, by, id, before, index }];
+      return sameJson(before, after) ? [] : [{ k: 'item', key, by, id, before, after, index }];
+    },
+  );
+  if (changes.length > 0 || keepsOrder(by, was, is)) return changes;
+  return [{ k: 'order', key, by, ids: was.map((element) => identityOf(by, element)) }];
 }
 
 /** The same for two changes when they are about the same thing. */

@@ -1,4 +1,5 @@
-import { identityOf, isPlainObject } from '#plan/changes/change-lists.ts';
+import { isPlainObject } from '#plan/changes/change-lists.ts';
+import { identityOf } from '#plan/changes/record-changes.ts';
 import type { ElementKey } from '#plan/document/change-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { alike } from '#plan/sync/merge-values.ts';

@@ -1,7 +1,7 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { withoutAppChange } from '#plan/assistant/without-app-change.ts';
-import { identityOf } from '#plan/changes/change-lists.ts';
+import { identityOf } from '#plan/changes/record-changes.ts';
 import { isRemoval } from '#plan/changes/trash.ts';
 import type { AgentChangeUndo } from '#plan/document/change-types.ts';
 import { makeSound } from '#plan/intake/plan-fields.ts';
