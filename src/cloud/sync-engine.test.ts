@@ -201,6 +201,7 @@ test('after a sign-out the next person can read nothing, neither on the device n
   add(laptop, 'Secret');
   await run(laptop);
   add(laptop, 'Another Secret');
+  laptop.tab.leave();
   laptop.do(() => localStorage.setItem('orvane.data.v1.unreadable.1', '{"title":"Secret"'));
   const aside = await laptop.do(() => openTexts('orvane.plan'));
   await laptop.do(

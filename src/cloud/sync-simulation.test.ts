@@ -293,19 +293,27 @@ async function openPage(life: Life, browser: Browser): Promise<PlanPage> {
   }
 }
 
+/** Waits until the latest edits are written. Nothing could save them from a crash before. */
+async function written(life: Life, { databases }: Browser): Promise<void> {
+  while (databases.isWriting('orvane.recent')) await life.time.sleep(1);
+}
+
 async function reopen(life: Life, seat: number): Promise<void> {
   const { tab } = life.pageAt(seat);
-  tab.close({ crash: life.random() < 0.5 });
+  if (life.random() < 0.5) {
+    await written(life, tab.browser);
+  } else {
+    tab.leave();
+    await life.time.sleep(life.random() * 20);
+  }
+  tab.close({ crash: true });
   life.pages[seat] = await openPage(life, tab.browser);
 }
 
-/**
- * Kills a browser with all its tabs, and starts it again. An edit needs a moment to be written to the disk. Nothing
- * could save it if the browser was killed before, so this waits until it is written.
- */
+/** Kills a browser with all its tabs, and starts it again. */
 async function killBrowser(life: Life, seat: number): Promise<void> {
   const { browser } = life.pageAt(seat).tab;
-  while (browser.databases.isWriting('orvane.recent')) await life.time.sleep(1);
+  await written(life, browser);
   const seats = life.pages.flatMap(({ tab }, each) => (tab.browser === browser ? [each] : []));
   browser.kill();
   for (const each of seats) life.pages[each] = await openPage(life, browser);

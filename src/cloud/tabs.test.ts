@@ -33,19 +33,45 @@ test('a tab that is closed while saving, and one that doesn’t know about that 
   }
 });
 
-test('the next tab gets what a closed tab couldn’t save', async () => {
+test.each(['closed tab', 'killed browser'])('the next tab gets all that a %s couldn’t save', async (gone) => {
   openBrowsers(20);
   const browser = new Browser();
-  const page = await PlanPage.open(browser);
-  page.do((store) => {
+  const { tab, store } = await PlanPage.open(browser);
+  const recentIsWritten = async () => {
+    await Promise.resolve();
+    await vi.waitFor(() => expect(browser.databases.isWriting('orvane.recent')).toBe(false));
+  };
+  tab.run(() => {
+    store.stopSaving();
     store.addTask('Milk');
-    store.updateSettings({ displayName: 'Ann' });
   });
-  await Promise.resolve();
-  page.tab.close({ crash: true });
+  tab.leave();
+  await recentIsWritten();
+  const before = new Map(browser.stored);
+  tab.run(() => store.updateSettings({ displayName: 'Ann' }));
+  if (gone === 'closed tab') {
+    tab.close();
+  } else {
+    await recentIsWritten();
+    browser.kill(before);
+  }
   const next = await PlanPage.open(browser);
   expect(titles(next)).toContain('Milk');
   expect(next.store.data.settings.displayName).toBe('Ann');
+});
+
+test('a tab that still hears of a save while it is being closed leaves what was done since to the next one', async () => {
+  openBrowsers(20);
+  const browser = new Browser();
+  const page = await PlanPage.open(browser);
+  afterNextSave(() => {
+    page.do((store) => store.addTask('Bread'));
+    page.tab.leave();
+    setImmediate(() => page.tab.close({ crash: true }));
+  });
+  page.do((store) => store.addTask('Milk'));
+  await vi.waitFor(() => expect(page.tab.closed).toBe(true));
+  expect(titles(await PlanPage.open(browser))).toEqual(expect.arrayContaining(['Milk', 'Bread']));
 });
 
 test('what a closed tab couldn’t save appears in the other tabs', async () => {
@@ -53,12 +79,12 @@ test('what a closed tab couldn’t save appears in the other tabs', async () => 
   const browser = new Browser();
   const [first, second] = [await PlanPage.open(browser), await PlanPage.open(browser)];
   first.do((store) => store.addTask('Milk'));
-  await Promise.resolve();
   first.tab.close();
   await vi.waitFor(() => expect(titles(second)).toContain('Milk'));
   await vi.waitFor(() => expect(second.store.hasUnsaved).toBe(false));
   expect(titles(second).filter((title) => title === 'Milk')).toHaveLength(1);
   expect(await second.do(() => new RecentDatabase().readAll())).toEqual(new Map());
+  expect([...browser.stored.values()].join()).not.toContain('Milk');
 });
 
 test('changes that another tab has already taken in while they were being saved aren’t applied twice', async () => {

@@ -109,7 +109,10 @@ export async function changeTexts(
   await endOf(transaction);
 }
 
-/** Changes texts for a page that may be closed in the next moment: the browser finishes what was begun here. */
+/**
+ * Changes texts without waiting for the end. If the page is closed in the next moment, the browser usually finishes what
+ * was begun here.
+ */
 export function changeTextsAtOnce(database: IDBDatabase, change: (texts: IDBObjectStore) => void): void {
   // Relaxed: the write survives everything but a power cut, and does not wait for the disk.
   const transaction = database.transaction(storeName, 'readwrite', { durability: 'relaxed' });

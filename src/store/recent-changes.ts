@@ -1,10 +1,16 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
+import { readStoredText, removeStoredKey, storedKeys, writeStoredText } from '#foundation/device-storage.ts';
 import { schemaVersion } from '#plan/document/plan-constants.ts';
 import type { PlanChanges } from '#plan/sync/plan-changes.ts';
 import { changeTexts, changeTextsAtOnce, eachText, openTexts } from './plan-database.ts';
 
 // Writing the whole plan takes too long for a page that is about to close. So every tab writes what it has changed
 // since its last save to a small database at once, under a key of its own. The next start takes in what is left there.
+// When a tab is closed, browsers can drop what it has just begun to write to a database, but not what it has written to
+// local storage. So a tab that may be about to close writes its changes there as well.
+
+/** The start of the keys in local storage for the recent changes of tabs that may be about to close. */
+const closingPrefix = 'orvane.recent.';
 
 /** Changes that one save of a tab brings to the device. */
 export interface RecentPart {
@@ -27,8 +33,11 @@ export interface RecentChanges {
 /** The unsaved changes of a tab that is gone. */
 export interface LeftOver {
   tab: string;
-  /** The changes as they are stored. */
-  text: string;
+  /** The changes as they are stored in the database. */
+  text: string | undefined;
+  /** The changes as they are stored in local storage. */
+  closingText: string | undefined;
+  /** The later ones of both. */
   recent: RecentChanges;
 }
 
@@ -38,7 +47,7 @@ export interface RecentPlace {
   write(tab: string, text: string | undefined): void;
   readAll(): Promise<ReadonlyMap<string, string>>;
   /** Removes the texts that have not changed since they were read. */
-  removeSame(texts: ReadonlyMap<string, string>): Promise<void>;
+  removeSame(texts: ReadonlyMap<string, string | undefined>): Promise<void>;
   clear(): Promise<void>;
 }
 
@@ -48,7 +57,10 @@ export class RecentList {
   readonly #tab: string;
   /** Gives the name that this tab's plan has on the device. */
   readonly #nameOfPlan: () => string | undefined;
-  #isEmpty = true;
+  /** What is stored of this tab. */
+  #text: string | undefined;
+  /** Whether the tab may be about to close. */
+  #isClosing = false;
 
   constructor(place: RecentPlace, tab: string, nameOfPlan: () => string | undefined) {
     this.#place = place;
@@ -58,45 +70,70 @@ export class RecentList {
 
   /** Stores what no save has brought to the device yet, replacing what was stored here before. Never throws. */
   keep(parts: RecentPart[]): void {
-    if (parts.length === 0 && this.#isEmpty) return;
-    this.#isEmpty = parts.length === 0;
+    if (parts.length === 0 && this.#text === undefined) return;
     const planId = this.#nameOfPlan();
     const recent: RecentChanges = { ...(planId && { planId }), version: schemaVersion, parts };
     try {
-      this.#place.write(this.#tab, this.#isEmpty ? undefined : JSON.stringify(recent));
+      this.#text = parts.length === 0 ? undefined : JSON.stringify(recent);
+      this.#place.write(this.#tab, this.#text);
     } catch {
       // The save that follows in a moment stores the changes, or reports that it can't.
     }
+    // A tab can go on for a moment after it was told that it is closed.
+    if (this.#isClosing) this.keepForClosing();
+  }
+
+  /** Stores the changes in local storage as well, from now on until all of them are saved. */
+  keepForClosing(): void {
+    const key = closingPrefix + this.#tab;
+    if (this.#text === undefined) removeStoredKey(key);
+    else writeStoredText(key, this.#text);
+    this.#isClosing = this.#text !== undefined;
   }
 
   /** What other tabs have changed in this tab's plan and not saved. What this build can't read stays where it is. */
   async leftOvers(): Promise<LeftOver[]> {
-    const texts = await this.#place.readAll().catch(() => new Map<string, string>());
-    return [...texts].flatMap(([tab, text]) => {
-      const recent = tab === this.#tab ? undefined : readRecent(text);
-      return recent && recent.planId === this.#nameOfPlan() ? [{ tab, text, recent }] : [];
+    const stored = await this.#place.readAll().catch(() => new Map<string, string>());
+    const closing = storedKeys(closingPrefix).map((key) => key.slice(closingPrefix.length));
+    const tabs = new Set([...stored.keys(), ...closing]);
+    tabs.delete(this.#tab);
+    return [...tabs].flatMap((tab) => {
+      const [text, closingText] = [stored.get(tab), readStoredText(closingPrefix + tab)];
+      const recent = laterOf(readRecent(text), readRecent(closingText));
+      return recent && recent.planId === this.#nameOfPlan() ? [{ tab, text, closingText, recent }] : [];
     });
   }
 
   /** Removes changes of other tabs that are now part of the saved plan, unless their tab has written more since. */
   async drop(leftOvers: readonly LeftOver[]): Promise<void> {
     if (leftOvers.length === 0) return;
+    for (const { tab, closingText } of leftOvers) {
+      const key = closingPrefix + tab;
+      if (readStoredText(key) === closingText) removeStoredKey(key);
+    }
     await this.#place.removeSame(new Map(leftOvers.map(({ tab, text }) => [tab, text]))).catch(() => {});
   }
 
   /** Removes the unsaved changes of all tabs and of all plans, when a person leaves this device. */
   async forget(): Promise<void> {
+    for (const key of storedKeys(closingPrefix)) removeStoredKey(key);
     await this.#place.clear().catch(() => {});
   }
 }
 
-function readRecent(text: string): RecentChanges | undefined {
+function readRecent(text = ''): RecentChanges | undefined {
   try {
     const recent: RecentChanges = JSON.parse(text);
     return recent.version <= schemaVersion && Array.isArray(recent.parts) ? recent : undefined;
   } catch {
     return undefined;
   }
+}
+
+/** Either can lack the latest changes: the database after closing a tab, and local storage after killing the browser. */
+function laterOf(one?: RecentChanges, other?: RecentChanges): RecentChanges | undefined {
+  const lastSave = (recent?: RecentChanges) => recent?.parts.at(-1)?.save ?? 0;
+  return lastSave(one) > lastSave(other) ? one : other;
 }
 
 /** Keeps recent changes in a separate database, so that no write of a whole plan can hold them up. */
@@ -153,7 +190,7 @@ export class RecentDatabase implements RecentPlace {
     return found;
   }
 
-  async removeSame(known: ReadonlyMap<string, string>): Promise<void> {
+  async removeSame(known: ReadonlyMap<string, string | undefined>): Promise<void> {
     await this.#change((texts) =>
       eachText(texts, (cursor) => {
         if (known.get(String(cursor.key)) === cursor.value) cursor.delete();

@@ -420,9 +420,10 @@ export class SavedPlan {
 
   /** Saves before it returns, where that is possible; for a page that may be closed in the next moment. */
   flushSync(): void {
+    this.#writeRecent();
+    this.#recent?.keepForClosing();
     if (this.#isStopped) return;
     if (!this.hasUnsaved && this.saveError === undefined && this.#saveTimer === undefined) return;
-    this.#writeRecent();
     const { saveSync } = this.repo;
     if (!saveSync) {
       void this.flush();

@@ -205,9 +205,14 @@ export class Tab extends EventTarget {
     this.run(() => this.dispatchEvent(new Event('visibilitychange')));
   }
 
+  /** Tells the tab that it is closed. It can go on for a moment. */
+  leave(): void {
+    this.run(() => this.dispatchEvent(new Event('pagehide')));
+  }
+
   /** Closes the tab as a person does or, with `crash`, without any event. */
   close({ crash = false } = {}): void {
-    if (!crash) this.run(() => this.dispatchEvent(new Event('pagehide')));
+    if (!crash) this.leave();
     this.closed = true;
     this.browser.forget(this);
     for (const worker of this.workers) worker.close({ crash: true });

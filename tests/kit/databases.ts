@@ -5,12 +5,10 @@ interface Opener {
   closed: boolean;
 }
 
-/** The databases of one browser. Transactions that a tab has not committed are aborted when it is closed. */
+/** The databases of one browser. Transactions that have not finished are aborted when their tab is closed. */
 export class Databases {
   readonly #factory = new IDBFactory();
   readonly #begun = new Map<IDBTransaction, Opener>();
-  /** Transactions that a tab has asked to commit. They are carried out even if the tab is gone by then. */
-  readonly #handedOver = new Set<IDBTransaction>();
   /** How many of the next writes of a plan fail. */
   failing = 0;
 
@@ -27,9 +25,10 @@ export class Databases {
       if (opener.closed) throw new Error('The tab is closed.');
       const transaction = begin(...given);
       this.#begun.set(transaction, opener);
-      transaction.commit = () => this.#handedOver.add(transaction);
+      // It is committed as soon as its requests are done.
+      transaction.commit = () => {};
       for (const end of ['complete', 'abort']) {
-        transaction.addEventListener(end, () => this.#end(transaction));
+        transaction.addEventListener(end, () => this.#begun.delete(transaction));
       }
       if (this.failing > 0 && database.name === 'orvane.plan' && transaction.mode === 'readwrite') {
         this.failing--;
@@ -39,15 +38,9 @@ export class Databases {
     };
   }
 
-  #end(transaction: IDBTransaction): void {
-    this.#begun.delete(transaction);
-    this.#handedOver.delete(transaction);
-  }
-
-  /** Aborts what a closed tab has not committed. */
+  /** Aborts what is under way for a closed tab, as browsers do even if the tab has asked to commit it. */
   forget(opener: Opener): void {
-    for (const [transaction, one] of this.#begun)
-      if (one === opener && !this.#handedOver.has(transaction)) abort(transaction);
+    for (const [transaction, one] of this.#begun) if (one === opener) abort(transaction);
   }
 
   /** Whether anything is being written to a database. */
