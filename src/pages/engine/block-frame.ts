@@ -205,7 +205,10 @@ export function renderBlockFrame(page: DrawnPage, block: Block): HTMLElement | u
   const ifEmpty = kind.holdsCards ? whenEmpty(block, screen) : 'show';
   const body = part(
     block.id,
-    drawnAsNow(() => bodyOrFailure(page, block)),
+    drawnAsNow(() => {
+      const layout = recordById(page.store.data.dashboards, page.layout.id) ?? page.layout;
+      return bodyOrFailure({ ...page, layout }, findLayoutBlock(layout, block.id) ?? block);
+    }),
     drawnAsNow(outlineOf),
   );
   if (!body) return undefined;
