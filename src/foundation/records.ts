@@ -43,3 +43,10 @@ export function recordById<T extends Identified>(
 ): T | undefined {
   return records && id ? records[placeOfId(records, id)] : undefined;
 }
+
+/**
+ * A record as it is now, for functions that run later than it was read, such as at a press. If it is gone, it is given
+ * back as it was.
+ */
+export const latest = <T extends Identified>(records: readonly T[] | undefined, record: T): T =>
+  recordById(records, record.id) ?? record;
