@@ -3,6 +3,7 @@ import { addDays, dayNameShort, isToday, minutesNow, padClock } from '#foundatio
 import { plural } from '#foundation/text.ts';
 import { placeTasksOnDay } from '#plan/calendar/auto-schedule.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { stillOpen } from '#plan/tasks/task-queries.ts';
 import type { ToastHook } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openAskSheet } from './ask-sheet.ts';
@@ -16,7 +17,7 @@ export function autoScheduleDay(
   tasks: readonly Task[],
   toast: ToastHook,
 ): void {
-  const untimed = tasks.filter((task) => task.status === 'open' && !task.scheduledStart);
+  const untimed = stillOpen(store.data, tasks).filter((task) => !task.scheduledStart);
   if (!untimed.length) {
     toast('Every task already has a time');
     return;

@@ -92,6 +92,17 @@ test('the section for tasks that pile up can be emptied in one step', () => {
   expect(store.data.tasks).toHaveLength(6);
 });
 
+test('a task that was just ticked is not deleted with its section', () => {
+  const store = makeStore({
+    lists: [inbox],
+    tasks: ['A', 'B', 'C'].map((title) => makeTask(title, { createdAt: now })),
+  });
+  open(store);
+  buttonsNamed('Mark done')[0]?.click();
+  press('Delete all 3');
+  expect(store.data.tasks.map(({ title }) => title)).toEqual(['A']);
+});
+
 describe('searching', () => {
   const health = makePillar('Health');
   const plan = () => ({

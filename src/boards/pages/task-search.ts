@@ -16,7 +16,7 @@ import type { SavedFilter } from '#plan/document/layout-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { describeSearchFilters, suggestSearchFilters } from '#plan/search/filter-suggestions.ts';
 import { parseSearchFilters, type SearchFilters } from '#plan/search/filter-tokens.ts';
-import { ghostingTasks, openTasks, staleTasks } from '#plan/tasks/task-queries.ts';
+import { ghostingTasks, openTasks, staleTasks, stillOpen } from '#plan/tasks/task-queries.ts';
 import { type TaskSection, taskSections, tasksMatching } from '#plan/tasks/task-search.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -73,10 +73,13 @@ export function renderAllTasksSection(
   // On touch screens there is no Ctrl+Z, so a toast offers to undo the deletion.
   const isTouched = isTouchScreen();
   const deleteAll = () => {
-    store.batch(`Deleted ${tasks.length}`, () => {
-      for (const task of tasks) store.deleteTask(task.id);
+    const open = stillOpen(store.data, tasks);
+    if (!open.length) return;
+    const says = `Deleted ${open.length}`;
+    store.batch(says, () => {
+      for (const task of open) store.deleteTask(task.id);
     });
-    if (isTouched) undoToast(store, `Deleted ${tasks.length}`);
+    if (isTouched) undoToast(store, says);
   };
   return buildElement(
     'section',

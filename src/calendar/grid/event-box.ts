@@ -13,6 +13,7 @@ import type { GridPlacement } from '#plan/calendar/overlaps.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { setTaskDone } from '#tasks/row/tick-press.ts';
 import { bindEventBoxDrag } from './drag-event.ts';
 import { bindTaskThroughEvent } from './drag-items.ts';
 import { gridBox, pinMark } from './grid-box.ts';
@@ -44,7 +45,7 @@ function eventCheck(
       open();
       return;
     }
-    if (task) store.toggleTaskDone(task.id);
+    if (task) setTaskDone(store, task.id, !isDone);
     else store.batch('Marked the event not done', () => store.setEventDone(event.id, false));
   };
   const says =

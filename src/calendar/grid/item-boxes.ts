@@ -10,6 +10,7 @@ import { habitDayResult } from '#plan/habits/habit-rules.ts';
 import { habitItemColor, taskItemColor } from '#plan/tasks/item-colours.ts';
 import { openScreen } from '#shell/openers.ts';
 import { pressHabit } from '#tasks/habits/mark-habit.ts';
+import { setTaskDone } from '#tasks/row/tick-press.ts';
 import { bindHabitBoxDrag, bindTaskBoxDrag } from './drag-items.ts';
 import { gridBox } from './grid-box.ts';
 import { leastItemMinutes } from './grid-geometry.ts';
@@ -23,8 +24,7 @@ export function taskTick(
 ): HTMLButtonElement {
   const isDone = status === 'done';
   const tick = itemTick(isDone ? 'on' : 'off', `${isDone ? 'Mark not done' : 'Mark done'}: ${title}`, () => {
-    if (!isDone) playSound('complete', store.data.settings);
-    store.toggleTaskDone(id);
+    if (setTaskDone(store, id, !isDone) && !isDone) playSound('complete', store.data.settings);
   });
   return tick;
 }

@@ -7,19 +7,21 @@ import { recordById } from '#foundation/records.ts';
 import { surroundings } from '#foundation/signals.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
+import { part } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeEvent, makeHabit, type makePlan, makeTask } from '#kit/plans.ts';
 import { holdPointer } from '#kit/pointer.ts';
-import { button, press, pressKey, toastText } from '#kit/screen.ts';
+import { button, buttonsNamed, press, pressKey, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { CalendarSource } from '#plan/document/calendar-types.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openNew as openCreateSheet } from '#tasks/capture/create-sheet.ts';
+import { renderTaskRow } from '#tasks/row/task-row.ts';
 import { placeGridScrolls, saveGridScrolls } from './grid-scrolls.ts';
 import { renderTimeGrid } from './time-grid.ts';
 import type { TimeGridOptions } from './time-grid-context.ts';
@@ -125,6 +127,27 @@ describe('the shown days', () => {
     // With several tasks, pressing the checkbox opens them.
     press('1 of 2 tasks done');
     expect(opened).toEqual(['ev-lunch']);
+  });
+
+  test('say “done” also of a task that was just ticked below them', () => {
+    const store = makeWeek({
+      events: [own('Interview')],
+      tasks: [
+        makeTask('Write', { scheduledFor: wednesday, scheduledStart: '12:00' }),
+        makeTask('Prepare', { scheduledFor: wednesday, scheduledStart: '09:00', eventId: 'ev-interview' }),
+      ],
+    });
+    showInParts(main, () =>
+      makeDiv(
+        '',
+        part('hours', () => renderTimeGrid(store, wednesday, { endHour: 14 })),
+        part('rows', () => makeDiv('', ...store.data.tasks.map((task) => renderTaskRow(store, task)))),
+      ),
+    );
+    for (const tick of buttonsNamed('Mark done')) tick.click();
+    press('Mark done: Write');
+    press('Mark its task done');
+    expect(store.data.tasks.map(({ status }) => status)).toEqual(['done', 'done']);
   });
 
   test('are extended by earlier or later hours if something happens then', () => {

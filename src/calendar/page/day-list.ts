@@ -8,11 +8,12 @@ import { undoToast } from '#foundation/ui/toasts.ts';
 import { type AgendaItem, agendaTime, dayAgendaItems } from '#plan/calendar/day-agenda.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { pressHabit } from '#tasks/habits/mark-habit.ts';
+import { setTaskDone } from '#tasks/row/tick-press.ts';
 import { openAgendaItem } from './open-item.ts';
 
 function toggleTask(store: PlanStore, { id, done }: AgendaItem): void {
+  if (!setTaskDone(store, id, !done)) return;
   if (!done) playSound('complete', store.data.settings);
-  store.toggleTaskDone(id);
   undoToast(store, done ? 'Marked not done' : 'Marked done');
 }
 

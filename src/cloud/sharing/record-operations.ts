@@ -229,10 +229,15 @@ export abstract class RecordOperations extends SharesOnDevice {
   }
 
   /**
-   * Marks a task as done or open. It moves to the column for completed tasks, or out of it. Returns false if that has
-   * failed.
+   * Marks a task as done or open. It moves to the column for completed tasks, or out of it: back to the column `from` if
+   * a tick is taken back, by default while the account doesn't know of it yet. Returns false if that has failed.
    */
-  async setDone(shareId: string, recordId: string, done: boolean): Promise<boolean> {
+  async setDone(
+    shareId: string,
+    recordId: string,
+    done: boolean,
+    from = this.st.records[shareId]?.find((record) => record.record_id === recordId)?.data.laneId,
+  ): Promise<boolean> {
     const status = done ? { status: 'done', doneAt: now() } : { status: 'open', doneAt: null };
     const task = this.#task(shareId, recordId);
     if (!task || !this.can(shareId, 'complete')) return this.#refuse(shareId, recordId, { data: status });
@@ -240,7 +245,10 @@ export abstract class RecordOperations extends SharesOnDevice {
     const doneLane = lanes.find((lane) => lane.done);
     let { laneId } = task.data;
     if (doneLane && done) laneId = doneLane.id;
-    else if (doneLane && laneId === doneLane.id) laneId = lanes.find((lane) => !lane.done)?.id ?? null;
+    else if (doneLane && laneId === doneLane.id) {
+      const others = lanes.filter((lane) => !lane.done);
+      laneId = (others.find(({ id }) => id === from) ?? others[0])?.id ?? null;
+    }
     // A column that stays is left out, because others may be moving the task.
     const moved = laneId !== task.data.laneId && { laneId };
     return this.patchRecord(shareId, recordId, { ...status, ...moved });

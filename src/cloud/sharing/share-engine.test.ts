@@ -123,6 +123,21 @@ test('quick changes by one person are all kept, and a failed one reverts only it
   expect(engine.lastError).toMatch('403');
 });
 
+test('a tick that is taken back at once leaves a task in its column', async () => {
+  await join('coowner');
+  const { engine } = bob;
+  await engine.moveTask(shareId, 't-tickets', 'ln-today');
+  const tick = (isDone: boolean, from?: string) => engine.setDone(shareId, 't-tickets', isDone, from);
+  await Promise.all([tick(true), tick(false)]);
+  expect(ticketsSeenBy(bob).laneId).toBe('ln-today');
+  await tick(true);
+  await tick(false, 'ln-today');
+  expect(ticketsSeenBy(bob).laneId).toBe('ln-today');
+  await tick(true);
+  await tick(false);
+  expect(ticketsSeenBy(bob).laneId).toBe('ln-do');
+});
+
 test('a text is there once and whole if one of its states is refused while somebody is typing', async () => {
   await join('coowner');
   const states = ['', 'Pack', 'Pack the te', 'Pack the tent'];

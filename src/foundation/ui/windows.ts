@@ -109,6 +109,12 @@ export function isBehindWindow(element: Element): boolean {
   return !open.slice(cover).some(({ layer }) => layer.contains(element));
 }
 
+/** Whether something is open in front of an element, be it only a menu that covers a part of the page. */
+export function isUnderWindow(element: Element): boolean {
+  const front = open.at(-1);
+  return front !== undefined && !front.layer.contains(element);
+}
+
 /** Closes the front window, and the next ones until one isn't to be closed. */
 function closeFront(isToClose: (front: Entry) => boolean): void {
   for (let front = open.at(-1); front && isToClose(front); front = open.at(-1)) front.close();

@@ -112,6 +112,16 @@ export function openTasks(plan: PlanDocument, place = 'tasks'): readonly Task[] 
   return openTasksOf(plan, place);
 }
 
+/**
+ * Those of some tasks that are open now, as they are now. A press asks for them again, because its button may have been
+ * drawn before one of them was done.
+ */
+export function stillOpen(plan: PlanDocument, tasks: readonly Pick<Task, 'id'>[]): Task[] {
+  return tasks
+    .flatMap(({ id }) => recordById(plan.tasks, id) ?? [])
+    .filter(({ status }) => status === 'open');
+}
+
 /** The tasks planned for each day, in the order of the plan. Tasks without a day are under null. */
 export const tasksByDay = derivedGroups('tasks', () => ({ scheduledFor }): (DayKey | null)[] => [
   scheduledFor,

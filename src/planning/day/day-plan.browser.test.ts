@@ -97,6 +97,29 @@ test('a task can be moved off the day by its button or by dragging, and onto the
   expect(taskOf(store, 't-left')).toMatchObject({ scheduledFor: tomorrow, scheduledStart: '10:00' });
 });
 
+test('the times of a task that was just ticked stay as they are', () => {
+  const on = (title: string, fields = {}) =>
+    makeTask(title, { scheduledFor: today, estimateMin: 60, ...fields });
+  const store = makeStore({
+    tasks: [
+      on('Call'),
+      on('Write'),
+      on('Run', { scheduledStart: '11:00' }),
+      on('Mow', { scheduledStart: '12:00' }),
+    ],
+  });
+  show(store);
+  const starts = () => store.data.tasks.map(({ scheduledStart }) => scheduledStart);
+  press('Mark Call done');
+  press('Auto-schedule');
+  expect(starts()).toEqual([null, '08:00', '11:00', '12:00']);
+  press('More');
+  press('Mark Run done');
+  press('Remove from calendar');
+  expect([starts(), toastText()]).toEqual([[null, null, '11:00', null], 'Took 2 tasks off the calendar']);
+  press('More');
+});
+
 test('all times of a day are removed in one step, and done tasks can be reopened', () => {
   const timed = (title: string, scheduledStart: string) =>
     makeTask(title, { scheduledFor: today, scheduledStart });

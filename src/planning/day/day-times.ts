@@ -5,6 +5,7 @@ import { buildElement } from '#foundation/ui/element.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { longDayWord } from '#plan/planning/day-words.ts';
+import { stillOpen } from '#plan/tasks/task-queries.ts';
 import type { ToastHook } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -15,7 +16,8 @@ const whose = (day: DayKey) => `${longDayWord(day).replace('Today', 'today')}’
 
 /** Removes the times of a day's open tasks. The tasks stay on the day. */
 export function takeOffCalendar(store: PlanStore, day: DayKey, tasks: readonly Task[]): void {
-  const timed = tasks.filter(isTimed);
+  const timed = stillOpen(store.data, tasks).filter(isTimed);
+  if (!timed.length) return;
   store.batch('Removed tasks from the calendar', () => {
     for (const { id } of timed) store.scheduleTask(id, day);
   });

@@ -22,7 +22,7 @@ function dayText(decision: QuickDecision, day: DayKey | null): string {
 
 /**
  * Applies a decision to a task as one undo step, and returns the text for the toast. The result is undefined if the
- * task is gone. For "date", `date` is the new day, or null to remove the date.
+ * task is gone, or is to be moved and no longer open. For "date", `date` is the new day, or null to remove the date.
  */
 export function applyTaskDecision(
   store: PlanStore,
@@ -30,7 +30,8 @@ export function applyTaskDecision(
   decision: QuickDecision,
   date?: DayKey | null,
 ): string | undefined {
-  if (!recordById(store.data.tasks, taskId)) return undefined;
+  const task = recordById(store.data.tasks, taskId);
+  if (!task || (task.status !== 'open' && decision !== 'done' && decision !== 'delete')) return undefined;
   switch (decision) {
     case 'done':
       if (setTaskDone(store, taskId)) playSound('complete', store.data.settings);

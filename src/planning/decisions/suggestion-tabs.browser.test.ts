@@ -63,6 +63,17 @@ test("today's open tasks are offered for tomorrow first, and move there and back
   await expect.poll(() => document.activeElement).toBe(button('Move to Tomorrow'));
 });
 
+test('a suggestion that was just ticked is not moved, and nothing says so', () => {
+  const store = makeStore({ tasks: ['Call', 'Write', 'Mow'].map((title) => left(title, today)) });
+  show(store, { day: tomorrow, view: 'tomorrow' });
+  press('Mark Call done');
+  buttonsNamed('Move to Tomorrow')[0]?.click();
+  expect(toastText()).toBe('Marked done');
+  press('Move all to Fri');
+  expect(toastText()).toBe('Moved 2 tasks to Friday');
+  expect(store.data.tasks.map(({ scheduledFor }) => scheduledFor)).toEqual([today, tomorrow, tomorrow]);
+});
+
 test('more rows are shown on request, with one count for overdue tasks and the clean-up', () => {
   const tasks = Array.from({ length: 12 }, (_, at) => left(`Task ${at}`, '2026-04-10'));
   show(makeStore({ tasks }), { day: today, view: 'today' });

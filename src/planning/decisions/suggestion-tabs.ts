@@ -17,7 +17,7 @@ import {
   planViewConfig,
 } from '#plan/planning/planner-prefs.ts';
 import { dayPlanOf, type OfferedTask } from '#plan/planning/suggestions.ts';
-import { tasksOfDay } from '#plan/tasks/task-queries.ts';
+import { stillOpen, tasksOfDay } from '#plan/tasks/task-queries.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { drawStretches } from '#tasks/row/long-lists.ts';
@@ -73,12 +73,10 @@ function isWithin(span: SuggestionOptions['span'], { scheduledFor }: Task): bool
 
 function moveAllButton(store: PlanStore, tasks: readonly Task[], day: DayKey): HTMLElement {
   const moveAll = () => {
-    store.moveToDay(
-      tasks.map(({ id }) => id),
-      day,
-      `Moved ${tasks.length} to ${dayNameShort(day)}`,
-    );
-    return `Moved ${plural(tasks.length, 'task')} to ${dayNameLong(day)}`;
+    const ids = stillOpen(store.data, tasks).map(({ id }) => id);
+    if (!ids.length) return undefined;
+    store.moveToDay(ids, day, `Moved ${ids.length} to ${dayNameShort(day)}`);
+    return `Moved ${plural(ids.length, 'task')} to ${dayNameLong(day)}`;
   };
   return makeButton('mini-btn', () => doWithUndo(store, moveAll), `Move all to ${dayNameShort(day)}`);
 }

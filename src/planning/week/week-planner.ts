@@ -5,6 +5,7 @@ import { addDays, dayNumber, shortDateLabel, todayKey, weekDates } from '#founda
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isWeekPlanned } from '#plan/planning/planned-periods.ts';
+import { stillOpen } from '#plan/tasks/task-queries.ts';
 import { finishButton } from '#planning/day/finish-button.ts';
 import { doWithUndo } from '#planning/decisions/decide.ts';
 import { renderSuggestionTabs } from '#planning/decisions/suggestion-tabs.ts';
@@ -61,6 +62,7 @@ export function renderWeekPlanner(store: PlanStore, hooks: ShellHooks): HTMLElem
     const day = days.find((each) => each >= today) ?? start;
     const says = `Put in the week of ${shortDateLabel(start)}`;
     doWithUndo(store, () => {
+      if (!stillOpen(store.data, [{ id: taskId }]).length) return undefined;
       planTask(store, taskId, day, null, says);
       return says;
     });

@@ -72,7 +72,7 @@ function drawSharedTaskRow(
     tick.title = canDone ? tick.ariaLabel : 'You can view this task';
   };
   const isDone = data.status === 'done';
-  const change = (isDone: boolean) => void engine.setDone(shareId, id, isDone);
+  const change = (isDone: boolean) => void engine.setDone(shareId, id, isDone, data.laneId);
   const tick = makeButton('tick', tickPress({ row: () => row, isDone, show, change }));
   tick.disabled = !canDone;
 

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { openFloating } from '#foundation/ui/floating.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { setClock } from '#kit/clock.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
@@ -13,6 +14,7 @@ import { undoNewest } from '#shell/undo.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { closeTaskWindow, openTaskWindow } from '#tasks/window/task-window.ts';
 import { renderTaskRow, type TaskRowOptions } from './task-row.ts';
+import { clearTaskSelection, selectedTaskIds } from './task-selection.ts';
 
 registerOpeners({ openTaskWindow });
 
@@ -20,6 +22,7 @@ const main = buildElement('main');
 beforeEach(() => document.body.append(main));
 afterEach(() => {
   closeTaskWindow();
+  clearTaskSelection();
   vi.useRealTimers();
   vi.restoreAllMocks();
   document.body.replaceChildren();
@@ -35,6 +38,10 @@ function showRows(store: PlanStore, options: TaskRowOptions = {}): () => HTMLEle
   );
   return () => [...main.querySelectorAll<HTMLElement>('.task')];
 }
+
+/** The rows of the open tasks, as most pages show them. */
+const openRows = (store: PlanStore) =>
+  store.data.tasks.filter(({ status }) => status === 'open').map((task) => renderTaskRow(store, task));
 
 const statuses = (store: PlanStore) => store.data.tasks.map(({ status }) => status);
 const isWindowOpen = () => document.querySelector('.tw') !== null;
@@ -209,6 +216,45 @@ describe('the tick', () => {
     name.blur();
     await vi.advanceTimersByTimeAsync(100);
     expect(main.querySelector('.task')).toBeNull();
+  });
+
+  test('stays also if the person then ticks another row', async () => {
+    const store = makeStore({ tasks: ['Milk', 'Bread'].map((title) => makeTask(title)) });
+    const name = buildElement('input', { 'aria-label': 'Name' });
+    showInParts(main, () => makeDiv('', name, ...openRows(store)));
+    press('Mark done');
+    write('Name', 'Sho');
+    await vi.advanceTimersByTimeAsync(4_000);
+    name.blur();
+    press('Mark done');
+    await vi.advanceTimersByTimeAsync(100);
+    expect(buttonsNamed('Mark not done')).toHaveLength(2);
+    await vi.advanceTimersByTimeAsync(3_000);
+    expect(main.querySelector('.task')).toBeNull();
+  });
+
+  test('moves no rows away from a menu that is open beside one of them', async () => {
+    const store = makeStore({ tasks: ['Milk', 'Bread'].map((title) => makeTask(title)) });
+    showInParts(main, () => makeDiv('', ...openRows(store)));
+    press('Mark done');
+    const close = openFloating({ element: makeDiv(''), anchor: button('Mark done') });
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(main.querySelectorAll('.task')).toHaveLength(2);
+    close();
+    await vi.advanceTimersByTimeAsync(3_000);
+    expect(main.querySelectorAll('.task')).toHaveLength(1);
+  });
+
+  test('leaves a task out of the range that is then selected around it', () => {
+    const titles = ['Milk', 'Bread', 'Eggs', 'Tea', 'Salt'];
+    const store = makeStore({ tasks: titles.map((title) => makeTask(title)) });
+    showInParts(main, () => makeDiv('', ...openRows(store)));
+    const click = (at: number, how: MouseEventInit) =>
+      main.querySelectorAll('.task')[at]?.dispatchEvent(new MouseEvent('click', { bubbles: true, ...how }));
+    click(0, { ctrlKey: true });
+    buttonsNamed('Mark done')[2]?.click();
+    click(4, { shiftKey: true });
+    expect(selectedTaskIds(store)).toEqual(['t-milk', 't-bread', 't-tea', 't-salt']);
   });
 });
 

@@ -1,6 +1,7 @@
 import { computed, Trigger, track } from '#foundation/signals.ts';
 import { currentDragItem } from '#foundation/ui/drag.ts';
 import { drawWaiting } from '#foundation/ui/parts.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { swipeLockPx } from '#foundation/ui/swipe.ts';
 import { onTouchDrop } from '#foundation/ui/touch-drag.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
@@ -66,6 +67,8 @@ function pickAsAnchor(id: string): void {
 
 /** Selects all rows from the anchor to a task. Earlier selections stay. */
 export function extendTaskSelection(id: string): void {
+  // Rows that were ticked may still be in their old places.
+  drawNow();
   const rows = () => [...document.querySelectorAll<HTMLElement>(taskRowSelector)];
   const [first, last] = rows().filter(({ dataset }) => dataset.task === anchor || dataset.task === id);
   // A long list has only drawn the rows near the visible part, but all rows in between must be selected.

@@ -3,6 +3,7 @@ import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { afterWriting, drawNow, keepSteady } from '#foundation/ui/redraw.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
+import { isUnderWindow } from '#foundation/ui/windows.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { landRows } from './row-landing.ts';
 
@@ -36,8 +37,10 @@ function awaitRest(): void {
   clearTimeout(timer);
   timer = setTimeout(() => {
     timer = undefined;
+    // What is open beside one of the rows, such as a menu, would then belong to another one.
+    if ([...pressed.keys()].some(isUnderWindow)) awaitRest();
     // Another row may be ticked by the press that this waits for.
-    afterPointerUp(() => timer ?? drawNow());
+    else afterPointerUp(() => timer ?? drawNow());
   }, waitMs);
 }
 
@@ -54,9 +57,12 @@ function moveRows(draw: () => void): void {
   pressed.clear();
   landRows(new Set(rows.map(([row]) => row)), () => {
     draw();
-    // What is still there then was refused.
+    // What is still there then was refused, unless the next tick keeps it in its place.
     afterWriting(() => {
-      for (const [row, reset] of rows) if (row.isConnected) reset();
+      for (const [row, reset] of rows) {
+        if (timer && row.isConnected) pressed.set(row, reset);
+        else if (row.isConnected) reset();
+      }
     });
   });
 }
