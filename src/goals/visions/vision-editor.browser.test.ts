@@ -23,7 +23,7 @@ const picture = (colour: string, width = 3, height = 2) =>
   `data:image/svg+xml,${encodeURIComponent(
     `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><rect width="9" height="9" fill="${colour}"/></svg>`,
   )}`;
-const [red, green, blue] = ['red', 'green', 'blue'].map((colour) => ({ url: picture(colour) }));
+const [red, green, blue] = [{ url: picture('red') }, { url: picture('green') }, { url: picture('blue') }];
 
 function openVision(fields: Partial<PillarVision> = {}) {
   const store = makeStore({ pillars, pillarVisions: [makeVision('Table', fields)] });
@@ -109,6 +109,22 @@ test('the photo buttons go around in a circle, and the first photo is the main o
   button('Photo 1, main photo. Drag to reorder.').focus();
   pressKey('ArrowRight', { altKey: true });
   expect(vision()?.photo).toEqual(red);
+});
+
+test('removing and moving a photo leaves those alone that have come while something was written', async () => {
+  const { store, vision } = openVision({ photo: red, photos: [red, green] });
+  const comes = async (...photos: (typeof red)[]) => {
+    write('Description', 'Everyone at one table');
+    store.updatePillarVision('pv-table', { photo: photos[0], photos });
+    await Promise.resolve();
+  };
+  await comes(blue, red, green);
+  press('Remove this photo');
+  expect(vision()).toMatchObject({ photo: blue, photos: [blue, green] });
+  await comes(blue, green, red);
+  button('Photo 2. Drag to reorder.').focus();
+  pressKey('ArrowLeft', { altKey: true });
+  expect(vision()).toMatchObject({ photo: green, photos: [green, blue, red] });
 });
 
 test('a vision without photos can have an icon', () => {

@@ -7,8 +7,8 @@ import { openGlyphPicker } from '#foundation/ui/glyph-picker.ts';
 import { openPictureSheet } from '#notes/pictures/picture-sheet.ts';
 import type { PillarVision } from '#plan/document/goal-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
-import { visionPhotos } from '#plan/goals/visions.ts';
-import { moveInList } from '#plan/pages/reorder.ts';
+import { isSamePhoto, visionPhotos } from '#plan/goals/visions.ts';
+import { dropIndex, moveInList } from '#plan/pages/reorder.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { bindSidewaysDrag } from './sideways-drag.ts';
 import { renderVisionFace } from './vision-face.ts';
@@ -50,15 +50,26 @@ function addPhoto(view: VisionView): void {
   });
 }
 
-function removePhoto(view: VisionView, photos: readonly Photo[], at: number): void {
-  setPhotos(view, photos.toSpliced(at, 1), Math.max(0, Math.min(at, photos.length - 2)));
-  releaseImage(photos[at]?.imageId);
-}
-
 interface ShownPhotos {
   photos: readonly Photo[];
   /** The index of the photo that is shown large. */
   shown: number;
+}
+
+const photosNow = (view: VisionView) => visionPhotos(view.current() ?? {});
+
+/** The index that a photo has now which was drawn at `place`. If it is gone, this is the end. */
+function placeNow(photos: readonly Photo[], drawn: readonly Photo[], place: number): number {
+  const isIt = (photo: Photo = {}) => isSamePhoto(photo, drawn[place] ?? {});
+  const at = isIt(photos[place]) ? place : photos.findIndex(isIt);
+  return at < 0 ? photos.length : at;
+}
+
+function removePhoto(view: VisionView, drawn: readonly Photo[], place: number): void {
+  const photos = photosNow(view);
+  const at = placeNow(photos, drawn, place);
+  setPhotos(view, photos.toSpliced(at, 1), Math.max(0, Math.min(at, photos.length - 2)));
+  releaseImage(photos[at]?.imageId);
 }
 
 function thumbnail(
@@ -72,7 +83,7 @@ function thumbnail(
   const button = makeButton(
     isShown ? 'vision-thumb on' : 'vision-thumb',
     () => {
-      view.shownPhoto.value = at;
+      view.shownPhoto.value = placeNow(photosNow(view), photos, at);
     },
     renderVisionFace(view.store, { ...vision, photo: photos[at] ?? null }, 'card'),
     isMain && makeSpan('vision-main', 'Main'),
@@ -103,10 +114,10 @@ function carousel(view: VisionView, vision: PillarVision, all: ShownPhotos): HTM
     bindSidewaysDrag(element, {
       elements: () => thumbnails,
       drop(before) {
-        const photo = photos[from];
-        const target = before ? thumbnails.indexOf(before) : length;
-        const to = target > from ? target - 1 : target;
-        if (photo) setPhotos(view, moveInList(photos, photo, to), to);
+        const now = photosNow(view);
+        const at = placeNow(now, photos, from);
+        const to = dropIndex(at, placeNow(now, photos, before ? thumbnails.indexOf(before) : length));
+        if (now[at]) setPhotos(view, moveInList(now, now[at], to), to);
       },
     });
   });

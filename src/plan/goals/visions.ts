@@ -6,7 +6,8 @@ export function hasPhoto(photo: Photo | null | undefined): photo is Photo {
   return Boolean(photo?.url || photo?.imageId);
 }
 
-function isSamePhoto(photo: Photo, other: Photo): boolean {
+/** Whether two photos show the same picture. */
+export function isSamePhoto(photo: Photo, other: Photo): boolean {
   return photo.imageId ? photo.imageId === other.imageId : photo.url === other.url;
 }
 
