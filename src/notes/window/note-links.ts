@@ -1,6 +1,6 @@
 import './note-links.css';
 import type { ItemLink } from '#foundation/basic-types.ts';
-import { recordById } from '#foundation/records.ts';
+import { latest, recordById } from '#foundation/records.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import type { LinkChip } from '#foundation/ui/link-chips.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
@@ -14,6 +14,7 @@ import { shellToast } from '#shell/toast.ts';
 import { goalLinkChoices } from '#tasks/pickers/link-choices.ts';
 import { buildPillarChips } from '#tasks/pillar-chips.ts';
 import { makeTickMark } from '#tasks/row/tick-marks.ts';
+import { setTaskDone } from '#tasks/row/tick-press.ts';
 import { itemLinksField } from '#tasks/window/item-links.ts';
 import type { NoteView } from './note-parts.ts';
 
@@ -27,7 +28,7 @@ function inheritedPillars({ store, note }: NoteView): { ids: readonly string[]; 
 
 function linkedTask({ store, close }: NoteView, task: Task): HTMLElement {
   const isDone = task.status === 'done';
-  const tick = makeButton('step-tick', () => store.toggleTaskDone(task.id), isDone && makeTickMark());
+  const tick = makeButton('step-tick', () => setTaskDone(store, task.id, !isDone), isDone && makeTickMark());
   tick.title = isDone ? 'Done — press to undo' : 'Mark done';
   tick.role = 'checkbox';
   tick.ariaChecked = String(isDone);
@@ -78,7 +79,7 @@ export function noteLinks(view: NoteView): HTMLElement {
     close();
     openScreen('openNew', store, {
       kind: 'task',
-      title: taskTitleFromNote(recordById(data.notes, id) ?? note),
+      title: taskTitleFromNote(latest(data.notes, note)),
       fromNote: id,
       toast: shellToast(store),
     });

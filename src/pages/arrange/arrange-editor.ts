@@ -1,5 +1,5 @@
 import './arrange-editor.css';
-import { recordById } from '#foundation/records.ts';
+import { latest, recordById } from '#foundation/records.ts';
 import { appendChildren, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { kindLabel } from '#pages/engine/block-title.ts';
@@ -86,7 +86,7 @@ function renderHiddenRows(page: ArrangedPage): HTMLElement | undefined {
 function addButton(page: ArrangedPage, where: 'top' | 'bottom'): HTMLElement | undefined {
   const { store, layout, hooks } = page;
   return hooks.addButton((kind: string, config: BlockConfig) => {
-    const copy = structuredClone(recordById(store.data.dashboards, layout.id) ?? layout);
+    const copy = structuredClone(latest(store.data.dashboards, layout));
     const columnId = addRowForNewBlock(copy, where);
     if (!columnId) return;
     store.batch('Added a block', () => {

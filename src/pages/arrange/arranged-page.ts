@@ -1,4 +1,4 @@
-import { recordById } from '#foundation/records.ts';
+import { latest } from '#foundation/records.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { glideTo } from '#foundation/ui/reduced-motion.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
@@ -30,7 +30,7 @@ export function changeLayout(
   label: string,
   edit: LayoutEdit,
 ): boolean {
-  const copy = structuredClone(recordById(store.data.dashboards, layout.id) ?? layout);
+  const copy = structuredClone(latest(store.data.dashboards, layout));
   if (!edit(copy)) return false;
   store.batch(label, () => store.updateDashboard(layout.id, { rows: copy.rows }));
   return true;

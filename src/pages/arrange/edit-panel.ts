@@ -1,5 +1,5 @@
 import './edit-panel.css';
-import { recordById } from '#foundation/records.ts';
+import { latest } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
 import { effect } from '#foundation/ui/parts.ts';
@@ -176,7 +176,7 @@ export function flipEditPanel(
   const { arrangeScreen } = arrangeState;
   const screen = arrangeScreen.value;
   effect(panel, () => {
-    const layout = recordById(page.store.data.dashboards, page.layout.id) ?? page.layout;
+    const layout = latest(page.store.data.dashboards, page.layout);
     const isStill = isArranging() && arrangeScreen.value === screen;
     const content = isStill && panelContent({ ...page, layout }, id, () => close());
     if (content) setChildren(panel, content);

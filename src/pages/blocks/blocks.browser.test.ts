@@ -1,9 +1,11 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { buildElement, makeButton } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
 import { press, pressKey } from '#kit/screen.ts';
+import { flushAllRichSaves } from '#notes/editor/drafts.ts';
 import { type BlockActions, registerBlockKinds } from '#pages/block-kinds.ts';
 import { linksBlock } from '#pages/links/links-block.ts';
 import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
@@ -123,6 +125,21 @@ test('a text block is edited in place, and keeps the text through redraws', asyn
   expect(config()).toMatchObject({ body: 'Be kind today', html: expect.stringContaining('Be kind today') });
   expect(open.store.undo()).toBe('Changed the block');
   expect([config()?.body, open.store.undoLabel]).toEqual([undefined, undefined]);
+});
+
+test('a text block shows its last words, also when it is drawn again and while one writes elsewhere on the page', async () => {
+  registerBlockKinds({ field: { draw: () => buildElement('input', { value: 'Half a wo' }) } });
+  const open = openPage(pageOf(makeBlock('text'), makeBlock('field')));
+  const text = () => open.page.querySelector('[data-words]');
+  press('Write something');
+  document.execCommand('insertText', false, 'Be kind');
+  flushAllRichSaves();
+  // Such a press leaves the focus where it is.
+  makeButton('', () => open.store.updateSettings({ sounds: false }), 'Mute').click();
+  drawNow();
+  expect(text()?.querySelector('[contenteditable]')?.textContent).toBe('Be kind');
+  open.page.querySelector('input')?.focus();
+  await expect.poll(() => text()?.textContent).toBe('Be kind');
 });
 
 test('one press outside ends editing a text block, although the press also redraws the page', async () => {

@@ -1,6 +1,7 @@
 import './block-frame.css';
 import './block-scroll.ts';
-import { recordById } from '#foundation/records.ts';
+import { latest } from '#foundation/records.ts';
+import { computed } from '#foundation/signals.ts';
 import { cutText } from '#foundation/text.ts';
 import {
   appendChildren,
@@ -50,7 +51,7 @@ function actionsOf(page: DrawnPage, blockId: string): BlockActions {
     (write: (layoutId: string, blockId: string, config: BlockConfig) => void): ConfigWriter =>
     (patch) => {
       const { layout, blockId: storedId } = editableBlockTarget(page, blockId);
-      const stored = findLayoutBlock(recordById(store.data.dashboards, layout.id) ?? layout, storedId);
+      const stored = findLayoutBlock(latest(store.data.dashboards, layout), storedId);
       write(layout.id, storedId, typeof patch === 'function' ? patch(stored?.config ?? {}) : patch);
     };
   return {
@@ -61,17 +62,19 @@ function actionsOf(page: DrawnPage, blockId: string): BlockActions {
   };
 }
 
-/** The body of a block as its page shows it, with the page's date range and filter applied. */
-export function drawBlockBody(page: DrawnPage, block: Block): HTMLElement | undefined {
-  const { store, layout, host } = page;
-  return withViewScope(pageDateScope(store.data.settings, layout), () =>
-    renderBlock(block, {
-      store,
-      host,
-      lens: layout.lens,
-      actionsOf: (blockId) => actionsOf(page, blockId),
-    }),
-  );
+/**
+ * The body of a block as its page shows it, with the page's date range and filter applied. It is also redrawn while the
+ * page around it stays, so the layout is read again.
+ */
+export function drawBlockBody(page: DrawnPage, { id }: Block): HTMLElement | undefined {
+  const { store, host } = page;
+  const { block, lens, scope } = computed(() => {
+    const layout = latest(store.data.dashboards, page.layout);
+    const scope = pageDateScope(store.data.settings, layout);
+    return { block: findLayoutBlock(layout, id), lens: layout.lens, scope };
+  });
+  const actions = (blockId: string) => actionsOf(page, blockId);
+  return withViewScope(scope, () => block && renderBlock(block, { store, host, lens, actionsOf: actions }));
 }
 
 function bodyOrFailure(page: DrawnPage, block: Block): HTMLElement | undefined {
@@ -205,10 +208,7 @@ export function renderBlockFrame(page: DrawnPage, block: Block): HTMLElement | u
   const ifEmpty = kind.holdsCards ? whenEmpty(block, screen) : 'show';
   const body = part(
     block.id,
-    drawnAsNow(() => {
-      const layout = recordById(page.store.data.dashboards, page.layout.id) ?? page.layout;
-      return bodyOrFailure({ ...page, layout }, findLayoutBlock(layout, block.id) ?? block);
-    }),
+    drawnAsNow(() => bodyOrFailure(page, block)),
     drawnAsNow(outlineOf),
   );
   if (!body) return undefined;

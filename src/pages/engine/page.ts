@@ -1,6 +1,5 @@
 import './page.css';
 import '#pages/all-blocks.ts';
-import { recordById } from '#foundation/records.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { drawPreview, isArrangingLayout, pageTools } from '#pages/page-state.ts';
 import type { Dashboard, RowPart } from '#plan/document/layout-types.ts';
@@ -79,17 +78,13 @@ function setRowsAsTabs({ store, layout }: DrawnPage, on: boolean): void {
 /** The editor that replaces the page while it is being arranged. */
 function renderArrangedPage(page: DrawnPage): HTMLElement {
   const { store, layout, host } = page;
-  const stored = (): DrawnPage => ({
-    ...page,
-    layout: recordById(store.data.dashboards, layout.id) ?? layout,
-  });
   return pageTools.renderArrangeEditor(store, layout, {
     top: pageTools.renderArrangeTopControls(store, layout),
     addButton: (onPick) => pageTools.renderPaletteButton(store, layout, host, onPick),
     drawBlock: (block) => drawBlockBody(page, block),
-    openSettings: (blockId) => openSettingsOf(stored(), blockId),
+    openSettings: (blockId) => openSettingsOf(page, blockId),
     openRow: (rowId, columnId) => pageTools.openRowSettings(store, layout.id, rowId, columnId),
-    drawPhone: () => renderPhonePreview(stored()),
+    drawPhone: () => renderPhonePreview(page),
     rowsAsTabs: !staysStacked(page),
     setRowsAsTabs: (on) => setRowsAsTabs(page, on),
   });

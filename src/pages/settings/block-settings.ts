@@ -1,6 +1,6 @@
 import './block-settings.css';
 import type { ScreenKind } from '#foundation/basic-types.ts';
-import { recordById } from '#foundation/records.ts';
+import { latest } from '#foundation/records.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { appendChildren, type Child, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
@@ -170,7 +170,7 @@ export function openBlockSettings(
     key: `block:${blockId}`,
     pane,
     draw(close) {
-      const storedLayout = () => recordById(store.data.dashboards, layout.id) ?? layout;
+      const storedLayout = () => latest(store.data.dashboards, layout);
       const storedBlock = () => findLayoutBlock(storedLayout(), blockId);
       const block = storedBlock();
       if (!block) return undefined;
