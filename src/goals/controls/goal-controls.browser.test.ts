@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { effect } from '#foundation/ui/parts.ts';
+import { renderGoalPlan } from '#goals/popover/goal-plan.ts';
 import { makeGoal } from '#kit/plans.ts';
 import { buttonsNamed, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -144,6 +145,14 @@ test('a milestone keeps its place when its value changes', () => {
   press('+ Milestone');
   write('Reached at', '195').dispatchEvent(new Event('change'));
   expect(goal().milestones?.map(({ value }) => value)).toEqual([204, 198, 192, 186, 195]);
+});
+
+test('a plan that another device changes stays so if its open field is left as it was', () => {
+  const { store, goal } = show(renderGoalPlan, { plan: 'Two lessons' });
+  press('Two lessons');
+  store.updateGoal('g-goal', { plan: 'Ten lessons' });
+  field('The plan').blur();
+  expect(goal().plan).toBe('Ten lessons');
 });
 
 test('the panel of a list says the question and how much of it is met', () => {

@@ -24,9 +24,11 @@ export function renderGoalPlan(store: PlanStore, { id }: Pick<Goal, 'id'>): HTML
     setChildren(box, name(), words);
   };
   const edit = () => {
-    const before = plan();
+    const before = plan().trim();
+    let known = before;
     const keep = storingShown((typed: string) => {
-      if (typed === plan()) return;
+      if (typed === known) return;
+      known = typed;
       store.goOn(field, 'Changed the plan', () => store.updateGoal(id, { plan: typed || undefined }));
     });
     // Removing the field fires `blur`, which must not finish the edit a second time.

@@ -13,7 +13,13 @@ import type { Changes } from '#plan/document/record-fields.ts';
 import { isBlankVision, visionPhotos } from '#plan/goals/visions.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { buildPillarLinker } from '#tasks/pillar-chips.ts';
-import { type ItemWindow, openItemWindow, typedSince, windowRow } from '#tasks/window/item-window.ts';
+import {
+  type ItemWindow,
+  openItemWindow,
+  typedSince,
+  windowRow,
+  withTyped,
+} from '#tasks/window/item-window.ts';
 import { renderVisionPhotos, type VisionView } from './vision-photos.ts';
 
 /** How the editor closes. 'keep' keeps a new vision unless it is empty, and 'dismiss' deletes it. */
@@ -36,7 +42,7 @@ function saveTyping(store: PlanStore, vision: PillarVision | undefined, root: Pa
   if (!vision || !title || !description) return;
   const typed = {
     title: typedSince(title)?.trim() ?? vision.title,
-    description: typedSince(description) ?? vision.description,
+    description: withTyped(vision.description, description) ?? vision.description,
   };
   if (typed.title !== vision.title || typed.description !== vision.description) {
     store.updatePillarVision(vision.id, typed);
