@@ -71,7 +71,9 @@ export function renderStateScale(store: PlanStore, { id, measure }: Goal): HTMLE
 /** A criterion of a goal, as a button that ticks it. */
 function criterionTick(store: PlanStore, goalId: string, { id, text, met }: Criterion): HTMLElement {
   const toggle = () =>
-    store.batch(met ? 'Took a tick off' : 'Ticked what is true', () => store.toggleCriterion(goalId, id));
+    store.batch(met ? 'Took a tick off' : 'Ticked what is true', () =>
+      store.toggleCriterion(goalId, id, !met),
+    );
   const button = makeButton(
     met ? 'goal-truth on' : 'goal-truth',
     toggle,

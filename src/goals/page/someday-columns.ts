@@ -1,6 +1,7 @@
 import { opensAddField, renderAddField } from '#boards/add-field.ts';
 import { closeAnchoredPop, openAnchoredPop, openPopSheet } from '#boards/anchored-pop.ts';
 import { openDeleteSheet } from '#boards/delete-sheet.ts';
+import { latest } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
@@ -42,8 +43,10 @@ export function renderColumnAdder(store: PlanStore): HTMLElement {
   return field;
 }
 
-function deleteColumn(store: PlanStore, { id, name }: SomedayColumn): void {
-  const others = (store.somedaySetup().columns ?? []).filter((column) => column.id !== id);
+function deleteColumn(store: PlanStore, column: SomedayColumn): void {
+  const { columns = [] } = store.somedaySetup();
+  const { id, name } = latest(columns, column);
+  const others = columns.filter((other) => other.id !== id);
   const count = () => store.somedayColumnGoals(id).length;
   const end = (choice: Parameters<PlanStore['deleteSomedayColumn']>[1]) => {
     store.deleteSomedayColumn(id, choice);

@@ -1,3 +1,4 @@
+import { placeOfId } from '#foundation/records.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { bindDropTarget, bindSortableDrop } from '#foundation/ui/drop-targets.ts';
@@ -21,11 +22,13 @@ function dropPillar(store: PlanStore, column: PillarColumn, id: string, index: n
   });
 }
 
+const groupsOf = ({ data }: PlanStore): readonly PillarGroup[] => data.settings.pillarGroups ?? [];
+
 /** The head of a group, with buttons to move, rename and delete it. */
-function groupHead(store: PlanStore, { id, name }: PillarGroup, groups: readonly PillarGroup[]): HTMLElement {
-  const at = groups.findIndex((group) => group.id === id);
-  const mover = (sign: string, title: string, to: number) => {
-    const move = () => store.movePillarGroup(id, to);
+function groupHead(store: PlanStore, { id, name }: PillarGroup): HTMLElement {
+  const at = placeOfId(groupsOf(store), id);
+  const mover = (sign: string, title: string, step: number) => {
+    const move = () => store.movePillarGroup(id, placeOfId(groupsOf(store), id) + step);
     const button = makeButton('icon-btn', move, sign);
     button.title = title;
     button.ariaLabel = `${title}: ${name}`;
@@ -38,8 +41,8 @@ function groupHead(store: PlanStore, { id, name }: PillarGroup, groups: readonly
       null,
       renameableLabel(name, '', (typed) => store.renamePillarGroup(id, typed)),
     ),
-    at > 0 && mover('‹', 'Move left', at - 1),
-    at < groups.length - 1 && mover('›', 'Move right', at + 1),
+    at > 0 && mover('‹', 'Move left', -1),
+    at < groupsOf(store).length - 1 && mover('›', 'Move right', 1),
     confirmButton({
       label: '×',
       confirm: `Delete ${name}`,
@@ -58,7 +61,7 @@ function groupHead(store: PlanStore, { id, name }: PillarGroup, groups: readonly
 function columnHead(store: PlanStore, column: PillarColumn): Child {
   if (column.by === 'none') return null;
   if (column.by === 'custom' && column.group) {
-    return groupHead(store, column.group, store.data.settings.pillarGroups ?? []);
+    return groupHead(store, column.group);
   }
   const { satisfaction } = column.by === 'satisfaction' ? column : {};
   return makeDiv(
@@ -74,8 +77,7 @@ function columnHead(store: PlanStore, column: PillarColumn): Child {
 
 /** The pillars as cards, which can be dragged between columns. */
 export function renderPillarColumns(store: PlanStore, { go }: Pick<ShellHooks, 'go'>): HTMLElement {
-  const { pillarsLayout = 'stacked', pillarGroups = [] } = store.data.settings;
-  const placeOf = (group: PillarGroup) => pillarGroups.findIndex(({ id }) => id === group.id);
+  const { pillarsLayout = 'stacked' } = store.data.settings;
   const columns = pillarColumns(store.data);
   const shown = new Set(columns.flatMap(({ pillars }) => pillars.map(({ id }) => id)));
 
@@ -118,7 +120,7 @@ export function renderPillarColumns(store: PlanStore, { go }: Pick<ShellHooks, '
           kind: 'pillar-group',
           accepts: ({ id }) => id !== group.id,
           drop({ id }) {
-            store.movePillarGroup(id, placeOf(group));
+            store.movePillarGroup(id, placeOfId(groupsOf(store), group.id));
           },
         });
       }

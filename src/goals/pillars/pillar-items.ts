@@ -1,6 +1,6 @@
 import { type LinkedColumnsOptions, renderLinkedColumns } from '#boards/linked/linked-columns.ts';
 import { presetNewListLink } from '#boards/pages/new-list-draft.ts';
-import { recordById } from '#foundation/records.ts';
+import { latest, recordById } from '#foundation/records.ts';
 import { type LinkOption, openLinkPicker } from '#foundation/ui/link-picker.ts';
 import type { Pillar } from '#plan/document/goal-types.ts';
 import { pillarItemTests } from '#plan/goals/pillar-items.ts';
@@ -19,12 +19,9 @@ export function createForPillar(store: PlanStore, kind: CreateKind, pillarId: st
 }
 
 /** For each kind of item, a function that opens a picker to link an existing one to the pillar. */
-function linkToPillar(
-  store: PlanStore,
-  { id: pillarId, name }: Pillar,
-  shown: LinkedTests,
-): LinkedColumnsOptions['link'] {
+function linkToPillar(store: PlanStore, pillar: Pillar, shown: LinkedTests): LinkedColumnsOptions['link'] {
   const { data } = store;
+  const { id: pillarId } = pillar;
   const picker = (
     kind: 'list' | 'task' | 'habit' | 'note',
     records: () => readonly { id: string; pillarId?: string | null; pillarIds?: string[] }[],
@@ -35,7 +32,7 @@ function linkToPillar(
       // The time of a list's tasks counts for its first pillar, so a further pillar is added at the end.
       store.setPillars(kind, id, kind === 'list' ? [...ids, pillarId] : [pillarId, ...ids]);
     };
-    return () => openLinkPicker(`Link a ${kind} to ${name}`, options(), link);
+    return () => openLinkPicker(`Link a ${kind} to ${latest(data.pillars, pillar).name}`, options(), link);
   };
   return {
     lists: picker(

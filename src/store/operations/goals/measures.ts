@@ -57,12 +57,12 @@ export const measureOperations = {
     achieveWhenReached(goal);
   },
 
-  /** Ticks one of a goal's criteria, or removes the tick. */
-  toggleCriterion(this: PlanStore, id: string, criterionId: string): void {
+  /** Ticks one of a goal's criteria, or removes the tick, whichever `met` says. */
+  toggleCriterion(this: PlanStore, id: string, criterionId: string, met?: boolean): void {
     const measure = this.edit('goals', id)?.measure;
     const criterion = measure?.kind === 'criteria' && recordById(measure.criteria, criterionId);
     if (!criterion) return;
-    criterion.met = !criterion.met;
+    criterion.met = met ?? !criterion.met;
   },
 
   /** Keeps the person's answer to whether a goal feels reached. */
