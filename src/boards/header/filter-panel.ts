@@ -1,4 +1,5 @@
 import { boardState } from '#boards/board-state.ts';
+import { latest } from '#foundation/records.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { lateLensEditor } from '#pages/rules/late-filter-editor.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
@@ -13,7 +14,8 @@ export function layoutFilterPanel(store: PlanStore, layout: Dashboard): HTMLElem
     store,
     spec: { lens: layout.lens ?? {} },
     hideOrder: true,
-    onChange({ lens }) {
+    onChange(change) {
+      const { lens } = change({ lens: latest(store.data.dashboards, layout).lens ?? {} });
       store.updateDashboard(layout.id, { lens });
     },
   });

@@ -2,13 +2,21 @@ import { recordById } from '#foundation/records.ts';
 import { configNote, limitField, recordRow, selectControl } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
+import type { LensSpec } from '#pages/rules/filter-editor.ts';
 import { lateLensEditor } from '#pages/rules/late-filter-editor.ts';
+import type { BlockConfig } from '#plan/document/layout-types.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import { sortedPillars } from '#plan/goals/pillars.ts';
 import { taskBlockScopes } from '#plan/pages/task-block.ts';
 import { limitOf } from './limit.ts';
 
 const filterMark = 'filter:';
+
+const lensSpec = ({ lens, sort, group }: BlockConfig): LensSpec => ({
+  lens: (lens ?? {}) as TaskLens,
+  sort: typeof sort === 'string' ? sort : undefined,
+  group: typeof group === 'string' ? group : undefined,
+});
 
 /** The menu for what a tasks block shows: the built-in choices, and the person's saved filters. */
 function scopeMenu({ store, block, write }: BlockSettingsContext): HTMLElement {
@@ -29,7 +37,7 @@ function scopeMenu({ store, block, write }: BlockSettingsContext): HTMLElement {
 /** The settings for which tasks a block shows. */
 export function tasksSettingsRows(context: BlockSettingsContext): BlockSettingsRows {
   const { store, block, write } = context;
-  const { scope, filterId, pillarId, limit, lens, sort, group } = block.config;
+  const { scope, filterId, pillarId, limit } = block.config;
   const isFilterGone = scope === 'filter' && !recordById(store.data.filters, String(filterId));
   const pillars = sortedPillars(store.data).map(({ id, name }) => ({ id, label: name }));
   return {
@@ -44,13 +52,12 @@ export function tasksSettingsRows(context: BlockSettingsContext): BlockSettingsR
       scope === 'lens' &&
       lateLensEditor({
         store,
-        spec: {
-          lens: (lens ?? {}) as TaskLens,
-          sort: typeof sort === 'string' ? sort : undefined,
-          group: typeof group === 'string' ? group : undefined,
-        },
-        onChange: (spec) =>
-          write({ lens: spec.lens, sort: spec.sort ?? 'manual', group: spec.group ?? 'none' }),
+        spec: lensSpec(block.config),
+        onChange: (change) =>
+          write((stored) => {
+            const { lens, sort = 'manual', group = 'none' } = change(lensSpec(stored));
+            return { lens, sort, group };
+          }),
       }),
   };
 }

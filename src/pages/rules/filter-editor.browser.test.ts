@@ -25,8 +25,8 @@ function edit(lens: TaskLens, { hideOrder = false, settings = {} as Partial<Plan
         store,
         spec: open.spec,
         hideOrder,
-        onChange: (spec) => {
-          open.spec = spec;
+        onChange: (change) => {
+          open.spec = change(open.spec);
           draw();
         },
       }),

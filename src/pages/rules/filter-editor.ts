@@ -27,7 +27,8 @@ export interface LensSpec {
 export interface LensEditorOptions {
   store: PlanStore;
   spec: LensSpec;
-  onChange: (spec: LensSpec) => void;
+  /** Called with a change to be made to the lens as it is stored now, which may be newer than the drawn one. */
+  onChange: (change: (stored: LensSpec) => LensSpec) => void;
   /** Hides the settings for grouping and sorting. */
   hideOrder?: boolean;
 }
@@ -322,11 +323,12 @@ export function renderLensEditor({ store, spec, onChange, hideOrder }: LensEdito
   const edit: LensEdit = {
     plan: store.data,
     lens: spec.lens,
-    change: (changes) => {
-      const lens = { ...spec.lens };
-      assignChanges(lens, changes);
-      onChange({ ...spec, lens });
-    },
+    change: (changes) =>
+      onChange((stored) => {
+        const lens = { ...stored.lens };
+        assignChanges(lens, changes);
+        return { ...stored, lens };
+      }),
   };
   return makeDiv(
     'lens-editor',
@@ -337,11 +339,11 @@ export function renderLensEditor({ store, spec, onChange, hideOrder }: LensEdito
     chipsRows.map((each) => chips(each, edit)),
     flagSwitches(edit),
     wordsRow(edit),
-    !hideOrder && orderRows(edit, spec, (order) => onChange({ ...spec, ...order })),
+    !hideOrder && orderRows(edit, spec, (order) => onChange((stored) => ({ ...stored, ...order }))),
     Object.keys(spec.lens).length > 0 &&
       makeButton(
         'text-btn is-adder rule-add lens-clear',
-        () => onChange({ ...spec, lens: {} }),
+        () => onChange((stored) => ({ ...stored, lens: {} })),
         'Clear every filter',
       ),
   );

@@ -16,7 +16,7 @@ export function lensRows({ store, block, write }: BlockSettingsContext): HTMLEle
   const editor = lateLensEditor({
     store,
     spec: { lens },
-    onChange: (spec) => write({ lens: spec.lens }),
+    onChange: (change) => write((stored) => ({ lens: change({ lens: stored.lens ?? {} }).lens })),
     hideOrder: true,
   });
   return [filter, editor];
