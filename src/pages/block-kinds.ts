@@ -19,6 +19,8 @@ export interface BlockActions {
   openSettings?: (() => void) | undefined;
   /** Opens the settings at what the block shows. */
   openFilters?: (() => void) | undefined;
+  /** The settings as they are stored now, which may be newer than those that the block was drawn from. */
+  configNow?: (() => BlockConfig | undefined) | undefined;
   /** Saves settings as one step to undo. */
   saveConfig?: ConfigWriter | undefined;
   /** Saves what the block remembers while it is used, without a step to undo. */
@@ -48,6 +50,7 @@ export interface BlockSettingsContext {
   readonly layout: Dashboard;
   readonly block: Block;
   readonly host: ViewHost | undefined;
+  configNow(): BlockConfig | undefined;
   write: ConfigWriter;
   /** Saves a setting that its control already shows. The window isn't redrawn, so that the person can go on typing. */
   saveConfig: ConfigWriter;

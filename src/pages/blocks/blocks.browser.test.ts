@@ -142,6 +142,17 @@ test('a text block shows its last words, also when it is drawn again and while o
   await expect.poll(() => text()?.textContent).toBe('Be kind');
 });
 
+test('what others write in a text block stays, also when one is writing there', () => {
+  const open = openPage(pageOf(makeBlock('text', { config: { body: 'Be kind' } })));
+  const blockNow = () => open.store.data.dashboards[0]?.rows[0]?.columns[0]?.blocks[0];
+  open.page.querySelector('[title="Double-click to edit"]')?.dispatchEvent(new MouseEvent('dblclick'));
+  document.execCommand('insertText', false, ' today');
+  open.store.keepBlockConfig('view', 'text', { html: '<p>Be kind</p><p>Be brave</p>' });
+  drawNow();
+  pressKey('Escape');
+  expect(blockNow()?.config.body).toBe('Be kind today\nBe brave');
+});
+
 test('one press outside ends editing a text block, although the press also redraws the page', async () => {
   const open = openPage(pageOf(makeBlock('text')));
   const editor = () => open.page.querySelector('[contenteditable]');

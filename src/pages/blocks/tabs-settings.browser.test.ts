@@ -27,6 +27,7 @@ function openRows(): Block {
       layout,
       block,
       host: undefined,
+      configNow: () => block.config,
       saveConfig,
       keepConfig: saveConfig,
       write(patch) {

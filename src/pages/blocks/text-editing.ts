@@ -7,14 +7,15 @@ import { setSelectionOffsets } from '#notes/editor/caret.ts';
 import { flushRichSave, richDrafts } from '#notes/editor/drafts.ts';
 import { createRichEditor } from '#notes/editor/rich-editor.ts';
 import { onEditorLeft } from '#notes/editor/written-text.ts';
+import type { BlockSettingsContext } from '#pages/block-kinds.ts';
 import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
 import { textBlockHtml } from '#plan/pages/text-block.ts';
 
-/** Saves the text of a text block: `keepConfig` while the person is writing, `saveConfig` once they have finished. */
-interface WordsWriter {
-  keepConfig: (words: BlockConfig) => void;
-  saveConfig: (words: BlockConfig) => void;
-}
+/**
+ * Reads and saves the text of a text block: `keepConfig` while the person is writing, `saveConfig` once they have
+ * finished.
+ */
+type WordsWriter = Pick<BlockSettingsContext, 'configNow' | 'keepConfig' | 'saveConfig'>;
 
 const wordsOf = ({ html, body }: BlockConfig): BlockConfig => ({ html, body });
 
@@ -27,23 +28,27 @@ const wordsBefore = new Map<string, BlockConfig>();
  */
 export function writtenBlock(
   block: Block,
-  { keepConfig, saveConfig }: WordsWriter,
+  { configNow, keepConfig, saveConfig }: WordsWriter,
   onLeft = () => {},
   onEscape?: () => void,
 ): { editor: HTMLElement; leave: () => void } {
   const key = `text:${block.id}`;
-  let words = wordsOf(block.config);
   const editor = createRichEditor({
     key,
     html: textBlockHtml(block.config),
+    latest() {
+      const config = configNow();
+      return config && { html: textBlockHtml(config) };
+    },
     alwaysTools: true,
     compactTools: isPhoneWidth(),
     placeholder: 'Anything worth keeping in view',
     onEscape,
     save(html, body) {
-      if (!wordsBefore.has(key)) wordsBefore.set(key, words);
-      words = { html, body };
-      keepConfig(words);
+      keepConfig((stored) => {
+        if (!wordsBefore.has(key)) wordsBefore.set(key, wordsOf(stored));
+        return { html, body };
+      });
     },
   });
   const leave = () => {
@@ -51,8 +56,12 @@ export function writtenBlock(
     const before = wordsBefore.get(key);
     wordsBefore.delete(key);
     if (before) {
-      keepConfig(before);
-      saveConfig(words);
+      let written: BlockConfig = {};
+      keepConfig((stored) => {
+        written = wordsOf(stored);
+        return before;
+      });
+      saveConfig(written);
     }
     onLeft();
   };

@@ -36,9 +36,9 @@ function renderTextBlock({ config }: Block, open?: () => void): HTMLElement {
 registerBlockKinds({
   text: {
     title: () => '',
-    draw: ({ block, openSettings, saveConfig, keepConfig }) =>
-      saveConfig && keepConfig
-        ? renderEditableText(block, { saveConfig, keepConfig }, renderTextBlock)
+    draw: ({ block, openSettings, configNow, saveConfig, keepConfig }) =>
+      configNow && saveConfig && keepConfig
+        ? renderEditableText(block, { configNow, saveConfig, keepConfig }, renderTextBlock)
         : renderTextBlock(block, openSettings),
     settings: (context) => ({
       content: settingsRow('Text', writtenBlock(context.block, context).editor, { wide: true }),

@@ -57,6 +57,7 @@ function actionsOf(page: DrawnPage, blockId: string): BlockActions {
   return {
     openSettings: () => openSettingsOf(page, blockId),
     openFilters: () => openSettingsOf(page, blockId, 'filters'),
+    configNow: () => findLayoutBlock(latest(store.data.dashboards, page.layout), blockId)?.config,
     saveConfig: writer((layoutId, id, config) => store.updateBlock(layoutId, id, { config })),
     keepConfig: writer((layoutId, id, config) => store.keepBlockConfig(layoutId, id, config)),
   };

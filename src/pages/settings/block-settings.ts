@@ -186,6 +186,7 @@ export function openBlockSettings(
         layout: storedLayout(),
         block,
         host,
+        configNow: () => storedBlock()?.config,
         write,
         saveConfig: storingShown(write),
         keepConfig: storingShown((patch) => store.keepBlockConfig(layout.id, blockId, configOf(patch))),
