@@ -25,7 +25,8 @@ export interface ColumnSettingsSpec {
   data?: PlanDocument;
   setFilter?: (filter: RuleGroup) => void;
   rename: (name: string) => void;
-  setRule: (rule: string | null) => void;
+  /** Is also given the filter that the settings show as soon as the rule is "filter". */
+  setRule: (rule: string | null, filter: RuleGroup | undefined) => void;
   /** Absent if the column can't be removed. */
   remove?: (() => void) | undefined;
   /** Whether the column must follow a rule, because it can't be filled by hand. */
@@ -50,13 +51,12 @@ export function openColumnSettings(anchor: HTMLElement, spec: ColumnSettingsSpec
   const widthNow = () => (shown.rule === filterRule ? widthWithRules : usualWidth);
 
   const nameInput = () => {
-    const { name } = shown;
-    const input = textInput('', name);
+    const input = textInput('', shown.name);
     input.ariaLabel = 'Name';
     input.addEventListener('change', () => {
       const typed = input.value.trim();
-      if (!typed || typed === name) {
-        input.value = name;
+      if (!typed || typed === shown.name) {
+        input.value = shown.name;
         return;
       }
       shown.name = typed;
@@ -66,8 +66,8 @@ export function openColumnSettings(anchor: HTMLElement, spec: ColumnSettingsSpec
       if (event.key === 'Enter' && !event.isComposing) input.blur();
     });
     takeEscape(input, () => {
-      const isTyped = input.value !== name;
-      input.value = name;
+      const isTyped = input.value !== shown.name;
+      input.value = shown.name;
       return isTyped;
     });
     return input;
@@ -104,7 +104,7 @@ export function openColumnSettings(anchor: HTMLElement, spec: ColumnSettingsSpec
     ];
     const pick = (id: string) => {
       shown.rule = id || null;
-      spec.setRule(shown.rule);
+      spec.setRule(shown.rule, shown.filter);
     };
     setChildren(
       box,

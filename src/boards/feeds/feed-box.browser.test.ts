@@ -2,10 +2,12 @@ import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { todayKey } from '#foundation/dates.ts';
 import { afterTwoFrames } from '#foundation/ui/after-paint.ts';
+import { closeSideWindow } from '#foundation/ui/side-window.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
 import { makeGoal, makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, press, pressKey, write } from '#kit/screen.ts';
+import { pageTools } from '#pages/page-state.ts';
 import type { FeedSpec } from '#plan/feeds/feed-spec.ts';
 import { allOf, ruleCondition } from '#plan/feeds/ready-feeds.ts';
 import { keepScrollPlaces } from '#shell/layers.ts';
@@ -13,6 +15,7 @@ import { builtInLayout } from '#shell/page-views.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { setQuickAddHost } from '#tasks/capture/quick-add.ts';
 import type { QuickAddRequest } from '#tasks/capture/quick-add-dialog.ts';
+import '#kit/page-tools.ts';
 import './feed-box.ts';
 
 beforeEach(async () => {
@@ -185,6 +188,35 @@ test('a task that fits several custom columns says so', () => {
     ],
   });
   expect(root.querySelector('.bcol-fits')?.textContent).toBe('Also fits Open end');
+});
+
+test('the rules of a custom column come back with “Advanced”, in its settings as well as in the plan', async () => {
+  const { store } = openFeed({ group: 'columns', cols: [{ id: 'a', name: 'Now', rule: 'nodate' }] });
+  press('Now Column Settings');
+  await expect.poll(() => buttonsNamed('Advanced')).toHaveLength(1);
+  press('Advanced');
+  press('+ Add a rule');
+  const rules = () => feedOf(store).cols?.[0]?.filter?.rules;
+  const made = rules();
+  expect(made).toHaveLength(1);
+  press('Due today');
+  press('Advanced');
+  expect(rules()).toEqual(made);
+  pressKey('Escape');
+});
+
+test('the settings of the block add columns to those that were added there before', () => {
+  const { store } = openFeed({ group: 'columns', cols: [{ id: 'a', name: 'Now', rule: 'today' }] });
+  const [layout] = store.data.dashboards;
+  if (layout) pageTools.openBlockSettings(store, layout, 'feed', undefined);
+  for (const rule of ['Overdue', 'No date']) {
+    press('Custom · Priority Pin');
+    press('+ Add smart column');
+    press(rule, document.querySelector('.columns-choices') ?? document);
+    pressKey('Escape');
+  }
+  expect(feedOf(store).cols?.map(({ name }) => name)).toEqual(['Now', 'Overdue', 'Unscheduled']);
+  closeSideWindow();
 });
 
 test('a column added to a box that is grouped otherwise groups it by its own columns', () => {

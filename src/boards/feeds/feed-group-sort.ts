@@ -5,11 +5,10 @@ import type {
   GroupSortModel,
 } from '#boards/group-sort/group-sort-model.ts';
 import { recordById } from '#foundation/records.ts';
-import type { BlockActions } from '#pages/block-kinds.ts';
 import { columnRuleLabel, columnRules, filterRule } from '#plan/boards/column-rules.ts';
 import { laneWordTitle } from '#plan/boards/lanes.ts';
-import type { Block } from '#plan/document/layout-types.ts';
 import {
+  cleanSequences,
   defaultFeedColumns,
   type FeedOwnColumn,
   type FeedShape,
@@ -20,7 +19,7 @@ import {
 import { newRuleGroup } from '#plan/rules/rule-nodes.ts';
 import { visibleFieldOptions } from '#plan/settings/test-features.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { editFeed, type FeedEditing } from './feed-editing.ts';
+import type { FeedEditing } from './feed-editing.ts';
 
 /** The shapes of a Feed Box. */
 export const feedShapes: readonly { id: FeedShape; label: string; blurb: string }[] = [
@@ -86,11 +85,12 @@ export function feedColumnsModel(
   groups: readonly GroupSortChoice[],
 ): ColumnsSectionModel {
   const { spec, change } = editing;
-  const { group, cols = [] } = spec;
+  const { group } = spec;
   const word = laneWordTitle(spec.shape);
   const isOwn = group === 'columns';
-  const own = cols.length > 0 ? cols : ownFeedColumns(spec);
-  const useOwn = (columns: readonly FeedOwnColumn[]) => change({ group: 'columns', cols: [...columns] });
+  const columnsOf = (stored: FeedSpec) => (stored.cols?.length ? stored.cols : ownFeedColumns(stored));
+  const add = (column: FeedOwnColumn) =>
+    change((stored) => ({ group: 'columns', cols: [...columnsOf(stored), column] }));
   const newId = () => `c${Date.now().toString(36)}`;
   const grouping = group === 'none' ? undefined : groups.find(({ id }) => id === group)?.label;
   const off = grouping ? `Off while ${grouping} makes the ${word.toLowerCase()}s.` : 'Off.';
@@ -100,15 +100,23 @@ export function feedColumnsModel(
     autos: groups.filter(({ id }) => id !== 'none' && id !== 'columns'),
     auto: isOwn || group === 'none' ? '' : group,
     setAuto: (id) => change({ group: id || 'none' }),
-    smart: own.map(({ id, name, rule }) => ({ id, name, sub: columnRuleLabel(rule), off: !isOwn })),
-    ...(!isOwn && { smartNote: `${off} Adding one turns them on.`, useSmart: () => useOwn(own) }),
+    smart: columnsOf(spec).map(({ id, name, rule }) => ({
+      id,
+      name,
+      sub: columnRuleLabel(rule),
+      off: !isOwn,
+    })),
+    ...(!isOwn && {
+      smartNote: `${off} Adding one turns them on.`,
+      useSmart: () => change({ group: 'columns' }),
+    }),
     defaultOk: true,
     habitsOk: false,
     addRule: (rule) =>
-      useOwn([...own, { id: newId(), name: columnRules.find(({ id }) => id === rule)?.name ?? rule, rule }]),
+      add({ id: newId(), name: columnRules.find(({ id }) => id === rule)?.name ?? rule, rule }),
     addFilter: () => {
       const id = newId();
-      useOwn([...own, { id, name: 'New column', rule: filterRule, filter: newRuleGroup() }]);
+      add({ id, name: 'New column', rule: filterRule, filter: newRuleGroup() });
       laneSettingsToOpen.ask(id);
     },
     settings: (id) => laneSettingsToOpen.ask(ownColumnMark(editing, id)),
@@ -125,7 +133,6 @@ export function feedGroupSortModel(store: PlanStore, editing: FeedEditing): Grou
   };
   const groups = offered(feedGroupSortChoices.groups, feedGroupsFor(kinds));
   const group = spec.group === 'board' ? 'boardOnly' : spec.group;
-  const { [spec.group]: sequence, ...otherSeqs } = seqs;
 
   return {
     shows: offered(feedGroupSortChoices.shows, feedShapes),
@@ -134,7 +141,10 @@ export function feedGroupSortModel(store: PlanStore, editing: FeedEditing): Grou
     groups,
     group,
     setGroup: (id) =>
-      change({ group: id, ...(id === 'columns' && { cols: ownFeedColumns({ ...spec, group: id }) }) }),
+      change((stored) => ({
+        group: id,
+        ...(id === 'columns' && { cols: ownFeedColumns({ ...stored, group: id }) }),
+      })),
     columns: feedColumnsModel({ ...editing, spec: { ...spec, group } }, groups),
     splits: [
       ...groups.filter(({ id }) => id !== group && id !== 'none' && id !== 'columns'),
@@ -145,9 +155,12 @@ export function feedGroupSortModel(store: PlanStore, editing: FeedEditing): Grou
     sorts: offered(feedGroupSortChoices.sorts, feedSortsFor(kinds)),
     sort: spec.sort,
     setSort: (id) => change({ sort: id }),
-    ordered: spec.groupOrder !== undefined || sequence !== undefined,
+    ordered: spec.groupOrder !== undefined || seqs[spec.group] !== undefined,
     resetOrder: () =>
-      change({ groupOrder: undefined, seqs: Object.keys(otherSeqs).length > 0 ? otherSeqs : undefined }),
+      change((stored) => ({
+        groupOrder: undefined,
+        seqs: cleanSequences({ ...stored.seqs, [spec.group]: undefined }),
+      })),
     reset: () =>
       change({
         group: 'board',
@@ -157,19 +170,4 @@ export function feedGroupSortModel(store: PlanStore, editing: FeedEditing): Grou
         seqs: undefined,
       }),
   };
-}
-
-/** Returns a function that builds this model from the latest settings, to be called after every change. */
-export function feedGroupSortOpener(
-  store: PlanStore,
-  block: Block,
-  saveConfig?: BlockActions['saveConfig'],
-): () => GroupSortModel {
-  const editing = editFeed(store, block, saveConfig);
-  return () => feedGroupSortModel(store, editing);
-}
-
-/** The current layout of a Feed Box. */
-export function currentFeedGroupSort(store: PlanStore, block: Block): GroupSortModel {
-  return feedGroupSortOpener(store, block)();
 }

@@ -25,7 +25,7 @@ import {
 import { visionCardDefaults, visionCardFields } from '#plan/pages/display-options.ts';
 import { visibleFieldOptions } from '#plan/settings/test-features.ts';
 import { editFeed, type FeedEditing } from './feed-editing.ts';
-import { currentFeedGroupSort, feedGroupSortOpener, feedShapes } from './feed-group-sort.ts';
+import { feedGroupSortModel, feedShapes } from './feed-group-sort.ts';
 
 /** Says which stored settings of a box contradicted each other and were replaced. */
 function repairNote(spec: FeedSpec, stored: unknown): HTMLElement | undefined {
@@ -40,7 +40,9 @@ function kindRows({ spec, change }: FeedEditing): HTMLElement[] {
   return (Object.keys(feedKindLabels) as FeedKind[]).map((kind) => {
     const isOn = spec.kinds.includes(kind);
     const flip = () =>
-      change({ kinds: isOn ? spec.kinds.filter((other) => other !== kind) : [...spec.kinds, kind] });
+      change(({ kinds }) => ({
+        kinds: [...kinds.filter((other) => other !== kind), ...(isOn ? [] : [kind])],
+      }));
     // Without any kind, the box would show nothing.
     return switchRow({
       label: feedKindLabels[kind],
@@ -55,21 +57,22 @@ function sourceRows({ spec, change }: FeedEditing): HTMLElement[] {
   const isOn = (source: FeedSource) => pullsFrom(spec, source);
   const on = pullFromOptions.filter(({ id }) => isOn(id));
   return pullFromOptions.map(({ id, label, hint }) => {
-    const flip = () => change({ pullFrom: { ...spec.pullFrom, [id]: !isOn(id) } });
+    const flip = () => change(({ pullFrom }) => ({ pullFrom: { ...pullFrom, [id]: !isOn(id) } }));
     return switchRow({ label, on: isOn(id), title: hint, flip, disabled: isOn(id) && on.length === 1 });
   });
 }
 
 /** The button that opens the Group & Sort editor of the box. Its text is the current choice. */
-function groupSortRow({ store, block, saveConfig }: BlockSettingsContext): HTMLElement {
-  const { groups, group, sorts, sort } = currentFeedGroupSort(store, block);
+function groupSortRow({ store }: BlockSettingsContext, editing: FeedEditing): HTMLElement {
+  const model = () => feedGroupSortModel(store, editing);
+  const { groups, group, sorts, sort } = model();
   const labels = [
     groups.find(({ id }) => id === group && id !== 'none'),
     sorts.find(({ id }) => id === sort),
   ];
   const button = makeButton(
     'mini-btn',
-    () => openGroupSort(button, feedGroupSortOpener(store, block, saveConfig)),
+    () => openGroupSort(button, model),
     labels.flatMap((choice) => choice?.label ?? []).join(' · ') || groupSortLabel(),
   );
   return settingsRow(groupSortLabel(), button);
@@ -124,7 +127,7 @@ export function feedSettingsRows(context: BlockSettingsContext): BlockSettingsRo
     content: [
       repairNote(spec, feed),
       configSectionHead('Layout'),
-      groupSortRow(context),
+      groupSortRow(context, editing),
       splitRow(context, editing),
       selectRow('Shape', spec.shape, feedShapes, (shape) => change({ shape })),
       limitRow(editing),

@@ -2,6 +2,7 @@ import { type ColumnLaneControls, feedColumnId, renderBoardColumn } from '#board
 import { openColumnSettings } from '#boards/open-column-settings.ts';
 import { bindBoardKeys, takeByKeys } from '#boards/strip/keys.ts';
 import { columnsInSight, inBands, placeOfColumn, renderStripBox } from '#boards/strip/strip-box.ts';
+import { latest } from '#foundation/records.ts';
 import type { DragItem } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
@@ -48,7 +49,7 @@ export function bindFeedDrop(
 /** The controls in the head of a custom column of the box. */
 function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneControls {
   const { store, spec, own, change } = feed;
-  const { id, name, rule, filter } = column;
+  const { id, rule } = column;
   const rewrite = (edit: (columns: FeedOwnColumn[]) => FeedOwnColumn[]) =>
     change((stored) => ({ cols: edit(ownFeedColumns(stored)) }));
   const set = (changes: Partial<FeedOwnColumn>) =>
@@ -70,18 +71,14 @@ function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneCo
     rule: columnRuleLabel(rule),
     settings: (anchor) =>
       openColumnSettings(anchor, {
-        name,
-        rule,
-        filter,
+        ...latest(ownFeedColumns(feed.spec), column),
         word: laneWordTitle(spec.shape),
         data: store.data,
         smartOnly: true,
         rename,
         setFilter: (next) => set({ rule: filterRule, filter: next }),
-        setRule: (next) =>
-          set(
-            next === filterRule ? { rule: next, filter: filter ?? newRuleGroup() } : { rule: next ?? rule },
-          ),
+        setRule: (next, filter = newRuleGroup()) =>
+          set(next === filterRule ? { rule: next, filter } : { rule: next ?? rule }),
         remove: canDelete ? remove : undefined,
       }),
   };
