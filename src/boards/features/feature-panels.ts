@@ -2,7 +2,7 @@ import './feature-panels.css';
 import { boardPieces } from '#boards/board-pieces.ts';
 import type { BoardRef, DayKey } from '#foundation/basic-types.ts';
 import { daysBetween, relativeDay, shortDayLabel } from '#foundation/dates.ts';
-import { recordById } from '#foundation/records.ts';
+import { latest, recordById } from '#foundation/records.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { progressBar } from '#foundation/ui/progress-bar.ts';
@@ -31,13 +31,14 @@ const panel = (...content: Child[]) => makeDiv('feature-panel', content);
 const lead = (text: string) => makeSpan('feature-lead', text);
 const words = (title: string, text: string) => makeDiv('feature-words', lead(title), text);
 
-function saveAsTemplate({ store }: FeatureContext, { id, title }: Project): HTMLElement | null {
-  const tasks = tasksOnBoard(store.data, 'project', id);
-  if (tasks.length === 0) return null;
+function saveAsTemplate({ store }: FeatureContext, project: Project): HTMLElement | null {
+  const tasks = () => tasksOnBoard(store.data, 'project', project.id);
+  const { length } = tasks();
+  if (length === 0) return null;
   return actionButton(
     'Save as template',
-    `Keeps these ${tasks.length} tasks as a shape you can run again. Days are stored relative to the first one, so it never arrives overdue.`,
-    () => store.saveTemplate(title, tasks),
+    `Keeps these ${length} tasks as a shape you can run again. Days are stored relative to the first one, so it never arrives overdue.`,
+    () => store.saveTemplate(latest(store.data.projects, project).title, tasks()),
   );
 }
 

@@ -2,6 +2,7 @@ import { boardPieces } from '#boards/board-pieces.ts';
 import { boardSettingsToOpen } from '#boards/board-state.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import type { Goal, Project } from '#plan/document/goal-types.ts';
+import { boardTitleOf } from '#plan/lists/board-reads.ts';
 import { experimentalOn } from '#plan/settings/test-features.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -13,19 +14,19 @@ export function actionButton(label: string, title: string, run: () => void): HTM
 }
 
 /** The button that starts a conversation with the Assistant about a board. Empty if the Assistant isn't available. */
-function talkAction(store: PlanStore, kind: 'goal' | 'project', title: string): HTMLElement[] {
+function talkAction(store: PlanStore, kind: 'goal' | 'project', id: string): HTMLElement[] {
   if (!experimentalOn(store.data)) return [];
-  const talk = () => boardPieces.talkItOver(kind, title);
+  const talk = () => boardPieces.talkItOver(kind, boardTitleOf(store.data, id));
   return [actionButton('Assistant', `Talk this ${kind} through with Assistant`, talk)];
 }
 
 /** The buttons for actions on a project. */
-export function projectActions(store: PlanStore, { title }: Project): HTMLElement[] {
-  return talkAction(store, 'project', title);
+export function projectActions(store: PlanStore, { id }: Project): HTMLElement[] {
+  return talkAction(store, 'project', id);
 }
 
 /** The buttons for actions on a goal. */
-export function goalObjectActions(store: PlanStore, { id, title }: Goal): HTMLElement[] {
+export function goalObjectActions(store: PlanStore, { id }: Goal): HTMLElement[] {
   const edit = () => boardSettingsToOpen.ask({ id, section: 'goal' });
-  return [actionButton('Edit', 'Why, measure, target, plan', edit), ...talkAction(store, 'goal', title)];
+  return [actionButton('Edit', 'Why, measure, target, plan', edit), ...talkAction(store, 'goal', id)];
 }

@@ -21,7 +21,7 @@ import { isArranging } from '#pages/page-state.ts';
 import type { BoardIdentity } from '#plan/lists/board-identity.ts';
 import { showsTitleDate, titleDateKey } from '#plan/navigation/title-date.ts';
 import { hasBlockLayout } from '#plan/pages/layout-keys.ts';
-import { pageDateScope, pageDates, scopeAnchorDay } from '#plan/pages/page-dates.ts';
+import { scopeAnchorDay } from '#plan/pages/page-dates.ts';
 import { isEmptyFilter } from '#plan/rules/task-filter.ts';
 import type { PageSettingsEntry } from '#shell/frame-pieces.ts';
 import { openScreen } from '#shell/openers.ts';
@@ -32,6 +32,7 @@ import { layoutFilterPanel } from './filter-panel.ts';
 import { showNewPageIntro } from './new-page-intro.ts';
 import {
   arrangePage,
+  datesOfPage,
   isPlainListPage,
   type PageSubject,
   pageSettingsKey,
@@ -62,11 +63,11 @@ function renamePage({ store, target }: HeaderBarOptions, { board, view }: PageSu
 }
 
 /** The day that the page is about, if the person wants to see it beside the name. */
-function titleDate({ store, target }: HeaderBarOptions, { board, view }: PageSubject): Child {
-  const { settings } = store.data;
-  if (board || !showsTitleDate(settings, titleDateKey(target, view?.id))) return null;
-  const scope = view ? pageDateScope(settings, view) : pageDates(settings, target);
-  return makeSpan('bbar-date', `- ${longDateLabel(scopeAnchorDay(scope))}`);
+function titleDate(options: HeaderBarOptions, subject: PageSubject): Child {
+  const { store, target } = options;
+  const { board, view } = subject;
+  if (board || !showsTitleDate(store.data.settings, titleDateKey(target, view?.id))) return null;
+  return makeSpan('bbar-date', `- ${longDateLabel(scopeAnchorDay(datesOfPage(options, subject)))}`);
 }
 
 function barTitle(options: HeaderBarOptions, subject: PageSubject): HTMLElement {

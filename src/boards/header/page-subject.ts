@@ -4,6 +4,7 @@ import type { Dashboard } from '#plan/document/layout-types.ts';
 import { type BoardIdentity, boardHeader } from '#plan/lists/board-identity.ts';
 import { ownViewKey } from '#plan/pages/layout-keys.ts';
 import { layoutColumns } from '#plan/pages/layout-model.ts';
+import { pageDateScope, pageDates, type ViewScope } from '#plan/pages/page-dates.ts';
 import type { HeaderBarOptions } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -37,6 +38,12 @@ export function pageSubject({ store, target, defaultLabel, page }: HeaderBarOpti
     word: board?.kind ?? (view ? 'view' : 'page'),
     hasLayout: view !== undefined || target !== viewsPage,
   };
+}
+
+/** The dates that a page or view shows, if it has any. */
+export function datesOfPage({ store, target }: HeaderBarOptions, { view }: PageSubject): ViewScope | null {
+  const { settings } = store.data;
+  return view ? pageDateScope(settings, view) : pageDates(settings, target);
 }
 
 /**

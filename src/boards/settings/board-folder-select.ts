@@ -24,7 +24,6 @@ export function boardFolderSelect(store: PlanStore, board: BoardRef): HTMLSelect
   const stored = boardRecord(data, board)?.folderId;
   const current = folders.some(({ id }) => id === stored) ? (stored ?? '') : '';
   return selectControl('Folder', current, [{ id: '', label: 'None' }, ...folders], (picked) => {
-    if (picked === current) return;
     const shown = boardFolderChildren(data, picked || undefined).map((item) =>
       item.kind === 'folder' ? item.folder.id : item.board.id,
     );

@@ -20,7 +20,7 @@ import type { BoardFields, PlanList } from '#plan/document/board-types.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import { goalCategory, goalKindLabel } from '#plan/goals/goal-categories.ts';
 import type { BoardIdentity } from '#plan/lists/board-identity.ts';
-import { boardRecord, boardShowMode } from '#plan/lists/board-reads.ts';
+import { boardRecord, boardShowMode, boardTitleOf } from '#plan/lists/board-reads.ts';
 import { captureList } from '#plan/lists/inbox.ts';
 import { experimentalOn, isBoardKindShown } from '#plan/settings/test-features.ts';
 import { hasScreen } from '#shell/page-builders.ts';
@@ -234,7 +234,7 @@ function assistantRows({ store, board, goal }: BoardSettings): Rows {
   const talk = () => {
     const button = makeButton(
       'mini-btn',
-      () => boardPieces.talkItOver('goal', goal.title),
+      () => boardPieces.talkItOver('goal', boardTitleOf(store.data, id)),
       'Talk to Assistant',
     );
     button.title = 'Talk this goal through with Assistant';

@@ -1,5 +1,5 @@
 import { boardPieces } from '#boards/board-pieces.ts';
-import type { PageSubject } from '#boards/header/page-subject.ts';
+import { datesOfPage, type PageSubject } from '#boards/header/page-subject.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
@@ -7,7 +7,6 @@ import { pageTools } from '#pages/page-state.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import { titleDateKey } from '#plan/navigation/title-date.ts';
 import { layoutColumns } from '#plan/pages/layout-model.ts';
-import { pageDateScope, pageDates } from '#plan/pages/page-dates.ts';
 import { type HeaderBarOptions, hasScreen } from '#shell/page-builders.ts';
 import { renderPlaceListsPick, renderPlaceNotebooksPick } from '#tasks/pickers/lists-on-pages-picker.ts';
 import { filterButton } from './layout-actions.ts';
@@ -86,7 +85,6 @@ function hidePagePane({ store, target, go }: PageSettings): SidePane {
 export function builtInPagePanes(settings: PageSettings): SidePane[] {
   const { store, target, subject, arrangeButton, layoutActions } = settings;
   const isDated = datedPages.has(target);
-  const scope = pageDates(store.data.settings, target);
   const rename = (name: string) => store.setViewName(target, name);
   const general: SidePane = {
     id: 'general',
@@ -94,7 +92,7 @@ export function builtInPagePanes(settings: PageSettings): SidePane[] {
     body: [
       settingsRow('Name', recordNameField(subject.name, rename)),
       isDated &&
-        viewDatesRow(scope, (picked) =>
+        viewDatesRow(datesOfPage(settings, subject), (picked) =>
           store.updateSettings({ viewDates: { ...store.data.settings.viewDates, [target]: picked } }),
         ),
       titleDateRow(store, titleDateKey(target)),
@@ -107,7 +105,7 @@ export function builtInPagePanes(settings: PageSettings): SidePane[] {
           blurb: 'Narrow this page with a filter, or put the built-in page back.',
         }),
       target === 'notes' && notesRow(settings),
-      isDated && makeCopyRow(settings, { target }, subject.name, scope),
+      isDated && makeCopyRow(settings),
     ],
   };
   // A hidden page can only be brought back in Global Settings, so there must be such a screen.
@@ -119,7 +117,6 @@ export function ownViewPanes(settings: PageSettings, view: Dashboard): SidePane[
   const { store, go, leave, arrangeButton } = settings;
   const { id, name } = view;
   const place = `view:${id}`;
-  const scope = pageDateScope(store.data.settings, view);
   const change = (changes: Parameters<typeof store.updateDashboard>[1]) => store.updateDashboard(id, changes);
   const remove = () => {
     store.deleteDashboard(id);
@@ -134,7 +131,9 @@ export function ownViewPanes(settings: PageSettings, view: Dashboard): SidePane[
           'Name',
           recordNameField(name, (typed) => change({ name: typed })),
         ),
-        viewDatesRow(scope, (picked) => change({ dates: picked || undefined })),
+        viewDatesRow(datesOfPage(settings, settings.subject), (picked) =>
+          change({ dates: picked || undefined }),
+        ),
         titleDateRow(store, titleDateKey('views', id)),
         settingsRow('Lists', renderPlaceListsPick(store, place), wide),
         settingsRow('Notebooks', renderPlaceNotebooksPick(store, place), wide),
@@ -147,7 +146,7 @@ export function ownViewPanes(settings: PageSettings, view: Dashboard): SidePane[
             blurb: 'Narrow everything on this view.',
           },
         ),
-        makeCopyRow(settings, { board: view }, name, scope),
+        makeCopyRow(settings),
       ],
     },
     {

@@ -1,10 +1,11 @@
+import { datesOfPage, pageSubject } from '#boards/header/page-subject.ts';
+import { changesSoFar } from '#foundation/signals.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
-import type { Dashboard } from '#plan/document/layout-types.ts';
 import { showsTitleDate } from '#plan/navigation/title-date.ts';
 import { type ViewScope, viewDateChoices } from '#plan/pages/page-dates.ts';
 import type { HeaderBarOptions } from '#shell/page-builders.ts';
@@ -15,21 +16,25 @@ import type { PlanStore } from '#store/plan-store.ts';
  * restores the old one.
  */
 export function recordNameField(name: string, onSave: (name: string) => void): HTMLInputElement {
-  const field = textInput('Name', name);
+  let shown = name;
+  const field = textInput('Name', shown);
   field.ariaLabel = 'Name';
   field.addEventListener('blur', () => {
     const typed = field.value.trim();
-    if (typed && typed !== name) onSave(typed);
-    // If the new name was accepted, this field has been redrawn by then. If it is still here, the name was refused.
+    const changes = changesSoFar();
+    if (typed && typed !== shown) onSave(typed);
+    if (changesSoFar() !== changes) shown = typed;
+    // Shows the old name again if the new one was refused. The field isn't always redrawn by then, because the person
+    // may already be writing in another one.
     afterPointerUp(() => {
-      field.value = name;
+      field.value = shown;
     });
   });
   field.addEventListener('keydown', (event) => {
     if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
     // The window around the field must not handle the key as well.
     event.stopPropagation();
-    if (event.key === 'Escape') field.value = name;
+    if (event.key === 'Escape') field.value = shown;
     field.blur();
   });
   return field;
@@ -53,15 +58,13 @@ export function titleDateRow(store: PlanStore, key: string): HTMLElement {
 }
 
 /** The button that copies a page or view to a new view and opens it. */
-export function makeCopyRow(
-  { store, go }: HeaderBarOptions,
-  source: { target?: string; board?: Dashboard },
-  name: string,
-  dates: ViewScope | null,
-): HTMLElement {
+export function makeCopyRow(options: HeaderBarOptions): HTMLElement {
+  const { store, target, go } = options;
   const copy = () => {
-    const view = store.duplicateAsView(source, `${name} copy`, dates ?? undefined);
-    go('views', view.id);
+    const subject = pageSubject(options);
+    const { view: board, name } = subject;
+    const dates = datesOfPage(options, subject) ?? undefined;
+    go('views', store.duplicateAsView({ board, target }, `${name} copy`, dates).id);
   };
   return settingsRow('Make a copy', makeButton('mini-btn', copy, 'Make a copy'), {
     blurb: 'A view of your own that starts the same. Change it any way you like.',

@@ -46,21 +46,21 @@ interface Settings {
 const card = (...content: Child[]) => buildElement('section', { class: 'smart-card' }, content);
 
 function lettersRow({ store, change }: Settings): HTMLElement {
-  const { letters } = readTypeLetters(store.data);
+  const lettersNow = () => readTypeLetters(store.data).letters;
   const refusal = makeDiv('keyword-taken');
   refusal.role = 'alert';
   const fields = kinds.map(({ id, label }) => {
-    const current = letters[id].toUpperCase();
-    const field = textInput('', current);
+    const field = textInput('', lettersNow()[id].toUpperCase());
     field.maxLength = 1;
     field.ariaLabel = `Letter for ${label}`;
     field.addEventListener('change', () => {
+      const letters = lettersNow();
       const reason = checkTypeLetter(letters, id, field.value);
       // The message moves the elements below it, one of which the person may just be pressing.
       afterPointerUp(() => {
         refusal.textContent = reason ?? '';
       });
-      if (reason) field.value = current;
+      if (reason) field.value = letters[id].toUpperCase();
       else change({ letters: { ...letters, [id]: field.value.trim().toLowerCase() } });
     });
     return buildElement('label', null, field, label);

@@ -1,7 +1,7 @@
 import { plural } from '#foundation/text.ts';
 import './space-settings.css';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
-import { recordById } from '#foundation/records.ts';
+import { latest, recordById } from '#foundation/records.ts';
 import { addButton } from '#foundation/ui/add-button.ts';
 import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
@@ -64,17 +64,20 @@ const newSpaceRow = memo(
   },
 );
 
-function spaceRow(store: PlanStore, { id, name }: Space): HTMLElement {
-  const input = nameInput('Name', 'Space name', name);
+function spaceRow(store: PlanStore, space: Space): HTMLElement {
+  const { id } = space;
+  const nameNow = () => latest(store.data.spaces, space).name;
+  const input = nameInput('Name', 'Space name', space.name);
   input.addEventListener('change', () => {
-    if (!store.updateSpace(id, { name: input.value })) input.value = name;
+    if (!store.updateSpace(id, { name: input.value })) input.value = nameNow();
   });
   const remove = () => {
+    const name = nameNow();
     const count = store.deleteSpace(id);
     const things = plural(count, 'thing');
     undoToast(store, count ? `Deleted ${name} · ${things} back to Personal` : `Deleted ${name}`);
   };
-  const button = removeButton(`Delete ${name}`, remove, {
+  const button = removeButton(`Delete ${space.name}`, remove, {
     className: 'mini-btn is-danger',
     title: '',
     face: 'Delete',

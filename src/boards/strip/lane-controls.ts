@@ -1,15 +1,18 @@
 import type { ColumnLaneControls } from '#boards/board-column.ts';
 import { openDeleteSheet } from '#boards/delete-sheet.ts';
 import { openColumnSettings } from '#boards/open-column-settings.ts';
+import { latest } from '#foundation/records.ts';
 import { columnRuleLabel, laneRuleOf } from '#plan/boards/column-rules.ts';
 import { laneWordTitle, mainSlot } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { Strip } from './content.ts';
 
 /** Asks what should happen to the tasks of a lane, then deletes it. */
-function deleteLane({ store, board, slotLanes }: Strip, { id, name }: Lane): void {
+function deleteLane({ store, board, slot }: Strip, drawn: Lane): void {
+  const lanes = store.lanesIn(board.kind, board.id, slot);
+  const { id, name } = latest(lanes, drawn);
   const isDefault = (lane: Lane) => laneRuleOf(lane) === 'default';
-  const others = slotLanes
+  const others = lanes
     .filter((lane) => lane.id !== id && (!laneRuleOf(lane) || isDefault(lane)))
     .sort((a, b) => Number(isDefault(b)) - Number(isDefault(a)))
     .map((lane) => ({
@@ -32,7 +35,7 @@ function deleteLane({ store, board, slotLanes }: Strip, { id, name }: Lane): voi
 export function laneControls(strip: Strip, lane: Lane): ColumnLaneControls {
   const { store, board, slot, shape, slotLanes } = strip;
   const { kind, id: boardId } = board;
-  const { id, name, filter } = lane;
+  const { id } = lane;
   const rule = laneRuleOf(lane);
   const remove = () => deleteLane(strip, lane);
   const rename = (to: string) => store.renameLane(kind, boardId, id, to);
@@ -47,17 +50,18 @@ export function laneControls(strip: Strip, lane: Lane): ColumnLaneControls {
   return {
     ...controls,
     rule: rule ? columnRuleLabel(rule) : undefined,
-    settings: (anchor) =>
+    settings: (anchor) => {
+      const now = latest(store.lanesIn(kind, boardId, slot), lane);
       openColumnSettings(anchor, {
-        name,
-        rule,
-        filter,
+        ...now,
+        rule: laneRuleOf(now),
         word: laneWordTitle(shape.id),
         data: store.data,
         setFilter: (next) => store.setLaneFilter(kind, boardId, id, next),
         rename,
         setRule: (next) => store.setLaneRule(kind, boardId, id, next),
         remove: slotLanes.length > 1 ? remove : undefined,
-      }),
+      });
+    },
   };
 }
