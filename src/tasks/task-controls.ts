@@ -2,6 +2,7 @@ import './task-controls.css';
 import './tri-buttons.css';
 import type { Impact } from '#foundation/basic-types.ts';
 import { durationLabel, todayKey } from '#foundation/dates.ts';
+import { latest } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { bindRadioKeys } from '#foundation/ui/focus.ts';
 import { impactCube } from '#foundation/ui/impact-cube.ts';
@@ -90,7 +91,7 @@ export function deadlineField(store: PlanStore, task: Task): HTMLElement {
       'mini-btn',
       () => {
         const place = add.closest('[role="dialog"]') ?? document;
-        set(task.scheduledFor ?? todayKey());
+        set(latest(store.data.tasks, task).scheduledFor ?? todayKey());
         drawNow();
         place.querySelector<HTMLElement>('.deadline-field input')?.focus();
       },

@@ -1,4 +1,5 @@
 import { clockText, everyWeekday, minutesOf, padClock, todayKey } from '#foundation/dates.ts';
+import { latest } from '#foundation/records.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { ownSignal } from '#foundation/ui/parts.ts';
 import { zoneOfHabit } from '#plan/calendar/zones.ts';
@@ -56,7 +57,8 @@ export function habitHelpPanel(store: PlanStore, habit: Habit): HTMLElement | un
   const { id } = habit;
   const update = (says: string, changes: Changes<Habit>) => () => changeHabit(store, id, says, changes);
   if (isHabitPaused(habit)) {
-    const resume = () => changeHabit(store, id, 'Resumed the habit', endOfPause(habit));
+    const resume = () =>
+      changeHabit(store, id, 'Resumed the habit', endOfPause(latest(store.data.habits, habit)));
     return panel(pauseText(habit), undefined, makeButton('mini-btn', resume, 'Resume now'));
   }
   const nudge = habitNudge(store.data, habit);
@@ -77,7 +79,7 @@ export function habitHelpPanel(store: PlanStore, habit: Habit): HTMLElement | un
   });
   const setTime = () => update('Changed the time', { at: timeField.value || usualTime, remind: true })();
   const addZone = () => {
-    const block = store.addTimeBlock(zoneFor(habit));
+    const block = store.addTimeBlock(zoneFor(latest(store.data.habits, habit)));
     openScreen('openZoneEditor', store, { block });
   };
   const pause = (choice: string, label: string) =>

@@ -1,5 +1,5 @@
 import './habit-window.css';
-import { recordById } from '#foundation/records.ts';
+import { latest, recordById } from '#foundation/records.ts';
 import { firstCharacter } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
@@ -90,11 +90,11 @@ function windowHead(store: PlanStore, habit: Habit, hooks: HabitWindowHooks): HT
 
 function about(store: PlanStore, { id }: Habit): HTMLElement {
   const keep = storingShown(storeDescription);
-  const latest = () => {
+  const stored = () => {
     const now = recordById(store.data.habits, id);
     return now && (now.description ?? '');
   };
-  const field = descriptionField(latest, 3, () => keep(store, id, field));
+  const field = descriptionField(stored, 3, () => keep(store, id, field));
   return field;
 }
 
@@ -132,7 +132,7 @@ function listField(store: PlanStore, habit: Habit): HTMLElement {
     forHabit: true,
     onChange: (listId) => {
       const board = boardOfList(data, listId);
-      const pillars = pillarIdsOf(habit);
+      const pillars = pillarIdsOf(latest(data.habits, habit));
       store.batch('Moved', () => {
         store.setHabitBoard(id, board?.kind, board?.id);
         if (!board) store.setPillars('habit', id, pillars);

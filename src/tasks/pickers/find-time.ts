@@ -1,6 +1,6 @@
 import './find-time.css';
 import { clockText, dayNameShort, relativeDay, todayKey, weekdayOf } from '#foundation/dates.ts';
-import { recordById } from '#foundation/records.ts';
+import { latest, recordById } from '#foundation/records.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { ownSignal } from '#foundation/ui/parts.ts';
@@ -52,7 +52,7 @@ export function buildFindTimePanel(store: PlanStore, habit: Habit): HTMLElement 
   const find = makeButton(
     'mini-btn',
     () => {
-      const says = findTimeFor(store, { kind: 'habit', habit });
+      const says = findTimeFor(store, { kind: 'habit', habit: latest(store.data.habits, habit) });
       found.value = { says, facts: factsOf() };
     },
     'Find a time',

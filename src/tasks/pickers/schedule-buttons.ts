@@ -24,17 +24,20 @@ import { openRepeatPicker, type RepeatBinding, repeatIconPath } from './repeat-p
 import { ringLine } from './ring-line.ts';
 import { openTimePicker } from './time-picker.ts';
 
-/** Buttons for today, tomorrow or any other day. Pressing the chosen one removes day and time. */
+/**
+ * Buttons for today, tomorrow or any other day. Pressing the chosen one removes day and time. `onPick` gets no time if the
+ * present one stays.
+ */
 export function dayTriButtons(
   day: DayKey | null | undefined,
   time: ClockTime | null | undefined,
-  onPick: (day: DayKey | null, time: ClockTime | null) => void,
+  onPick: (day: DayKey | null, time?: ClockTime | null) => void,
   { late, find }: { late?: boolean; find?: (() => void) | undefined } = {},
 ): HTMLElement {
   const clear = () => onPick(null, null);
   const near = nearDays.map(({ label, valueNow }): TriButton => {
     const on = valueNow() === day;
-    const run = () => (valueNow() === day ? clear() : onPick(valueNow(), time ?? null));
+    const run = () => (valueNow() === day ? clear() : onPick(valueNow()));
     return { label, on, run, ...(on && { title: 'No date' }) };
   });
   const isFar = Boolean(day) && !near.some(({ on }) => on);

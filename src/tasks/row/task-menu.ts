@@ -1,5 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
+import { latest } from '#foundation/records.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { openRowMenu } from '#foundation/ui/row-menu.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
@@ -33,13 +34,15 @@ export function taskMoreMenu(
   options: { openFull?: (() => void) | undefined; after?: (() => void) | undefined } = {},
 ): HTMLButtonElement {
   const { openFull, after } = options;
-  const { id, scheduledFor, scheduledStart } = task;
+  const { id } = task;
+  const now = () => latest(store.data.tasks, task);
 
   const run = (says: string, work: () => void) => {
     store.batch(says, work);
     undoToast(store, says);
   };
-  const planFor = (day: DayKey, says: string) => run(says, () => store.scheduleTask(id, day, scheduledStart));
+  const planFor = (day: DayKey, says: string) =>
+    run(says, () => store.scheduleTask(id, day, now().scheduledStart));
 
   const button = buildElement(
     'button',
@@ -52,6 +55,7 @@ export function taskMoreMenu(
       onPointerDown: (event) => event.stopPropagation(),
       onClick: (event) => {
         event.stopPropagation();
+        const { scheduledFor, reviewOff } = now();
         const today = todayKey();
         const tomorrow = addDays(today, 1);
         openRowMenu({
@@ -71,13 +75,13 @@ export function taskMoreMenu(
             {
               label: 'Move to Someday',
               hint: 'off the day, out of Clean up',
-              on: Boolean(task.reviewOff),
+              on: Boolean(reviewOff),
               run: () => {
                 run('Moved to Someday', () => applyDateChoice(store, id, 'someday'));
                 after?.();
               },
             },
-            { label: 'Duplicate', run: () => run('Duplicated', () => duplicateTask(store, task)) },
+            { label: 'Duplicate', run: () => run('Duplicated', () => duplicateTask(store, now())) },
           ],
         });
       },

@@ -3,6 +3,7 @@ import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { deleteTaskFlow } from '#tasks/delete-task.ts';
+import { setTaskDone } from '#tasks/row/tick-press.ts';
 
 /** Functions that the buttons at the bottom of a task's window call. */
 export interface TaskFooterHooks {
@@ -39,8 +40,7 @@ export function taskWindowFooter(store: PlanStore, task: Task, hooks: TaskFooter
       deleted();
     });
   const toggle = () => {
-    store.toggleTaskDone(task.id);
-    toggled(!isDone);
+    if (setTaskDone(store, task.id, !isDone)) toggled(!isDone);
   };
   // On a shared list, somebody else may have deleted the task, which releases it for this person.
   const bringBack = () => {

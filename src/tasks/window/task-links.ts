@@ -45,7 +45,7 @@ function linkedChips(store: PlanStore, task: Task, leave: () => void): LinkChip[
           ...(event && {
             open: () => {
               leave();
-              openScreen('openEventEditor', store, { event });
+              openScreen('openEventEditor', store, { event: eventOfTask(data, task) ?? event });
             },
           }),
         },

@@ -1,7 +1,9 @@
 import { todayKey } from '#foundation/dates.ts';
+import { latest } from '#foundation/records.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { ringOfTask } from '#plan/reminders/ring-obstacles.ts';
 import { isLateTask } from '#plan/tasks/task-queries.ts';
+import { reminderAtForRule } from '#plan/tasks/task-reminders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeTask, planTask } from '#tasks/change-task.ts';
 import type { RepeatBinding } from '#tasks/pickers/repeat-picker.ts';
@@ -15,10 +17,11 @@ import {
 
 /** Connects a task with the editor for repeat rules. If the task has no day, setting a rule schedules it for today. */
 export function taskRepeatBinding(store: PlanStore, task: Task): RepeatBinding {
-  const { id, scheduledFor, scheduledStart, repeat } = task;
+  const { id } = task;
   return {
-    value: repeat,
+    value: task.repeat,
     set(rule) {
+      const { scheduledFor, scheduledStart, repeat } = latest(store.data.tasks, task);
       store.batch(rule ? 'Set how it repeats' : 'Stopped repeating', () => {
         if (!rule) {
           if (repeat) store.endSeries(id);
@@ -30,7 +33,7 @@ export function taskRepeatBinding(store: PlanStore, task: Task): RepeatBinding {
     },
     move(day, rule) {
       store.batch('Set how it repeats', () => {
-        store.scheduleTask(id, day, scheduledStart);
+        store.scheduleTask(id, day, latest(store.data.tasks, task).scheduledStart);
         store.setTaskRepeat(id, rule);
       });
     },
@@ -45,22 +48,32 @@ export function taskTimeRows(
 ): [name: string, control: HTMLElement][] {
   const { id, scheduledFor: day, scheduledStart: start, remindAt, repeat } = task;
   const { settings } = store.data;
+  const now = () => latest(store.data.tasks, task);
   const rows: [string, HTMLElement][] = [
     [
       'Day',
-      dayTriButtons(day, start, (picked, time) => planTask(store, id, picked, picked && time), {
-        late: isLateTask(task),
-        find,
-      }),
+      dayTriButtons(
+        day,
+        start,
+        (picked, time = now().scheduledStart) => planTask(store, id, picked, picked && time),
+        { late: isLateTask(task), find },
+      ),
     ],
   ];
   if (day) {
-    const pick = (time: string | null) => planTask(store, id, day, time, 'Changed the time');
+    const pick = (time: string | null) => planTask(store, id, now().scheduledFor, time, 'Changed the time');
     rows.push(['Time', timeChoiceBar(settings, start, pick)]);
   }
   if (day || remindAt) {
-    const control = reminderTriButtons(store, { ...task, repeats: Boolean(repeat) }, (reminder) =>
-      changeTask(store, id, 'Changed the reminder', { ...reminder, remindOffset: null }),
+    const control = reminderTriButtons(
+      store,
+      { ...task, repeats: Boolean(repeat) },
+      ({ remindAt, remindRule }) =>
+        changeTask(store, id, 'Changed the reminder', {
+          remindAt: remindRule ? reminderAtForRule(now(), remindRule) : remindAt,
+          remindRule,
+          remindOffset: null,
+        }),
     );
     rows.push(['Reminder', control]);
   }

@@ -1,4 +1,4 @@
-import { recordById } from '#foundation/records.ts';
+import { latest, recordById } from '#foundation/records.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
 import { storingShown } from '#foundation/ui/parts.ts';
@@ -106,11 +106,11 @@ function windowHead({ store, task, options }: TaskView): HTMLElement {
 function description({ store, task, options }: TaskView): HTMLElement {
   const keep = storingShown(storeDescription);
   const rows = options.layout === 'narrow' ? 3 : 5;
-  const latest = () => {
+  const stored = () => {
     const now = recordById(store.data.tasks, task.id);
     return now && (now.note ?? '');
   };
-  const field = descriptionField(latest, rows, () => keep(store, task.id, field));
+  const field = descriptionField(stored, rows, () => keep(store, task.id, field));
   return field;
 }
 
@@ -124,7 +124,8 @@ function listRow({ store, task }: TaskView): HTMLElement {
 
 function planRows(view: TaskView): HTMLElement[] {
   const { store, task } = view;
-  const findTime = () => showScheduleToast(findTimeFor(store, { kind: 'task', task }));
+  const findTime = () =>
+    showScheduleToast(findTimeFor(store, { kind: 'task', task: latest(store.data.tasks, task) }));
   const rows: [name: string, control: Child][] = [
     ...taskTimeRows(store, task, findTime),
     ['Deadline', deadlineField(store, task)],
