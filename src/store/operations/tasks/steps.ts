@@ -27,11 +27,6 @@ export const stepOperations = {
     Object.assign(step, changes);
   },
 
-  toggleStep(this: PlanStore, taskId: string, stepId: string): void {
-    const step = recordById(recordById(this.data.tasks, taskId)?.steps, stepId);
-    if (step) this.updateStep(taskId, stepId, { done: !step.done });
-  },
-
   removeStep(this: PlanStore, taskId: string, stepId: string): void {
     const task = this.edit('tasks', taskId);
     if (!task || !recordById(task.steps, stepId)) return;
