@@ -17,7 +17,10 @@ export function autoScheduleDay(
   tasks: readonly Task[],
   toast: ToastHook,
 ): void {
-  const untimed = stillOpen(store.data, tasks).filter((task) => !task.scheduledStart);
+  // One may be done, or on another day, since the button or the question was shown.
+  const untimedOf = (some: readonly Task[]) =>
+    stillOpen(store.data, some).filter((task) => task.scheduledFor === day && !task.scheduledStart);
+  const untimed = untimedOf(tasks);
   if (!untimed.length) {
     toast('Every task already has a time');
     return;
@@ -38,10 +41,12 @@ export function autoScheduleDay(
 
   const nextDay = addDays(day, 1);
   const moveOn = () => {
+    const waiting = untimedOf(left);
+    if (!waiting.length) return;
     store.batch('Moved what didn’t fit', () => {
-      for (const { id } of left) store.scheduleTask(id, nextDay);
+      for (const { id } of waiting) store.scheduleTask(id, nextDay);
     });
-    tell(`Moved ${plural(left.length, 'task')} to ${dayNameShort(nextDay)}`);
+    tell(`Moved ${plural(waiting.length, 'task')} to ${dayNameShort(nextDay)}`);
   };
   const names = left.slice(0, namedTasks).map(({ title }) => title);
   const more = left.length > namedTasks ? '…' : '';

@@ -2,19 +2,18 @@ import './coming-up.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, isToday, longDateLabel, shortDayLabel, todayKey } from '#foundation/dates.ts';
 import { readStoredText, removeStoredKey, writeStoredText } from '#foundation/device-storage.ts';
+import { recordById } from '#foundation/records.ts';
 import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, pinIconPath } from '#foundation/ui/icons.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { ComingUpKind } from '#plan/document/settings-types.ts';
-import type { Task } from '#plan/document/task-types.ts';
 import { type ComingUpItem, comingUpItems } from '#plan/planning/coming-up-items.ts';
 import { plannerSettings } from '#plan/planning/planner-prefs.ts';
 import { doWithUndo } from '#planning/decisions/decide.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlannerTab } from '#shell/planner-tab.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { planTask } from '#tasks/change-task.ts';
 import { plannedWeekStart, weekPlanState } from './planner-state.ts';
 
 const kindNames: Readonly<Record<ComingUpKind, string>> = {
@@ -91,10 +90,11 @@ function openItem(store: PlanStore, item: ComingUpItem, el: HTMLElement): void {
   else openScreen('openGoalPopover', store, item.goal.id, el);
 }
 
-function pull(store: PlanStore, { id, scheduledStart }: Task, day: DayKey): void {
+function pull(store: PlanStore, id: string, day: DayKey): void {
   const says = `Moved to ${isToday(day) ? 'today' : longDateLabel(day)}`;
   doWithUndo(store, () => {
-    planTask(store, id, day, scheduledStart, says);
+    if (recordById(store.data.tasks, id)?.status !== 'open') return undefined;
+    store.moveToDay([id], day, says);
     return says;
   });
 }
@@ -116,7 +116,7 @@ function chip(store: PlanStore, item: ComingUpItem, outlook: Outlook): HTMLEleme
     'li',
     { class: `coming-chip is-${kind}` },
     main,
-    kind === 'task' && makeButton('coming-pull', () => pull(store, item.task, pullTo), pullLabel),
+    kind === 'task' && makeButton('coming-pull', () => pull(store, item.task.id, pullTo), pullLabel),
   );
 }
 

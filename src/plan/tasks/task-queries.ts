@@ -112,10 +112,7 @@ export function openTasks(plan: PlanDocument, place = 'tasks'): readonly Task[] 
   return openTasksOf(plan, place);
 }
 
-/**
- * Those of some tasks that are open now, as they are now. A press asks for them again, because its button may have been
- * drawn before one of them was done.
- */
+/** Those of some tasks that are open now, as they are now, for a press on a button that was drawn before. */
 export function stillOpen(plan: PlanDocument, tasks: readonly Pick<Task, 'id'>[]): Task[] {
   return tasks
     .flatMap(({ id }) => recordById(plan.tasks, id) ?? [])

@@ -1,4 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
+import { recordById } from '#foundation/records.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { type BeltChange, type BeltDrop, beltDropChange } from '#plan/planning/belt/belt-drops.ts';
@@ -41,15 +42,19 @@ function changeOne(store: PlanStore, task: Task, change: BeltChange, basis: Belt
   if (impact !== undefined) store.updateTask(id, { impact });
 }
 
-/** Applies a drop to some tasks as one undo step, and shows a toast with Undo. */
+/**
+ * Applies a drop to some tasks as one undo step, and shows a toast with Undo. It leaves out those that were done, reopened
+ * or deleted elsewhere while they were carried.
+ */
 export function applyBeltDrop(
   store: PlanStore,
   tasks: readonly Task[],
   drop: BeltDrop,
   { basis, today }: BeltLook,
 ): void {
-  const changes = tasks.flatMap((task) => {
-    const change = changeOf(task, drop, basis, today);
+  const changes = tasks.flatMap(({ id, status }) => {
+    const task = recordById(store.data.tasks, id);
+    const change = task?.status === status && changeOf(task, drop, basis, today);
     return change ? [{ task, change }] : [];
   });
   const [first] = changes;

@@ -8,6 +8,7 @@ import { registerFollowedWindow } from '#planning/followed-window.ts';
 import { openPlanning } from '#planning/planner-state.ts';
 import type { PlanningContext } from '#planning/planning-context.ts';
 import { planTask } from '#tasks/change-task.ts';
+import { setTaskDone } from '#tasks/row/tick-press.ts';
 
 // A look back at the day: which tasks are done, and a decision about each of the others.
 
@@ -25,7 +26,7 @@ function openRow({ store }: PlanningContext, { id, title }: Task): HTMLElement {
     makeSpan('dsf-title', title),
     makeDiv(
       'dsf-acts',
-      act('✓ Mark done', () => store.toggleTaskDone(id)),
+      act('✓ Mark done', () => setTaskDone(store, id)),
       act('Tomorrow', () => planTask(store, id, addDays(todayKey(), 1), null)),
     ),
   );

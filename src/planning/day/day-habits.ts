@@ -1,6 +1,7 @@
 import './day-habits.css';
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { clockText } from '#foundation/dates.ts';
+import { latest } from '#foundation/records.ts';
 import { Signal } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
 import { isTouched, openPicker } from '#foundation/ui/fields.ts';
@@ -100,7 +101,7 @@ function timeControl(store: PlanStore, habit: Habit, day: DayKey): Child {
 
 function drawHabitRow(store: PlanStore, habit: Habit, day: DayKey): HTMLElement {
   const { data } = store;
-  const { id, label } = habit;
+  const { id } = habit;
   const result = habitDayResult(data, habit, day);
   const word = shortDayWord(day);
   const usual = habitTime(habit);
@@ -114,8 +115,8 @@ function drawHabitRow(store: PlanStore, habit: Habit, day: DayKey): HTMLElement 
   const skip = makeButton(
     'mini-btn',
     () => {
-      const says = `Skipped ${label} ${word.toLowerCase()}`;
-      store.batch(says, () => store.skipHabit(id, day));
+      const says = `Skipped ${latest(data.habits, habit).label} ${word.toLowerCase()}`;
+      store.batch(says, () => store.setHabitState(id, 'skipped', day));
       undoToast(store, says);
     },
     'Skip',
@@ -157,7 +158,7 @@ export function renderHabitRows(store: PlanStore, habits: readonly Habit[], day:
   const bringBack = ({ id, label }: Habit) => {
     const button = makeButton(
       'day-habit-back',
-      () => store.batch('Brought the habit back', () => store.skipHabit(id, day)),
+      () => store.batch('Brought the habit back', () => store.setHabitState(id, 'unknown', day)),
       label,
     );
     button.title = `Bring ${label} back to ${word}`;

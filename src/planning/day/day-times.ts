@@ -16,7 +16,7 @@ const whose = (day: DayKey) => `${longDayWord(day).replace('Today', 'today')}’
 
 /** Removes the times of a day's open tasks. The tasks stay on the day. */
 export function takeOffCalendar(store: PlanStore, day: DayKey, tasks: readonly Task[]): void {
-  const timed = stillOpen(store.data, tasks).filter(isTimed);
+  const timed = stillOpen(store.data, tasks).filter((task) => task.scheduledFor === day && isTimed(task));
   if (!timed.length) return;
   store.batch('Removed tasks from the calendar', () => {
     for (const { id } of timed) store.scheduleTask(id, day);

@@ -1,12 +1,12 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { shortDayOrYear } from '#foundation/dates.ts';
+import { shortDateLabel, shortDayOrYear } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
 import { decisionDate } from '#plan/tasks/quick-days.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { UndoStep } from '#store/undo-steps.ts';
-import { changeTask, restInSomeday } from '#tasks/change-task.ts';
+import { changeTask, planTask, restInSomeday } from '#tasks/change-task.ts';
 import { setTaskDone } from '#tasks/row/tick-press.ts';
 import { laterDecision } from './decision-state.ts';
 
@@ -70,6 +70,20 @@ export function doWithUndo(store: PlanStore, act: () => string | undefined, afte
     return;
   }
   undoToast(store, text);
+}
+
+/** Plans a task for a day, without a time, and shows a toast with Undo. It does nothing if the task is no longer open. */
+export function planForDay(
+  store: PlanStore,
+  taskId: string,
+  day: DayKey,
+  says = `Planned for ${shortDateLabel(day)}`,
+): void {
+  doWithUndo(store, () => {
+    if (recordById(store.data.tasks, taskId)?.status !== 'open') return undefined;
+    planTask(store, taskId, day, null, says);
+    return says;
+  });
 }
 
 /** Applies a decision to a task, and shows a toast with Undo. */

@@ -24,7 +24,7 @@ export interface SuggestionCardOptions {
   /** The day that is being planned. */
   day: DayKey;
   /** The main button, if it does something other than moving the task to the day. */
-  move?: { label: string; run: (task: Task, button: HTMLElement) => void } | undefined;
+  move?: { label: string; run: (taskId: string, button: HTMLElement) => void } | undefined;
 }
 
 /** For a repeating task from an earlier day: describes its repeat rule, and offers to skip this occurrence. */
@@ -56,7 +56,7 @@ function drawSuggestionCard(
       : decideWithUndo(store, id, 'date', { date: day });
   const moveButton = makeButton(
     'mini-btn',
-    () => (move ? move.run(task, moveButton) : moveHere()),
+    () => (move ? move.run(id, moveButton) : moveHere()),
     move?.label ?? `Move to ${shortDayWord(day)}`,
   );
 

@@ -11,6 +11,7 @@ import { type BusyItem, busyItems, eventSpan } from '#plan/planning/focus-picks.
 import { focusedTask, minuteText } from '#plan/planning/focus-session.ts';
 import { tasksOfDay } from '#plan/tasks/task-queries.ts';
 import type { PlanningContext } from '#planning/planning-context.ts';
+import { setTaskDone } from '#tasks/row/tick-press.ts';
 import { shownMinute } from './focus-ticker.ts';
 import { clockNow } from './session-changes.ts';
 
@@ -104,7 +105,7 @@ function taskBlocks(
   return tasksOfDay(store.data, todayKey(), 'calendar').map(({ id, title, status, scheduledStart }) => {
     if (status !== 'open' || !scheduledStart || id === focused) return undefined;
     const start = minutesOf(scheduledStart);
-    const tick = itemTick('off', `Mark ${title} done`, () => store.toggleTaskDone(id));
+    const tick = itemTick('off', `Mark ${title} done`, () => setTaskDone(store, id));
     return otherAt(
       'is-task',
       stretch,

@@ -14,12 +14,11 @@ import { isDraggedFrom } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
 import { type DayItem, pinnedFirst, taskDayItem } from '#plan/planning/day-items.ts';
 import { type MonthFilter, monthDayItems, monthMarks, monthTasksOf } from '#plan/planning/month-items.ts';
+import { planForDay } from '#planning/decisions/decide.ts';
 import { fewChips } from '#planning/week/day-chips.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { planTask } from '#tasks/change-task.ts';
 
 /** The days that the month planner shows, and the filter for their items. */
 export interface MonthWindow {
@@ -33,17 +32,6 @@ const mostOfWeek = 3;
 const mostOfDay = 4;
 
 const datesOfWeek = (start: DayKey) => Array.from({ length: 7 }, (_, at) => addDays(start, at));
-
-/** Plans a task for a day. It loses its time. */
-export function planForDay(
-  { store }: MonthWindow,
-  taskId: string,
-  day: DayKey,
-  says = `Planned for ${shortDateLabel(day)}`,
-): void {
-  planTask(store, taskId, day, null, says);
-  undoToast(store, says);
-}
 
 function drawWeekCell(shown: MonthWindow, start: DayKey): HTMLElement {
   const { store, filter } = shown;
@@ -66,7 +54,7 @@ function drawWeekCell(shown: MonthWindow, start: DayKey): HTMLElement {
     bindDropTarget(cell, {
       kind: 'task',
       accepts: () => !isDraggedFrom(cell),
-      drop: ({ id }) => planForDay(shown, id, free, says),
+      drop: ({ id }) => planForDay(store, id, free, says),
     });
   }
   return cell;
@@ -93,7 +81,7 @@ function drawDayCell(shown: MonthWindow, day: DayKey): HTMLElement {
     bindDropTarget(cell, {
       kind: 'task',
       accepts: () => !isDraggedFrom(cell),
-      drop: ({ id }) => planForDay(shown, id, day),
+      drop: ({ id }) => planForDay(store, id, day),
     });
   }
   return cell;
@@ -101,7 +89,7 @@ function drawDayCell(shown: MonthWindow, day: DayKey): HTMLElement {
 
 /** A row for each week, which begins with a cell for the whole week. Tasks can be dropped on both kinds of cells. */
 export function renderMonthDays(shown: MonthWindow): HTMLElement {
-  const { first, last } = shown;
+  const { store, first, last } = shown;
   const weeks: DayKey[] = [];
   for (let start = weekStart(first); start <= last; start = addDays(start, 7)) weeks.push(start);
   const grid = makeDiv(
@@ -112,7 +100,7 @@ export function renderMonthDays(shown: MonthWindow): HTMLElement {
     ]),
   );
   bindCellKeys(grid, 8, ({ kind, id }, day) => {
-    if (kind === 'task' && day >= todayKey()) planForDay(shown, id, day);
+    if (kind === 'task' && day >= todayKey()) planForDay(store, id, day);
   });
   return makeDiv(
     'month-days',

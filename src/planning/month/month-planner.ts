@@ -6,6 +6,7 @@ import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
 import type { MonthFilter } from '#plan/planning/month-items.ts';
 import { plannedFilter } from '#planning/day/planned-filter.ts';
+import { planForDay } from '#planning/decisions/decide.ts';
 import { openDateField } from '#planning/decisions/decision-chips.ts';
 import { renderSuggestionTabs } from '#planning/decisions/suggestion-tabs.ts';
 import { renderPlanRange } from '#planning/plan-range.ts';
@@ -14,7 +15,7 @@ import { renderPlannedColumn } from '#planning/week/planned-column.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderMonthDates } from './month-dates.ts';
-import { type MonthWindow, planForDay, renderMonthDays } from './month-days.ts';
+import { type MonthWindow, renderMonthDays } from './month-days.ts';
 import { readMonthPlannerPrefs, saveMonthPlannerPrefs } from './month-prefs.ts';
 
 const windowDays = 35;
@@ -126,7 +127,7 @@ export function renderMonthPlanner(store: PlanStore, hooks: ShellHooks): HTMLEle
         span: [first, last],
         move: {
           label: 'Pick a day',
-          run: ({ id }, button) => openDateField(button, (day) => planForDay(shown, id, day)),
+          run: (id, button) => openDateField(button, (day) => planForDay(store, id, day)),
         },
       }),
     ),

@@ -1,6 +1,7 @@
 import './day-slots.css';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { clockText, isToday, minutesNow, minutesOf, padClock } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
@@ -37,8 +38,15 @@ function say(store: PlanStore, text: string): void {
   undoToast(store, text);
 }
 
-/** Gives a time to the picked task or habit. Habits have ids that begin with "h:". */
+/**
+ * Gives a time to the picked task or habit. Habits have ids that begin with "h:". A task that was done elsewhere since it
+ * was picked gets none.
+ */
 function place(store: PlanStore, day: DayKey, pickId: string, minute: number): void {
+  if (!pickId.startsWith('h:') && recordById(store.data.tasks, pickId)?.status !== 'open') {
+    changePlanningSteps({ pick: undefined });
+    return;
+  }
   const time = padClock(minute);
   store.batch('Put on the calendar', () => {
     if (pickId.startsWith('h:')) store.setHabitPlanTime(pickId.slice(2), day, time);

@@ -1,4 +1,5 @@
 import { todayKey } from '#foundation/dates.ts';
+import { latest } from '#foundation/records.ts';
 import { Signal } from '#foundation/signals.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -63,8 +64,9 @@ function renderEnd(context: PlanningContext, recap: Recap, run: RecapRun, left: 
     onChange: () => keepNote(note.value),
   });
   const finish = () => {
-    store.batch(`Finished ${recap.name}`, () => store.finishRecapRun(run.id, note.value.trim()));
-    undoToast(store, `${recap.name} is done`);
+    const { name } = latest(store.data.recaps, recap);
+    store.batch(`Finished ${name}`, () => store.finishRecapRun(run.id, note.value.trim()));
+    undoToast(store, `${name} is done`);
   };
   const count = run.decisions.length;
   const says = [
@@ -123,8 +125,9 @@ export function renderRecapRun(context: PlanningContext, recap: Recap, run: Reca
     goToSection();
   };
   const stop = () => {
-    store.batch(`Stopped ${recap.name}`, () => store.abandonRecapRun(run.id));
-    undoToast(store, `Stopped ${recap.name}`);
+    const says = `Stopped ${latest(store.data.recaps, recap).name}`;
+    store.batch(says, () => store.abandonRecapRun(run.id));
+    undoToast(store, says);
   };
   // Several sections can ask about the same task.
   const left = new Set(steps.flatMap(({ ids }) => ids)).size;

@@ -93,9 +93,9 @@ function tabRows(store: PlanStore): Rows {
   const { data } = store;
   const config = planViewConfig(data, 'today');
   const isShown = (tab: DayPlanTab) => plannerTabShown(data, tab) && (tab !== 'overdue' || config.overdue);
-  const flip = (tab: DayPlanTab) => () => {
+  const flip = (tab: DayPlanTab, isOn: boolean) => () => {
     const others = plannerSettings(data).tabsOff.filter((id) => id !== tab);
-    if (isShown(tab)) changePlanner(store, { tabsOff: [...others, tab] });
+    if (isOn) changePlanner(store, { tabsOff: [...others, tab] });
     else {
       if (tab === 'overdue' && !config.overdue) changeViews(store, { overdue: true });
       changePlanner(store, { tabsOff: others });
@@ -112,10 +112,13 @@ function tabRows(store: PlanStore): Rows {
       ),
       wide,
     );
-  return dayPlanTabs.flatMap(({ id, label }) => [
-    switchRow({ label, on: isShown(id), onWord: 'Shown', offWord: 'Hidden', flip: flip(id) }),
-    id === 'suggested' && suggestsFrom(),
-  ]);
+  return dayPlanTabs.flatMap(({ id, label }) => {
+    const on = isShown(id);
+    return [
+      switchRow({ label, on, onWord: 'Shown', offWord: 'Hidden', flip: flip(id, on) }),
+      id === 'suggested' && suggestsFrom(),
+    ];
+  });
 }
 
 const spans = [7, 14, 30].map((days) => ({ id: String(days), label: `${days} days` }));

@@ -5,9 +5,8 @@ import { addDays, dayNumber, shortDateLabel, todayKey, weekDates } from '#founda
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isWeekPlanned } from '#plan/planning/planned-periods.ts';
-import { stillOpen } from '#plan/tasks/task-queries.ts';
 import { finishButton } from '#planning/day/finish-button.ts';
-import { doWithUndo } from '#planning/decisions/decide.ts';
+import { planForDay } from '#planning/decisions/decide.ts';
 import { renderSuggestionTabs } from '#planning/decisions/suggestion-tabs.ts';
 import { markWeekPlanned, unmarkWeekPlanned } from '#planning/mark-planned.ts';
 import { renderPlanRange } from '#planning/plan-range.ts';
@@ -17,7 +16,6 @@ import { plannedWeekStart, setWeekPlanState, weekPlanState } from '#planning/pla
 import type { ShellHooks } from '#shell/hooks.ts';
 import { setPlannerTab } from '#shell/planner-tab.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { planTask } from '#tasks/change-task.ts';
 import { renderPlannedColumn } from './planned-column.ts';
 import { renderWeekDays } from './week-days.ts';
 import { renderWeekLayoutToggle, weekLayout } from './week-layout.ts';
@@ -60,12 +58,7 @@ export function renderWeekPlanner(store: PlanStore, hooks: ShellHooks): HTMLElem
   const move = (taskId: string) => {
     const today = todayKey();
     const day = days.find((each) => each >= today) ?? start;
-    const says = `Put in the week of ${shortDateLabel(start)}`;
-    doWithUndo(store, () => {
-      if (!stillOpen(store.data, [{ id: taskId }]).length) return undefined;
-      planTask(store, taskId, day, null, says);
-      return says;
-    });
+    planForDay(store, taskId, day, `Put in the week of ${shortDateLabel(start)}`);
   };
   const close = () => setPlannerTab('today');
   const finish = () => {
@@ -110,7 +103,7 @@ export function renderWeekPlanner(store: PlanStore, hooks: ShellHooks): HTMLElem
         day: todayKey(),
         view: 'week',
         span: [start, last],
-        move: { label: 'Move to this week', run: ({ id }) => move(id) },
+        move: { label: 'Move to this week', run: move },
       }),
     ),
   );

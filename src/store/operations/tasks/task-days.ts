@@ -3,7 +3,6 @@ import { isToday, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { stillOpen } from '#plan/tasks/task-queries.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /**
@@ -15,11 +14,8 @@ function dayChanges(task: Task, day: DayKey | null): Changes<Task> {
   return { scheduledFor: null, scheduledStart: null, ...(task.shortlisted && { shortlisted: false }) };
 }
 
-const openOnes = ({ data }: PlanStore, ids: readonly string[]): Task[] =>
-  stillOpen(
-    data,
-    ids.map((id) => ({ id })),
-  );
+const openOnes = (store: PlanStore, ids: readonly string[]): Task[] =>
+  ids.flatMap((id) => recordById(store.data.tasks, id) ?? []).filter((task) => task.status === 'open');
 
 /** Planning tasks for days, and the short list of a day. */
 export const taskDayOperations = {
