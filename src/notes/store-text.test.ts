@@ -11,10 +11,11 @@ test('somebody who continues writing in a note that was deleted elsewhere gets a
   store.fileNote('n-plan', pad.id);
   const note = recordById(store.data.notes, 'n-plan') as Note;
   const { save } = noteText(store, note);
+  store.updateNote(note.id, { title: 'Plans' });
   save('<p>One</p>', 'One');
   store.deleteNote(note.id);
   for (const words of ['One two', 'One two three', '']) save(`<p>${words}</p>`, words);
   save('<p>Four</p>', 'Four');
   const written = store.data.notes.filter(({ title }) => title);
-  expect(written).toMatchObject([{ title: 'Plan', body: 'Four', notebookId: pad.id }]);
+  expect(written).toMatchObject([{ title: 'Plans', body: 'Four', notebookId: pad.id }]);
 });

@@ -9,15 +9,19 @@ export function noteText(
   store: PlanStore,
   note: Note,
 ): Pick<RichEditorOptions, 'html' | 'save'> & { latest: () => Note | undefined } {
-  let { id } = note;
-  const { title, notebookId, sectionId } = note;
-  const latest = () => recordById(store.data.notes, id);
+  let last = note;
+  const latest = () => {
+    const stored = recordById(store.data.notes, last.id);
+    if (stored) last = stored;
+    return stored;
+  };
   const save = (html: string, body: string) => {
-    if (latest()) store.updateNote(id, { html, body });
+    if (latest()) store.updateNote(last.id, { html, body });
     else if (body.trim()) {
+      const { title, notebookId, sectionId } = last;
       // From now on, further text is saved in the new note.
-      ({ id } = store.addNote({ title, html, body }));
-      if (store.notepad(notebookId)) store.fileNote(id, notebookId ?? null, sectionId);
+      last = store.addNote({ title, html, body });
+      if (store.notepad(notebookId)) store.fileNote(last.id, notebookId ?? null, sectionId);
     }
   };
   return { html: noteHtml(note), latest, save };

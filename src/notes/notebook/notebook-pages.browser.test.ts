@@ -81,6 +81,12 @@ test('a notebook opens at the last page, and a new section asks for its name and
   await expect.poll(() => document.activeElement).toBe(field('Section name'));
   await userEvent.keyboard('Goals{Enter}');
   await expect.poll(() => document.activeElement).toBe(sectionButton('Goals'));
+
+  sectionButton('Goals').click();
+  await expect.poll(() => document.activeElement).toBe(field('Section name'));
+  await userEvent.keyboard('Aims');
+  await userEvent.click(document.querySelector('.rich-body') as HTMLElement);
+  await expect.poll(() => sectionButton('Aims')).toBeDefined();
 });
 
 test('text on a page is saved before another page opens', async () => {

@@ -1,4 +1,5 @@
 import './notebook-workspace.css';
+import { latest } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
 import type { Notebook } from '#plan/document/note-types.ts';
@@ -24,7 +25,10 @@ export function renderNotebookWorkspace(
         section && makeButton('mini-btn', () => addNotebookPage(workspace, section.id), '+ Page'),
       );
   // A part of its own, because it is also redrawn while the person is writing on the page.
-  const list = () => part(`sections ${options.key}`, () => sectionList(workspace, isSide));
+  const list = () =>
+    part(`sections ${options.key}`, () =>
+      sectionList(workspaceOf(store, latest(store.data.notepads, notebook), options), isSide),
+    );
   const marks = ['np-work', isSide && 'is-side', compact && 'is-compact'];
   return buildElement(
     'div',

@@ -64,10 +64,10 @@ function heightRow({ height }: DashboardRow, change: (edit: RowEdit) => void): H
 
 function orderButtons({ rows }: Dashboard, row: DashboardRow, change: (edit: RowEdit) => void): HTMLElement {
   const at = rows.indexOf(row);
-  const button = (label: string, index: number, isEnd: boolean) => {
+  const button = (label: string, step: number, isEnd: boolean) => {
     const move = makeButton(
       'mini-btn',
-      () => change(({ id }, layout) => moveLayoutRow(layout, id, index)),
+      () => change((stored, layout) => moveLayoutRow(layout, stored.id, layout.rows.indexOf(stored) + step)),
       label,
     );
     move.disabled = isEnd;
@@ -75,8 +75,8 @@ function orderButtons({ rows }: Dashboard, row: DashboardRow, change: (edit: Row
   };
   return makeDiv(
     'set-buttons',
-    button('Move up', at - 1, at === 0),
-    button('Move down', at + 2, at === rows.length - 1),
+    button('Move up', -1, at === 0),
+    button('Move down', 2, at === rows.length - 1),
   );
 }
 
