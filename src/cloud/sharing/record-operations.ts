@@ -1,5 +1,6 @@
 import { SupabaseError } from '#cloud/backend-error.ts';
 import type { IsoTime } from '#foundation/basic-types.ts';
+import { recordById } from '#foundation/records.ts';
 import { columnDropPatch } from '#plan/boards/column-rules.ts';
 import { isCustomAssigneeRef } from '#plan/document/assignees.ts';
 import { changesSince } from '#plan/sharing/merge-shared-fields.ts';
@@ -79,7 +80,8 @@ export abstract class RecordOperations extends SharesOnDevice {
     return this.recordsOf(shareId).find((record) => record.record_id === recordId);
   }
 
-  #task(shareId: string, recordId: string): SharedTask | undefined {
+  /** A task of a share as the person sees it now. Undefined if it is gone. */
+  task(shareId: string, recordId: string): SharedTask | undefined {
     const record = this.#record(shareId, recordId);
     return record?.kind === 'task' ? record : undefined;
   }
@@ -229,17 +231,12 @@ export abstract class RecordOperations extends SharesOnDevice {
   }
 
   /**
-   * Marks a task as done or open. It moves to the column for completed tasks, or out of it: back to the column `from` if
-   * a tick is taken back, by default while the account doesn't know of it yet. Returns false if that has failed.
+   * Marks a task as done or open. It moves to the column for completed tasks, or out of it: to the first one, or back to
+   * the column `from` if a tick is taken back. Returns false if that has failed.
    */
-  async setDone(
-    shareId: string,
-    recordId: string,
-    done: boolean,
-    from = this.st.records[shareId]?.find((record) => record.record_id === recordId)?.data.laneId,
-  ): Promise<boolean> {
+  async setDone(shareId: string, recordId: string, done: boolean, from?: string | null): Promise<boolean> {
     const status = done ? { status: 'done', doneAt: now() } : { status: 'open', doneAt: null };
-    const task = this.#task(shareId, recordId);
+    const task = this.task(shareId, recordId);
     if (!task || !this.can(shareId, 'complete')) return this.#refuse(shareId, recordId, { data: status });
     const lanes = sortedLanes(this.share(shareId)?.meta?.lanes);
     const doneLane = lanes.find((lane) => lane.done);
@@ -247,8 +244,10 @@ export abstract class RecordOperations extends SharesOnDevice {
     if (doneLane && done) laneId = doneLane.id;
     else if (doneLane && laneId === doneLane.id) {
       const others = lanes.filter((lane) => !lane.done);
-      laneId = (others.find(({ id }) => id === from) ?? others[0])?.id ?? null;
+      laneId = (recordById(others, from) ?? others[0])?.id ?? null;
     }
+    // Somebody else may have done the same first.
+    if ((task.data.status === 'done') === done && laneId === task.data.laneId) return true;
     // A column that stays is left out, because others may be moving the task.
     const moved = laneId !== task.data.laneId && { laneId };
     return this.patchRecord(shareId, recordId, { ...status, ...moved });
@@ -272,7 +271,7 @@ export abstract class RecordOperations extends SharesOnDevice {
 
   /** Whether a task can be moved to a column, and the person has the rights for the changes that this requires. */
   canMove(shareId: string, recordId: string, laneId: string): boolean {
-    const task = this.#task(shareId, recordId);
+    const task = this.task(shareId, recordId);
     const lane = this.lanesFor(shareId).find(({ id }) => id === laneId);
     if (!task || !lane || !this.can(shareId, 'complete')) return false;
     const changes = lane.done ? {} : this.#moveTo(task, lane);
@@ -286,7 +285,7 @@ export abstract class RecordOperations extends SharesOnDevice {
    * has failed.
    */
   async moveTask(shareId: string, recordId: string, laneId: string): Promise<boolean> {
-    const task = this.#task(shareId, recordId);
+    const task = this.task(shareId, recordId);
     const lane = this.lanesFor(shareId).find(({ id }) => id === laneId);
     if (!task || !lane || !this.canMove(shareId, recordId, laneId)) return false;
     return lane.done
@@ -358,7 +357,7 @@ export abstract class RecordOperations extends SharesOnDevice {
     changes: DataChanges<SharedTaskData>,
     seen?: DataChanges<SharedTaskData>,
   ): Promise<boolean> {
-    if (!this.#task(shareId, recordId) || !this.can(shareId, 'edit')) {
+    if (!this.task(shareId, recordId) || !this.can(shareId, 'edit')) {
       return this.#refuse(shareId, recordId, { data: changes });
     }
     const change = { data: changes };
@@ -386,7 +385,7 @@ export abstract class RecordOperations extends SharesOnDevice {
   /** Deletes a task. Returns false if that has failed. */
   async deleteTask(shareId: string, recordId: string): Promise<boolean> {
     const change = { deletedAt: now() };
-    const isAllowed = this.#task(shareId, recordId) && this.can(shareId, 'delete');
+    const isAllowed = this.task(shareId, recordId) && this.can(shareId, 'delete');
     if (!isAllowed) return this.#refuse(shareId, recordId, change);
     return this.#change(shareId, recordId, change);
   }

@@ -60,20 +60,15 @@ export function sharedPageHooks(store: PlanStore): SharedPageHooks {
 /** Which columns of a share are folded, and which show their done tasks. */
 export interface SharedColumnMemory {
   has(choice: keyof ColumnChoices, column: string): boolean;
-  flip(choice: keyof ColumnChoices, column: string): void;
+  set(choice: keyof ColumnChoices, column: string, isChosen: boolean): void;
 }
 
 export function sharedColumnMemory(hooks: SharedPageHooks, shareId: string): SharedColumnMemory {
-  const isChosen = (choice: keyof ColumnChoices, column: string) =>
-    hooks.cols(shareId)[choice].includes(column);
   return {
-    has: isChosen,
-    flip(choice, column) {
-      const chosen = hooks.cols(shareId)[choice];
-      const next = isChosen(choice, column)
-        ? chosen.filter((other) => other !== column)
-        : [...chosen, column];
-      hooks.setCols(shareId, { [choice]: next });
+    has: (choice, column) => hooks.cols(shareId)[choice].includes(column),
+    set(choice, column, isChosen) {
+      const others = hooks.cols(shareId)[choice].filter((other) => other !== column);
+      hooks.setCols(shareId, { [choice]: isChosen ? [...others, column] : others });
     },
   };
 }

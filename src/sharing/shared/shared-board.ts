@@ -13,7 +13,7 @@ import { sharedBoardLanes, sharedRecordToBoardTask } from '#plan/sharing/board-t
 import type { SharedBoardFlags } from './board-flags.ts';
 import { openNewSharedTask } from './new-shared-task.ts';
 import type { SharedWidth } from './page-hooks.ts';
-import { renderSharedColumn, sharedDropTarget, whyClosed } from './shared-column.ts';
+import { isOverSince, renderSharedColumn, sharedDropTarget, whyClosed } from './shared-column.ts';
 import { openSharedColumnSettings, sharedLaneEditor } from './shared-lanes.ts';
 import { sharedBoardView, sharedShape } from './shared-look.ts';
 import { sharedStrip } from './shared-strip.ts';
@@ -73,7 +73,7 @@ export function renderSharedBoard(
     const isShown = memory.has('done', column.id);
     const toggle = makeButton(
       'done-switch',
-      () => memory.flip('done', column.id),
+      () => memory.set('done', column.id, !isShown),
       isShown ? 'Hide done' : `Show ${done.length} done`,
     );
     toggle.ariaExpanded = String(isShown);
@@ -83,6 +83,7 @@ export function renderSharedBoard(
   const take = (column: BoardColumn, lane: Lane | undefined) => (recordId: string) => {
     // The task was dropped in its own column.
     if (column.tasks.some(({ id }) => id === recordId)) return true;
+    if (isOverSince(engine, records.get(recordId))) return true;
     if (lane) {
       const isFitting = engine.canMove(shareId, recordId, lane.id);
       if (isFitting) void engine.moveTask(shareId, recordId, lane.id);

@@ -9,12 +9,14 @@ import {
   ruleChip,
 } from '#boards/board-column.ts';
 import { takeByKeys } from '#boards/strip/keys.ts';
+import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { showLightToast, showPlainToast } from '#foundation/ui/toasts.ts';
 import { noDropReason } from '#plan/boards/column-groupings.ts';
 import { columnDropPatch, columnRuleLabel } from '#plan/boards/column-rules.ts';
+import type { SharedTask } from '#plan/sharing/share-state.ts';
 import type { SharedColumnMemory } from './page-hooks.ts';
 import { sharedTaskDrag } from './shared-task-row.ts';
 
@@ -65,7 +67,8 @@ function columnActions({ label, down, settings, move, remove }: SharedColumn): H
 /** One column of a shared board. */
 export function renderSharedColumn(column: SharedColumn): HTMLElement {
   const { key, label, rule, rows, mem, create, settings, move, remove } = column;
-  const marks = ['bcol', rows.length === 0 && 'is-empty', mem?.has('folded', key) && 'is-folded'];
+  const isFolded = mem?.has('folded', key) ?? false;
+  const marks = ['bcol', rows.length === 0 && 'is-empty', isFolded && 'is-folded'];
   return buildElement(
     'section',
     {
@@ -76,7 +79,7 @@ export function renderSharedColumn(column: SharedColumn): HTMLElement {
     buildElement(
       'header',
       { class: 'bcol-head' },
-      mem && foldColumnButton(label, mem.has('folded', key), () => mem.flip('folded', key)),
+      mem && foldColumnButton(label, isFolded, () => mem.set('folded', key, !isFolded)),
       // On a touch screen, focusing the name shows the buttons that have no space beside it.
       buildElement('h2', { class: 'bcol-label', tabIndex: move || remove ? -1 : undefined }, label),
       create && headAddButton('Task', label, create),
@@ -90,6 +93,16 @@ export function renderSharedColumn(column: SharedColumn): HTMLElement {
 /** Why nobody can put a task into a column with this rule. Undefined if that is possible. */
 export function whyClosed(rule: string | null): string | undefined {
   return rule && !columnDropPatch(rule, { scheduledFor: null }) ? noDropReason('column', rule) : undefined;
+}
+
+/**
+ * Whether somebody has deleted a task or marked it done since it was drawn, such as while it was being dragged. It is
+ * then left as it is.
+ */
+export function isOverSince(engine: ShareEngine, drawn: SharedTask | undefined): boolean {
+  if (!drawn) return false;
+  const now = engine.task(drawn.share_id, drawn.record_id)?.data;
+  return !now || (now.status === 'done' && drawn.data.status !== 'done');
 }
 
 /**

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page as browser, userEvent } from 'vitest/browser';
 import { SupabaseError } from '#cloud/backend-error.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { removeToasts } from '#foundation/ui/toasts.ts';
 import { drag } from '#kit/drag.ts';
 import { openRoomPage } from '#kit/room-page.ts';
@@ -144,6 +145,41 @@ test('a participant completes, moves and adds tasks, and is told what needs more
   await expect.poll(() => column('To buy').textContent).toContain('Ferry');
   expect(find('Ferry')).toMatchObject({ laneId: 'buy', scheduledFor: todayKey(), scheduledStart: '09:30' });
   expect(Object.keys(find('Ferry') ?? {})).not.toContain('starred');
+});
+
+test('a tick that is taken back at once leaves a task in its column, and reopening it later puts it in the first', async () => {
+  const tent = makeRecord('s', 'Tent', { laneId: 'now', scheduledFor: todayKey() });
+  const { engine, find } = await openList({}, [tent]);
+  const tick = async () => {
+    press('Mark done');
+    await expect.poll(() => engine.st.records.s?.[0]?.data.laneId).toBe('done');
+  };
+  await tick();
+  press('Mark not done');
+  expect(find('Tent')).toMatchObject({ status: 'open', laneId: 'now' });
+  await tick();
+  drawNow();
+  press('Mark not done');
+  expect(find('Tent')).toMatchObject({ status: 'open', laneId: 'buy' });
+});
+
+test('what somebody else has done or deleted during a press is left as it is', async () => {
+  const open = { laneId: 'now', scheduledFor: todayKey() };
+  const done = { status: 'done', doneAt: '2026-01-05T09:00:00.000Z', laneId: 'done' } as const;
+  const records = ['Tent', 'Mug'].map((title) => makeRecord('s', title, open));
+  const { rest, engine, find } = await openList({}, records);
+  const by = (type: string) => document.body.dispatchEvent(new PointerEvent(type, { bubbles: true }));
+  const change = async (title: string, changes: object) => {
+    await rest('PATCH', `shared_records?record_id=eq.r-${title}`, changes);
+    await engine.run();
+  };
+  by('pointerdown');
+  await change('Tent', { data: { ...find('Tent'), ...done } });
+  await change('Mug', { deleted_at: done.doneAt });
+  for (const title of ['Tent', 'Mug']) drag(row(title), column('To buy'));
+  row('Tent').querySelector<HTMLElement>('.tick')?.click();
+  by('pointerup');
+  expect([find('Tent'), find('Mug'), toastText()]).toMatchObject([done, undefined, undefined]);
 });
 
 test.each(['participant', 'coowner'] as const)(

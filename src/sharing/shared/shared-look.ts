@@ -48,7 +48,8 @@ function sharedColumnsModel(
   };
   const add = (lane: Pick<Lane, 'name' | 'rule' | 'done'>) => {
     const id = randomId('ln');
-    set([...lanes, { id, order: lanes.length, slot: mainSlot, ...lane }]);
+    const known = readLanes();
+    set([...known, { id, order: known.length, slot: mainSlot, ...lane }]);
     drawNow();
     // The redrawn columns first return to where they were scrolled to.
     queueMicrotask(() => {

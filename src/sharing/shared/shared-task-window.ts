@@ -7,7 +7,6 @@ import { smallCheckbox } from '#foundation/ui/fields.ts';
 import { effect, followedDiv } from '#foundation/ui/parts.ts';
 import { configNote } from '#foundation/ui/setting-rows.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
-import type { SharedTask } from '#plan/sharing/share-state.ts';
 import type { SharedTaskData } from '#plan/sharing/shared-data.ts';
 import { noteRefusals, showWhatHolds } from '#sharing/people/refusals.ts';
 import { offerBegunComment } from '#tasks/window/comment-box.ts';
@@ -63,10 +62,7 @@ function nameField(
 
 /** Opens the window of a shared task. It shows what holds, also after changes by others, and follows the person's rights. */
 export function openSharedTaskWindow(engine: ShareEngine, shareId: string, recordId: string): void {
-  const find = () =>
-    engine
-      .recordsOf(shareId)
-      .find((record): record is SharedTask => record.record_id === recordId && record.kind === 'task');
+  const find = () => engine.task(shareId, recordId);
   const task = find();
   if (!task) return;
   // If somebody deletes the task, the window goes on with this.
@@ -94,7 +90,12 @@ export function openSharedTaskWindow(engine: ShareEngine, shareId: string, recor
     done.checked = dataNow().status === 'done';
     done.disabled = !engine.can(shareId, 'complete');
   });
-  done.addEventListener('change', () => void follow(engine.setDone(shareId, recordId, done.checked)));
+  /** The column to which the task goes back if a tick is taken back here. */
+  let from: SharedTaskData['laneId'] | undefined;
+  done.addEventListener('change', () => {
+    if (done.checked) from = find()?.data.laneId;
+    void follow(engine.setDone(shareId, recordId, done.checked, from));
+  });
   const name = nameField(
     () => dataNow().title,
     (title, before) => void write({ title }, { title: before }),
