@@ -123,19 +123,21 @@ test('quick changes by one person are all kept, and a failed one reverts only it
   expect(engine.lastError).toMatch('403');
 });
 
-test('a tick that is taken back at once leaves a task in its column', async () => {
+test('whoever arranges a list leaves what others have arranged there at the same time', async () => {
   await join('coowner');
-  const { engine } = bob;
-  await engine.moveTask(shareId, 't-tickets', 'ln-today');
-  const tick = (isDone: boolean, from?: string) => engine.setDone(shareId, 't-tickets', isDone, from);
-  await Promise.all([tick(true), tick(false)]);
-  expect(ticketsSeenBy(bob).laneId).toBe('ln-today');
-  await tick(true);
-  await tick(false, 'ln-today');
-  expect(ticketsSeenBy(bob).laneId).toBe('ln-today');
-  await tick(true);
-  await tick(false);
-  expect(ticketsSeenBy(bob).laneId).toBe('ln-do');
+  const [eve, may] = [
+    { id: 'eve', name: 'Eve' },
+    { id: 'may', name: 'May' },
+  ];
+  await ann.engine.setAssignees(shareId, [eve]);
+  await bob.engine.run();
+  await ann.engine.setAssignees(shareId, []);
+  await ann.engine.setLook(shareId, { look: { group: 'due' } });
+  // Bob's device doesn't know of that yet.
+  await bob.engine.offerAssignee(shareId, may);
+  await bob.engine.setLook(shareId, { look: { sort: 'title' } });
+  const { assignees, look } = bob.engine.share(shareId)?.meta ?? {};
+  expect([assignees, look]).toMatchObject([[may], { group: 'due', sort: 'title' }]);
 });
 
 test('a text is there once and whole if one of its states is refused while somebody is typing', async () => {

@@ -31,20 +31,21 @@ const memberPath = (id: string): string => `share_members?id=eq.${encodeURICompo
 /** How often an arrangement is tried again if somebody else changes it at the same time. */
 const mostArrangeTries = 10;
 
-/**
- * The new description of a share after a change, including columns and assignees that others have added in the
- * meantime.
- */
+/** The new description of a share after a change, including what others have changed in the meantime. */
 function withOthers(now: ShareMeta, before: ShareMeta = {}, changes: ShareMeta): ShareMeta {
-  const { lanes, assignees } = changes;
+  const { lanes, look, assignees } = changes;
   const isAsBefore = stableHash(now.lanes ?? []) === stableHash(before.lanes ?? []);
-  const isNew = (one: ShareAssignee) =>
-    !recordById(before.assignees ?? [], one.id) && !recordById(assignees ?? [], one.id);
+  const isIn = (all: readonly ShareAssignee[] | undefined, { id }: ShareAssignee) => !!recordById(all, id);
+  const isKept = (one: ShareAssignee) => isIn(now.assignees, one) || !isIn(before.assignees, one);
+  const isNew = (one: ShareAssignee) => !isIn(before.assignees, one) && !isIn(assignees, one);
   return {
     ...now,
     ...changes,
     ...(lanes && !isAsBefore && { lanes: mergeSharedLanes(before.lanes ?? [], now.lanes ?? [], lanes) }),
-    ...(assignees && { assignees: [...assignees, ...(now.assignees ?? []).filter(isNew)] }),
+    ...(look && { look: { ...now.look, ...look } }),
+    ...(assignees && {
+      assignees: [...assignees.filter(isKept), ...(now.assignees ?? []).filter(isNew)],
+    }),
   };
 }
 
@@ -219,10 +220,7 @@ export abstract class ShareOperations extends RecordOperations {
     if (!share) return false;
     const { me } = this;
     const by = me && share.owner_id !== me ? { by: me } : {};
-    return this.#setMeta(share, {
-      ...(lanes && { lanes }),
-      look: { ...share.meta?.look, ...look, ...by },
-    });
+    return this.#setMeta(share, { ...(lanes && { lanes }), look: { ...look, ...by } });
   }
 
   /** Sets the custom assignees of a share. Returns false if the person may not do this, or if it fails. */
@@ -242,7 +240,7 @@ export abstract class ShareOperations extends RecordOperations {
   async #setMeta(share: Share, changes: ShareMeta): Promise<boolean> {
     const { id, meta: before } = share;
     if (before?.gone || !this.manages(id)) return this.#keepMeta(share);
-    this.changeShare(id, { meta: { ...before, ...changes } });
+    this.changeShare(id, { meta: withOthers(before ?? {}, before, changes) });
     // Changes are written one after the other, each based on the result of the previous one.
     const written = this.#lastMeta.then(async () => {
       for (let tries = 0; tries < mostArrangeTries; tries++) {
