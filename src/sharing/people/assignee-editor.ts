@@ -74,7 +74,14 @@ export function openAssigneeEditor(
     const namesake = findAssigneeByName(store.data.settings.assignees, wanted);
     if (namesake && namesake.id !== existing?.id) return refuse(`You already have ${namesake.name}.`);
     const description = descriptionField.value;
-    if (existing) store.updateAssignee(existing.id, { name: wanted, description, image: image ?? '' });
+    if (existing) {
+      // What wasn't changed here is left out, because another device may have changed it.
+      store.updateAssignee(existing.id, {
+        name: wanted === existing.name ? undefined : wanted,
+        description: description === (existing.description ?? '') ? undefined : description,
+        image: image === existing.image ? undefined : (image ?? ''),
+      });
+    }
     const id = existing?.id ?? store.addAssignee(wanted, { description, image });
     close();
     onSaved?.(id);

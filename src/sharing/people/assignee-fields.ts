@@ -1,5 +1,5 @@
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
-import { recordById } from '#foundation/records.ts';
+import { latest, recordById } from '#foundation/records.ts';
 import { customAssigneeRef } from '#plan/document/assignees.ts';
 import type { CustomAssignee } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -33,29 +33,34 @@ export function createAssignee(
 
 /** Adds one of the person's custom assignees to a share. Resolves to whether the share has the assignee afterwards. */
 export function addToShare(engine: ShareEngine, shareId: string, assignee: CustomAssignee): Promise<boolean> {
-  return engine.offerAssignee(shareId, assignee, engine.myEmail ?? undefined);
+  const { assignees } = engine.store.data.settings;
+  return engine.offerAssignee(shareId, latest(assignees, assignee), engine.myEmail ?? undefined);
 }
 
 /** The control that assigns a task of the person's own plan. */
 export function planTaskAssigneeField(store: PlanStore, task: Task): HTMLElement {
-  const share = workingShare(store.data, task);
+  const findShare = () => workingShare(store.data, latest(store.data.tasks, task));
   const assign = (ref?: string) =>
     changeTask(store, task.id, 'Changed the assignee', { assignee: ref ?? null });
   const set = async (ref?: string, adds?: CustomAssignee) => {
+    const share = findShare();
     if (!share || !adds || (await addToShare(share.engine, share.id, adds))) assign(ref);
   };
   return assigneeField({
     value: planTaskAssigneeOption(store.data, task),
-    // These are read when the picker opens, because somebody may have joined since the task's window was opened.
+    // These are read when the picker opens, because somebody may have joined since the task's window was drawn.
     get people() {
+      const share = findShare();
       return share ? sharePeopleOptions(share.engine, share.id) : [];
     },
     get customs() {
+      const share = findShare();
       return customAssigneeOptions(
         share ? share.engine.assigneesOf(share.id) : store.data.settings.assignees,
       );
     },
     get others() {
+      const share = findShare();
       return share ? assigneesToAdd(share.engine, share.id) : [];
     },
     canCreate: true,

@@ -161,9 +161,11 @@ test('a custom assignee has a unique name and a small picture', async () => {
 
   openAssigneeEditor(store, { existing: may, onSaved });
   write('Description', '');
+  // On another device.
+  store.updateAssignee('may', { name: 'May' });
   press('Save');
   expect(onSaved).toHaveBeenCalledWith('may');
-  expect(store.data.settings.assignees?.[0]).toEqual({ id: 'may', name: 'Aunt May' });
+  expect(store.data.settings.assignees?.[0]).toEqual({ id: 'may', name: 'May' });
 
   const canvas = Object.assign(document.createElement('canvas'), { width: 300, height: 100 });
   const file = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve));

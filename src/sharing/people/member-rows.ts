@@ -58,9 +58,11 @@ function rightChips(engine: ShareEngine, member: ShareMember): Child {
   const rights = effectivePermissions(member);
   return memberRightChips.map(([right, word]) => {
     const flip = () =>
-      changeMember(engine, member, (current) =>
-        engine.updateMember(current, { perms: withSwitchedRight(current, right) }),
-      );
+      changeMember(engine, member, async (current) => {
+        // It may have been switched already, by somebody else or by the last press.
+        if (effectivePermissions(current)[right] !== rights[right]) return;
+        await engine.updateMember(current, { perms: withSwitchedRight(current, right) });
+      });
     return buildElement(
       'button',
       {
