@@ -6,6 +6,7 @@ import { openGlyphPicker } from '#foundation/ui/glyph-picker.ts';
 import { removeButton } from '#foundation/ui/remove-button.ts';
 import { showLightToast, undoToast } from '#foundation/ui/toasts.ts';
 import type { BoardEntry } from '#plan/document/board-types.ts';
+import { boardTitleOf } from '#plan/lists/board-reads.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
 import { tellLostGoals } from '#shell/move-to-list.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
@@ -96,7 +97,7 @@ export function renderBoardRow(shell: ShellCore, board: BoardEntry): HTMLElement
   bindDropTarget(row, {
     kind: 'task',
     drop: (task) => {
-      const says = `Moved to ${name}`;
+      const says = `Moved to ${boardTitleOf(store.data, id)}`;
       tellLostGoals(store, [task.id], says, () => store.batch(says, () => store.moveTaskToList(task.id, id)));
     },
   });

@@ -30,7 +30,8 @@ export function renderLinkEditor(store: PlanStore, link: Shortcut): HTMLElement 
   if (shown?.linkId === link.id) return shown.element;
   const isWeb = link.targetType === 'link';
   const ownName = store.shortcutTarget({ ...link, label: null }).name;
-  const name = textInput('Name', link.label ?? (isWeb ? '' : ownName));
+  const begun = link.label ?? (isWeb ? '' : ownName);
+  const name = textInput('Name', begun);
   name.ariaLabel = 'Link name';
   const address = isWeb ? textInput('https://…', link.targetId) : undefined;
   if (address) address.ariaLabel = 'Link address';
@@ -47,7 +48,7 @@ export function renderLinkEditor(store: PlanStore, link: Shortcut): HTMLElement 
     }
     // A link without its own name always has the current name of its target.
     const label = name.value.trim();
-    store.renameShortcut(link.id, label === ownName ? null : label);
+    if (label !== begun) store.renameShortcut(link.id, label === ownName ? null : label);
     close();
   };
   const editor = buildElement(

@@ -1,12 +1,12 @@
 import { bindSortableDrop } from '#foundation/ui/drop-targets.ts';
-import { moveNavKey, type NavEntry } from '#plan/navigation/nav-order.ts';
+import { moveNavKey } from '#plan/navigation/nav-order.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 
 /**
  * Makes the rows of pages or links in a section movable. The stored order includes all rows of the mode, so the new
  * position is that of the row below the gap.
  */
-export function bindNavDrop(shell: ShellCore, section: HTMLElement, entries: readonly NavEntry[]): void {
+export function bindNavDrop(shell: ShellCore, section: HTMLElement): void {
   const keysOnScreen = () =>
     [...section.querySelectorAll<HTMLElement>('.nav-drag')].map((row) => row.dataset.navKey);
   bindSortableDrop(section, '.nav-drag', {
@@ -14,6 +14,7 @@ export function bindNavDrop(shell: ShellCore, section: HTMLElement, entries: rea
     accepts: ({ id }) => keysOnScreen().includes(id),
     drop: ({ id }, index) => {
       const shown = keysOnScreen();
+      const entries = shell.navEntries(shell.mode);
       const placeOf = (wanted: string | undefined) => entries.findIndex(({ key }) => key === wanted);
       const position = index < shown.length ? placeOf(shown[index]) : placeOf(shown.at(-1)) + 1;
       const { store } = shell;

@@ -1,3 +1,4 @@
+import { latest, placeOfId } from '#foundation/records.ts';
 import { bindDropTarget, bindSortableDrop } from '#foundation/ui/drop-targets.ts';
 import { type Child, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
@@ -48,8 +49,9 @@ function notebookRow(shell: ShellCore, notebook: Notebook): HTMLElement {
   bindDropTarget(row, {
     kind: 'note',
     drop: (note) => {
-      store.batch(`Filed in ${name}`, () => store.fileNote(note.id, id));
-      toast(`Filed in ${name}`);
+      const says = `Filed in ${latest(store.data.notepads, notebook).name}`;
+      store.batch(says, () => store.fileNote(note.id, id));
+      toast(says);
     },
   });
   return movableRow(row, id, 'notebook');
@@ -58,9 +60,9 @@ function notebookRow(shell: ShellCore, notebook: Notebook): HTMLElement {
 /** Moves a notebook to a gap between the visible ones. There may be notebooks of other spaces between them. */
 function moveNotebook({ store }: ShellCore, shown: readonly Notebook[], id: string, index: number) {
   const all = store.data.notepads.toSorted(byOrder);
-  const placeOf = (notebook: Notebook | undefined) => (notebook ? all.indexOf(notebook) : -1);
+  const placeOf = (notebook: Notebook | undefined) => (notebook ? placeOfId(all, notebook.id) : -1);
   const gap = index < shown.length ? placeOf(shown[index]) : placeOf(shown.at(-1)) + 1;
-  const from = all.findIndex((notebook) => notebook.id === id);
+  const from = placeOfId(all, id);
   store.batch('Moved the notebook', () => store.moveNotepad(id, gap > from ? gap - 1 : gap));
 }
 

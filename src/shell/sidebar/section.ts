@@ -36,15 +36,15 @@ export function foldableSection(
   { store }: ShellCore,
   { id, title, buttons, isWaiting, rows }: FoldableSection,
 ): HTMLElement {
-  const folded = store.data.settings.sidebarFolded ?? [];
-  const isFolded = folded.includes(id) && !isWaiting;
+  const foldedNow = () => store.data.settings.sidebarFolded ?? [];
+  const isFolded = foldedNow().includes(id) && !isWaiting;
   const name = isFolded ? `Show ${title}` : `Fold ${title} away`;
   const fold = makeButton(
     'nav-fold',
     () => {
       if (isFolded) noteOpened(id);
-      const sidebarFolded = isFolded ? folded.filter((other) => other !== id) : [...folded, id];
-      store.updateSettings({ sidebarFolded });
+      const others = foldedNow().filter((other) => other !== id);
+      store.updateSettings({ sidebarFolded: isFolded ? others : [...others, id] });
     },
     '▾',
   );

@@ -127,7 +127,12 @@ test('a notebook can be moved past those of other spaces', async () => {
   setCurrentSpace(store.data, 'personal');
   shell.go('notes');
   const shown = () => rowNames(shell.sidebar);
+  // What was typed on the page is stored when the drag begins, and the sidebar is only drawn again after it.
+  const field = document.body.appendChild(document.createElement('input'));
+  field.addEventListener('blur', () => store.addSection('C', 'Soups'), { once: true });
+  field.focus();
   await drag('A', 'B', 0.8);
+  field.remove();
   expect(shown()).toEqual(['All notes', 'B', 'A', 'C', 'New notebook']);
   await drag('C', 'B', 0.2);
   expect(shown()).toEqual(['All notes', 'C', 'B', 'A', 'New notebook']);

@@ -125,7 +125,7 @@ function renderOrvaneSection(
       id === 'orv-pillars' && headingButton('New pillar', 'A new pillar', () => openNewItem(shell, 'pillar')),
     rows: () => pages.map((page) => planningRows(shell, page)),
   });
-  bindNavDrop(shell, section, entries);
+  bindNavDrop(shell, section);
   return section;
 }
 
@@ -144,7 +144,7 @@ const doSections: Readonly<Partial<Record<SidebarSectionId, SectionBuilder>>> = 
         sharedAppearing(shell, 'views'),
       ],
     });
-    bindNavDrop(shell, section, entries);
+    bindNavDrop(shell, section);
     return section;
   },
   lists(shell) {
@@ -176,7 +176,7 @@ const doSections: Readonly<Partial<Record<SidebarSectionId, SectionBuilder>>> = 
         addLinkPanelIfOpen(shell.store, linkablePages(shell)),
       ],
     });
-    bindNavDrop(shell, section, entries);
+    bindNavDrop(shell, section);
     return section;
   },
 };
