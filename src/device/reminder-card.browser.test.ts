@@ -49,14 +49,17 @@ test.each([
   expect([milk()?.remindAt, cards()]).toEqual([at, []]);
 });
 
-test('a task that was completed elsewhere stays completed', () => {
+test('a task that was completed elsewhere stays as it is, whatever the answer', () => {
   const { milk } = show();
   press('Mark done');
   expect(milk()?.status).toBe('done');
-  const other = show();
-  other.store.toggleTaskDone('t-milk');
-  press('Mark done');
-  expect(other.milk()?.status).toBe('done');
+  for (const answer of ['Mark done', 'Tomorrow 9 AM']) {
+    const other = show();
+    other.store.toggleTaskDone('t-milk');
+    const done = { ...other.milk() };
+    press(answer);
+    expect(other.milk()).toEqual(done);
+  }
 });
 
 test('“Mark done” settles all days for which a repeating task has reminded, and counts for the last one', () => {

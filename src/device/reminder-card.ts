@@ -7,6 +7,7 @@ import type { ControlIdentity } from '#foundation/ui/focus-after-redraw.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { whileShown } from '#foundation/ui/while-shown.ts';
 import { isSameThing } from '#plan/reminders/alarm-rules.ts';
+import { remindedTask } from '#plan/reminders/reminded-tasks.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import { subjectText } from '#plan/reminders/reminder-texts.ts';
 import { dayTimeOf } from '#plan/tasks/day-times.ts';
@@ -60,7 +61,10 @@ export function showReminderCard(store: PlanStore, reminder: ReminderOccurrence,
     giveFocusBack(left);
   };
   const again = (until: () => MinuteStamp, label: string) => {
-    const snooze = () => store.batch('Snoozed the reminder', () => store.snoozeReminder(objectId, until()));
+    const snooze = () => {
+      const task = remindedTask(store.data, objectId, new Date());
+      if (task) store.batch('Snoozed the reminder', () => store.snoozeReminder(task.id, until()));
+    };
     const button = makeButton('mini-btn', answer(snooze), label);
     button.ariaDescription = 'Remind me again';
     return button;
