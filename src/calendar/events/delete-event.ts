@@ -196,7 +196,8 @@ function deleteElsewhere(deletion: Deletion): void {
 /**
  * Deletes an event after asking the necessary questions, and offers to undo it. Returns whether the event was deleted.
  */
-export async function deleteEventWithUndo(store: PlanStore, event: CalendarEvent): Promise<boolean> {
+export async function deleteEventWithUndo(store: PlanStore, shown: CalendarEvent): Promise<boolean> {
+  const event = eventById(store.data, shown.id) ?? shown;
   const what = await askAboutTasks(store.tasksOfEvent(event.id));
   if (!what) return false;
   const scope = event.seriesId ? await askRecurringScope('delete') : 'this';

@@ -175,6 +175,20 @@ describe('an event of the plan', () => {
     expect(store.data.activity?.at(-1)).toMatchObject({ kind: 'moved', from: monday, to: '2026-01-06' });
   });
 
+  test.each([
+    ['Start', '08:00', { start: '08:00', end: '09:00' }],
+    ['End', '11:00', { start: '09:00', end: '11:00' }],
+  ])('gets a new %s on the day to which another device has moved it meanwhile', async (name, time, hours) => {
+    const store = ownStore();
+    const { id } = store.addLocalEvent({ title: 'Choir', ...morning });
+    await openEvent(store, store.data.events[0]);
+    store.updateLocalEvent(id, { title: 'Concert', date: '2026-01-08' });
+    setTime(name, time);
+    press('Save');
+    await closed();
+    expect(store.data.events).toMatchObject([{ title: 'Concert', date: '2026-01-08', ...hours }]);
+  });
+
   test('keeps what was typed when it is hidden from its window', async () => {
     const store = ownStore();
     await openEvent(store, store.addLocalEvent({ title: 'Choir', ...morning }));
@@ -314,6 +328,20 @@ describe('an event in a Google calendar', () => {
       description: '<b>Agenda</b>',
       attendees: [{ email: 'ada@example.org', responseStatus: 'accepted' }, { email: 'bob@example.org' }],
     });
+  });
+
+  test('keeps the answers and guests that have come while its window is open', async () => {
+    const { google, store } = await openMeeting();
+    const attendees = [
+      { email: 'ada@example.org', responseStatus: 'declined' },
+      { email: 'eve@example.org' },
+    ];
+    google.events.set('meeting', { ...stored, attendees });
+    store.patchEvent('meeting', { title: 'Large meeting' });
+    await userEvent.type(field('Add guests'), 'bob@example.org{Enter}');
+    press('Save');
+    await closed();
+    expect(google.events.get('meeting')?.attendees).toEqual([...attendees, { email: 'bob@example.org' }]);
   });
 
   test('isn’t saved without a guest whose address is mistyped', async () => {

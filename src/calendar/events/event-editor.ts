@@ -14,6 +14,7 @@ import { draftAfterZoneChange } from '#plan/calendar/change-time-zone.ts';
 import {
   draftOfEvent,
   draftOfSeed,
+  draftOverNews,
   draftText,
   type EventDraft,
   hasDraftChanged,
@@ -85,6 +86,8 @@ class EventEditor {
    */
   readonly #draft = new Signal<EventDraft | undefined>(undefined);
   #opened: EventDraft | undefined;
+  /** The event as it was in the plan when the draft was loaded. */
+  #loaded: CalendarEvent | undefined;
   readonly #isSaving = new Signal(false);
   /** Whether the draft will be saved even if the page is closed now. */
   #isNoted = false;
@@ -132,11 +135,29 @@ class EventEditor {
   }
 
   async load(event: CalendarEvent): Promise<void> {
+    this.#loaded = this.#eventNow;
     try {
       this.edit(await loadDraft(event));
     } catch (error) {
       this.#message.value = googleErrorText(error);
     }
+  }
+
+  /** The event as it is in the plan now. Undefined if it is new or gone. */
+  get #eventNow(): CalendarEvent | undefined {
+    return eventById(this.#store.data, this.#event?.id);
+  }
+
+  /** Takes over what has changed in the event since it was loaded, except for what the person has changed here. */
+  async #catchUp(draft: EventDraft, opened: EventDraft): Promise<[draft: EventDraft, opened: EventDraft]> {
+    const event = this.#eventNow;
+    if (!event || event === this.#loaded) return [draft, opened];
+    const now = await loadDraft(event);
+    this.#loaded = event;
+    const caughtUp = reactive(draftOverNews(draft, opened, now));
+    this.#draft.value = caughtUp;
+    this.#opened = structuredClone(now);
+    return [caughtUp, this.#opened];
   }
 
   #followZone(): void {
@@ -184,12 +205,14 @@ class EventEditor {
   }
 
   async #save(): Promise<void> {
-    const [store, draft, opened] = [this.#store, this.#draft.value, this.#opened];
+    const store = this.#store;
+    let [draft, opened] = [this.#draft.value, this.#opened];
     if (this.#isSaving.value || !draft || !opened) return;
     this.#isSaving.value = true;
     this.#message.value = '';
     let saved: Awaited<ReturnType<typeof saveDraft>>;
     try {
+      [draft, opened] = await this.#catchUp(draft, opened);
       saved = await saveDraft(store, draft, opened, () => {
         this.#isNoted = true;
         if (this.#isKept) forgetUnsavedEvent();
@@ -302,8 +325,7 @@ class EventEditor {
   #foot(): HTMLElement {
     const [store, event] = [this.#store, this.#event];
     const remove = async () => {
-      const now = event && (eventById(store.data, event.id) ?? event);
-      if (now && (await deleteEventWithUndo(store, now))) this.close();
+      if (event && (await deleteEventWithUndo(store, event))) this.close();
     };
     const save = makeButton(
       'mini-btn is-main tw-save',

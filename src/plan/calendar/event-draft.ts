@@ -4,6 +4,7 @@ import { sameJson } from '#plan/changes/change-lists.ts';
 import { isLocalCalendarId } from './calendar-sources.ts';
 import {
   type EventForm,
+  type EventGuest,
   type EventSeed,
   formToGoogleEvent,
   googleEventToForm,
@@ -179,6 +180,24 @@ export function whyNotSaved(draft: EventDraft): string | undefined {
   return `It would never take place: the series ends on ${longDayOrYear(form.until || startDate)}, before its first day.`;
 }
 
+/** The fields of a record that differ from what they were before. */
+function changedSince<Fields extends object>(before: Fields, now: Fields): Partial<Fields> {
+  const isChanged = ([name, value]: [string, unknown]) => !sameJson(value, before[name as keyof Fields]);
+  return Object.fromEntries(Object.entries(now).filter(isChanged)) as Partial<Fields>;
+}
+
+/** A draft whose event has changed since it was opened: as the event is now, with what the person has changed. */
+export function draftOverNews(draft: EventDraft, opened: EventDraft, now: EventDraft): EventDraft {
+  const invites = ({ form }: EventDraft, { email }: EventGuest) =>
+    form.guests.some((guest) => guest.email === email);
+  const guests = [
+    ...now.form.guests.filter((guest) => invites(draft, guest) || !invites(opened, guest)),
+    ...draft.form.guests.filter((guest) => !invites(opened, guest) && !invites(now, guest)),
+  ];
+  const form = { ...now.form, ...changedSince(opened.form, draft.form), guests };
+  return { ...now, ...changedSince(opened, draft), form };
+}
+
 /** What the calendar has to be told: the changes since the draft was opened or, for a new event, everything. */
 export function changesOfDraft(draft: EventDraft, opened: EventDraft): GoogleEvent {
   const { form, stored, pillarIds } = draft;
@@ -194,10 +213,7 @@ export function changesOfDraft(draft: EventDraft, opened: EventDraft): GoogleEve
     if (!body.colorId) delete body.colorId;
     return { ...body, ...props };
   }
-  const before = bodyOf(opened.form);
-  const changes: GoogleEvent = Object.fromEntries(
-    Object.entries(body).filter(([name, value]) => !sameJson(value, before[name as keyof GoogleEvent])),
-  );
+  const changes = changedSince(bodyOf(opened.form), body);
   // How a series repeats is not stored with its single events.
   if (stored.recurringEventId) delete changes.recurrence;
   return { ...changes, ...props };
