@@ -148,6 +148,14 @@ test('a changed order is undone when nothing else changed in the collection', ()
   expect(plan.lists.map(({ name }) => name)).toEqual(['A', 'B', 'C', 'D']);
 });
 
+test('undoing a step in a damaged plan keeps all records that have one id', () => {
+  const twins = [makeTask('One', { id: 'twin' }), makeTask('Two', { id: 'twin' })];
+  const plan = takeBack(makePlan({ tasks: [...twins, makeTask('Old')] }), ({ tasks }) => {
+    Object.assign(tasks[2] ?? {}, { title: 'New' });
+  });
+  expect(plan.tasks.map(({ title }) => title)).toEqual(['One', 'Two', 'Old']);
+});
+
 test('a step can be undone in another plan as long as what it changed is the same there', () => {
   const plan = makePlan({ tasks: [makeTask('A'), makeTask('B')] });
   const before = structuredClone(plan);

@@ -21,7 +21,7 @@ export function changedRange(was: readonly object[], is: readonly object[]) {
   return { start, oldEnd, newEnd };
 }
 
-/** What happened to one record between two pictures. */
+/** What happened to one record of a collection. */
 interface RecordChange {
   readonly id: string;
   /** Missing when the record was added. */
@@ -34,24 +34,31 @@ interface RecordChange {
   readonly place: number;
 }
 
-/** What happened to the records of a collection: first to those that are still there, then to the removed ones. */
+/**
+ * What happened to the records of a collection: first to those that are still there, then to the removed ones. A copy in
+ * the place of a record counts as a change, even if it has the same content.
+ */
 export function changesOfList(by: ElementKey, was: readonly object[], is: readonly object[]): RecordChange[] {
   const { start, oldEnd, newEnd } = changedRange(was, is);
-  const gone = new Map(
+  const known = new Map(
     was
       .slice(start, oldEnd)
-      .map((record, offset) => [identityOf(by, record), { record, index: start + offset }]),
+      .map((record, offset) => [identityOf(by, record), { record, index: start + offset, isGone: true }]),
   );
-  const changes = is.slice(start, newEnd).flatMap((record, offset): RecordChange[] => {
+  const changes: RecordChange[] = [];
+  is.slice(start, newEnd).forEach((record, offset) => {
     const id = identityOf(by, record);
-    const old = gone.get(id);
-    gone.delete(id);
-    if (old?.record === record) return [];
-    return [
-      { id, is: record, place: start + offset, index: old?.index ?? -1, ...(old && { was: old.record }) },
-    ];
+    // In a damaged plan, several records can have one id. If one of them was there before, none counts as added.
+    const old = known.get(id);
+    if (old) old.isGone = false;
+    if (old?.record === record) return;
+    const index = old?.index ?? -1;
+    changes.push({ id, is: record, place: start + offset, index, ...(old && { was: old.record }) });
   });
-  return [...changes, ...[...gone].map(([id, { record, index }]) => ({ id, was: record, index, place: -1 }))];
+  for (const [id, { record, index, isGone }] of known) {
+    if (isGone) changes.push({ id, was: record, index, place: -1 });
+  }
+  return changes;
 }
 
 /** Whether the records that are in both collections are still in the same order. */

@@ -1,11 +1,11 @@
 import { shortDayOrYear } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
 import { wholeEventId } from '#plan/calendar/calendar-events.ts';
-import { identityOf } from '#plan/changes/record-changes.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { ChangeEntry, TrashEntry } from '#plan/document/change-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { isPlainObject } from './change-lists.ts';
+import { identityOf } from './record-changes.ts';
 
 const trashLimit = 300;
 const trashLifeMs = 30 * 86_400_000;
