@@ -75,6 +75,7 @@ function checkInDetail({ store, show }: FollowUps, { id, slot, days, ask }: Chec
     const isEveryDay = picked.length === everyWeekday.length;
     store.updateCheckIn(id, { days: isEveryDay ? undefined : sortedWeekdays(picked) });
   };
+  let known = ask;
   const field = buildElement('textarea', {
     class: 'cmp-input',
     rows: 2,
@@ -83,9 +84,8 @@ function checkInDetail({ store, show }: FollowUps, { id, slot, days, ask }: Chec
     'aria-label': 'What should Assistant raise?',
     onBlur() {
       const typed = field.value.trim();
-      if (typed !== store.data.checkIns.find((checkIn) => checkIn.id === id)?.ask) {
-        store.updateCheckIn(id, { ask: typed });
-      }
+      if (typed !== known) store.updateCheckIn(id, { ask: typed });
+      known = typed;
     },
   });
   return makeDiv(

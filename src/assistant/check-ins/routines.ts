@@ -179,7 +179,11 @@ export function renderRoutines(store: PlanStore): HTMLElement[] {
     ...routines.map((routine) => routineBlock(store, routine)),
     makeDiv(
       'routine-new',
-      makeButton('mini-btn', () => change({ routines: [...routines, newRoutine()] }), '+ Add a check-in'),
+      makeButton(
+        'mini-btn',
+        () => change({ routines: [...routinesOf(store), newRoutine()] }),
+        '+ Add a check-in',
+      ),
     ),
     ...pausing(store),
   ];

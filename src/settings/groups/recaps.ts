@@ -1,5 +1,6 @@
 import './recaps.css';
 import { clockTextOfHours, dateKeyOf, longDayNames, relativeDay } from '#foundation/dates.ts';
+import { latest } from '#foundation/records.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
@@ -75,14 +76,15 @@ function recapHead({ store }: SettingsContext, recap: Recap): HTMLElement {
   nameInput.addEventListener('change', () => {
     const typed = nameInput.value.trim();
     if (typed) change({ name: typed });
-    else nameInput.value = name;
+    else nameInput.value = latest(store.data.recaps, recap).name;
   });
   const cadenceSelect = selectControl(`${name}: every`, cadence, cadences, (picked) =>
     change({ cadence: picked, anchor: cadences.find((each) => each.id === picked)?.anchor ?? null }),
   );
   const remove = () => {
+    const says = `Deleted ${latest(store.data.recaps, recap).name}`;
     store.deleteRecap(id);
-    undoToast(store, `Deleted ${name}`);
+    undoToast(store, says);
   };
   return makeDiv(
     'gs-recap-head wrap-row',

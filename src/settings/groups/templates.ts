@@ -60,7 +60,7 @@ function runPanel({ store }: SettingsContext, template: TaskTemplate): HTMLEleme
   if (shown?.id !== template.id) return undefined;
   const { firstDay, listId } = shown;
   const change = (changes: Partial<Run>) => {
-    run.value = { ...shown, ...changes };
+    run.value = { ...(run.value ?? shown), ...changes };
   };
   const usual = captureList(store.data);
   const lists = store.visibleLists().filter(({ id }) => id !== usual?.id);
@@ -68,6 +68,7 @@ function runPanel({ store }: SettingsContext, template: TaskTemplate): HTMLEleme
     run.value = undefined;
   };
   const create = () => {
+    const { firstDay, listId } = run.value ?? shown;
     const { length } = store.runTemplate(template.id, firstDay, listId);
     close();
     if (length > 0) undoToast(store, `${plural(length, 'task')} created`);

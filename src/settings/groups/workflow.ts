@@ -1,4 +1,5 @@
 import './workflow.css';
+import { placeOfId } from '#foundation/records.ts';
 import { addButton } from '#foundation/ui/add-button.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -28,7 +29,7 @@ function stageRow(
     buildElement('span', { class: 'gs-stage-dot', style: { '--hue': hue } }),
     renameableLabel(label, 'gs-stage-name', (name) => store.updateStage(id, { label: name })),
     makeSpan('gs-stage-means', means && meanings[means]),
-    orderArrows(label, at, count, (step) => store.moveStage(id, at + step)),
+    orderArrows(label, at, count, (step) => store.moveStage(id, placeOfId(store.stages, id) + step)),
     confirmButton({
       label: 'Delete',
       name: `Delete ${label}`,
