@@ -71,7 +71,7 @@ export function renderHabitBox(
     `${isDone ? 'Mark not done' : result === 'missed' ? 'Missed. Mark done' : 'Mark done'}: ${habit.label}`,
     () => {
       if (!isDone) playSound('complete', store.data.settings);
-      pressHabit(store, habit, day);
+      pressHabit(store, habit, day, isDone);
     },
   );
   const box = gridBox(context, [from, from + habitMinutes], placement, {

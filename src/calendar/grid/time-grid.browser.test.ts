@@ -129,9 +129,10 @@ describe('the shown days', () => {
     expect(opened).toEqual(['ev-lunch']);
   });
 
-  test('say “done” also of a task that was just ticked below them', () => {
+  test('say “done” also of a task that was just ticked below them, and of a habit that was marked elsewhere', () => {
     const store = makeWeek({
       events: [own('Interview')],
+      habits: [makeHabit('Run', { at: '07:00' })],
       tasks: [
         makeTask('Write', { scheduledFor: wednesday, scheduledStart: '12:00' }),
         makeTask('Prepare', { scheduledFor: wednesday, scheduledStart: '09:00', eventId: 'ev-interview' }),
@@ -145,6 +146,9 @@ describe('the shown days', () => {
       ),
     );
     for (const tick of buttonsNamed('Mark done')) tick.click();
+    store.setHabitState('hb-run', 'done', wednesday);
+    press('Mark done: Run');
+    expect(store.habitState('hb-run', wednesday)).toBe('done');
     press('Mark done: Write');
     press('Mark its task done');
     expect(store.data.tasks.map(({ status }) => status)).toEqual(['done', 'done']);

@@ -21,7 +21,7 @@ function markHabit(store: PlanStore, { id, done }: AgendaItem, day: DayKey): voi
   const habit = recordById(store.data.habits, id);
   if (!habit) return;
   if (!done) playSound('complete', store.data.settings);
-  pressHabit(store, habit, day);
+  pressHabit(store, habit, day, done);
 }
 
 function tickLabel({ kind, done, missed }: AgendaItem): string {

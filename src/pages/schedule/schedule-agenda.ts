@@ -44,7 +44,7 @@ function habitTick({ store }: DrawnSchedule, item: ScheduleItem, day: DayKey): H
     const habit = recordById(store.data.habits, id);
     if (!habit) return;
     if (!done) playSound('complete', store.data.settings);
-    pressHabit(store, habit, day);
+    pressHabit(store, habit, day, done);
   });
 }
 

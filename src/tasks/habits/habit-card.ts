@@ -84,7 +84,7 @@ function drawHabitCard(store: PlanStore, habit: Habit, day: DayKey): HTMLDivElem
       title: tickTitle(store, habit, day, facts),
       // The share of the ring that is closed. It is complete after the last time of the day.
       style: times > 1 && { '--part': Math.min(1, count / times) },
-      onClick: () => pressHabit(store, habit, day),
+      onClick: () => pressHabit(store, habit, day, isDone),
     },
     tickFace(facts),
   );

@@ -23,7 +23,7 @@ export function renderHabitUnit(store: PlanStore, habit: Habit, day: DayKey): HT
       title: `${label} — ${describeHabitRule(habitRule(habit))}. Click to mark it done, again to mark it missed.`,
       'aria-pressed': String(isDone),
       'aria-label': habitMarkName(habit, result),
-      onClick: () => pressHabit(store, habit, day),
+      onClick: () => pressHabit(store, habit, day, isDone),
     },
     letter,
   );

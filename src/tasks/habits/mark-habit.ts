@@ -35,10 +35,13 @@ export function habitTickToast(store: PlanStore, habit: Habit, day: DayKey, wasD
   showLightToast(streak > 1 ? `Nice — ${streak}-day streak` : `Nice — ${habit.label} done`);
 }
 
-/** Moves the mark of a day on by one step, as a press does. */
-export function pressHabit(store: PlanStore, habit: Habit, day: DayKey): void {
+/**
+ * Moves the mark of a day on by one step, as a press does. `wasDone` is what the pressed control shows: if another device
+ * has changed that meanwhile, a press on "Mark done" must not mark the day as missed.
+ */
+export function pressHabit(store: PlanStore, habit: Habit, day: DayKey, wasDone: boolean): void {
+  if (isDoneState(habitDayState(store.data, habit, day)) !== wasDone) return;
   justTickedHabit = habit.id;
-  const wasDone = isDoneState(habitDayState(store.data, habit, day));
   store.batch('Marked the habit', () => store.toggleHabit(habit.id, day));
   habitTickToast(store, habit, day, wasDone);
 }
