@@ -74,6 +74,16 @@ test('clearing a time keeps the previous one', () => {
   expect(heldIn(store)).toEqual(['2 10:00–11:00']);
 });
 
+test('saving writes back only what was changed here, and not what the zone was before', () => {
+  const store = makeStore();
+  const zone = store.addTimeBlock({ name: 'Gym', date: monday, start: '07:00', end: '08:00', boardIds: [] });
+  openZoneEditor(store, { block: zone });
+  store.updateTimeBlock(zone.id, { name: 'Sports', boardIds: ['l-body'] });
+  setTimes('06:00', '07:00');
+  press('Save');
+  expect(store.data.timeBlocks).toMatchObject([{ name: 'Sports', boardIds: ['l-body'], start: '06:00' }]);
+});
+
 test('days that were moved separately stay moved, even in a zone that had no hours before', () => {
   const store = makeStore();
   const zone = store.addTimeBlock({

@@ -2,7 +2,7 @@ import './zone-editor.css';
 import type { DayKey, Weekday } from '#foundation/basic-types.ts';
 import { everyWeekday, todayKey, weekdayOf } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
-import { recordById } from '#foundation/records.ts';
+import { latest } from '#foundation/records.ts';
 import { reactive } from '#foundation/signals.ts';
 import { huePicker } from '#foundation/ui/colours.ts';
 import {
@@ -26,6 +26,7 @@ import {
   zoneWindows,
 } from '#plan/calendar/zone-hours.ts';
 import type { TimeBlock, ZoneWindow } from '#plan/document/calendar-types.ts';
+import { mergeJsonValues } from '#plan/sync/merge-values.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { ownWeekOrder, weekdayButtons } from '#tasks/pickers/weekday-buttons.ts';
 import { keptField } from '#tasks/settled-field.ts';
@@ -34,8 +35,9 @@ import { type ZoneLinks, zoneLinkChips } from './zone-links.ts';
 /** The initial values of a new zone. */
 type ZoneSeed = Partial<Pick<TimeBlock, 'date' | 'start' | 'end' | 'name' | 'boardIds'>>;
 
-/** A zone while it is being edited, without its name. */
+/** A zone while it is being edited. Its name is in the field. */
 interface ZoneDraft extends ZoneLinks {
+  name: string;
   hue: number;
   hours: ZoneHours[];
 }
@@ -47,6 +49,7 @@ function draftOf(zone: TimeBlock | undefined, seed: ZoneSeed): ZoneDraft {
   const { date = todayKey(), start = '09:00', end = '11:00', boardIds = [] } = seed;
   const first = { days: [weekdayOf(date)], start, end };
   return {
+    name: zone?.name ?? seed.name ?? '',
     hue: zone?.hue ?? newHue,
     hours: zone ? groupZoneWindows(zoneWindows(zone)) : [first],
     boardIds: [...(zone?.boardIds ?? boardIds)],
@@ -93,8 +96,10 @@ function line(name: string, ...control: Child[]): HTMLElement {
 /** Opens the editor for a dedicated zone, or for a new one with initial values. */
 export function openZoneEditor(
   store: PlanStore,
-  { block: zone, seed = {} }: { block?: TimeBlock; seed?: ZoneSeed } = {},
+  { block, seed = {} }: { block?: TimeBlock; seed?: ZoneSeed } = {},
 ): void {
+  const zone = block && latest(store.data.timeBlocks, block);
+  const opened = draftOf(zone, seed);
   const draft = reactive(draftOf(zone, seed));
   const isBuiltIn = zone?.dns === true;
   const body = makeDiv('zone-editor');
@@ -139,18 +144,21 @@ export function openZoneEditor(
     undoToast(store, `Deleted ${zone.name}`);
   };
   const save = () => {
-    const current = recordById(store.data.timeBlocks, zone?.id) ?? zone;
-    const windows = windowsOfHours(draft.hours, current ? zoneWindows(current) : [], () => store.id('w'));
+    const current = zone && latest(store.data.timeBlocks, zone);
+    const typed = { ...draft, name: name.value };
+    // Another device may have changed the zone meanwhile.
+    const next = current ? (mergeJsonValues(opened, typed, draftOf(current, seed)) as ZoneDraft) : typed;
+    const windows = windowsOfHours(next.hours, current ? zoneWindows(current) : [], () => store.id('w'));
     const [first] = windows;
     if (!first) {
       refusal.textContent = 'Pick at least one day, with a start and an end';
       return;
     }
-    saveZone(store, { ...draft, name: name.value }, windows, first, current, seed.date);
+    saveZone(store, next, windows, first, current, seed.date);
     close();
   };
 
-  const name = textInput('Name, like Work or Fitness', zone?.name ?? seed.name);
+  const name = textInput('Name, like Work or Fitness', opened.name);
   name.classList.add('zone-name');
   name.ariaLabel = 'Name';
   name.addEventListener('keydown', (event) => {
@@ -172,7 +180,7 @@ export function openZoneEditor(
 
 function saveZone(
   store: PlanStore,
-  { name, hue, boardIds, pillarIds, habitIds }: ZoneDraft & { name: string },
+  { name, hue, boardIds, pillarIds, habitIds }: ZoneDraft,
   windows: ZoneWindow[],
   { start, end }: ZoneWindow,
   zone: TimeBlock | undefined,
