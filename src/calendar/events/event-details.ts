@@ -73,13 +73,15 @@ function guestList({ attendees = [] }: CalendarEvent): Child {
 function typeChoice({ store, event, leave }: EventView): HTMLElement {
   const { data } = store;
   const key = wholeEventId(event);
-  const { [key]: chosen, ...others } = data.settings.eventTypes ?? {};
+  const types = () => data.settings.eventTypes ?? {};
+  const { [key]: chosen, ...others } = types();
   const { type: _, ...plain } = event;
   const byItself = eventTypeWhy({ ...data, settings: { ...data.settings, eventTypes: others } }, plain);
   const labelOf = (type: EventType) => eventTypeOptions.find(({ id }) => id === type)?.label ?? type;
   const choices = [{ id: '' as const, label: `Automatic: ${labelOf(byItself.type)}` }, ...eventTypeOptions];
   const select = selectControl('Type', chosen ?? '', choices, (picked) => {
     leave();
+    const { [key]: _, ...others } = types();
     store.batch('Changed the type of the event', () =>
       store.updateSettings({ eventTypes: picked ? { ...others, [key]: picked } : others }),
     );

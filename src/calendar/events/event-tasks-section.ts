@@ -11,7 +11,9 @@ import { undoToast } from '#foundation/ui/toasts.ts';
 import { isTaskOfEvent } from '#plan/calendar/event-tasks.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { listLabelById } from '#plan/lists/owned-lists.ts';
+import { stillOpen } from '#plan/tasks/task-queries.ts';
 import { openScreen } from '#shell/openers.ts';
+import { setTaskDone } from '#tasks/row/tick-press.ts';
 import type { EventView } from './event-view.ts';
 
 const mostFound = 6;
@@ -23,7 +25,9 @@ function step({ store, leave }: EventView, label: string, work: () => void): voi
 }
 
 /** Moves a task to another day, and shows a message with Undo. */
-function plan(view: EventView, task: Task, day: string | null, says: string): void {
+function plan(view: EventView, shown: Task, day: string | null, says: string): void {
+  const [task] = stillOpen(view.store.data, [shown]);
+  if (!task) return;
   step(view, says, () => view.store.scheduleTask(task.id, day, day && task.scheduledStart));
   undoToast(view.store, says);
 }
@@ -33,7 +37,8 @@ function taskLine(view: EventView, task: Task): HTMLElement {
   const { id, title, status, scheduledFor, scheduledStart, eventOwnTime } = task;
   const isDone = status === 'done';
   const tomorrow = addDays(todayKey(), 1);
-  const toggle = () => step(view, isDone ? 'Marked not done' : 'Marked done', () => store.toggleTaskDone(id));
+  const toggle = () =>
+    step(view, isDone ? 'Marked not done' : 'Marked done', () => setTaskDone(store, id, !isDone));
   const says = isDone ? 'Done — press to undo' : 'Mark done';
   const tick = itemTick(isDone ? 'on' : 'off', `${says}: ${title}`, toggle);
   tick.title = says;

@@ -31,7 +31,7 @@ export function bindEventBoxDrag(context: TimeGridContext, box: GridBox, event: 
     dropOff: ({ dataset }) => {
       const listId = dataset.eventDrop?.replace(/^list:/, '') ?? '';
       const task = store.batch('Made a task from the event', () => store.taskFromEvent(event.id, { listId }));
-      if (task) undoToast(store, `Made a task from “${event.title}”`);
+      if (task) undoToast(store, `Made a task from “${whole().title}”`);
     },
   });
 }

@@ -1,6 +1,7 @@
 import { openAskSheet } from '#calendar/ask-sheet.ts';
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { clockOf, clockText, minutesOf, shortDayLabel } from '#foundation/dates.ts';
+import { latest } from '#foundation/records.ts';
 import { showLightToast, undoToast } from '#foundation/ui/toasts.ts';
 import { eventMinutes } from '#plan/calendar/event-timing.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
@@ -19,9 +20,10 @@ const movedToastMs = 2_600;
 /** Links a task to the event that it was dropped on. */
 export function linkToEventBox(
   { store }: Pick<TimeGridContext, 'store'>,
-  { id, title }: Task,
+  task: Task,
   eventBox: HTMLElement,
 ): void {
+  const { id, title } = latest(store.data.tasks, task);
   const event = linkTitle(eventBox) || 'the event';
   store.batch(`Linked to ${event}`, () => store.linkTaskToEvent(id, eventBox.dataset.event ?? ''));
   undoToast(store, `Linked “${title}” to ${event}`);
@@ -54,8 +56,9 @@ export function bindTaskThroughEvent(
     startMin: minutesOf(at),
     lengthMin: eventMinutes(event) ?? leastItemMinutes,
     commit: ({ start, day = event.date }) => {
-      planTask(store, task.id, day, clockOf(start), 'Moved the task');
-      showLightToast(`Moved “${task.title}”; the event stays at ${clockText(at)}`, movedToastMs);
+      const { id, title } = latest(store.data.tasks, task);
+      planTask(store, id, day, clockOf(start), 'Moved the task');
+      showLightToast(`Moved “${title}”; the event stays at ${clockText(at)}`, movedToastMs);
     },
   });
 }
@@ -69,7 +72,7 @@ export function bindHabitBoxDrag(
   at: ClockTime,
 ): void {
   const { store } = context;
-  const { id, label } = habit;
+  const { id } = habit;
   const moveOnce = (day: DayKey, time: ClockTime) => {
     if (day !== date) {
       store.setHabitPlanTime(id, date, '');
@@ -89,6 +92,7 @@ export function bindHabitBoxDrag(
     commit: ({ start, day = date }) => {
       const time = clockOf(start);
       if (day === date && time === at) return undefined;
+      const { label } = latest(store.data.habits, habit);
       const clock = clockText(time);
       const when = day === date ? clock : `${shortDayLabel(day)} ${clock}`;
       return new Promise<void>((resolve) => {

@@ -105,7 +105,7 @@ export function calendarSettingsPanes(store: PlanStore, source: CalendarSource):
             places.map((place) => {
               const isShown = showIn?.[place.id] !== false;
               return choice(isShown, place.label, () =>
-                change({ showIn: { ...showIn, [place.id]: !isShown } }),
+                change({ showIn: { ...sourceById(store.data, id)?.showIn, [place.id]: !isShown } }),
               );
             }),
           ),

@@ -14,8 +14,10 @@ const windowKey = sourceWindowKey('tasks');
 
 const areShown = ({ data }: PlanStore) => data.settings.calendarTasks !== false;
 
-function flip(store: PlanStore): void {
-  store.updateSettings({ calendarTasks: !areShown(store) });
+/** Returns the function that shows the tasks if they are hidden now, and otherwise hides them. */
+function flipper(store: PlanStore): () => void {
+  const calendarTasks = !areShown(store);
+  return () => store.updateSettings({ calendarTasks });
 }
 
 /** Opens the settings for tasks on the calendar. */
@@ -30,7 +32,7 @@ export function openTaskCalendarSettings(store: PlanStore): void {
       });
       const body = [
         settingsRow('Shown on the calendar', [
-          buildSwitchSelect({ label: shows, on: areShown(store), flip: () => flip(store) }),
+          buildSwitchSelect({ label: shows, on: areShown(store), flip: flipper(store) }),
           configNote('Tasks with a day or a time, beside your events.'),
         ]),
         settingsRow('Color', [picker, configNote('Match the pillar, or one color for all your tasks.')], {
@@ -51,7 +53,7 @@ export function taskCalendarRow(store: PlanStore): HTMLElement {
     isOn: areShown(store),
     colour: typeof taskHue === 'number' ? hueColor(taskHue) : undefined,
     windowKey,
-    flip: () => flip(store),
+    flip: flipper(store),
     openSettings: () => openTaskCalendarSettings(store),
   });
 }

@@ -7,7 +7,6 @@ import { openFloating } from '#foundation/ui/floating.ts';
 import { showLightToast, undoToast } from '#foundation/ui/toasts.ts';
 import { fillZone, tasksWaitingForZone } from '#plan/calendar/auto-schedule.ts';
 import type { ZoneOccurrence } from '#plan/calendar/zones.ts';
-import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openZoneEditor } from './zone-editor.ts';
 import { zoneLinkNames } from './zone-links.ts';
@@ -17,10 +16,10 @@ const namedTasks = 5;
 const [pointerGap, abovePointer, edge] = [12, 20, 8];
 
 /** Schedules the tasks that are waiting for a zone, as far as there is room. */
-function fillWithTasks(store: PlanStore, zone: ZoneOccurrence, waiting: readonly Task[]): void {
+function fillWithTasks(store: PlanStore, zone: ZoneOccurrence): void {
   const { block, date } = zone;
   const now = isToday(date) ? padClock(minutesNow()) : undefined;
-  const { placed } = fillZone(store.data, zone, waiting, { now });
+  const { placed } = fillZone(store.data, zone, tasksWaitingForZone(store.data, zone), { now });
   if (!placed.length) {
     showLightToast(`No room left in ${block.name}`);
     return;
@@ -53,7 +52,7 @@ export function openZoneCard(
     undoToast(store, `Skipped ${block.name} on ${weekday}`);
   };
   const edit = () => openZoneEditor(store, { block });
-  const fill = () => fillWithTasks(store, zone, waiting);
+  const fill = () => fillWithTasks(store, zone);
   const card = buildElement(
     'section',
     {

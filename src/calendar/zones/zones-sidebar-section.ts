@@ -16,8 +16,8 @@ const openKey = 'orvane.zonesOpen';
 
 function zoneRow(store: PlanStore, zone: TimeBlock): HTMLElement {
   const { id, name, hue, dns } = zone;
-  const hidden = store.data.settings.zonesHidden ?? [];
-  const isOn = !hidden.includes(id);
+  const hidden = () => store.data.settings.zonesHidden ?? [];
+  const isOn = !hidden().includes(id);
   const row = calendarRow({
     name,
     shows: `Show ${name}`,
@@ -25,7 +25,8 @@ function zoneRow(store: PlanStore, zone: TimeBlock): HTMLElement {
     colour: dns ? 'var(--ink-faint)' : hueColor(hue),
     windowKey: `zone:${id}`,
     flip: () => {
-      store.updateSettings({ zonesHidden: isOn ? [...hidden, id] : hidden.filter((other) => other !== id) });
+      const others = hidden().filter((other) => other !== id);
+      store.updateSettings({ zonesHidden: isOn ? [...others, id] : others });
     },
     openSettings: () => openZoneEditor(store, { block: zone }),
   });
