@@ -1,6 +1,6 @@
 import { releaseImage, saveImage } from '#cloud/image-store.ts';
 import { recordById } from '#foundation/records.ts';
-import { makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
+import { makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { pictureElement, showStoredImage } from './stored-image.ts';
@@ -16,7 +16,7 @@ export function notePictureView(note: Note, className = 'note-ref-image'): HTMLE
   if (!hasNotePicture(note)) return null;
   const image = pictureElement(title || 'A picture');
   const box = makeDiv(className, image);
-  const say = (text: string) => setChildren(box, makeSpan('note-no-picture', text));
+  const say = (text: string) => image.replaceWith(makeSpan('note-no-picture', text));
   if (imageUrl) {
     image.addEventListener('error', () => say('That link did not load.'));
     image.src = imageUrl;
@@ -57,7 +57,10 @@ export function setNotePictureLink(store: PlanStore, { id }: Pick<Note, 'id'>, i
   setPicture(store, id, 'Changed the picture', { imageUrl });
 }
 
-/** Removes the picture of a note. */
-export function clearNotePicture(store: PlanStore, { id }: Pick<Note, 'id'>): void {
-  setPicture(store, id, 'Removed the picture', {});
+/** Removes the picture that a note was drawn with. If it has another one by now, that stays. */
+export function clearNotePicture(store: PlanStore, { id, imageId, imageUrl }: Note): void {
+  const stored = recordById(store.data.notes, id);
+  if (stored?.imageId === imageId && stored?.imageUrl === imageUrl) {
+    setPicture(store, id, 'Removed the picture', {});
+  }
 }

@@ -94,6 +94,23 @@ test('text on a note that another device deletes in the meantime gets a new note
   expect(store.data.notes.map(({ body }) => body)).toEqual(['Bring tea. Go north']);
 });
 
+test('a press in a note means what it shows, also if that was changed elsewhere while one writes', async () => {
+  const store = open({ imageUrl: 'data:,old' });
+  // A picture that doesn't load can be removed, too.
+  await expect.poll(() => document.querySelector('.tw')?.textContent).toContain('That link did not load.');
+  text()?.focus();
+  await userEvent.keyboard('Bring tea. ');
+  store.applying(() => {
+    store.updateNote('n-plan', { imageUrl: 'data:,new' });
+    store.toggleTaskDone('t-pack');
+  });
+  buttonsNamed('Pack')
+    .find(({ title }) => title === 'Mark done')
+    ?.click();
+  press('Remove');
+  expect([note(store)?.imageUrl, store.data.tasks[0]?.status]).toEqual(['data:,new', 'done']);
+});
+
 test('all fields of a note can be changed in its window, each as one step to undo', () => {
   const store = open();
   const pad = store.addNotepad('Trips', { section: 'North' });
