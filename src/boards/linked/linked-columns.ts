@@ -1,6 +1,7 @@
 import './linked-columns.css';
 import { relativeDay, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
+import { latest } from '#foundation/records.ts';
 import {
   buildElement,
   type Child,
@@ -117,10 +118,12 @@ function taskLine(store: PlanStore, task: Task): HTMLElement {
 function habitLine(store: PlanStore, habit: Habit): HTMLElement {
   const { id, label } = habit;
   const day = todayKey();
+  const resultNow = () => habitDayResult(store.data, latest(store.data.habits, habit), day);
+  const result = resultNow();
   const step = () => {
-    store.batch('Marked the habit', () => store.toggleHabit(id, day));
+    // If another device has marked the day meanwhile, the next step would be "missed".
+    if (resultNow() === result) store.batch('Marked the habit', () => store.toggleHabit(id, day));
   };
-  const result = habitDayResult(store.data, habit, day);
   return makeDiv(
     'linked-line',
     tick(label, step, result),
