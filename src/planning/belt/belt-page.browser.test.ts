@@ -117,6 +117,14 @@ test('a block that others have pushed back keeps its day when it is dragged stra
   expect(store.lastUndo).toBe(lastUndo);
 });
 
+test('a task that is done elsewhere while it is carried to the done ones is not reopened', () => {
+  const store = open(tasks(planned('Call', 1)));
+  const letGo = carry(block('Call'), footOf('Call'), crate('done'));
+  store.toggleTaskDone('t-call');
+  letGo();
+  expect(store.data.tasks[0]?.status).toBe('done');
+});
+
 test('many tasks with nearly the same date are one block, which can be dropped into crates and the wastebasket as a whole', async () => {
   const many = [1, 2, 3, 4].map((n) => planned(`Task ${n}`, 3));
   // With so many tasks in the other row, this row gets only one lane.

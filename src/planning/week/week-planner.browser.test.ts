@@ -40,6 +40,15 @@ const boxOf = (selector: string, number: string) =>
     box.querySelector('[class$="-number"]')?.textContent?.endsWith(number),
   ) as HTMLElement;
 
+test('a suggestion that was just ticked is not put in the week', () => {
+  const store = makeStore({ tasks: [makeTask('Call')] });
+  show(store, renderWeekPlanner);
+  press('Suggested 1');
+  press('Mark Call done');
+  press('Move to this week');
+  expect([taskOf(store)?.scheduledFor, toastText()]).toEqual([null, 'Marked done']);
+});
+
 test('a task is moved into the shown week, and onto one of its days', () => {
   const store = makeStore({
     tasks: [makeTask('Call'), makeTask('Lunch', { scheduledFor: today, scheduledStart: '12:00' })],
