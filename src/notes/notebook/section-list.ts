@@ -6,6 +6,7 @@ import { bindDropTarget, bindSortableDrop } from '#foundation/ui/drop-targets.ts
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
+import { fileNoteIn } from '#notes/window/filing.ts';
 import type { Note, NotebookSection } from '#plan/document/note-types.ts';
 import { pageDisplayTitle } from '#plan/notes/note-title.ts';
 import { movableRow } from '#shell/sidebar/movable-row.ts';
@@ -37,12 +38,10 @@ function takeNotes(workspace: Workspace, element: HTMLElement, section: Notebook
   const { store, notebook } = workspace;
   bindDropTarget(element, {
     kind: 'note',
-    drop: ({ id }) => {
-      if (isOfNotebook(workspace, id)) {
-        movePage(workspace, id, section.id, store.sectionPages(section.id).length);
-        return;
-      }
-      store.batch(`Filed in ${notebook.name}`, () => store.fileNote(id, notebook.id, section.id));
+    drop: (note) => {
+      if (isOfNotebook(workspace, note.id)) {
+        movePage(workspace, note.id, section.id, store.sectionPages(section.id).length);
+      } else fileNoteIn(store, note, notebook.id, section.id);
     },
   });
 }

@@ -12,7 +12,7 @@ export const sortedNotebooks = ({ data: { notepads } }: Pick<PlanStore, 'data'>)
  */
 export function fileNoteIn(
   store: PlanStore,
-  note: Note,
+  note: Pick<Note, 'id'>,
   notebookId: string | null,
   sectionId?: string,
 ): void {
