@@ -35,7 +35,11 @@ function changePlanner(store: PlanStore, changes: Partial<PlannerPrefs>): void {
 
 function sourceRows(store: PlanStore): Rows {
   const { data } = store;
-  const { boards, boardIds = [], pillarIds = [], todayShows } = planViewConfig(data, 'today');
+  const { pillarIds = [], todayShows } = planViewConfig(data, 'today');
+  const listsNow = () => {
+    const { boards, boardIds = [] } = planViewConfig(data, 'today');
+    return { mode: boards, ids: boardIds };
+  };
   const { calendarsOff } = plannerSettings(data);
   const change = (changes: Partial<PlanViewConfig>) => changeViews(store, changes);
 
@@ -58,7 +62,7 @@ function sourceRows(store: PlanStore): Rows {
       'Lists',
       renderListsPick(
         data,
-        { mode: boards, ids: boardIds },
+        listsNow,
         ({ mode, ids }) => change({ boards: mode === 'pick' ? 'pick' : 'all', boardIds: ids }),
         ['all', 'pick'],
       ),

@@ -26,18 +26,22 @@ interface PlaceItems {
 
 function placePick(
   name: string,
-  { mode, ids }: ViewPlacement,
+  placementNow: () => ViewPlacement,
   groups: readonly PlaceItems[],
   save: (placement: ViewPlacement) => void,
   offered: readonly Mode[] = modes.map(({ id }) => id),
 ): HTMLElement {
+  const { mode, ids } = placementNow();
   const choices = modes.filter(({ id }) => offered.includes(id));
-  const select = selectControl(name, mode, choices, (picked) => save({ mode: picked, ids }));
+  const select = selectControl(name, mode, choices, (picked) => save({ ...placementNow(), mode: picked }));
 
   const item = ({ id, label, mark }: PlaceItems['items'][number]) => {
     const isOn = ids.includes(id);
     const className = ['mini-btn place-item', isOn && 'on', isOn && mode === 'out' && 'is-out'];
-    const flip = () => save({ mode, ids: isOn ? ids.filter((other) => other !== id) : [...ids, id] });
+    const flip = () => {
+      const others = placementNow().ids.filter((other) => other !== id);
+      save({ mode, ids: isOn ? others : [...others, id] });
+    };
     const button = makeButton(className.filter(Boolean).join(' '), flip, mark, label);
     button.ariaPressed = String(isOn);
     return button;
@@ -62,7 +66,7 @@ function placePick(
 /** The setting for which lists show on pages other than their own. `offered` are the possible modes. */
 export function renderListsPick(
   data: PlanDocument,
-  placement: ViewPlacement,
+  placementNow: () => ViewPlacement,
   save: (placement: ViewPlacement) => void,
   offered?: readonly Mode[],
 ): HTMLElement {
@@ -73,14 +77,13 @@ export function renderListsPick(
       .map((list) => ({ id: list.id, label: list.label, mark: listGlyphMark(data, list) })),
   }));
   const shown = groups.filter(({ items }) => items.length > 0);
-  return placePick('Lists', placement, shown, save, offered);
+  return placePick('Lists', placementNow, shown, save, offered);
 }
 
 /** The setting for which lists a place shows. Examples for places are the page "today" and the view "view:<id>". */
 export function renderPlaceListsPick(store: PlanStore, place: string): HTMLElement {
-  return renderListsPick(store.data, listPlacement(store.data, place), (placement) =>
-    store.setPlaceLists(place, placement),
-  );
+  const placementNow = () => listPlacement(store.data, place);
+  return renderListsPick(store.data, placementNow, (placement) => store.setPlaceLists(place, placement));
 }
 
 /** The setting for which notebooks a place shows. */
@@ -89,7 +92,8 @@ export function renderPlaceNotebooksPick(store: PlanStore, place: string): HTMLE
   const items = sortedBy(store.data.notepads, ({ order }) => order, compareKeys)
     .filter(({ secluded }) => !secluded)
     .map(({ id, name, glyph }) => ({ id, label: name, mark: renderGlyph(glyph || '📓', undefined, 14) }));
-  return placePick('Notebooks', notebookPlacement(data, place), [{ items }], (placement) =>
+  const placementNow = () => notebookPlacement(data, place);
+  return placePick('Notebooks', placementNow, [{ items }], (placement) =>
     store.setPlaceNotebooks(place, placement),
   );
 }
