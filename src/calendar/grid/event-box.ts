@@ -1,6 +1,7 @@
 import { minutesOf } from '#foundation/dates.ts';
 import { computed } from '#foundation/signals.ts';
 import { makeButton } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import {
   calendarEventId,
   isBusyTimed,
@@ -47,6 +48,7 @@ function eventCheck(
     }
     if (task) setTaskDone(store, task.id, !isDone);
     else store.batch('Marked the event not done', () => store.setEventDone(event.id, false));
+    drawNow();
   };
   const says =
     total > 1 ? `${done} of ${total} tasks done` : isDone ? 'Done — press to undo' : 'Mark its task done';

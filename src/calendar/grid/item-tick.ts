@@ -1,5 +1,6 @@
 import './item-tick.css';
 import { buildElement } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { makeMissMark, makeTickMark } from '#tasks/row/tick-marks.ts';
 
 const stopHere = (event: Event) => event.stopPropagation();
@@ -20,6 +21,8 @@ export function itemTick(
       onClick: (event) => {
         event.stopPropagation();
         onPress();
+        // If the item was done already, such as by its tick in a list below, this shows it.
+        drawNow();
       },
       onPointerDown: stopHere,
       onMouseDown: stopHere,

@@ -145,12 +145,12 @@ describe('the shown days', () => {
         part('rows', () => makeDiv('', ...store.data.tasks.map((task) => renderTaskRow(store, task)))),
       ),
     );
+    const above = ['Mark done: Run', 'Mark done: Write', 'Mark its task done'].map((name) => button(name));
     for (const tick of buttonsNamed('Mark done')) tick.click();
     store.setHabitState('hb-run', 'done', wednesday);
-    press('Mark done: Run');
+    for (const tick of above) tick.click();
     expect(store.habitState('hb-run', wednesday)).toBe('done');
-    press('Mark done: Write');
-    press('Mark its task done');
+    expect(buttonsNamed('Mark not done: Write')).toHaveLength(1);
     expect(store.data.tasks.map(({ status }) => status)).toEqual(['done', 'done']);
   });
 
