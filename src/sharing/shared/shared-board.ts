@@ -13,7 +13,7 @@ import { sharedBoardLanes, sharedRecordToBoardTask } from '#plan/sharing/board-t
 import type { SharedBoardFlags } from './board-flags.ts';
 import { openNewSharedTask } from './new-shared-task.ts';
 import type { SharedWidth } from './page-hooks.ts';
-import { isOverSince, renderSharedColumn, sharedDropTarget, whyClosed } from './shared-column.ts';
+import { renderSharedColumn, sharedDropTarget, whyClosed } from './shared-column.ts';
 import { openSharedColumnSettings, sharedLaneEditor } from './shared-lanes.ts';
 import { sharedBoardView, sharedShape } from './shared-look.ts';
 import { sharedStrip } from './shared-strip.ts';
@@ -81,9 +81,8 @@ export function renderSharedBoard(
   };
 
   const take = (column: BoardColumn, lane: Lane | undefined) => (recordId: string) => {
-    // The task was dropped in its own column.
-    if (column.tasks.some(({ id }) => id === recordId)) return true;
-    if (isOverSince(engine, records.get(recordId))) return true;
+    // The task was dropped in its own column, or somebody has deleted it meanwhile.
+    if (column.tasks.some(({ id }) => id === recordId) || !engine.task(shareId, recordId)) return true;
     if (lane) {
       const isFitting = engine.canMove(shareId, recordId, lane.id);
       if (isFitting) void engine.moveTask(shareId, recordId, lane.id);

@@ -9,14 +9,12 @@ import {
   ruleChip,
 } from '#boards/board-column.ts';
 import { takeByKeys } from '#boards/strip/keys.ts';
-import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { showLightToast, showPlainToast } from '#foundation/ui/toasts.ts';
 import { noDropReason } from '#plan/boards/column-groupings.ts';
 import { columnDropPatch, columnRuleLabel } from '#plan/boards/column-rules.ts';
-import type { SharedTask } from '#plan/sharing/share-state.ts';
 import type { SharedColumnMemory } from './page-hooks.ts';
 import { sharedTaskDrag } from './shared-task-row.ts';
 
@@ -93,16 +91,6 @@ export function renderSharedColumn(column: SharedColumn): HTMLElement {
 /** Why nobody can put a task into a column with this rule. Undefined if that is possible. */
 export function whyClosed(rule: string | null): string | undefined {
   return rule && !columnDropPatch(rule, { scheduledFor: null }) ? noDropReason('column', rule) : undefined;
-}
-
-/**
- * Whether somebody has deleted a task or marked it done since it was drawn, such as while it was being dragged. It is
- * then left as it is.
- */
-export function isOverSince(engine: ShareEngine, drawn: SharedTask | undefined): boolean {
-  if (!drawn) return false;
-  const now = engine.task(drawn.share_id, drawn.record_id)?.data;
-  return !now || (now.status === 'done' && drawn.data.status !== 'done');
 }
 
 /**

@@ -163,6 +163,14 @@ test('a tick that is taken back at once leaves a task in its column, and reopeni
   expect(find('Tent')).toMatchObject({ status: 'open', laneId: 'buy' });
 });
 
+test('a task can be dragged on right after it was ticked', async () => {
+  const tent = makeRecord('s', 'Tent', { laneId: 'now', scheduledFor: todayKey() });
+  const { find } = await openList({}, [tent]);
+  press('Mark done');
+  drag(row('Tent'), column('To buy'));
+  expect(find('Tent')).toMatchObject({ status: 'open', laneId: 'buy' });
+});
+
 test('what somebody else has done or deleted during a press is left as it is', async () => {
   const open = { laneId: 'now', scheduledFor: todayKey() };
   const done = { status: 'done', doneAt: '2026-01-05T09:00:00.000Z', laneId: 'done' } as const;
@@ -176,7 +184,7 @@ test('what somebody else has done or deleted during a press is left as it is', a
   by('pointerdown');
   await change('Tent', { data: { ...find('Tent'), ...done } });
   await change('Mug', { deleted_at: done.doneAt });
-  for (const title of ['Tent', 'Mug']) drag(row(title), column('To buy'));
+  drag(row('Mug'), column('To buy'));
   row('Tent').querySelector<HTMLElement>('.tick')?.click();
   by('pointerup');
   expect([find('Tent'), find('Mug'), toastText()]).toMatchObject([done, undefined, undefined]);

@@ -16,7 +16,7 @@ import { type SharedBoardFlags, sharedBoardFlags } from './board-flags.ts';
 import { openNewSharedTask } from './new-shared-task.ts';
 import type { SharedPageHooks } from './page-hooks.ts';
 import { sharedHeaderPieces } from './share-settings.ts';
-import { isOverSince, renderSharedColumn, sharedDropTarget, whyClosed } from './shared-column.ts';
+import { renderSharedColumn, sharedDropTarget, whyClosed } from './shared-column.ts';
 import { sharedStrip } from './shared-strip.ts';
 import { renderSharedTaskRow } from './shared-task-row.ts';
 
@@ -59,8 +59,7 @@ function renderSharedBoxBoard(
     });
     if (canDone && id !== undefined) {
       const take = (recordId: string) => {
-        const drawn = tasks.find((task) => task.record_id === recordId);
-        if ((drawn && held.includes(drawn)) || isOverSince(engine, drawn)) return true;
+        if (held.some((task) => task.record_id === recordId) || !engine.task(shareId, recordId)) return true;
         const isFitting = engine.canMove(shareId, recordId, id);
         if (isFitting) void engine.moveTask(shareId, recordId, id);
         return isFitting;
