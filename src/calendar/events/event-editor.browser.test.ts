@@ -177,12 +177,12 @@ describe('an event of the plan', () => {
 
   test.each([
     ['Start', '08:00', { start: '08:00', end: '09:00' }],
-    ['End', '11:00', { start: '09:00', end: '11:00' }],
+    ['End', '01:00', { start: '09:00', end: '23:59', lateEnd: '25:00' }],
   ])('gets a new %s on the day to which another device has moved it meanwhile', async (name, time, hours) => {
     const store = ownStore();
     const { id } = store.addLocalEvent({ title: 'Choir', ...morning });
     await openEvent(store, store.data.events[0]);
-    store.updateLocalEvent(id, { title: 'Concert', date: '2026-01-08' });
+    store.updateLocalEvent(id, { title: 'Concert', date: '2026-01-08', start: '14:00', end: '15:00' });
     setTime(name, time);
     press('Save');
     await closed();

@@ -149,15 +149,13 @@ class EventEditor {
   }
 
   /** Takes over what has changed in the event since it was loaded, except for what the person has changed here. */
-  async #catchUp(draft: EventDraft, opened: EventDraft): Promise<[draft: EventDraft, opened: EventDraft]> {
+  async #catchUp(draft: EventDraft, opened: EventDraft): Promise<void> {
     const event = this.#eventNow;
-    if (!event || event === this.#loaded) return [draft, opened];
+    if (!event || event === this.#loaded) return;
     const now = await loadDraft(event);
     this.#loaded = event;
-    const caughtUp = reactive(draftOverNews(draft, opened, now));
-    this.#draft.value = caughtUp;
-    this.#opened = structuredClone(now);
-    return [caughtUp, this.#opened];
+    Object.assign(draft, draftOverNews(draft, opened, now));
+    Object.assign(opened, structuredClone(now));
   }
 
   #followZone(): void {
@@ -205,14 +203,13 @@ class EventEditor {
   }
 
   async #save(): Promise<void> {
-    const store = this.#store;
-    let [draft, opened] = [this.#draft.value, this.#opened];
+    const [store, draft, opened] = [this.#store, this.#draft.value, this.#opened];
     if (this.#isSaving.value || !draft || !opened) return;
     this.#isSaving.value = true;
     this.#message.value = '';
     let saved: Awaited<ReturnType<typeof saveDraft>>;
     try {
-      [draft, opened] = await this.#catchUp(draft, opened);
+      await this.#catchUp(draft, opened);
       saved = await saveDraft(store, draft, opened, () => {
         this.#isNoted = true;
         if (this.#isKept) forgetUnsavedEvent();

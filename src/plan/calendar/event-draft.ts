@@ -186,6 +186,11 @@ function changedSince<Fields extends object>(before: Fields, now: Fields): Parti
   return Object.fromEntries(Object.entries(now).filter(isChanged)) as Partial<Fields>;
 }
 
+/** The time of an event without its day. Half of one time and half of another could end before it begins. */
+function hoursOf({ startDate, endDate, allDay, startTime, endTime }: EventForm) {
+  return { days: daysBetween(startDate, endDate), hours: { allDay, startTime, endTime } };
+}
+
 /** A draft whose event has changed since it was opened: as the event is now, with what the person has changed. */
 export function draftOverNews(draft: EventDraft, opened: EventDraft, now: EventDraft): EventDraft {
   const invites = ({ form }: EventDraft, { email }: EventGuest) =>
@@ -195,7 +200,10 @@ export function draftOverNews(draft: EventDraft, opened: EventDraft, now: EventD
     ...draft.form.guests.filter((guest) => !invites(opened, guest) && !invites(now, guest)),
   ];
   const form = { ...now.form, ...changedSince(opened.form, draft.form), guests };
-  return { ...now, ...changedSince(opened, draft), form };
+  const isSameTime = sameJson(hoursOf(draft.form), hoursOf(opened.form));
+  const { days, hours } = hoursOf(isSameTime ? now.form : draft.form);
+  const endDate = addDays(form.startDate, days);
+  return { ...now, ...changedSince(opened, draft), form: { ...form, ...hours, endDate } };
 }
 
 /** What the calendar has to be told: the changes since the draft was opened or, for a new event, everything. */
