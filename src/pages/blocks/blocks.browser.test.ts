@@ -146,11 +146,15 @@ test('what others write in a text block stays, also when one is writing there', 
   const open = openPage(pageOf(makeBlock('text', { config: { body: 'Be kind' } })));
   const blockNow = () => open.store.data.dashboards[0]?.rows[0]?.columns[0]?.blocks[0];
   open.page.querySelector('[title="Double-click to edit"]')?.dispatchEvent(new MouseEvent('dblclick'));
-  document.execCommand('insertText', false, ' today');
-  open.store.keepBlockConfig('view', 'text', { html: '<p>Be kind</p><p>Be brave</p>' });
+  document.execCommand('insertText', false, '!');
+  flushAllRichSaves();
+  document.execCommand('insertText', false, ' Today');
+  open.store.keepBlockConfig('view', 'text', { html: '<p>Be kind!</p><p>Be brave</p>' });
   drawNow();
   pressKey('Escape');
-  expect(blockNow()?.config.body).toBe('Be kind today\nBe brave');
+  expect(blockNow()?.config.body).toBe('Be kind! Today\nBe brave');
+  open.store.undo();
+  expect(blockNow()?.config.html).toBe('<p>Be kind!</p><p>Be brave</p>');
 });
 
 test('one press outside ends editing a text block, although the press also redraws the page', async () => {

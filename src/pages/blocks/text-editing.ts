@@ -19,8 +19,15 @@ type WordsWriter = Pick<BlockSettingsContext, 'configNow' | 'keepConfig' | 'save
 
 const wordsOf = ({ html, body }: BlockConfig): BlockConfig => ({ html, body });
 
-// For each block that is being edited, the text from before. It is kept here because the page may be redrawn meanwhile.
-const wordsBefore = new Map<string, BlockConfig>();
+// For each block that is being edited, the text from before, and the markup that was last saved. They are kept here
+// because the page may be redrawn meanwhile.
+const written = new Map<string, { before: BlockConfig; html: string }>();
+
+/** The text that an undo brings back: the one from before, or what others have written since. */
+function wordsBefore(key: string, stored: BlockConfig): BlockConfig {
+  const own = written.get(key);
+  return own && own.html === stored.html ? own.before : wordsOf(stored);
+}
 
 /**
  * The editor for the text of a block. Everything written until the editor is left is one step to undo. `leave` is for
@@ -46,22 +53,21 @@ export function writtenBlock(
     onEscape,
     save(html, body) {
       keepConfig((stored) => {
-        if (!wordsBefore.has(key)) wordsBefore.set(key, wordsOf(stored));
+        written.set(key, { before: wordsBefore(key, stored), html });
         return { html, body };
       });
     },
   });
   const leave = () => {
     flushRichSave(key);
-    const before = wordsBefore.get(key);
-    wordsBefore.delete(key);
-    if (before) {
-      let written: BlockConfig = {};
+    if (written.has(key)) {
+      let words: BlockConfig = {};
       keepConfig((stored) => {
-        written = wordsOf(stored);
-        return before;
+        words = wordsOf(stored);
+        return wordsBefore(key, stored);
       });
-      saveConfig(written);
+      written.delete(key);
+      saveConfig(words);
     }
     onLeft();
   };
