@@ -25,8 +25,7 @@ export interface ColumnSettingsSpec {
   data?: PlanDocument;
   setFilter?: (filter: RuleGroup) => void;
   rename: (name: string) => void;
-  /** Is also given the filter that the settings show as soon as the rule is "filter". */
-  setRule: (rule: string | null, filter: RuleGroup | undefined) => void;
+  setRule: (rule: string | null) => void;
   /** Absent if the column can't be removed. */
   remove?: (() => void) | undefined;
   /** Whether the column must follow a rule, because it can't be filled by hand. */
@@ -104,7 +103,7 @@ export function openColumnSettings(anchor: HTMLElement, spec: ColumnSettingsSpec
     ];
     const pick = (id: string) => {
       shown.rule = id || null;
-      spec.setRule(shown.rule, shown.filter);
+      spec.setRule(shown.rule);
     };
     setChildren(
       box,
