@@ -25,7 +25,8 @@ export interface ColumnSettingsSpec {
   data?: PlanDocument;
   setFilter?: (filter: RuleGroup) => void;
   rename: (name: string) => void;
-  setRule: (rule: string | null) => void;
+  /** Is also given the filter to go on with if the rule is "filter". The plan may have dropped it with another rule. */
+  setRule: (rule: string | null, filter: RuleGroup | undefined) => void;
   /** Absent if the column can't be removed. */
   remove?: (() => void) | undefined;
   /** Whether the column must follow a rule, because it can't be filled by hand. */
@@ -103,7 +104,7 @@ export function openColumnSettings(anchor: HTMLElement, spec: ColumnSettingsSpec
     ];
     const pick = (id: string) => {
       shown.rule = id || null;
-      spec.setRule(shown.rule);
+      spec.setRule(shown.rule, shown.filter);
     };
     setChildren(
       box,

@@ -200,6 +200,7 @@ test('the rules of a custom column come back with “Advanced”, in its setting
   const made = rules();
   expect(made).toHaveLength(1);
   press('Due today');
+  write('Name', 'Soon').dispatchEvent(new Event('change'));
   press('Advanced');
   expect(rules()).toEqual(made);
   pressKey('Escape');

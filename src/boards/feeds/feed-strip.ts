@@ -50,7 +50,6 @@ export function bindFeedDrop(
 function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneControls {
   const { store, spec, own, change } = feed;
   const { id, rule } = column;
-  const columnNow = () => latest(ownFeedColumns(feed.spec), column);
   const rewrite = (edit: (columns: FeedOwnColumn[]) => FeedOwnColumn[]) =>
     change((stored) => ({ cols: edit(ownFeedColumns(stored)) }));
   const set = (changes: Partial<FeedOwnColumn>) =>
@@ -72,18 +71,14 @@ function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneCo
     rule: columnRuleLabel(rule),
     settings: (anchor) =>
       openColumnSettings(anchor, {
-        ...columnNow(),
+        ...latest(ownFeedColumns(feed.spec), column),
         word: laneWordTitle(spec.shape),
         data: store.data,
         smartOnly: true,
         rename,
         setFilter: (next) => set({ rule: filterRule, filter: next }),
-        setRule: (next) =>
-          set(
-            next === filterRule
-              ? { rule: next, filter: columnNow().filter ?? newRuleGroup() }
-              : { rule: next ?? rule },
-          ),
+        setRule: (next, filter = newRuleGroup()) =>
+          set(next === filterRule ? { rule: next, filter } : { rule: next ?? rule }),
         remove: canDelete ? remove : undefined,
       }),
   };
