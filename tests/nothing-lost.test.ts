@@ -145,23 +145,20 @@ test('a drawing on a note is still there after the tab was closed', async () => 
   await next.getByRole('button', { name: 'Sketch 1: open to keep drawing' }).waitFor();
 });
 
-test('a change is kept although the browser drops what the closed tab was writing to its databases', async () => {
+test('a change is kept although the browser drops what the closing tab writes to its databases', async () => {
   const { browser } = await usedBrowser('dan-in-a-hurry@example.org');
   const page = await browser.open('#tasks');
-  // While another tab is writing, everything else has to wait.
-  const other = await browser.open('terms');
-  await other.evaluate(async () => {
-    for (const name of ['orvane.recent', 'orvane.plan']) {
-      const opening = indexedDB.open(name);
-      await new Promise((done) => opening.addEventListener('success', done));
-      const texts = opening.result.transaction('kv', 'readwrite').objectStore('kv');
-      const goOn = () => texts.count().addEventListener('success', goOn);
-      goOn();
-    }
+  await page.getByLabel('Add a task').fill('Feed the cat');
+  // Browsers only do this now and then, so the tab does it itself.
+  await page.evaluate(() => {
+    const { transaction } = IDBDatabase.prototype;
+    IDBDatabase.prototype.transaction = function (...given) {
+      const begun = transaction.apply(this, given);
+      begun.commit = () => begun.abort();
+      return begun;
+    };
   });
-  await addTask(page, 'Feed the cat');
   await page.close();
-  await other.close();
   await (await browser.open('#tasks')).locator('.task', { hasText: 'Feed the cat' }).waitFor();
 });
 

@@ -223,6 +223,23 @@ test('after a sign-out the next person can read nothing, neither on the device n
   expect([...stored.values()].join()).not.toContain('Secret');
 });
 
+test('tabs that are closed right after a sign-out, and while they are saving, keep nothing for the next visit', async () => {
+  const ann = await somebody();
+  const browser = new Browser();
+  const first = await deviceOf(ann, browser);
+  const second = await PlanPage.open(browser);
+  await second.started;
+  const saving = vi.spyOn(DeviceRepository.prototype, 'save').mockReturnValue(new Promise(() => {}));
+  add(first, 'Secret');
+  add(second, 'Another Secret');
+  await vi.waitFor(() => expect(saving).toHaveBeenCalled());
+  first.signOut();
+  first.tab.close();
+  // This tab has not heard of it yet.
+  second.tab.close();
+  expect([...browser.stored.values()].filter((text) => text.includes('Secret'))).toEqual([]);
+});
+
 test('an answer that arrives after the sign-out brings nothing back', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);

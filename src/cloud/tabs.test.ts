@@ -16,6 +16,12 @@ function afterNextSave(work: () => void): void {
   });
 }
 
+/** Waits until the database has the latest changes of all tabs. */
+async function recentIsWritten({ databases }: Browser): Promise<void> {
+  await Promise.resolve();
+  await vi.waitFor(() => expect(databases.isWriting('orvane.recent')).toBe(false));
+}
+
 const titles = (page: PlanPage) => page.do(({ data }) => data.tasks.map(({ title }) => title));
 
 test('a tab that is closed while saving, and one that doesn’t know about that save, lose nothing of each other', async () => {
@@ -37,27 +43,55 @@ test.each(['closed tab', 'killed browser'])('the next tab gets all that a %s cou
   openBrowsers(20);
   const browser = new Browser();
   const { tab, store } = await PlanPage.open(browser);
-  const recentIsWritten = async () => {
-    await Promise.resolve();
-    await vi.waitFor(() => expect(browser.databases.isWriting('orvane.recent')).toBe(false));
-  };
   tab.run(() => {
     store.stopSaving();
     store.addTask('Milk');
   });
   tab.leave();
-  await recentIsWritten();
+  await recentIsWritten(browser);
   const before = new Map(browser.stored);
   tab.run(() => store.updateSettings({ displayName: 'Ann' }));
   if (gone === 'closed tab') {
     tab.close();
   } else {
-    await recentIsWritten();
+    await recentIsWritten(browser);
     browser.kill(before);
   }
   const next = await PlanPage.open(browser);
   expect(titles(next)).toContain('Milk');
   expect(next.store.data.settings.displayName).toBe('Ann');
+});
+
+test('what a closing tab keeps takes no room in local storage that others need', async () => {
+  openBrowsers(20);
+  const browser = new Browser();
+  const { tab, store } = await PlanPage.open(browser);
+  const size = () => [...browser.stored.values()].join().length;
+  const before = size();
+  tab.run(() => {
+    store.stopSaving();
+    store.updateTask('t-start-first', { title: 'Milk' });
+  });
+  tab.leave();
+  tab.run(() => store.updateTask('t-start-first', { title: 'Bread', note: 'x'.repeat(2_000_000) }));
+  await recentIsWritten(browser);
+  tab.close();
+  expect(size() - before).toBeLessThan(1_000_000);
+  // What was kept there before is older than what the database has.
+  expect(titles(await PlanPage.open(browser))).toContain('Bread');
+});
+
+test('where the plan is saved in local storage, a closing tab leaves it the room', async () => {
+  openBrowsers(20);
+  const browser = new Browser();
+  vi.spyOn(browser.databases, 'open').mockImplementation(() => {
+    throw new Error('There is no database.');
+  });
+  const page = await PlanPage.open(browser);
+  page.do((store) => store.addTask('Milk'));
+  page.tab.close();
+  expect([...browser.stored.keys()].filter((key) => key.startsWith('orvane.recent'))).toEqual([]);
+  expect(titles(await PlanPage.open(browser))).toContain('Milk');
 });
 
 test('a tab that still hears of a save while it is being closed leaves what was done since to the next one', async () => {

@@ -131,7 +131,11 @@ class Tabs implements PlanTabs {
       },
     );
     document.addEventListener('visibilitychange', () => this.#catchUpInSight());
-    addEventListener('pagehide', () => this.#tell({ t: 'left', from: store.tab }));
+    addEventListener('pagehide', () => {
+      // If somebody has just signed out in another tab, this one must not keep their changes for the next visit.
+      this.#sync.followTabs();
+      this.#tell({ t: 'left', from: store.tab });
+    });
   }
 
   #tell(news: SaveNews | LeavingNews): void {

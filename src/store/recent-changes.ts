@@ -11,6 +11,8 @@ import { changeTexts, changeTextsAtOnce, eachText, openTexts } from './plan-data
 
 /** The start of the keys in local storage for the recent changes of tabs that may be about to close. */
 const closingPrefix = 'orvane.recent.';
+/** The longest text that is kept there. It takes a tenth of the room, which is needed for what has no other place. */
+const longestClosing = 500_000;
 
 /** Changes that one save of a tab brings to the device. */
 export interface RecentPart {
@@ -33,10 +35,8 @@ export interface RecentChanges {
 /** The unsaved changes of a tab that is gone. */
 export interface LeftOver {
   tab: string;
-  /** The changes as they are stored in the database. */
-  text: string | undefined;
-  /** The changes as they are stored in local storage. */
-  closingText: string | undefined;
+  /** The changes as they are stored, in the database and in local storage. */
+  texts: readonly (string | undefined)[];
   /** The later ones of both. */
   recent: RecentChanges;
 }
@@ -46,8 +46,8 @@ export interface RecentPlace {
   /** Starts writing and does not wait for the end. If the text is undefined, the key is removed. */
   write(tab: string, text: string | undefined): void;
   readAll(): Promise<ReadonlyMap<string, string>>;
-  /** Removes the texts that have not changed since they were read. */
-  removeSame(texts: ReadonlyMap<string, string | undefined>): Promise<void>;
+  /** Removes the text of each tab, unless it is none of those given. */
+  removeSame(known: ReadonlyMap<string, LeftOver['texts']>): Promise<void>;
   clear(): Promise<void>;
 }
 
@@ -59,8 +59,6 @@ export class RecentList {
   readonly #nameOfPlan: () => string | undefined;
   /** What is stored of this tab. */
   #text: string | undefined;
-  /** Whether the tab may be about to close. */
-  #isClosing = false;
 
   constructor(place: RecentPlace, tab: string, nameOfPlan: () => string | undefined) {
     this.#place = place;
@@ -79,16 +77,13 @@ export class RecentList {
     } catch {
       // The save that follows in a moment stores the changes, or reports that it can't.
     }
-    // A tab can go on for a moment after it was told that it is closed.
-    if (this.#isClosing) this.keepForClosing();
+    if (this.#text === undefined) removeStoredKey(closingPrefix + this.#tab);
   }
 
-  /** Stores the changes in local storage as well, from now on until all of them are saved. */
+  /** Stores the changes in local storage as well, until all of them are saved. */
   keepForClosing(): void {
-    const key = closingPrefix + this.#tab;
-    if (this.#text === undefined) removeStoredKey(key);
-    else writeStoredText(key, this.#text);
-    this.#isClosing = this.#text !== undefined;
+    if (this.#text === undefined || this.#text.length > longestClosing) return;
+    writeStoredText(closingPrefix + this.#tab, this.#text);
   }
 
   /** What other tabs have changed in this tab's plan and not saved. What this build can't read stays where it is. */
@@ -98,24 +93,25 @@ export class RecentList {
     const tabs = new Set([...stored.keys(), ...closing]);
     tabs.delete(this.#tab);
     return [...tabs].flatMap((tab) => {
-      const [text, closingText] = [stored.get(tab), readStoredText(closingPrefix + tab)];
-      const recent = laterOf(readRecent(text), readRecent(closingText));
-      return recent && recent.planId === this.#nameOfPlan() ? [{ tab, text, closingText, recent }] : [];
+      const texts = [stored.get(tab), readStoredText(closingPrefix + tab)];
+      const recent = latestIn(texts);
+      return recent && recent.planId === this.#nameOfPlan() ? [{ tab, texts, recent }] : [];
     });
   }
 
   /** Removes changes of other tabs that are now part of the saved plan, unless their tab has written more since. */
   async drop(leftOvers: readonly LeftOver[]): Promise<void> {
     if (leftOvers.length === 0) return;
-    for (const { tab, closingText } of leftOvers) {
+    for (const { tab, texts } of leftOvers) {
       const key = closingPrefix + tab;
-      if (readStoredText(key) === closingText) removeStoredKey(key);
+      if (texts.includes(readStoredText(key))) removeStoredKey(key);
     }
-    await this.#place.removeSame(new Map(leftOvers.map(({ tab, text }) => [tab, text]))).catch(() => {});
+    await this.#place.removeSame(new Map(leftOvers.map(({ tab, texts }) => [tab, texts]))).catch(() => {});
   }
 
   /** Removes the unsaved changes of all tabs and of all plans, when a person leaves this device. */
   async forget(): Promise<void> {
+    this.#text = undefined;
     for (const key of storedKeys(closingPrefix)) removeStoredKey(key);
     await this.#place.clear().catch(() => {});
   }
@@ -130,10 +126,14 @@ function readRecent(text = ''): RecentChanges | undefined {
   }
 }
 
-/** Either can lack the latest changes: the database after closing a tab, and local storage after killing the browser. */
-function laterOf(one?: RecentChanges, other?: RecentChanges): RecentChanges | undefined {
-  const lastSave = (recent?: RecentChanges) => recent?.parts.at(-1)?.save ?? 0;
-  return lastSave(one) > lastSave(other) ? one : other;
+/**
+ * Either text can lack the latest changes: that in the database if its tab was closed, that in local storage if the
+ * tab went on after it was hidden, or if there was no room for more.
+ */
+function latestIn(texts: LeftOver['texts']): RecentChanges | undefined {
+  const lastSave = ({ parts }: RecentChanges) => parts.at(-1)?.save ?? 0;
+  const found = texts.flatMap((text) => readRecent(text) ?? []);
+  return found.sort((one, other) => lastSave(other) - lastSave(one))[0];
 }
 
 /** Keeps recent changes in a separate database, so that no write of a whole plan can hold them up. */
@@ -190,10 +190,10 @@ export class RecentDatabase implements RecentPlace {
     return found;
   }
 
-  async removeSame(known: ReadonlyMap<string, string | undefined>): Promise<void> {
+  async removeSame(known: ReadonlyMap<string, LeftOver['texts']>): Promise<void> {
     await this.#change((texts) =>
       eachText(texts, (cursor) => {
-        if (known.get(String(cursor.key)) === cursor.value) cursor.delete();
+        if (known.get(String(cursor.key))?.includes(cursor.value)) cursor.delete();
       }),
     );
   }

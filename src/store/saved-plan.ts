@@ -172,7 +172,8 @@ export class SavedPlan {
 
   #recentParts(): RecentPart[] {
     const { picture } = this.#stored;
-    const saving = this.#saving;
+    // A save that began before a sign-out has the plan of the person who has left.
+    const saving = this.#saving?.save.planId === this.nameOfPlan() ? this.#saving : undefined;
     const at = new Date().toISOString();
     const parts = saving
       ? [{ save: saving.save.number, at, changes: changesBetween(picture, saving.picture) }]
@@ -418,10 +419,18 @@ export class SavedPlan {
     }
   }
 
-  /** Saves before it returns, where that is possible; for a page that may be closed in the next moment. */
+  /**
+   * Saves before it returns, where that is possible, and keeps what is not saved then; for a page that may be closed in
+   * the next moment.
+   */
   flushSync(): void {
+    this.#saveSync();
     this.#writeRecent();
+    // This comes last, because a plan that is saved in local storage needs the room.
     this.#recent?.keepForClosing();
+  }
+
+  #saveSync(): void {
     if (this.#isStopped) return;
     if (!this.hasUnsaved && this.saveError === undefined && this.#saveTimer === undefined) return;
     const { saveSync } = this.repo;

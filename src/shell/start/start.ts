@@ -42,7 +42,11 @@ const nothingToUndoMs = 2_000;
 function publishHandle(store: PlanStore, repo: DeviceRepository): void {
   const reload = () => location.reload();
   const reset = () => store.reset(newPlan()).then(reload);
-  const wipe = () => repo.clear().then(reload);
+  const wipe = () =>
+    repo
+      .clear()
+      .then(() => store.forgetRecent())
+      .then(reload);
   const handle = {
     store,
     get shares() {
