@@ -81,6 +81,18 @@ test('what a closing tab keeps takes no room in local storage that others need',
   expect(titles(await PlanPage.open(browser))).toContain('Bread');
 });
 
+test('a tab that was only hidden removes what it kept for its end as soon as it is saved', async () => {
+  openBrowsers(20);
+  const browser = new Browser();
+  const page = await PlanPage.open(browser);
+  page.do((store) => store.addTask('Milk'));
+  page.tab.leave();
+  const kept = () => [...browser.stored.values()].join();
+  expect(kept()).toContain('Milk');
+  await vi.waitFor(() => expect(kept()).not.toContain('Milk'));
+  expect(page.store.hasUnsaved).toBe(false);
+});
+
 test('where the plan is saved in local storage, a closing tab leaves it the room', async () => {
   openBrowsers(20);
   const browser = new Browser();
