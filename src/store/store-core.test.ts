@@ -399,7 +399,7 @@ test('what was undone or replaced within an operation can be changed in it, but 
   store.batch('Renamed', () => store.updateTask('t-a', { title: 'B' }));
   store.batch('Ticked', () => {
     store.undo();
-    store.updateStep('t-a', 's', { done: true });
+    store.toggleStep('t-a', 's');
   });
   expect(store.data.tasks).toMatchObject([{ title: 'A', steps: [{ done: true }] }]);
   store.operate(() => {

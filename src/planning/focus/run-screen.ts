@@ -180,7 +180,7 @@ function nextSteps({ store }: PlanningContext, { id, steps = [] }: Task): Child 
         line.classList.toggle('is-ticked', isDone);
         box.checked = isDone;
       };
-      const change = (done: boolean) => store.updateStep(id, step.id, { done });
+      const change = (done: boolean) => store.toggleStep(id, step.id, done);
       box.addEventListener('change', tickPress({ row: () => line, show, change, restMs: cardMs }));
       return line;
     }),

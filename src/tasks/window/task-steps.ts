@@ -15,7 +15,7 @@ export function taskSteps(store: PlanStore, task: Task): HTMLElement {
     const tick = makeButton(
       'step-tick',
       change(step.done ? 'Marked a step not done' : 'Marked a step done', () =>
-        store.updateStep(task.id, step.id, { done: !step.done }),
+        store.toggleStep(task.id, step.id, !step.done),
       ),
       step.done ? '☑' : '☐',
     );

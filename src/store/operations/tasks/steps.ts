@@ -27,6 +27,12 @@ export const stepOperations = {
     Object.assign(step, changes);
   },
 
+  /** Ticks a step of a task, or removes the tick, whichever `done` says. */
+  toggleStep(this: PlanStore, taskId: string, stepId: string, done?: boolean): void {
+    const step = recordById(recordById(this.data.tasks, taskId)?.steps, stepId);
+    if (step) this.updateStep(taskId, stepId, { done: done ?? !step.done });
+  },
+
   removeStep(this: PlanStore, taskId: string, stepId: string): void {
     const task = this.edit('tasks', taskId);
     if (!task || !recordById(task.steps, stepId)) return;
