@@ -1,6 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { shortDateLabel, shortDayOrYear } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
 import { decisionDate } from '#plan/tasks/quick-days.ts';
@@ -61,7 +62,11 @@ export type AfterDecision = (step: UndoStep | undefined) => void;
 export function doWithUndo(store: PlanStore, act: () => string | undefined, after?: AfterDecision): void {
   const before = store.lastUndo;
   const text = act();
-  if (!text) return;
+  if (!text) {
+    // What was pressed is out of date, such as the card of a task that was just ticked.
+    drawNow();
+    return;
+  }
   const step = store.lastUndo === before ? undefined : store.lastUndo;
   laterDecision.value = undefined;
   after?.(step);

@@ -67,9 +67,11 @@ test('a suggestion that was just ticked is not moved, and nothing says so', () =
   const store = makeStore({ tasks: ['Call', 'Write', 'Mow'].map((title) => left(title, today)) });
   show(store, { day: tomorrow, view: 'tomorrow' });
   press('Mark Call done');
+  const moveAll = button('Move all to Fri');
   buttonsNamed('Move to Tomorrow')[0]?.click();
   expect(toastText()).toBe('Marked done');
-  press('Move all to Fri');
+  expect(buttonsNamed('Move to Tomorrow')).toHaveLength(2);
+  moveAll.click();
   expect(toastText()).toBe('Moved 2 tasks to Friday');
   expect(store.data.tasks.map(({ scheduledFor }) => scheduledFor)).toEqual([today, tomorrow, tomorrow]);
 });
