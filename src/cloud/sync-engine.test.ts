@@ -76,6 +76,7 @@ test('an edit reaches the account after some seconds, and then the next device',
 });
 
 test('a new device waits for the plan of the account, unless the account is new or out of reach', async () => {
+  syncOnlyWhenTold();
   const ann = await somebody();
   const isFetching = (page: PlanPage) => page.do((_, sync) => sync.isFetchingPlan);
   const seen: boolean[] = [];
@@ -697,6 +698,7 @@ test('when the backend ends a session, the plan stays on the device and is synce
 });
 
 test('nobody is signed out because a renewal was lost, something else answered it, or a clock was wrong', async () => {
+  syncOnlyWhenTold();
   const ann = await somebody();
   const laptop = await deviceOf(ann);
   const renewal = 'refresh_token';
