@@ -3,6 +3,7 @@ import { compareKeys } from '#foundation/ordering.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
+import { memo } from '#foundation/ui/parts.ts';
 import { renderNoteCard } from '#notes/cards/note-card.ts';
 import { renderNoteCompose } from '#notes/cards/note-compose.ts';
 import { renderNoteWall } from '#notes/cards/note-wall.ts';
@@ -10,6 +11,7 @@ import type { Note, NotebookSection } from '#plan/document/note-types.ts';
 import { isBlankNotebookPage } from '#plan/notes/blank-page.ts';
 import { notebookRoute } from '#plan/notes/notebook-route.ts';
 import type { PageContext } from '#shell/page-builders.ts';
+import type { PlanStore } from '#store/plan-store.ts';
 import { type NotebookPlace, notebookColour, notebookHeader } from './notebook-header.ts';
 import { openNotebookSettings } from './notebook-settings.ts';
 import { renderNotebookWorkspace } from './notebook-workspace.ts';
@@ -85,32 +87,40 @@ export function renderNotebookPage({ store, query, go }: PageContext): HTMLEleme
   return page;
 }
 
+/** The form for a new notebook. Its name is kept while something else changes. */
+const newNotebookForm = memo(
+  () => 'new notebook',
+  (store: PlanStore, go: PageContext['go']): HTMLElement => {
+    const name = textInput('Name it — Move, Work, Ideas…');
+    name.ariaLabel = 'Name';
+    name.autofocus = true;
+    const create = () => {
+      const notebook = store.batch('Added a notebook', () => store.addNotepad(name.value));
+      go(...notebookRoute(notebook));
+    };
+    const leave = () => go('notes');
+    name.addEventListener('keydown', (event) => {
+      event.stopPropagation();
+      if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+      event.preventDefault();
+      if (event.key === 'Enter') create();
+      else leave();
+    });
+    queueMicrotask(() => name.focus());
+    return makeDiv(
+      'view nb-new',
+      buildElement('h1', { class: 'page-title' }, 'New notebook'),
+      name,
+      makeDiv(
+        'nb-new-foot',
+        makeButton('mini-btn is-main', create, 'Create'),
+        makeButton('mini-btn', leave, 'Cancel'),
+      ),
+    );
+  },
+);
+
 /** The page for creating a notebook. */
 export function renderNewNotebookPage({ store, go }: PageContext): HTMLElement {
-  const name = textInput('Name it — Move, Work, Ideas…');
-  name.ariaLabel = 'Name';
-  name.autofocus = true;
-  const create = () => {
-    const notebook = store.batch('Added a notebook', () => store.addNotepad(name.value));
-    go(...notebookRoute(notebook));
-  };
-  const leave = () => go('notes');
-  name.addEventListener('keydown', (event) => {
-    event.stopPropagation();
-    if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
-    event.preventDefault();
-    if (event.key === 'Enter') create();
-    else leave();
-  });
-  queueMicrotask(() => name.focus());
-  return makeDiv(
-    'view nb-new',
-    buildElement('h1', { class: 'page-title' }, 'New notebook'),
-    name,
-    makeDiv(
-      'nb-new-foot',
-      makeButton('mini-btn is-main', create, 'Create'),
-      makeButton('mini-btn', leave, 'Cancel'),
-    ),
-  );
+  return newNotebookForm(store, go);
 }
