@@ -93,6 +93,24 @@ test('a tab that was only hidden removes what it kept for its end as soon as it 
   expect(page.store.hasUnsaved).toBe(false);
 });
 
+test('what was taken back after a tab was hidden stays so, also if the tab is still saving when it is gone', async () => {
+  openBrowsers(20);
+  const browser = new Browser();
+  const { tab, store } = await PlanPage.open(browser);
+  const saving = vi.spyOn(DeviceRepository.prototype, 'save').mockReturnValue(new Promise(() => {}));
+  tab.run(() => store.addTask('Milk'));
+  await vi.waitFor(() => expect(saving).toHaveBeenCalled());
+  tab.run(() => store.updateSettings({ displayName: 'Ann' }));
+  tab.leave();
+  tab.run(() => store.updateSettings({ displayName: '' }));
+  await recentIsWritten(browser);
+  tab.close({ crash: true });
+  saving.mockRestore();
+  const next = await PlanPage.open(browser);
+  expect(titles(next)).toContain('Milk');
+  expect(next.store.data.settings.displayName).toBe('');
+});
+
 test('where the plan is saved in local storage, a closing tab leaves it the room', async () => {
   openBrowsers(20);
   const browser = new Browser();

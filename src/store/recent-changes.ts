@@ -29,6 +29,8 @@ export interface RecentChanges {
   planId?: string;
   /** The schema of the plan. */
   version: number;
+  /** Counts what the tab has written. Missing when an older build has written it. */
+  turn?: number;
   parts: RecentPart[];
 }
 
@@ -59,6 +61,7 @@ export class RecentList {
   readonly #nameOfPlan: () => string | undefined;
   /** What is stored of this tab. */
   #text: string | undefined;
+  #turn = 0;
 
   constructor(place: RecentPlace, tab: string, nameOfPlan: () => string | undefined) {
     this.#place = place;
@@ -70,7 +73,12 @@ export class RecentList {
   keep(parts: RecentPart[]): void {
     if (parts.length === 0 && this.#text === undefined) return;
     const planId = this.#nameOfPlan();
-    const recent: RecentChanges = { ...(planId && { planId }), version: schemaVersion, parts };
+    const recent: RecentChanges = {
+      ...(planId && { planId }),
+      version: schemaVersion,
+      turn: ++this.#turn,
+      parts,
+    };
     try {
       this.#text = parts.length === 0 ? undefined : JSON.stringify(recent);
       this.#place.write(this.#tab, this.#text);
@@ -131,9 +139,8 @@ function readRecent(text = ''): RecentChanges | undefined {
  * tab went on after it was hidden, or if there was no room for more.
  */
 function latestIn(texts: LeftOver['texts']): RecentChanges | undefined {
-  const lastSave = ({ parts }: RecentChanges) => parts.at(-1)?.save ?? 0;
   const found = texts.flatMap((text) => readRecent(text) ?? []);
-  return found.sort((one, other) => lastSave(other) - lastSave(one))[0];
+  return found.sort((one, other) => (other.turn ?? 0) - (one.turn ?? 0))[0];
 }
 
 /** Keeps recent changes in a separate database, so that no write of a whole plan can hold them up. */
