@@ -19,6 +19,7 @@ export class PlanPage {
     this.store = store;
     this.sync = sync;
     tab.addEventListener('pagehide', () => store.flushSync());
+    tab.addEventListener('visibilitychange', () => tab.isHidden && store.flushSync());
     this.started = sync.start();
   }
 
