@@ -38,12 +38,22 @@ export function taskSteps(store: PlanStore, task: Task): HTMLElement {
     drawNow();
     // Windows come after the page in the document, so the last step is that of the task in front.
     [...document.querySelectorAll<HTMLElement>('.steps .step-text')].at(-1)?.click();
+    const field = document.querySelector<HTMLElement>('.steps .inline-edit');
+    // From the name, the first space of what is typed next would open it again and overwrite it.
+    const goOn = (event: KeyboardEvent) => {
+      if (event.key !== 'Enter' || event.isComposing) return;
+      field?.closest('section')?.querySelector<HTMLElement>('.add-btn')?.focus();
+    };
+    field?.addEventListener('keydown', goOn, { capture: true });
   };
+  const addButton = makeButton('add-btn', add, '+ Step');
+  // An Enter key that is held after a name doesn't add more steps.
+  addButton.addEventListener('keydown', (event) => event.repeat && event.preventDefault());
   return buildElement(
     'section',
     { class: 'tw-part' },
     buildElement('h3', { class: 'tw-head3' }, steps.length ? `Steps · ${done} of ${steps.length}` : 'Steps'),
     steps.length > 0 && buildElement('ul', { class: 'steps' }, rows),
-    makeDiv('', makeButton('add-btn', add, '+ Step')),
+    makeDiv('', addButton),
   );
 }

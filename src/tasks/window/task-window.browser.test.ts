@@ -79,6 +79,13 @@ test('a new step gets the name that is typed next, and a press on another one ke
   expect(texts()).toEqual(['Bottle and a bag', 'Shop']);
 });
 
+test('a new step keeps its name when somebody types on after Enter', async () => {
+  const store = open();
+  await userEvent.click(button('+ Step'));
+  await userEvent.keyboard('Bottle{Enter>5/} Shop{Enter}');
+  expect(milk(store)?.steps?.map(({ text }) => text)).toEqual(['Bottle', 'Shop']);
+});
+
 describe('a task that was created for the window', () => {
   const beside = () => {
     const scrim = document.querySelector<HTMLElement>('.tw-scrim');
