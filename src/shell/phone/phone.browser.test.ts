@@ -103,6 +103,12 @@ test('a new view needs a unique name, and cancelling leaves nothing behind', asy
   write(name, 'Weekend');
   pressKey('Enter');
   expect([shell.current, shell.query]).toEqual(['views', store.data.dashboards[1]?.id]);
+
+  await openPages();
+  press('+ New view');
+  write(name, 'Garden');
+  await userEvent.click(button('All tasks'));
+  expect([shell.current, store.data.dashboards.length, texts('.psheet')]).toEqual(['tasks', 3, []]);
 });
 
 test('the bar shows the name of the page, and on Today also the date', () => {

@@ -1,5 +1,6 @@
 import { buildElement } from '#foundation/ui/element.ts';
 import { onFieldLeft } from '#foundation/ui/fields.ts';
+import { afterPointerUp, controls } from '#foundation/ui/pointer-press.ts';
 import { writingPlace } from '#foundation/ui/redraw.ts';
 
 /** Options for a field in which an item of the sidebar is named. */
@@ -52,6 +53,22 @@ export function nameField({ value = '', placeholder, label, onDone }: NameFieldO
     else field.select();
   });
   return field;
+}
+
+/**
+ * Opens what was named in a field that is being left, unless that is because the person presses another control: then they
+ * get what they have pressed.
+ */
+export function openUnlessPressing(open: () => void): void {
+  let isPressing = false;
+  const onClick = ({ target }: Event) => {
+    isPressing = target instanceof Element && target.closest(controls) !== null;
+  };
+  window.addEventListener('click', onClick, true);
+  afterPointerUp(() => {
+    window.removeEventListener('click', onClick, true);
+    if (!isPressing) open();
+  });
 }
 
 /**

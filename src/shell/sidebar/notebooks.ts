@@ -12,7 +12,7 @@ import { notebookGlyph } from '#shell/notebook-glyph.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { cells } from '#shell/shell-state.ts';
 import { movableRow } from './movable-row.ts';
-import { nameField } from './name-field.ts';
+import { nameField, openUnlessPressing } from './name-field.ts';
 import { navRow } from './nav-row.ts';
 import { sideHeading } from './section.ts';
 
@@ -80,18 +80,17 @@ function newNotebook({ store, go, sidebar }: ShellCore): HTMLElement {
   const field = nameField({
     placeholder: 'Notebook name',
     label: 'Notebook name',
-    onDone: (name) => {
+    onDone: (name, isLeft) => {
       cells.namingNotebook = false;
       if (!name) return;
       const notebook = store.batch('Added a notebook', () => store.addNotepad(name));
-      go(...notebookRoute(notebook));
-      // The field is gone, so the focus moves to the new notebook. It stays if the person has already pressed something
-      // else.
-      setTimeout(() => {
-        const { activeElement } = document;
-        if (activeElement?.matches('button, a, input, textarea') && !sidebar.contains(activeElement)) return;
-        sidebar.querySelector<HTMLElement>('.notebook-row [aria-current="page"]')?.focus();
-      });
+      const open = () => {
+        go(...notebookRoute(notebook));
+        // The field is gone, so the focus moves to the new notebook.
+        setTimeout(() => sidebar.querySelector<HTMLElement>('.notebook-row [aria-current="page"]')?.focus());
+      };
+      if (isLeft) openUnlessPressing(open);
+      else open();
     },
   });
   return makeDiv('side-new', field);

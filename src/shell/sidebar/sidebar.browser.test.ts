@@ -160,6 +160,25 @@ test('a name field stays during changes from elsewhere, even before anything is 
   expect(rowNames(shell.sidebar)).toEqual(['All notes', 'Of another device', 'New notebook']);
 });
 
+test.each(['All notes', 'Recipes', 'Beside'])(
+  'pressing “%s” while a new notebook is named creates it, and does what was pressed',
+  async (pressed) => {
+    const { shell, store } = openFrame({}, 'notes');
+    const recipes = store.addNotepad('Recipes');
+    drawNow();
+    const beside = document.body.appendChild(document.createElement('p'));
+    beside.textContent = 'Beside';
+    press('New notebook');
+    write('Notebook name', 'Travel');
+    await userEvent.click(pressed === 'Beside' ? beside : button(pressed));
+    beside.remove();
+    const travel = store.data.notepads.find(({ name }) => name === 'Travel');
+    const opened = { 'All notes': '', Recipes: `nb:${recipes.id}` }[pressed] ?? `nb:${travel?.id}`;
+    await expect.poll(() => shell.query).toBe(opened);
+    expect(rowNames(shell.sidebar)).toContain('Travel');
+  },
+);
+
 test('at most twelve records are listed below a page, and the others on the page itself', () => {
   const goals = Array.from({ length: 15 }, (_, index) => makeGoal(`Goal ${index + 1}`));
   const { shell } = openFrame({ goals, pillars: [makePillar('Health', { glyph: '' })] }, 'goals');

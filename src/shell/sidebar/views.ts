@@ -14,7 +14,7 @@ import { cells } from '#shell/shell-state.ts';
 import { folderIcon } from './folder-icon.ts';
 import { viewMark } from './marks.ts';
 import { movableRow } from './movable-row.ts';
-import { nameField, renameField } from './name-field.ts';
+import { nameField, openUnlessPressing, renameField } from './name-field.ts';
 import { navRow } from './nav-row.ts';
 import { headingButton } from './section.ts';
 import { renderViewFolder } from './view-folder.ts';
@@ -136,8 +136,12 @@ export function renderNewViewField({ store, go }: ShellCore): HTMLElement {
       if (name && !isTaken) {
         const { id } = store.addDashboard(name);
         cells.newPageMarks.add(id);
-        closePhoneSheet();
-        go('views', id);
+        const open = () => {
+          closePhoneSheet();
+          go('views', id);
+        };
+        if (isLeft) openUnlessPressing(open);
+        else open();
       }
       return true;
     },
