@@ -1,4 +1,5 @@
 import '#foundation/theme.css';
+import '#foundation/ui/double-click.ts';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { recordById } from '#foundation/records.ts';
@@ -125,6 +126,14 @@ test('removing and moving a photo leaves those alone that have come while someth
   button('Photo 2. Drag to reorder.').focus();
   pressKey('ArrowLeft', { altKey: true });
   expect(vision()).toMatchObject({ photo: green, photos: [green, blue, red] });
+});
+
+test('a double click removes only the photo that was shown, and goes on by two photos', async () => {
+  const { vision } = openVision({ photo: red, photos: [red, green, blue] });
+  await userEvent.dblClick(button('Next photo'));
+  expect(shownPhoto()).toBe(blue?.url);
+  await userEvent.dblClick(button('Remove this photo'));
+  expect(vision()?.photos).toEqual([red, green]);
 });
 
 test('a vision without photos can have an icon', () => {

@@ -2,7 +2,7 @@ import './vision-photos.css';
 import { releaseImage, saveImage } from '#cloud/image-store.ts';
 import type { Photo } from '#foundation/basic-types.ts';
 import type { Signal } from '#foundation/signals.ts';
-import { type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { openGlyphPicker } from '#foundation/ui/glyph-picker.ts';
 import { openPictureSheet } from '#notes/pictures/picture-sheet.ts';
 import type { PillarVision } from '#plan/document/goal-types.ts';
@@ -157,8 +157,12 @@ export function renderVisionPhotos(view: VisionView, vision: PillarVision): HTML
     'vision-photos',
     face ?? makeDiv('vision-face is-big is-none', 'No picture'),
     photos.length > 1 && carousel(view, vision, { photos, shown: at }),
-    makeDiv(
-      'vision-acts',
+    buildElement(
+      'div',
+      {
+        class: 'vision-acts',
+        dataset: { record: 'vision:photo', subject: shown?.imageId ?? shown?.url ?? '' },
+      },
       makeButton(shown ? 'mini-btn' : 'mini-btn is-main', () => addPhoto(view), 'Add a photo'),
       shown && makeButton('mini-btn', () => removePhoto(view, photos, at), 'Remove this photo'),
       !shown && iconButtons(view, vision),
