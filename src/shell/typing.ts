@@ -1,4 +1,6 @@
 import { endLeftEditing } from '#foundation/ui/fields.ts';
+import { noteMarkedText, noteOpener } from '#foundation/ui/focus.ts';
+import { standInFor } from '#foundation/ui/focus-after-redraw.ts';
 
 const buttonLikeInputs: readonly string[] = ['checkbox', 'radio', 'button', 'submit'];
 
@@ -35,12 +37,14 @@ export function afterFocusMoved(action: () => void, withPage = action): void {
 
 /**
  * Leaves the focused field because the page is being hidden or closed, which saves the typed text. If the page becomes
- * visible again, the field gets the focus back.
+ * visible again, the field gets the focus back, or the one that has replaced it in a redraw.
  */
 export function leaveFieldWithPage(): void {
   const field = document.activeElement;
   // A rich text is saved by its editor.
   if (!isField(field) || field.isContentEditable) return;
+  const identity = noteOpener(field);
+  const markText = noteMarkedText(field);
   isPageLeaving = true;
   try {
     field.blur();
@@ -53,7 +57,9 @@ export function leaveFieldWithPage(): void {
   const focusAgain = () => {
     if (document.visibilityState !== 'visible') return;
     back.abort();
-    if (document.activeElement === document.body) field.focus({ preventScroll: true });
+    if (!identity || document.activeElement !== document.body) return;
+    standInFor(identity)?.focus({ preventScroll: true });
+    markText();
   };
   document.addEventListener('visibilitychange', focusAgain, back);
   addEventListener('pageshow', focusAgain, back);

@@ -119,7 +119,7 @@ export function showFocus(): void {
 /**
  * Remembers the selected text of a field. The returned function selects it again in the field that has the focus then.
  */
-function noteMarkedText(control: HTMLElement): () => void {
+export function noteMarkedText(control: HTMLElement): () => void {
   if (!(control instanceof HTMLInputElement || control instanceof HTMLTextAreaElement)) return () => {};
   const { type, value, selectionStart, selectionEnd } = control;
   // Number fields don't tell what is selected in them. After the Tab key it is everything, and what is typed replaces it.

@@ -8,6 +8,7 @@ import { makeStore } from '#kit/stores.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { Pillar } from '#plan/document/goal-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { leaveFieldWithPage } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { closeTaskWindow, openTaskWindow } from './task-window.ts';
 
@@ -401,6 +402,21 @@ describe('the menu', () => {
     press('Undo');
     expect(store.data.tasks.map(({ id }) => id)).toEqual(['t-milk', 't-bread']);
   });
+});
+
+test('typing goes on in the description after the page was hidden', async () => {
+  open();
+  field('Description').focus();
+  await userEvent.keyboard('Two li');
+  const look = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  document.dispatchEvent(new Event('visibilitychange'));
+  leaveFieldWithPage();
+  // The window is drawn again meanwhile.
+  await new Promise((done) => setTimeout(done, 50));
+  look.mockRestore();
+  document.dispatchEvent(new Event('visibilitychange'));
+  await userEvent.keyboard('tres');
+  expect(field('Description').value).toBe('Two litres');
 });
 
 test('links can be added and removed, and empty notes are not offered', async () => {
