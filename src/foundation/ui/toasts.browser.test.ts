@@ -1,7 +1,9 @@
 import '#foundation/theme.css';
 import { expect, test, vi } from 'vitest';
+import { buildElement, makeDiv } from './element.ts';
 import { textInput } from './fields.ts';
-import { showLightToast } from './toasts.ts';
+import { openSheet } from './sheet.ts';
+import { actionToast, showLightToast } from './toasts.ts';
 
 test("a toast doesn't cover the field in which somebody writes, whichever was there first", async () => {
   const field = textInput('Next step');
@@ -18,4 +20,15 @@ test("a toast doesn't cover the field in which somebody writes, whichever was th
   showLightToast('Another task added');
   expect(isCovered()).toBe(false);
   field.remove();
+});
+
+test("on a phone, a long toast doesn't cover the button that closes a tall sheet", () => {
+  const body = makeDiv('', buildElement('input', { style: { height: '2000px' } }));
+  const close = openSheet({ kind: 'a-sheet', head: buildElement('h2', null, 'Fields'), body });
+  actionToast('The electricity company needs the meter reading of the last year', 'Drop', () => {});
+  const [toast, closeButton] = ['.toast', '.key-sheet-x'].map((name) =>
+    document.querySelector(name)?.getBoundingClientRect(),
+  );
+  expect(toast?.right).toBeLessThan(closeButton?.left ?? 0);
+  close();
 });
