@@ -46,14 +46,11 @@ export function taskSteps(store: PlanStore, task: Task): HTMLElement {
     };
     field?.addEventListener('keydown', goOn, { capture: true });
   };
-  const addButton = makeButton('add-btn', add, '+ Step');
-  // An Enter key that is held after a name doesn't add more steps.
-  addButton.addEventListener('keydown', (event) => event.repeat && event.preventDefault());
   return buildElement(
     'section',
     { class: 'tw-part' },
     buildElement('h3', { class: 'tw-head3' }, steps.length ? `Steps · ${done} of ${steps.length}` : 'Steps'),
     steps.length > 0 && buildElement('ul', { class: 'steps' }, rows),
-    makeDiv('', addButton),
+    makeDiv('', makeButton('add-btn', add, '+ Step')),
   );
 }

@@ -1,3 +1,4 @@
+import '#foundation/ui/double-click.ts';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { buildElement } from '#foundation/ui/element.ts';
