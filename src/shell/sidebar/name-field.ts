@@ -56,13 +56,13 @@ export function nameField({ value = '', placeholder, label, onDone }: NameFieldO
 }
 
 /**
- * Opens what was named in a field that is being left, unless that is because the person presses another control: then they
- * get what they have pressed.
+ * Opens what was named in a field that is being left, unless that is because the person presses another control or a
+ * card: then they get what they have pressed.
  */
 export function openUnlessPressing(open: () => void): void {
   let isPressing = false;
   const onClick = ({ target }: Event) => {
-    isPressing = target instanceof Element && target.closest(controls) !== null;
+    isPressing = target instanceof Element && target.closest(`${controls}, .opens-whole`) !== null;
   };
   window.addEventListener('click', onClick, true);
   afterPointerUp(() => {

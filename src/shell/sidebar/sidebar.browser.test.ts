@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { drawNow } from '#foundation/ui/redraw.ts';
+import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import { openFrame, rowNames } from '#kit/frame.ts';
 import { makeGoal, makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { button, field, press, pressKey, write } from '#kit/screen.ts';
@@ -160,7 +161,7 @@ test('a name field stays during changes from elsewhere, even before anything is 
   expect(rowNames(shell.sidebar)).toEqual(['All notes', 'Of another device', 'New notebook']);
 });
 
-test.each(['All notes', 'Recipes', 'Beside'])(
+test.each(['All notes', 'Recipes', 'Card', 'Beside'])(
   'pressing “%s” while a new notebook is named creates it, and does what was pressed',
   async (pressed) => {
     const { shell, store } = openFrame({}, 'notes');
@@ -168,12 +169,14 @@ test.each(['All notes', 'Recipes', 'Beside'])(
     drawNow();
     const beside = document.body.appendChild(document.createElement('p'));
     beside.textContent = 'Beside';
+    if (pressed === 'Card') wholeCardOpener(beside, () => shell.go('notes', 'card'));
     press('New notebook');
     write('Notebook name', 'Travel');
-    await userEvent.click(pressed === 'Beside' ? beside : button(pressed));
+    await userEvent.click(['Beside', 'Card'].includes(pressed) ? beside : button(pressed));
     beside.remove();
     const travel = store.data.notepads.find(({ name }) => name === 'Travel');
-    const opened = { 'All notes': '', Recipes: `nb:${recipes.id}` }[pressed] ?? `nb:${travel?.id}`;
+    const opened =
+      { 'All notes': '', Recipes: `nb:${recipes.id}`, Card: 'card' }[pressed] ?? `nb:${travel?.id}`;
     await expect.poll(() => shell.query).toBe(opened);
     expect(rowNames(shell.sidebar)).toContain('Travel');
   },
