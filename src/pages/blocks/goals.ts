@@ -11,6 +11,7 @@ import {
 import { lensRows } from '#pages/settings/filter-rows.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
+import { isActiveGoal } from '#plan/goals/goal-categories.ts';
 import { pillarGoals } from '#plan/goals/goal-queries.ts';
 import { goalMatchesFilter, isEmptyFilter, projectMatchesFilter } from '#plan/rules/task-filter.ts';
 import { openTasks } from '#plan/tasks/task-queries.ts';
@@ -24,7 +25,7 @@ function goalsOf({ store, block }: BlockContext): Goal[] {
   if (lens && !isEmptyFilter(lens)) return data.goals.filter((goal) => goalMatchesFilter(data, goal, lens));
   const { pillarId } = block.config;
   if (typeof pillarId === 'string' && pillarId) return pillarGoals(data, pillarId);
-  return data.goals.filter(({ status }) => status === 'active');
+  return data.goals.filter(isActiveGoal);
 }
 
 function renderGoalsBlock(context: BlockContext): HTMLElement {

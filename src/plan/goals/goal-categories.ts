@@ -71,6 +71,10 @@ export function goalStatusWord({ status }: Pick<Goal, 'status'>): string {
   return status === 'dormant' ? 'someday' : status;
 }
 
+/** Whether a goal is pursued now. An archived one is not, whatever its status. */
+export const isActiveGoal = ({ status, archivedAt }: Pick<Goal, 'status' | 'archivedAt'>): boolean =>
+  status === 'active' && !archivedAt;
+
 /** Whether a goal is kept for someday. */
 export function isSomedayGoal(goal: Pick<Goal, 'status' | 'archivedAt'>): boolean {
   return goalCategory(goal) === 'dream';

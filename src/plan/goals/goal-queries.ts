@@ -4,7 +4,7 @@ import type { Goal } from '#plan/document/goal-types.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { sortedGoals } from '#plan/goals/goal-categories.ts';
+import { isActiveGoal, sortedGoals } from '#plan/goals/goal-categories.ts';
 import { goalOfTask } from '#plan/goals/pillars.ts';
 import { isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { goalsOfHabit, goalsOfTask, goalsServedByList, uniqueIds } from '#plan/links/record-links.ts';
@@ -35,7 +35,7 @@ export function goalTasks(plan: PlanDocument, goalId: string): Task[] {
 /** The active goals of a pillar, or all its goals, in order. */
 export function pillarGoals(plan: PlanDocument, pillarId: string, all = false): Goal[] {
   return plan.goals
-    .filter((goal) => goal.pillarId === pillarId && (all || goal.status === 'active'))
+    .filter((goal) => goal.pillarId === pillarId && (all || isActiveGoal(goal)))
     .sort((a, b) => a.order - b.order);
 }
 
@@ -47,5 +47,5 @@ export function goalsOfPillar(plan: PlanDocument, pillarId: string): Goal[] {
 /** Whether a task advances an active goal, not one that is only maintained. */
 export function advancesGoal(plan: PlanDocument, task: Pick<Task, 'goalId' | 'listId'>): boolean {
   const goal = recordById(plan.goals, goalOfTask(plan, task));
-  return goal?.status === 'active' && !goal.archivedAt;
+  return goal !== undefined && isActiveGoal(goal);
 }

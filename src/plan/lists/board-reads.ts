@@ -84,7 +84,8 @@ function entryOfList(list: PlanList): BoardEntry {
 
 const allBoards = derived((plan): readonly BoardEntry[] => {
   const positions = sidebarPositions(plan);
-  const goals = plan.goals.filter((goal) => goal.status === 'active');
+  // Archived goals can be brought back, whatever their status.
+  const goals = plan.goals.filter((goal) => goal.status === 'active' || goal.archivedAt);
   const boards = [
     ...goals.map((goal) => entryOf('goal', goal.title, goal)),
     ...(plan.lists ?? []).map(entryOfList),

@@ -1,5 +1,6 @@
 import type { Pillar } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { isActiveGoal } from '#plan/goals/goal-categories.ts';
 import { sortedPillars } from '#plan/goals/pillars.ts';
 
 /** A record that is listed under the row of its page. */
@@ -28,7 +29,7 @@ export function navChildrenOf(plan: PlanDocument, page: string): NavChild[] {
     case 'pillars':
       return sidebarPillars(plan).map(({ id, name }) => ({ id, label: name, route: 'pillar' }));
     case 'goals':
-      return plan.goals.filter(active).map(titled('goal'));
+      return plan.goals.filter(isActiveGoal).map(titled('goal'));
     case 'projects':
       return plan.projects.filter(active).map(titled('project'));
     default:

@@ -21,7 +21,7 @@ export function isFolderInSidebar(plan: PlanDocument, folderId: string): boolean
   );
 }
 
-/** The archived boards, which can be brought back. */
+/** The archived boards, which can be brought back. Goals are among them. */
 export function archivedBoards(plan: PlanDocument): BoardEntry[] {
-  return listBoards(plan, { archived: true }).filter(isListed);
+  return listBoards(plan, { archived: true });
 }

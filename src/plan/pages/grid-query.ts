@@ -18,6 +18,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { taskItem } from '#plan/feeds/feed-item.ts';
+import { isActiveGoal } from '#plan/goals/goal-categories.ts';
 import { uniqueIds } from '#plan/links/record-links.ts';
 import { pillarsOfNote } from '#plan/rules/rule-values.ts';
 import {
@@ -67,7 +68,7 @@ const objects = {
     sorts: ['manual', 'title', 'added'],
     items: (plan, lens, today) =>
       plan.goals
-        .filter((goal) => goal.status === 'active' && goalMatchesFilter(plan, goal, lens, today))
+        .filter((goal) => isActiveGoal(goal) && goalMatchesFilter(plan, goal, lens, today))
         .map((goal) => ({ ...goal, values: { pillar: [goal.pillarId], tag: goal.tags ?? [] } })),
   },
   // Existing grids of projects are drawn, but new ones are not offered.
