@@ -47,7 +47,7 @@ function feedBar(feed: DrawnFeed): HTMLElement {
   const { store, spec } = feed;
   const open = (anchor: HTMLElement, options?: { add: 'smart' }) =>
     openGroupSort(anchor, () => feedGroupSortModel(store, feed), options);
-  const { group } = feedGroupSortModel(store, feed);
+  const { group, columns } = feedGroupSortModel(store, feed);
   const isUsual = group === 'boardOnly' && spec.sort === 'starred';
   const sort = makeButton(
     isUsual ? 'feed-tool' : 'feed-tool on',
@@ -56,6 +56,7 @@ function feedBar(feed: DrawnFeed): HTMLElement {
     groupSortLabel(),
   );
   sort.title = 'Group and sort';
+  if (!columns?.smart) return standingDiv('feed-bar', [sort]);
   const word = laneWordTitle(spec.shape);
   const add = makeButton('feed-tool is-add', () => open(add, { add: 'smart' }), `+ ${word}`);
   add.title = `Add a ${word.toLowerCase()}`;

@@ -71,6 +71,10 @@ export function ownFeedColumns({ group, cols = [] }: Pick<FeedSpec, 'group' | 'c
   return cols.length > 0 ? cols : [...defaultFeedColumns];
 }
 
+/** The own columns that a Feed Box has, also while another grouping makes the columns. */
+export const storedFeedColumns = (spec: FeedSpec): FeedOwnColumn[] =>
+  spec.cols?.length ? spec.cols : ownFeedColumns(spec);
+
 /**
  * The key under which a column asks for its settings to open at the next redraw. The default columns have the same ids
  * in all boxes, so their key includes the block.
@@ -88,9 +92,8 @@ export function feedColumnsModel(
   const { group } = spec;
   const word = laneWordTitle(spec.shape);
   const isOwn = group === 'columns';
-  const columnsOf = (stored: FeedSpec) => (stored.cols?.length ? stored.cols : ownFeedColumns(stored));
   const add = (column: FeedOwnColumn) =>
-    change((stored) => ({ group: 'columns', cols: [...columnsOf(stored), column] }));
+    change((stored) => ({ group: 'columns', cols: [...storedFeedColumns(stored), column] }));
   const newId = () => `c${Date.now().toString(36)}`;
   const grouping = group === 'none' ? undefined : groups.find(({ id }) => id === group)?.label;
   const off = grouping ? `Off while ${grouping} makes the ${word.toLowerCase()}s.` : 'Off.';
@@ -100,12 +103,15 @@ export function feedColumnsModel(
     autos: groups.filter(({ id }) => id !== 'none' && id !== 'columns'),
     auto: isOwn || group === 'none' ? '' : group,
     setAuto: (id) => change({ group: id || 'none' }),
-    smart: columnsOf(spec).map(({ id, name, rule }) => ({
-      id,
-      name,
-      sub: columnRuleLabel(rule),
-      off: !isOwn,
-    })),
+    // Only boxes that show nothing but tasks can have own columns.
+    smart:
+      recordById(groups, 'columns') &&
+      storedFeedColumns(spec).map(({ id, name, rule }) => ({
+        id,
+        name,
+        sub: columnRuleLabel(rule),
+        off: !isOwn,
+      })),
     ...(!isOwn && {
       smartNote: `${off} Adding one turns them on.`,
       useSmart: () => change({ group: 'columns' }),
@@ -131,7 +137,9 @@ export function feedGroupSortModel(store: PlanStore, editing: FeedEditing): Grou
     const possible = visibleFieldOptions(store.data, options);
     return ids.flatMap((id) => recordById(possible, id) ?? []);
   };
-  const groups = offered(feedGroupSortChoices.groups, feedGroupsFor(kinds));
+  // A wall has no groups.
+  const isWall = spec.shape === 'wall';
+  const groups = isWall ? [] : offered(feedGroupSortChoices.groups, feedGroupsFor(kinds));
   const group = spec.group === 'board' ? 'boardOnly' : spec.group;
 
   return {
@@ -145,7 +153,7 @@ export function feedGroupSortModel(store: PlanStore, editing: FeedEditing): Grou
         group: id,
         ...(id === 'columns' && { cols: ownFeedColumns({ ...stored, group: id }) }),
       })),
-    columns: feedColumnsModel({ ...editing, spec: { ...spec, group } }, groups),
+    columns: isWall ? undefined : feedColumnsModel({ ...editing, spec: { ...spec, group } }, groups),
     splits: [
       ...groups.filter(({ id }) => id !== group && id !== 'none' && id !== 'columns'),
       ...groups.filter(({ id }) => id === 'none'),

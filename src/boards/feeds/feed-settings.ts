@@ -79,9 +79,11 @@ function groupSortRow({ store }: BlockSettingsContext, editing: FeedEditing): HT
 }
 
 function splitRow({ store }: BlockSettingsContext, { spec, change }: FeedEditing): HTMLElement | undefined {
-  if (spec.group === 'none') return undefined;
+  if (spec.group === 'none' || spec.shape === 'wall') return undefined;
+  const isByList = (id: string) => id === 'board' || id === 'boardOnly';
+  const isCurrent = (id: string) => id === spec.group || (isByList(id) && isByList(spec.group));
   const groups = visibleFieldOptions(store.data, feedGroupsFor(spec.kinds)).filter(
-    ({ id }) => id !== 'none' && id !== 'columns' && id !== spec.group,
+    ({ id }) => id !== 'none' && id !== 'columns' && !isCurrent(id),
   );
   const choices = [{ id: 'none', label: 'Nothing', hint: 'Each column is one list.' }, ...groups];
   return selectRow('Split columns by', spec.split ?? 'none', choices, (id) =>

@@ -19,7 +19,7 @@ import { drawStretches } from '#tasks/row/long-lists.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
 import { type FeedPlace, feedAdds, sectionAddButton } from './feed-adds.ts';
 import { applyFeedDrop, takesGroupDrop } from './feed-drops.ts';
-import { ownColumnMark, ownFeedColumns } from './feed-group-sort.ts';
+import { ownColumnMark, storedFeedColumns } from './feed-group-sort.ts';
 import { renderFeedItem } from './feed-item-view.ts';
 
 const isAmong = (items: readonly FeedItem[], item: DragItem) =>
@@ -51,7 +51,7 @@ function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneCo
   const { store, spec, own, change } = feed;
   const { id, rule } = column;
   const rewrite = (edit: (columns: FeedOwnColumn[]) => FeedOwnColumn[]) =>
-    change((stored) => ({ cols: edit(ownFeedColumns(stored)) }));
+    change((stored) => ({ cols: edit(storedFeedColumns(stored)) }));
   const set = (changes: Partial<FeedOwnColumn>) =>
     rewrite((columns) => columns.map((each) => (each.id === id ? { ...each, ...changes } : each)));
   const remove = () => rewrite((columns) => columns.filter((each) => each.id !== id));
@@ -71,7 +71,7 @@ function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneCo
     rule: columnRuleLabel(rule),
     settings: (anchor) =>
       openColumnSettings(anchor, {
-        ...latest(ownFeedColumns(feed.spec), column),
+        ...latest(storedFeedColumns(feed.spec), column),
         word: laneWordTitle(spec.shape),
         data: store.data,
         smartOnly: true,
@@ -215,7 +215,7 @@ export function renderFeedStrip(feed: DrawnFeed, columns: readonly FeedColumn[])
   const reorder = (order: string[]) => {
     change((stored) =>
       own.length > 0
-        ? { cols: applySequence(ownFeedColumns(stored), order, ({ id }) => id) }
+        ? { cols: applySequence(storedFeedColumns(stored), order, ({ id }) => id) }
         : { seqs: { ...stored.seqs, [group]: order }, groupOrder: undefined },
     );
   };

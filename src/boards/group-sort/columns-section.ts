@@ -114,16 +114,17 @@ export function renderColumnsSection(
         (id) => run(() => model.setAuto(id)),
       ),
     ),
-    part(
-      `Smart ${word}s`,
-      note(model.smartNote),
-      smart.length ? rowsOf(smart) : note('None yet.'),
-      useSmart &&
-        smart.length > 0 &&
-        smart.every(({ off }) => off) &&
-        makeButton('text-btn is-adder rule-add', () => run(useSmart), `Use these smart ${word}s`),
-      adder,
-      isAdding && smartChoices(model, actions),
-    ),
+    smart &&
+      part(
+        `Smart ${word}s`,
+        note(model.smartNote),
+        smart.length ? rowsOf(smart) : note('None yet.'),
+        useSmart &&
+          smart.length > 0 &&
+          smart.every(({ off }) => off) &&
+          makeButton('text-btn is-adder rule-add', () => run(useSmart), `Use these smart ${word}s`),
+        adder,
+        isAdding && smartChoices(model, actions),
+      ),
   );
 }

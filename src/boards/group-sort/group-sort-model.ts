@@ -25,7 +25,7 @@ export interface ColumnsSectionModel {
   auto: string;
   setAuto: (id: string) => void;
   /** Columns that follow a rule. */
-  smart: readonly ColumnRow[];
+  smart?: readonly ColumnRow[] | undefined;
   smartNote?: string | undefined;
   useSmart?: (() => void) | undefined;
   addCustom?: (() => void) | undefined;

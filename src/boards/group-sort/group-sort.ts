@@ -41,7 +41,7 @@ const groupSortSections: readonly Section[] = [
   {
     id: groupBy,
     icon: ({ show }) => (show === 'list' ? 'rows' : 'columns'),
-    isShown: () => true,
+    isShown: ({ groups }) => groups.length > 0,
     choices: ({ groups }) => groups,
     current: ({ group }) => group,
     choose: ({ setGroup }, id) => setGroup(id),
