@@ -22,7 +22,7 @@ import { goalCategory, goalKindLabel } from '#plan/goals/goal-categories.ts';
 import type { BoardIdentity } from '#plan/lists/board-identity.ts';
 import { boardRecord, boardShowMode, boardTitleOf } from '#plan/lists/board-reads.ts';
 import { captureList } from '#plan/lists/inbox.ts';
-import { experimentalOn, isBoardKindShown } from '#plan/settings/test-features.ts';
+import { experimentalOn } from '#plan/settings/test-features.ts';
 import { hasScreen } from '#shell/page-builders.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 import { renderPinSelect } from '#shell/sidebar/link-settings.ts';
@@ -153,7 +153,7 @@ function boardRows(settings: BoardSettings): Rows {
     hasFolders && settingsRow('Folder', boardFolderSelect(store, board)),
     descriptionRow(settings),
     list && settingsRow('Linked to', linkChips(store, { kind: 'list', id }, 'Link to this list')),
-    isBoardKindShown(store.data, board) &&
+    list &&
       selectRow('In the sidebar', boardShowMode(store.data, board), showModes, (mode) =>
         store.setBoardShow(id, kind, mode),
       ),

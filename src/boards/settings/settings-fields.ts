@@ -60,8 +60,11 @@ export function titleDateRow(store: PlanStore, key: string): HTMLElement {
 /** The button that copies a page or view to a new view and opens it. */
 export function makeCopyRow(options: HeaderBarOptions): HTMLElement {
   const { store, target, go } = options;
+  const drawn = pageSubject(options);
   const copy = () => {
-    const subject = pageSubject(options);
+    const now = pageSubject(options);
+    // Another device may have deleted the view.
+    const subject = drawn.view && !now.view ? drawn : now;
     const { view: board, name } = subject;
     const dates = datesOfPage(options, subject) ?? undefined;
     go('views', store.duplicateAsView({ board, target }, `${name} copy`, dates).id);
