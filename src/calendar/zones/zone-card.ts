@@ -1,5 +1,5 @@
 import './zone-card.css';
-import { clockText, dayNameShort, isToday, minutesNow, padClock } from '#foundation/dates.ts';
+import { clockText, dayNameShort, isToday, minutesNow, padClock, todayKey } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -81,7 +81,9 @@ export function openZoneCard(
       'zone-card-foot',
       makeButton('mini-btn', thenClose(skip), 'Skip this day'),
       makeButton('mini-btn', thenClose(edit), 'Edit'),
-      waiting.length > 0 && makeButton('mini-btn is-main', thenClose(fill), 'Fill with tasks'),
+      waiting.length > 0 &&
+        date >= todayKey() &&
+        makeButton('mini-btn is-main', thenClose(fill), 'Fill with tasks'),
     ),
   );
   const place = () => {
