@@ -68,7 +68,8 @@ function orderRow(store: PlanStore, { id }: Pillar): HTMLElement | undefined {
 function fateOfItems(store: PlanStore, id: string): string {
   const hasVisions = store.data.pillarVisions.some(({ pillarId }) => pillarId === id);
   const stays = 'Its tasks move to the Inbox; its lists and habits stay.';
-  return hasVisions ? `${stays} Its visions are deleted with it.` : stays;
+  // While the pillar can't be deleted, the reason speaks of visions that have to be moved first.
+  return hasVisions && !store.canDeletePillar(id) ? `${stays} Its visions are deleted with it.` : stays;
 }
 
 function deleteRows(store: PlanStore, { id, name }: Pillar, onDeleted: () => void): HTMLElement[] {
