@@ -1,7 +1,9 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
+import { Signal } from '#foundation/signals.ts';
 import { buildSegments } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { followedDiv } from '#foundation/ui/parts.ts';
 import { typeOverNewest } from '#goals/controls/type-over.ts';
 import type { GoalHorizon } from '#plan/document/goal-types.ts';
 import { parseHorizon } from '#plan/goals/horizons.ts';
@@ -32,7 +34,8 @@ export function renderHorizonField(
   value: GoalHorizon | null | undefined,
   onChange: (horizon: GoalHorizon | null) => void,
 ): HTMLElement {
-  const unit = value?.unit ?? 'years';
+  // Kept here, because a unit can be chosen before there is a number.
+  const unit = new Signal(value?.unit ?? 'years');
   const field = buildElement('input', {
     class: 'cmp-input goal-figure',
     type: 'number',
@@ -41,13 +44,16 @@ export function renderHorizonField(
     placeholder: '2',
     value: String(value?.n ?? ''),
     'aria-label': 'Horizon',
-    onChange: () => onChange(parseHorizon(field.value, unit)),
+    onChange: () => onChange(parseHorizon(field.value, unit.value)),
   });
   return makeDiv(
     'goal-horizon',
     field,
-    buildSegments('Unit of the horizon', units, unit, (picked) =>
-      onChange(parseHorizon(field.value, picked)),
-    ),
+    followedDiv('', () => [
+      buildSegments('Unit of the horizon', units, unit.value, (picked) => {
+        unit.value = picked;
+        if (field.value) onChange(parseHorizon(field.value, picked));
+      }),
+    ]),
   );
 }

@@ -5,6 +5,7 @@ import { storingShown } from '#foundation/ui/parts.ts';
 import { writingPlace } from '#foundation/ui/redraw.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
+import { mergePlainTexts } from '#plan/sync/merge-texts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** The person's plan for a goal. It is shown as text, and pressing it opens a field. */
@@ -28,8 +29,10 @@ export function renderGoalPlan(store: PlanStore, { id }: Pick<Goal, 'id'>): HTML
     let known = before;
     const keep = storingShown((typed: string) => {
       if (typed === known) return;
+      // Another device may have written here as well.
+      const merged = mergePlainTexts(known, typed, plan().trim());
       known = typed;
-      store.goOn(field, 'Changed the plan', () => store.updateGoal(id, { plan: typed || undefined }));
+      store.goOn(field, 'Changed the plan', () => store.updateGoal(id, { plan: merged || undefined }));
     });
     // Removing the field fires `blur`, which must not finish the edit a second time.
     let isOver = false;
