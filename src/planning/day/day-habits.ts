@@ -115,6 +115,8 @@ function drawHabitRow(store: PlanStore, habit: Habit, day: DayKey): HTMLElement 
   const skip = makeButton(
     'mini-btn',
     () => {
+      // Another device may have marked it as done since this was drawn.
+      if (habitDayResult(data, latest(data.habits, habit), day) === 'done') return;
       const says = `Skipped ${latest(data.habits, habit).label} ${word.toLowerCase()}`;
       store.batch(says, () => store.setHabitState(id, 'skipped', day));
       undoToast(store, says);
@@ -158,7 +160,10 @@ export function renderHabitRows(store: PlanStore, habits: readonly Habit[], day:
   const bringBack = ({ id, label }: Habit) => {
     const button = makeButton(
       'day-habit-back',
-      () => store.batch('Brought the habit back', () => store.setHabitState(id, 'unknown', day)),
+      () => {
+        if (!isHabitSkipped(store.data, id, day)) return;
+        store.batch('Brought the habit back', () => store.setHabitState(id, 'unknown', day));
+      },
       label,
     );
     button.title = `Bring ${label} back to ${word}`;
