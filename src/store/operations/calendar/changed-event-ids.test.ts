@@ -46,6 +46,16 @@ test.each<[string, string, Partial<CalendarEvent>[], MovedSeries, string]>([
     'fair::2026-03-04',
   ],
   [
+    'the first of the series that it has become',
+    'fair',
+    [
+      { date: '2026-03-11', ...series('fair_20260311T090000Z') },
+      { date: '2026-03-04', ...series('fair_20260304T090000Z') },
+    ],
+    { from: 'fair', to: 'fair', days: 0 },
+    'fair_20260304T090000Z',
+  ],
+  [
     // The plan holds only some weeks of other calendars, so the next event that it knows here is a different one.
     'no other event while its own is not known',
     'choir_20260401T230000Z',

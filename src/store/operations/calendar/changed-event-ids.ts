@@ -151,8 +151,10 @@ export const changedEventIdOperations = {
       if (id.includes('::') ? recordById(this.data.events, id) : eventById(this.data, id)) continue;
       const planned = dayAmong(id, from);
       if (!planned) {
-        // The event may last all day now, and then has a record for each day.
-        const first = id === from && this.data.events.find((event) => calendarEventId(event) === to);
+        // The event may last all day now, and then has a record for each day, or it may repeat now.
+        const isNext = (event: CalendarEvent) => calendarEventId(event) === to || event.seriesId === to;
+        const [first] =
+          id === from ? this.data.events.filter(isNext).sort((a, b) => (a.date < b.date ? -1 : 1)) : [];
         if (first) this.succeedEvent(id, first.id);
         continue;
       }
