@@ -68,12 +68,15 @@ export function taskTimeRows(
     const control = reminderTriButtons(
       store,
       { ...task, repeats: Boolean(repeat) },
-      ({ remindAt, remindRule }) =>
+      ({ remindAt, remindRule }) => {
+        // A reminder that was put off keeps its time, whatever its rule says.
+        const isByRule = remindRule && remindAt === reminderAtForRule(task, remindRule);
         changeTask(store, id, 'Changed the reminder', {
-          remindAt: remindRule ? reminderAtForRule(now(), remindRule) : remindAt,
+          remindAt: isByRule ? reminderAtForRule(now(), remindRule) : remindAt,
           remindRule,
           remindOffset: null,
-        }),
+        });
+      },
     );
     rows.push(['Reminder', control]);
   }
