@@ -5,7 +5,7 @@ import { placeChildren, settledPart, standingDiv } from '#foundation/ui/parts.ts
 import { bindImageFileDrop } from '#notes/pictures/picture-files.ts';
 import type { BoardColumn } from '#plan/boards/board-columns.ts';
 import { noDropReason } from '#plan/boards/column-groupings.ts';
-import { columnRuleLabel, laneRuleOf } from '#plan/boards/column-rules.ts';
+import { columnRuleLabel, laneRuleOf, laneTakesTasks } from '#plan/boards/column-rules.ts';
 import { unassignedLaneHint } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { TaskMove } from '#plan/tasks/task-move.ts';
@@ -20,7 +20,6 @@ import {
   groupColumnDrop,
   groupTaker,
   laneTaker,
-  laneTakesTasks,
   markDrags,
   putInBand,
 } from './drops.ts';

@@ -3,7 +3,7 @@ import type { DragItem } from '#foundation/ui/drag.ts';
 import { bindDropTarget, bindSortableDrop, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
 import { ownOrderAfterDrop } from '#plan/boards/board-order.ts';
 import { columnDrop, groupingOn } from '#plan/boards/column-groupings.ts';
-import { columnDropPatch, laneRuleOf } from '#plan/boards/column-rules.ts';
+import { laneTakesTasks } from '#plan/boards/column-rules.ts';
 import { swimlaneSlotOf } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import { taskOnBoard } from '#plan/lists/board-tasks.ts';
@@ -43,12 +43,6 @@ export function groupColumnDrop(
   columnId: string,
 ): TaskMove | undefined {
   return columnDrop(groupingOn('board', group), columnId, { plan: store.data, today });
-}
-
-/** Whether tasks can be put into a lane. Some lanes with a rule can't be filled by hand. */
-export function laneTakesTasks(lane: Lane): boolean {
-  const rule = laneRuleOf(lane);
-  return rule === null || columnDropPatch(rule, { scheduledFor: null }) !== null;
 }
 
 /** How tasks are put into a column. The caller wraps this in a batch. */

@@ -212,3 +212,9 @@ export function columnDropPatch(
 ): ColumnDrop | null {
   return ruleById.get(rule)?.drop(task, day) ?? null;
 }
+
+/** Whether tasks can be put into a lane. Some lanes with a rule can't be filled by hand. */
+export function laneTakesTasks(lane: Lane): boolean {
+  const rule = laneRuleOf(lane);
+  return rule === null || columnDropPatch(rule, { scheduledFor: null }) !== null;
+}
