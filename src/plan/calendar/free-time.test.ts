@@ -3,6 +3,7 @@ import type { ClockTime, DayKey, Weekday } from '#foundation/basic-types.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeHabit, makeList, makePlan, makeTask } from '#kit/plans.ts';
 import type { TimeBlock } from '#plan/document/calendar-types.ts';
+import type { HabitEntry } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { findFreeTime, firstGap } from './free-time.ts';
 
@@ -74,6 +75,24 @@ test('a zone is the first choice for what it is kept for, and takes nothing else
   const tooLong = { listId: home.id, estimateMin: 200 };
   expect(timeOf(full, tooLong)).toBe('No room in the next 7 days in its Dedicated zones.');
   expect(timeOf(plan, { ...tooLong, zoneId: 'Work' }, { days: 1 })).toBe('No room today in its Work zone.');
+});
+
+test('a habit takes the time that it has on the day, and none if it was skipped or taken off there', () => {
+  setClock(`${today}T08:00:00Z`);
+  const timeBeside = (planTime: ClockTime | undefined, isSkipped = false) => {
+    const habit = makeHabit('Stretch', {
+      at: '08:00',
+      ...(planTime !== undefined && { planTimes: { [today]: planTime } }),
+    });
+    const entry: HabitEntry = { habitId: habit.id, date: today, state: 'skipped' };
+    return timeOf(makePlan({ habits: [habit], habitEntries: isSkipped ? [entry] : [] }), { estimateMin: 45 });
+  };
+  expect([timeBeside(undefined), timeBeside('08:30'), timeBeside('10:00')]).toEqual([
+    '02 08:30',
+    '02 09:00',
+    '02 08:00',
+  ]);
+  expect([timeBeside(''), timeBeside(undefined, true)]).toEqual(['02 08:00', '02 08:00']);
 });
 
 test('a habit gets a time that is free on each of its days', () => {

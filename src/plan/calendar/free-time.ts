@@ -4,7 +4,8 @@ import { recordById } from '#foundation/records.ts';
 import type { TimeBlock } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { SchedulingPreference, Task } from '#plan/document/task-types.ts';
-import { habitMinutes, habitPlanDays, habitTime, isHabitPlannable } from '#plan/habits/habit-day-plan.ts';
+import { habitMinutes, habitPlanDays, habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
+import { isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { boardRecord, rootOfTask } from '#plan/lists/board-reads.ts';
 import { busyIntervals } from '#plan/planning/day-capacity.ts';
 import { isPutAway, tasksByDay } from '#plan/tasks/task-queries.ts';
@@ -73,9 +74,8 @@ function takenFor(plan: PlanDocument, date: DayKey, item: SchedulableItem): Inte
       return [start, start + heldMinutes(task)];
     });
   const habits = plan.habits.flatMap((habit): Interval[] => {
-    const time = habit.id === own ? null : habitTime(habit);
-    if (!time || !isHabitPlannable(plan, habit, date)) return [];
-    return [[minutesOf(time), minutesOf(time) + habitMinutes]];
+    const time = habit.id !== own && isHabitTracking(habit) && habitTimeOnDay(plan, habit, date);
+    return time ? [[minutesOf(time), minutesOf(time) + habitMinutes]] : [];
   });
   const zones = zonesForDay(plan, date, { dns: true })
     .filter(({ block }) => !isOpenTo(block))
