@@ -73,11 +73,14 @@ export function reminderOption(option: ReminderOption): HTMLButtonElement {
   );
 }
 
+/** A reminder that was picked. Without a time, it reminds when it would have anyway, also if it was put off. */
+export type PickedReminder = Pick<RuledReminder, 'remindRule'> & Partial<RuledReminder>;
+
 /** The task and reminder that a panel shows, and the function that changes the reminder. */
 interface Panel {
   task: Pick<Task, 'scheduledFor' | 'scheduledStart'> & { repeats?: boolean };
   current: RuledReminder;
-  onPick: (reminder: RuledReminder) => void;
+  onPick: (reminder: PickedReminder) => void;
 }
 
 /** Quick choices for tasks that are today or have no day. */
@@ -148,7 +151,7 @@ function ruleOptions({ task, current, onPick }: Panel, day: DayKey): Child[] {
 
 function relativeSection(panel: Panel, day: DayKey): HTMLElement {
   const { task, current, onPick } = panel;
-  const { remindAt, remindRule: rule } = current;
+  const { remindRule: rule } = current;
   const clockField = (present: ReminderRule) =>
     timeField('Reminder time', present.at, (at) => {
       const next = { ...present, at };
@@ -158,7 +161,7 @@ function relativeSection(panel: Panel, day: DayKey): HTMLElement {
     buildSwitchSelect({
       label: 'Every repeat gets this reminder',
       on: every !== false,
-      flip: () => onPick({ remindAt, remindRule: every === false ? rest : { ...rest, every: false } }),
+      flip: () => onPick({ remindRule: every === false ? rest : { ...rest, every: false } }),
     });
   return makeDiv(
     'remind-section',

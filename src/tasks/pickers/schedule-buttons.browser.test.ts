@@ -87,6 +87,27 @@ test('a time that is no quick choice shows on the third button, and a reminder i
   expect(task().remindRule).toEqual({ daysBefore: 0, at: 'start' });
 });
 
+test('a reminder that was put off keeps its time until another one is chosen', () => {
+  const { store, task } = showRows({
+    scheduledFor: today,
+    scheduledStart: '09:00',
+    repeat: { unit: 'day', n: 1, from: 'scheduled' },
+    remindAt: `${today}T09:00`,
+    remindRule: { daysBefore: 0, at: 'start' },
+  });
+  store.snoozeReminder(task().id, `${today}T11:30`);
+  control<HTMLElement>('Reminder')?.querySelector<HTMLElement>('[title="Remind me"]')?.click();
+  const every = control<HTMLSelectElement>('Every repeat gets this reminder');
+  if (every) every.value = 'off';
+  every?.dispatchEvent(new Event('change'));
+  expect(task()).toMatchObject({ remindAt: `${today}T11:30`, remindRule: { at: 'start', every: false } });
+  button('1 hr before')?.click();
+  expect(task()).toMatchObject({
+    remindAt: `${today}T08:00`,
+    remindRule: { minutesBefore: 60, every: false },
+  });
+});
+
 test('a typed time is also kept by the button that saves the window around, but not by another press or Escape', async () => {
   const { task } = showRows({ scheduledFor: today });
   const field = () => document.querySelector('input[type="time"]');

@@ -19,7 +19,7 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { pickLabel, type TriButton, triButtons } from '#tasks/tri-buttons.ts';
 import { dayTimeLabel, nearDays } from './date-choices.ts';
 import { openDatePicker } from './date-picker.ts';
-import { reminderPanel } from './reminder-panel.ts';
+import { type PickedReminder, reminderPanel } from './reminder-panel.ts';
 import { openRepeatPicker, type RepeatBinding, repeatIconPath } from './repeat-picker.ts';
 import { ringLine } from './ring-line.ts';
 import { openTimePicker } from './time-picker.ts';
@@ -94,7 +94,7 @@ const noReminder: RuledReminder = { remindAt: null, remindRule: null };
 export function reminderTriButtons(
   store: PlanStore,
   task: RemindedTask,
-  onPick: (reminder: RuledReminder) => void,
+  onPick: (reminder: PickedReminder) => void,
 ): HTMLElement {
   const choices = task.scheduledFor ? reminderButtonChoices(task, store.data.settings) : [];
   const now = nowStamp();

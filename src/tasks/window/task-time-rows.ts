@@ -69,10 +69,9 @@ export function taskTimeRows(
       store,
       { ...task, repeats: Boolean(repeat) },
       ({ remindAt, remindRule }) => {
-        // A reminder that was put off keeps its time, whatever its rule says.
-        const isByRule = remindRule && remindAt === reminderAtForRule(task, remindRule);
+        const at = remindAt && remindRule ? reminderAtForRule(now(), remindRule) : remindAt;
         changeTask(store, id, 'Changed the reminder', {
-          remindAt: isByRule ? reminderAtForRule(now(), remindRule) : remindAt,
+          ...(at !== undefined && { remindAt: at }),
           remindRule,
           remindOffset: null,
         });
