@@ -4,6 +4,7 @@ import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { effect } from '#foundation/ui/parts.ts';
 import { renderGoalPlan } from '#goals/popover/goal-plan.ts';
+import { reasonField } from '#goals/popover/goal-rows.ts';
 import { makeGoal } from '#kit/plans.ts';
 import { buttonsNamed, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -153,6 +154,23 @@ test('a plan that another device changes stays so if its open field is left as i
   store.updateGoal('g-goal', { plan: 'Ten lessons' });
   field('The plan').blur();
   expect(goal().plan).toBe('Ten lessons');
+});
+
+const reason: Draw = (store, { id }) => reasonField(store, id, '');
+test.each<['plan' | 'why', string, Draw]>([
+  ['plan', 'The plan', renderGoalPlan],
+  ['why', 'Why', reason],
+])('what another device adds to the %s of a goal stays while one writes there', (text, name, draw) => {
+  const { store, goal } = show(draw, { [text]: 'Two lessons' });
+  buttonsNamed('Two lessons')[0]?.click();
+  const save = () => window.dispatchEvent(new Event('pagehide'));
+  write(name, 'Two lessons a');
+  save();
+  store.updateGoal('g-goal', { [text]: 'Two lessons a\nRest on Sundays' });
+  write(name, 'Two lessons a week');
+  save();
+  write(name, 'Two lessons a week, at sea').blur();
+  expect(goal()[text]).toBe('Two lessons a week, at sea\nRest on Sundays');
 });
 
 test('the panel of a list says the question and how much of it is met', () => {

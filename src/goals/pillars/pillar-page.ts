@@ -1,5 +1,6 @@
 import './pillar-page.css';
 import { monthDayOrYear } from '#foundation/dates.ts';
+import { latest } from '#foundation/records.ts';
 import { bindSortableDrop } from '#foundation/ui/drop-targets.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
@@ -99,7 +100,8 @@ function reflection(store: PlanStore, pillar: Pillar): HTMLElement {
         store.goOn(writer, 'Changed the pillar', () =>
           store.updatePillar(pillar.id, { [field]: text || undefined }),
         );
-      const prose = renderProseField(label, pillar[field] ?? '', label, save);
+      const stored = () => latest(store.data.pillars, pillar)[field];
+      const prose = renderProseField(label, stored, label, save);
       prose.rows = 2;
       return labelled(label, prose);
     }),

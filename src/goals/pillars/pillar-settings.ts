@@ -68,8 +68,9 @@ function orderRow(store: PlanStore, { id }: Pillar): HTMLElement | undefined {
 function fateOfItems(store: PlanStore, id: string): string {
   const hasVisions = store.data.pillarVisions.some(({ pillarId }) => pillarId === id);
   const stays = 'Its tasks move to the Inbox; its lists and habits stay.';
-  // While the pillar can't be deleted, the reason speaks of visions that have to be moved first.
-  return hasVisions && !store.canDeletePillar(id) ? `${stays} Its visions are deleted with it.` : stays;
+  // The reason for the refusal already says what to do with the visions.
+  const isRefused = store.canDeletePillar(id) !== null;
+  return hasVisions && !isRefused ? `${stays} Its visions are deleted with it.` : stays;
 }
 
 function deleteRows(store: PlanStore, { id, name }: Pillar, onDeleted: () => void): HTMLElement[] {

@@ -1,9 +1,8 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
-import { Signal } from '#foundation/signals.ts';
 import { buildSegments } from '#foundation/ui/choices.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { followedDiv } from '#foundation/ui/parts.ts';
+import { ownSignal } from '#foundation/ui/parts.ts';
 import { typeOverNewest } from '#goals/controls/type-over.ts';
 import type { GoalHorizon } from '#plan/document/goal-types.ts';
 import { parseHorizon } from '#plan/goals/horizons.ts';
@@ -34,8 +33,13 @@ export function renderHorizonField(
   value: GoalHorizon | null | undefined,
   onChange: (horizon: GoalHorizon | null) => void,
 ): HTMLElement {
-  // Kept here, because a unit can be chosen before there is a number.
-  const unit = new Signal(value?.unit ?? 'years');
+  // A unit can be chosen before there is a number, and stays when the number is removed.
+  const chosen = ownSignal('unit of the horizon', value?.unit ?? 'years');
+  const unit = value?.unit ?? chosen.value;
+  const store = (picked: GoalHorizon['unit']) => {
+    chosen.value = picked;
+    if (value || field.value) onChange(parseHorizon(field.value, picked));
+  };
   const field = buildElement('input', {
     class: 'cmp-input goal-figure',
     type: 'number',
@@ -44,16 +48,7 @@ export function renderHorizonField(
     placeholder: '2',
     value: String(value?.n ?? ''),
     'aria-label': 'Horizon',
-    onChange: () => onChange(parseHorizon(field.value, unit.value)),
+    onChange: () => store(unit),
   });
-  return makeDiv(
-    'goal-horizon',
-    field,
-    followedDiv('', () => [
-      buildSegments('Unit of the horizon', units, unit.value, (picked) => {
-        unit.value = picked;
-        if (field.value) onChange(parseHorizon(field.value, picked));
-      }),
-    ]),
-  );
+  return makeDiv('goal-horizon', field, buildSegments('Unit of the horizon', units, unit, store));
 }

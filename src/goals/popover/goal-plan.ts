@@ -1,12 +1,11 @@
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { onFieldLeft, storeAsWritten } from '#foundation/ui/fields.ts';
-import { storingShown } from '#foundation/ui/parts.ts';
 import { writingPlace } from '#foundation/ui/redraw.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
-import { mergePlainTexts } from '#plan/sync/merge-texts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { textKeeper } from './prose-field.ts';
 
 /** The person's plan for a goal. It is shown as text, and pressing it opens a field. */
 export function renderGoalPlan(store: PlanStore, { id }: Pick<Goal, 'id'>): HTMLElement {
@@ -26,14 +25,9 @@ export function renderGoalPlan(store: PlanStore, { id }: Pick<Goal, 'id'>): HTML
   };
   const edit = () => {
     const before = plan().trim();
-    let known = before;
-    const keep = storingShown((typed: string) => {
-      if (typed === known) return;
-      // Another device may have written here as well.
-      const merged = mergePlainTexts(known, typed, plan().trim());
-      known = typed;
-      store.goOn(field, 'Changed the plan', () => store.updateGoal(id, { plan: merged || undefined }));
-    });
+    const keep = textKeeper(plan, (text) =>
+      store.goOn(field, 'Changed the plan', () => store.updateGoal(id, { plan: text || undefined })),
+    );
     // Removing the field fires `blur`, which must not finish the edit a second time.
     let isOver = false;
     const finish = (isSaved: boolean, byKey: boolean) => {

@@ -1,3 +1,4 @@
+import { recordById } from '#foundation/records.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
@@ -59,11 +60,13 @@ export function changeGoal(store: PlanStore, id: string, says: string, changes: 
   store.batch(says, () => store.updateGoal(id, changes));
 }
 
-/** Returns the function that saves the reason for a goal while it is being typed. */
-export const reasonKeeper =
-  (store: PlanStore, id: string) =>
-  (why: string, field: HTMLElement): void =>
-    store.goOn(field, 'Changed why', () => store.updateGoal(id, { why }));
+/** The field for the reason for a goal. */
+export function reasonField(store: PlanStore, id: string, placeholder: string): HTMLElement {
+  const stored = () => recordById(store.data.goals, id)?.why;
+  return renderProseField('Why', stored, placeholder, (why, field) =>
+    store.goOn(field, 'Changed why', () => store.updateGoal(id, { why })),
+  );
+}
 
 function measureRows({ store, goal }: GoalView): Child {
   const fields = measureFields(store, goal, words);
@@ -116,7 +119,7 @@ export function goalPopoverRows(view: GoalView): Child {
         change('Changed the finish line', { outcome }),
       ),
     ),
-    row('Why', renderProseField('Why', goal.why ?? '', 'Why it matters', reasonKeeper(store, id))),
+    row('Why', reasonField(store, id, 'Why it matters')),
     row(
       'Target date',
       renderTargetDateField(goal.targetDate, (targetDate) =>

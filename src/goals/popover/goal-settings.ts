@@ -19,8 +19,7 @@ import { hasPhoto } from '#plan/goals/visions.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { settledField } from '#tasks/settled-field.ts';
 import { renderGoalPlan } from './goal-plan.ts';
-import { changeGoal, reasonKeeper } from './goal-rows.ts';
-import { renderProseField } from './prose-field.ts';
+import { changeGoal, reasonField } from './goal-rows.ts';
 
 /** The photo of a goal, with buttons to change it. */
 export function renderGoalPhotoField(store: PlanStore, goal: Goal): HTMLElement {
@@ -108,7 +107,7 @@ export function goalSettingsSections(store: PlanStore, goal: Goal): readonly Goa
       group: about,
       label: 'Why',
       wide: true,
-      control: renderProseField('Why', goal.why ?? '', 'Because…', reasonKeeper(store, id)),
+      control: reasonField(store, id, 'Because…'),
       blurb:
         'The reason, for the version of you in six months who has stopped caring. Assistant reads this every time, and reads it back to you when nothing has moved.',
     },

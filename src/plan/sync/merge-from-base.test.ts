@@ -77,7 +77,8 @@ function lostWords(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument,
     // The order of records depends on which of them are there.
     if (path.endsWith('#') || isReminder(path) || isOfSeries(path)) return [];
     // Both sides have written there, and the merge contains both texts.
-    if (/\.(html|body|note|description|why)$/.test(path) && here !== before && there !== before) return [];
+    const isText = /\.(html|body|note|description|why|plan|goingWell|couldImprove)$/.test(path);
+    if (isText && here !== before && there !== before) return [];
     const haveBothChanged = here !== before && there !== before;
     const right = haveBothChanged || isTimeOfBoth(path) ? [here, there] : [here === before ? there : here];
     if (right.includes(found.get(path)) || [...open, ...goneAlong].some((record) => isWithin(record, path)))

@@ -334,6 +334,9 @@ const ownTextFields: typeof textFields = {
   ...textFields,
   description: mergePlainTexts,
   why: mergePlainTexts,
+  plan: mergePlainTexts,
+  goingWell: mergePlainTexts,
+  couldImprove: mergePlainTexts,
 };
 
 /** A text with the words of both sides; undefined when it isn't one to merge, or only one side changed it. */
