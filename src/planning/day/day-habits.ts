@@ -103,6 +103,7 @@ function drawHabitRow(store: PlanStore, habit: Habit, day: DayKey): HTMLElement 
   const { data } = store;
   const { id } = habit;
   const result = habitDayResult(data, habit, day);
+  const mark = store.habitState(id, day);
   const word = shortDayWord(day);
   const usual = habitTime(habit);
   const status =
@@ -115,8 +116,8 @@ function drawHabitRow(store: PlanStore, habit: Habit, day: DayKey): HTMLElement 
   const skip = makeButton(
     'mini-btn',
     () => {
-      // Another device may have marked it as done since this was drawn.
-      if (habitDayResult(data, latest(data.habits, habit), day) === 'done') return;
+      // A mark that another device has made since this was drawn is not replaced.
+      if (store.habitState(id, day) !== mark) return;
       const says = `Skipped ${latest(data.habits, habit).label} ${word.toLowerCase()}`;
       store.batch(says, () => store.setHabitState(id, 'skipped', day));
       undoToast(store, says);

@@ -182,6 +182,19 @@ test('a habit gets another time for one day, loses it again, and can be skipped 
   expect(store.data.habitEntries).toEqual([]);
 });
 
+test('the mark that another device gives a habit while one plans its day is not replaced', () => {
+  const store = makeStore({ habits: [makeHabit('Stretch'), makeHabit('Swim'), makeHabit('Write')] });
+  store.setHabitState('hb-swim', 'skipped', today);
+  show(store);
+  const [skip, bringBack] = [buttonsNamed('Skip')[0], buttonsNamed('Swim')[0]];
+  button('Add a time').click();
+  // The page isn't redrawn while somebody writes there.
+  for (const { id } of store.data.habits) store.setHabitState(id, 'done', today);
+  skip?.click();
+  bringBack?.click();
+  expect(store.data.habitEntries.map(({ state }) => state)).toEqual(['done', 'done', 'done']);
+});
+
 test('a neglected habit is added to the day and removed again', () => {
   const store = makeStore({
     habits: [makeHabit('Swim', { recurrence: { kind: 'after', everyDays: 30 } })],

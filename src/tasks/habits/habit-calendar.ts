@@ -71,6 +71,7 @@ function dayCell(store: PlanStore, habit: Habit, day: DayKey): HTMLElement {
   const { data } = store;
   const today = todayKey();
   const isFuture = day > today;
+  const marked = habitEntryState(data, habit.id, day);
   const state = habitDayState(data, habit, day);
   const [mark] = dayFaces[state];
   const facts = {
@@ -92,7 +93,10 @@ function dayCell(store: PlanStore, habit: Habit, day: DayKey): HTMLElement {
     tabIndex: day === today ? 0 : -1,
     // The style sheet shows these, because the accessible name already includes them.
     dataset: { number: dayNumber(day), mark: mark || null },
-    onClick: () => cycleHabitDay(store, habit, day),
+    onClick: () => {
+      // A mark that another device has made since this was drawn is not replaced.
+      if (habitEntryState(store.data, habit.id, day) === marked) cycleHabitDay(store, habit, day);
+    },
   });
 }
 
