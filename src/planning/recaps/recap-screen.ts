@@ -33,7 +33,7 @@ const titleOf = ({ scope }: RecapStep) =>
 
 /** How many of the day's tasks are done, for the section about today. */
 function dayFigures({ store }: PlanningContext): string {
-  const tasks = tasksOfDay(store.data, dayToClose());
+  const tasks = tasksOfDay(store.data, dayToClose()).filter(({ status }) => status !== 'released');
   const done = tasks.filter(({ status }) => status === 'done').length;
   return tasks.length ? `${done} of ${plural(tasks.length, 'task')} done` : 'Nothing was planned';
 }
