@@ -7,6 +7,9 @@ import {
   levelAtLeast,
 } from '#plan/assistant/ai-app-access.ts';
 import { readConnectAsk, returnAddress } from '#plan/assistant/connect-request.ts';
+import { emptyPlan, withAllCollections } from '#plan/document/empty-plan.ts';
+import type { IncomingPlan } from '#plan/document/plan-document.ts';
+import { planForAi } from '#plan/outside/known-outside.ts';
 import type { Database, Sql } from './database.ts';
 import { type Call, json, Refusal, type Routes, readJson } from './exchange.ts';
 import { page } from './page.ts';
@@ -70,7 +73,8 @@ type PlanRecord = { id: string; title?: string; name?: string };
 
 /**
  * Adds a record to the plan of the person who has connected the app, or changes the one with its id, and stores what
- * undoes that. It is sent as {"key", "kind": "task", "record": {"id", "title", …}}.
+ * undoes that. It is sent as {"key", "kind": "task", "record": {"id", "title", …}}. What the app may not know of can't
+ * be changed, and nothing can be put there.
  */
 async function changePlan(sql: Sql, sent: Record<string, unknown>) {
   const { key, kind, record } = sent as { key: string; kind: keyof typeof collections; record: PlanRecord };
@@ -84,13 +88,13 @@ async function changePlan(sql: Sql, sent: Record<string, unknown>) {
     [digestOf(key)],
   );
   if (!app) throw new Refusal(401, { error: 'This app is not connected.' });
-  const [plan] = await sql<{ doc: { [area in string]?: PlanRecord[] } }>(
+  const [plan] = await sql<{ doc: IncomingPlan }>(
     'select doc from public.orvane_store where user_id = $1 for update',
     [app.userId],
   );
   if (!plan) throw new Refusal(409, { error: 'There is no plan yet.' });
 
-  const records = plan.doc[area] ?? [];
+  const records: readonly PlanRecord[] = plan.doc[area] ?? [];
   const before = recordById(records, record.id);
   if (!levelAtLeast(aiAppAreaLevel(app, area), before ? 'write' : 'create')) {
     throw new Refusal(403, { error: 'This app may not do that.' });
@@ -98,6 +102,13 @@ async function changePlan(sql: Sql, sent: Record<string, unknown>) {
   const after = { ...before, ...record, updatedAt: new Date().toISOString() };
   const changed = before ? records.map((each) => (each === before ? after : each)) : [after, ...records];
   const doc = { ...plan.doc, [area]: changed };
+  const isKnownIn = (stored: IncomingPlan) => {
+    const known = planForAi(withAllCollections({ ...emptyPlan(), ...stored }), () => true);
+    return recordById<PlanRecord>(known[area], record.id) !== undefined;
+  };
+  if ((before && !isKnownIn(plan.doc)) || !isKnownIn(doc)) {
+    throw new Refusal(404, { error: `There is no such ${kind}, or no such place for it.` });
+  }
   await sql(`update public.orvane_store set doc = $2, rev = rev + 1, device = 'ai-app' where user_id = $1`, [
     app.userId,
     JSON.stringify(doc),

@@ -5,8 +5,8 @@ import { assistantMay } from '#plan/assistant/assistant-access.ts';
 import { proposalAllowed } from '#plan/assistant/proposal-permission.ts';
 import { agendaTask, agendaTime, eventItems, inOrderOfDay } from '#plan/calendar/day-agenda.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { planForAi, plannedTasks } from '#plan/outside/known-outside.ts';
 import { parseTypedLine } from '#plan/typing/typed-line.ts';
-import { seenPlan } from './seen-plan.ts';
 
 /** A message to the Assistant, and what the Assistant knows about the person. */
 export interface Asked {
@@ -34,12 +34,15 @@ function capital(text: string): string {
 /** What can stand after the name of a thing. */
 const signs = ' \t\n.!?"“”';
 
+/** What somebody wants along with a thing, as in "a goal to run, with three tasks". */
+const extras = /,?\swith\s(?:\w+\s)?(?:task|step|event|habit|note|page)s?\b/i;
+
 /** The name that somebody wants for a thing: "add a note about the trip, please" is about "The trip". */
 function subjectAfter(words: RegExp, message: string, otherwise: string): string {
   const [, rest = ''] = message.split(words);
   const subject = rest
     .replace(/^s?[\s:,]+(?:(?:to|for|about|of|called|named|that says)\b\s*)?/i, '')
-    .split(/,?\swith\s/i, 1)[0]
+    .split(extras, 1)[0]
     ?.replace(/^["“]/, '');
   const wanted = withoutTail(subject ?? '', signs).replace(/,? please$/i, '');
   return capital(wanted || otherwise);
@@ -97,7 +100,7 @@ function talkGoalThrough({ message, plan, today }: Asked): Reply {
   if (!goal) return { text: 'I do not find it among your goals.' };
   const under = plan.tasks.filter(({ goalId }) => goalId === goal.id);
   const looked = { goals: 1, tasks: under.length };
-  const open = under.filter(({ status }) => status === 'open');
+  const open = plannedTasks(plan).filter(({ goalId }) => goalId === goal.id);
   return open.length > 0
     ? { text: `It is moving: ${plural(open.length, 'task')} to go. Do “${open[0]?.title}” next.`, looked }
     : {
@@ -129,7 +132,7 @@ function tellDay({ plan, today }: Asked, day: DayKey): string {
   const { coach } = plan.settings;
   const isNear = day === today || day === addDays(today, 1);
   const name = isNear ? relativeDay(day, today) : longDateLabel(day);
-  const tasks = plan.tasks.filter(({ status, scheduledFor }) => status === 'open' && scheduledFor === day);
+  const tasks = plannedTasks(plan).filter(({ scheduledFor }) => scheduledFor === day);
   const events = eventItems(plan, day);
   const lines = [...events, ...tasks.map((task) => agendaTask(plan, task))]
     .sort(inOrderOfDay)
@@ -297,9 +300,9 @@ function answerTo(asked: Asked): Reply {
  * do.
  */
 export function replyTo(asked: Asked): Reply {
-  const { timeZone, clock, weekStartsOn } = asked.plan.settings;
+  const { timeZone, clock, weekStartsOn, coach } = asked.plan.settings;
   setClockPrefs(timeZone, clock, weekStartsOn);
-  const known = { ...asked, plan: seenPlan(asked.plan) };
+  const known = { ...asked, plan: planForAi(asked.plan, (area) => assistantMay(coach, area, 'read')) };
   const reply = answerTo(known);
   const isRefused = reply.propose?.every((raw) => !proposalAllowed(asked.plan, { ...raw }));
   return isRefused ? notAllowed : reply;
