@@ -82,12 +82,14 @@ function fillForm(form: HTMLElement, target: InviteTarget): void {
 
   const problem = buildElement('p', { class: 'share-problem', role: 'alert' });
   /**
-   * The rejected address, and any other error. The message for the address is worked out again when the members change.
+   * The rejected address, if there is one, and any other error. The message for the address is worked out again when the
+   * members change.
    */
-  const refused = new Signal('');
+  const refused = new Signal<string | undefined>(undefined);
   const failure = new Signal('');
-  const textNow = () => failure.value || (refused.value && problemWith(refused.value, target));
-  const say = (address: string, text = '') => {
+  const textNow = () =>
+    failure.value || (refused.value === undefined ? '' : problemWith(refused.value, target));
+  const say = (address?: string, text = '') => {
     refused.value = address;
     failure.value = text;
     drawNow();
@@ -97,7 +99,7 @@ function fillForm(form: HTMLElement, target: InviteTarget): void {
   email.ariaLabel = 'Email';
   email.addEventListener('input', () => {
     draft.email = email.value;
-    say('');
+    say();
   });
   const role = selectControl('Role', draft.role, memberRoles, (picked) => {
     draft.role = picked;
@@ -109,10 +111,10 @@ function fillForm(form: HTMLElement, target: InviteTarget): void {
     const address = typed.trim().toLowerCase();
     say(address);
     if (textNow()) return;
-    say('');
+    say();
     button.disabled = true;
     const why = await send(address, draft.role, target);
-    say('', why);
+    say(undefined, why);
     button.disabled = false;
     // The person may already have typed the next address.
     if (!why && email.value === typed) draft.email = email.value = '';

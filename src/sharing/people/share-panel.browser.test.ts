@@ -29,6 +29,7 @@ test('the first invitation creates the share, and an error is shown while the ad
   expect(says()).toContain('Not shared yet');
   expect(sharedMark('list', 'l-home')).toBeNull();
   for (const [address, problem] of [
+    ['', 'Enter an email address.'],
     ['ben@example', 'Enter an email address.'],
     [' Me@Example.org', 'They’re already on this list.'],
   ] as const) {
