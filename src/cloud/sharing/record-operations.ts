@@ -269,10 +269,13 @@ export abstract class RecordOperations extends SharesOnDevice {
     };
   }
 
-  /** Whether a task can be moved to a column, and the person has the rights for the changes that this requires. */
+  /**
+   * Whether a task can be moved to a column of its board, and the person has the rights for the changes that this
+   * requires.
+   */
   canMove(shareId: string, recordId: string, laneId: string): boolean {
     const task = this.task(shareId, recordId);
-    const lane = this.lanesFor(shareId).find(({ id }) => id === laneId);
+    const lane = recordById(this.lanesFor(shareId, task?.data.board), laneId);
     if (!task || !lane || !this.can(shareId, 'complete')) return false;
     const changes = lane.done ? {} : this.#moveTo(task, lane);
     if (!changes) return false;
@@ -286,7 +289,7 @@ export abstract class RecordOperations extends SharesOnDevice {
    */
   async moveTask(shareId: string, recordId: string, laneId: string): Promise<boolean> {
     const task = this.task(shareId, recordId);
-    const lane = this.lanesFor(shareId).find(({ id }) => id === laneId);
+    const lane = recordById(this.lanesFor(shareId, task?.data.board), laneId);
     if (!task || !lane || !this.canMove(shareId, recordId, laneId)) return false;
     return lane.done
       ? this.setDone(shareId, recordId, true)

@@ -315,11 +315,13 @@ export class SharesOnDevice {
     return this.share(shareId)?.meta?.assignees ?? [];
   }
 
-  /** All columns of a share, including those of the boards on a view. */
-  lanesFor(shareId: string): LaneSummary[] {
+  /** All columns of a share, or those of one `board` on a view. The records of a view name their board. */
+  lanesFor(shareId: string, board?: string): LaneSummary[] {
     const { lanes = [], view } = this.share(shareId)?.meta ?? {};
     const blocks = view?.rows.flatMap((row) => row.columns.flatMap((column) => column.blocks)) ?? [];
-    return [...lanes, ...blocks.flatMap((block) => (block.kind === 'list' ? block.lanes : []))];
+    const boards = blocks.filter((block) => block.kind === 'list');
+    const meant = board === undefined ? boards : boards.filter((block) => block.board === board);
+    return [...lanes, ...meant.flatMap((block) => block.lanes)];
   }
 
   /**

@@ -1,5 +1,4 @@
 import { compareKeys } from '#foundation/ordering.ts';
-import { laneRuleOf } from '#plan/boards/column-rules.ts';
 import { taskLaneFinder } from '#plan/boards/lane-placement.ts';
 import { mainSlot, sortLanes } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
@@ -43,24 +42,20 @@ export function sharedBoardLanes(lanes: readonly LaneSummary[] = []): Lane[] {
   );
 }
 
-/** A column of a board on a shared view; without an id it holds everything. */
-export interface SharedBoxColumn {
-  id: string | undefined;
-  name: string;
-  rule: string | null;
-}
-
-/** The columns of a board on a shared view, and a function that tells in which of them a task is. */
+/**
+ * The columns of a board on a shared view, and a function that tells in which of them a task is. A board without columns
+ * has a single one, `undefined`, that holds everything.
+ */
 export function sharedLaneInfo(summaries: readonly LaneSummary[]): {
-  cols: SharedBoxColumn[];
+  cols: readonly (Lane | undefined)[];
   laneOf: (task: SharedTask) => string | undefined;
 } {
   const lanes = sharedBoardLanes(summaries);
   const [first] = lanes;
-  if (!first) return { cols: [{ id: undefined, name: 'Tasks', rule: null }], laneOf: () => undefined };
+  if (!first) return { cols: [undefined], laneOf: () => undefined };
   const laneOf = taskLaneFinder(lanes);
   return {
-    cols: lanes.map((lane) => ({ id: lane.id, name: lane.name, rule: laneRuleOf(lane) })),
+    cols: lanes,
     laneOf: (task) => {
       const laneId = laneOf(sharedRecordToBoardTask(task));
       return lanes.some(({ id }) => id === laneId) ? laneId : first.id;

@@ -2,9 +2,11 @@ import type { NewSharedTask } from '#cloud/sharing/record-operations.ts';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { DraftOfTabs } from '#foundation/draft-of-tabs.ts';
+import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { actionToast, showLightToast } from '#foundation/ui/toasts.ts';
+import { columnDropPatch } from '#plan/boards/column-rules.ts';
 import type { SharedBoardFlags } from './board-flags.ts';
 import { sharedTaskDetails } from './shared-task-fields.ts';
 import { openSharedTaskSheet } from './shared-task-window.ts';
@@ -22,6 +24,13 @@ function draftOf(shareId: string): BegunTask | undefined {
   if (draft.isWrittenElsewhere || stored?.shareId !== shareId) return undefined;
   const { shareId: _, isOpen: __, ...begun } = stored;
   return begun;
+}
+
+/** What a new task gets so that it fits a column with a rule. */
+function askedBy(engine: ShareEngine, shareId: string, laneId: string | null, board?: string): BegunTask {
+  const rule = recordById(engine.lanesFor(shareId, board), laneId)?.rule;
+  const { scheduledFor, starred } = (rule && columnDropPatch(rule, { scheduledFor: null })) || {};
+  return { ...(scheduledFor && { scheduledFor }), ...(starred && { starred }) };
 }
 
 /** The details of a new task, without those that have their default value. */
@@ -48,7 +57,7 @@ export function openNewSharedTask(
   laneId: string | null,
   board: string | undefined,
   flags: SharedBoardFlags,
-  begun: BegunTask = draftOf(shareId) ?? {},
+  begun: BegunTask = { ...askedBy(engine, shareId, laneId, board), ...draftOf(shareId) },
 ): void {
   const { title: begunTitle = '', ...typed } = begun;
   let isSaved = false;

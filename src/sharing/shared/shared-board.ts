@@ -13,7 +13,7 @@ import { sharedBoardLanes, sharedRecordToBoardTask } from '#plan/sharing/board-t
 import type { SharedBoardFlags } from './board-flags.ts';
 import { openNewSharedTask } from './new-shared-task.ts';
 import type { SharedWidth } from './page-hooks.ts';
-import { renderSharedColumn, sharedDropTarget, whyClosed } from './shared-column.ts';
+import { offersNewTasks, renderSharedColumn, sharedDropTarget, whyClosed } from './shared-column.ts';
 import { openSharedColumnSettings, sharedLaneEditor } from './shared-lanes.ts';
 import { sharedBoardView, sharedShape } from './shared-look.ts';
 import { sharedStrip } from './shared-strip.ts';
@@ -106,20 +106,20 @@ export function renderSharedBoard(
       down: shape === 'list',
       mem: memory,
       create:
-        canAdd && lane && rule !== 'done'
+        canAdd && lane && offersNewTasks(lane)
           ? () => openNewSharedTask(engine, shareId, lane.id, undefined, flags)
           : undefined,
       ...(arranges && {
         settings: (anchor) => openSharedColumnSettings(engine, shareId, lane.id, anchor),
         move: (step) => editor.move(lane.id, step),
-        remove: () => editor.remove(lane.id),
+        remove: lanes.length > 1 ? () => editor.remove(lane.id) : undefined,
       }),
     });
     if (canDone && !column.unassigned) {
       const isGroupOpen = groupDropChanges(view.group, column.id) !== undefined;
       const closedGroup = isGroupOpen ? undefined : noDropReason(view.group, column.id);
-      const closed = lane ? whyClosed(rule) : closedGroup;
-      sharedDropTarget(element, take(column, lane), column.label, closed);
+      const closed = lane ? whyClosed(lane) : closedGroup;
+      sharedDropTarget(element, take(column, lane), column.label, () => closed);
     }
     return element;
   };

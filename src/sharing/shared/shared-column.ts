@@ -14,7 +14,8 @@ import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { showLightToast, showPlainToast } from '#foundation/ui/toasts.ts';
 import { noDropReason } from '#plan/boards/column-groupings.ts';
-import { columnDropPatch, columnRuleLabel } from '#plan/boards/column-rules.ts';
+import { columnRuleLabel, laneRuleOf, laneTakesTasks } from '#plan/boards/column-rules.ts';
+import type { Lane } from '#plan/document/board-types.ts';
 import type { SharedColumnMemory } from './page-hooks.ts';
 import { sharedTaskDrag } from './shared-task-row.ts';
 
@@ -88,9 +89,14 @@ export function renderSharedColumn(column: SharedColumn): HTMLElement {
   );
 }
 
-/** Why nobody can put a task into a column with this rule. Undefined if that is possible. */
-export function whyClosed(rule: string | null): string | undefined {
-  return rule && !columnDropPatch(rule, { scheduledFor: null }) ? noDropReason('column', rule) : undefined;
+/** Why nobody can put a task into this lane. Undefined if that is possible. */
+export function whyClosed(lane: Lane): string | undefined {
+  return laneTakesTasks(lane) ? undefined : noDropReason('column', laneRuleOf(lane) ?? '');
+}
+
+/** Whether people who can create tasks can do so in this lane. */
+export function offersNewTasks(lane: Lane): boolean {
+  return laneRuleOf(lane) !== 'done' && laneTakesTasks(lane);
 }
 
 /**
@@ -101,13 +107,14 @@ export function sharedDropTarget(
   column: HTMLElement,
   take: (recordId: string) => boolean,
   label: string,
-  closed?: string,
+  closed: (recordId: string) => string | undefined,
 ): void {
   bindDropTarget(column, {
     kind: sharedTaskDrag,
     drop: ({ id }) => {
       if (take(id)) return;
-      if (closed) showPlainToast(closed);
+      const why = closed(id);
+      if (why) showPlainToast(why);
       else showLightToast(`Only people who can edit can move a task to ${label}.`, refusalMs);
     },
   });

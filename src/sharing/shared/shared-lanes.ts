@@ -2,7 +2,7 @@ import { openColumnSettings } from '#boards/open-column-settings.ts';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { recordById } from '#foundation/records.ts';
 import { laneRuleOf } from '#plan/boards/column-rules.ts';
-import { laneWordTitle, stepLaneIn } from '#plan/boards/lanes.ts';
+import { laneWordTitle, removeLaneFrom, stepLaneIn } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import { sharedBoardLanes } from '#plan/sharing/board-task.ts';
 import { laneSummaries } from '#plan/sharing/share-state.ts';
@@ -23,8 +23,8 @@ export function sharedLaneEditor(engine: ShareEngine, shareId: string) {
       const moved = stepLaneIn(known, laneId, step);
       if (moved.some((lane, at) => lane.id !== known[at]?.id)) set(moved);
     },
-    /** Removes a column. Its tasks stay on the list. */
-    remove: (laneId: string) => set(lanes().filter(({ id }) => id !== laneId)),
+    /** Removes a column. Its tasks stay on the list. The last column can't be removed. */
+    remove: (laneId: string) => set(removeLaneFrom(lanes(), laneId)),
   };
 }
 
@@ -52,6 +52,6 @@ export function openSharedColumnSettings(
     word: laneWordTitle(engine.share(shareId)?.meta?.look?.shape),
     rename: (name) => change((each) => ({ ...each, name })),
     setRule: (rule) => change((each) => withRule(each, rule)),
-    remove: () => remove(laneId),
+    remove: lanes().length > 1 ? () => remove(laneId) : undefined,
   });
 }

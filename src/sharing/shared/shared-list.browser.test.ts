@@ -210,6 +210,35 @@ test.each(['participant', 'coowner'] as const)(
   },
 );
 
+test('a new task gets what its column asks for, and none is offered where it could not come', async () => {
+  const rules = ['today', 'later', 'pinned', 'nodate', 'overdue', 'repeating', 'filter'];
+  const smart = rules.map((rule, order) => ({ id: rule, name: rule, order: order + 3, rule }));
+  const { rest, engine, find } = await openList({});
+  await rest('PATCH', 'shares', { meta: { lanes: [...lanes, ...smart] } });
+  await engine.run();
+  await expect.poll(() => column('filter')).not.toBeNull();
+  const offered = rules.filter((name) => buttonsNamed(`Add task to ${name}`).length > 0);
+  expect(offered).toEqual(['today', 'later', 'pinned', 'nodate']);
+  for (const name of offered) {
+    press(`Add task to ${name}`);
+    write('Name', `Tent ${name}`);
+    press('Save');
+  }
+  expect(offered.map((name) => find(`Tent ${name}`))).toMatchObject([
+    { scheduledFor: todayKey() },
+    { scheduledFor: addDays(todayKey(), 1) },
+    { scheduledFor: null, starred: true },
+    { scheduledFor: null },
+  ]);
+
+  // Whoever chooses another day in the sheet gets that.
+  press('Add task to today');
+  write('Name', 'Stove');
+  write('Scheduled', nextMonth).blur();
+  press('Save');
+  expect(find('Stove')).toMatchObject({ scheduledFor: nextMonth });
+});
+
 test('if a change is refused, the person reads that the task stays as it was, and not that the change was made', async () => {
   const { rest } = await openList({ perms: { delete: true, edit: true } }, [
     makeRecord('s', 'Tent', { laneId: 'buy' }),
@@ -340,6 +369,16 @@ test('a co-owner changes the columns and the grouping for everybody', async () =
   await settled();
   drag(row('Tent'), column('Today'));
   expect(find('Tent')).toMatchObject({ scheduledFor: todayKey() });
+});
+
+test('a co-owner can remove all columns but the last', async () => {
+  await openList({ role: 'coowner' });
+  for (const name of ['Now', 'Done']) press(`Remove ${name}. Nothing in it is deleted.`);
+  await expect.poll(() => column('Done')).toBeNull();
+  expect(buttonsNamed('Remove To buy. Nothing in it is deleted.')).toEqual([]);
+  press('To buy Column Settings');
+  await expect.poll(() => document.querySelector('.column-settings')).not.toBeNull();
+  expect(buttonsNamed('Delete column')).toEqual([]);
 });
 
 test('columns stay folded, and keep showing their done tasks', async () => {

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
+import { removeToasts } from '#foundation/ui/toasts.ts';
+import { drag } from '#kit/drag.ts';
 import { openRoomPage } from '#kit/room-page.ts';
-import { button, field, press, write } from '#kit/screen.ts';
+import { button, field, press, toastText, write } from '#kit/screen.ts';
 import { ben, makeMember, makeRecord, makeShare, me, startSharing } from '#kit/sharing.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Share, SharedRecord, ShareMember } from '#plan/sharing/share-state.ts';
@@ -107,13 +109,15 @@ test('if two people write on the same page, the texts of both are kept, without 
   expect(document.activeElement).toBe(text);
 });
 
+/** A board on a shared view. Its columns are named by their ids. */
+const box = (board: string, name: string, ids: string[]) => ({
+  kind: 'list' as const,
+  board,
+  name,
+  lanes: ids.map((id, order) => ({ id, name: id, order, done: id === 'Done' })),
+});
+
 test('a view shows each board with its items, including those without a column', async () => {
-  const box = (board: string, name: string, ids: string[]) => ({
-    kind: 'list' as const,
-    board,
-    name,
-    lanes: ids.map((id, order) => ({ id, name: id, order })),
-  });
   const blocks = [{ kind: 'text' as const, html: '<p>Hello</p>' }, box('list:a', 'House', ['One', 'Two'])];
   const rows = [
     {
@@ -140,6 +144,28 @@ test('a view shows each board with its items, including those without a column',
   write('Name', 'Mop');
   press('Save');
   await expect.poll(() => textOf('One')).toContain('Mop');
+});
+
+test('a task on a view can only be moved within its board, and a drop on another one says so', async () => {
+  const blocks = [box('list:a', 'Groceries', ['To buy', 'Someday']), box('list:b', 'Trip', ['Plan', 'Done'])];
+  const meta = { view: { rows: [{ columns: [{ span: 1, blocks }] }] } };
+  const { engine } = await openShare({ board_kind: 'view', meta }, [
+    makeRecord('s', 'Figs', { board: 'list:a', laneId: 'Someday' }),
+  ]);
+  const drop = (name: string) => {
+    const column = document.querySelector(`section[aria-label="${name}"]`) as HTMLElement;
+    drag(button('Figs').closest('.task') as HTMLElement, column);
+    return engine.task('s', 'r-Figs')?.data;
+  };
+  for (const name of ['Plan', 'Done']) {
+    expect(drop(name)).toMatchObject({ laneId: 'Someday', status: 'open' });
+    expect(toastText()).toBe('Only the owner can move a task to another list.');
+    removeToasts();
+    // By then, the image of the dragged row is gone.
+    await new Promise(requestAnimationFrame);
+  }
+  expect(drop('To buy')).toMatchObject({ laneId: 'To buy' });
+  expect(toastText()).toBeUndefined();
 });
 
 test('the list of assigned tasks shows those that are due, and how many others there are', async () => {

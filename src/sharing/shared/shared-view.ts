@@ -3,7 +3,9 @@ import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
 import { configNote } from '#foundation/ui/setting-rows.ts';
 import { renderRichView } from '#notes/rich-view.ts';
-import { inSharedOrder, type SharedBoxColumn, sharedLaneInfo } from '#plan/sharing/board-task.ts';
+import { laneRuleOf } from '#plan/boards/column-rules.ts';
+import type { Lane } from '#plan/document/board-types.ts';
+import { inSharedOrder, sharedLaneInfo } from '#plan/sharing/board-task.ts';
 import type {
   Share,
   SharedNote,
@@ -16,9 +18,12 @@ import { type SharedBoardFlags, sharedBoardFlags } from './board-flags.ts';
 import { openNewSharedTask } from './new-shared-task.ts';
 import type { SharedPageHooks } from './page-hooks.ts';
 import { sharedHeaderPieces } from './share-settings.ts';
-import { renderSharedColumn, sharedDropTarget, whyClosed } from './shared-column.ts';
+import { offersNewTasks, renderSharedColumn, sharedDropTarget, whyClosed } from './shared-column.ts';
 import { sharedStrip } from './shared-strip.ts';
 import { renderSharedTaskRow } from './shared-task-row.ts';
+
+/** Why a task can't be dropped on another board of a view. */
+const otherBoard = 'Only the owner can move a task to another list.';
 
 function noteCard({ data: { title, body } }: SharedNote): HTMLElement {
   return makeDiv(
@@ -41,30 +46,34 @@ function renderSharedBoxBoard(
   const tasks = inSharedOrder(records.filter((record): record is SharedTask => record.kind === 'task'));
   const notes = inSharedOrder(records.filter((record): record is SharedNote => record.kind === 'note'));
   const noteLane = ({ data }: SharedNote) =>
-    cols.some(({ id }) => id === data.laneId) ? data.laneId : cols[0]?.id;
+    cols.some((lane) => lane?.id === data.laneId) ? data.laneId : cols[0]?.id;
 
-  const drawColumn = ({ id, name, rule }: SharedBoxColumn) => {
+  const drawColumn = (lane: Lane | undefined) => {
+    const { id, name = 'Tasks' } = lane ?? {};
     const held = id === undefined ? tasks : tasks.filter((task) => laneOf(task) === id);
     const cards = id === undefined ? notes : notes.filter((note) => noteLane(note) === id);
     const create = () => openNewSharedTask(engine, shareId, id ?? null, board, flags);
     const column = renderSharedColumn({
       key: `${shareId}:${board}:${id ?? ''}`,
       label: name,
-      rule,
+      rule: lane ? laneRuleOf(lane) : null,
       rows: [
         ...held.map((task) => renderSharedTaskRow(engine, shareId, task, flags)),
         ...cards.map(noteCard),
       ],
-      create: canAdd && rule !== 'done' ? create : undefined,
+      create: canAdd && (!lane || offersNewTasks(lane)) ? create : undefined,
     });
-    if (canDone && id !== undefined) {
+    if (canDone && lane) {
       const take = (recordId: string) => {
         if (held.some((task) => task.record_id === recordId) || !engine.task(shareId, recordId)) return true;
-        const isFitting = engine.canMove(shareId, recordId, id);
-        if (isFitting) void engine.moveTask(shareId, recordId, id);
+        const isFitting = engine.canMove(shareId, recordId, lane.id);
+        if (isFitting) void engine.moveTask(shareId, recordId, lane.id);
         return isFitting;
       };
-      sharedDropTarget(column, take, name, whyClosed(rule));
+      const isOfBoard = (recordId: string) => engine.task(shareId, recordId)?.data.board === board;
+      sharedDropTarget(column, take, name, (recordId) =>
+        isOfBoard(recordId) ? whyClosed(lane) : otherBoard,
+      );
     }
     return column;
   };
