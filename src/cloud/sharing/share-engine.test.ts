@@ -1,9 +1,11 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { recordById } from '#foundation/records.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { newSharer, openSharer, type Sharer } from '#kit/sharers.ts';
 import { standIn } from '#kit/stand-in.ts';
 import { makeStore } from '#kit/stores.ts';
+import { setCurrentSpace } from '#plan/lists/current-space.ts';
+import { sharedInSpace } from '#plan/lists/spaces.ts';
 import type { MemberRole } from '#plan/sharing/rights.ts';
 import type { SharedTask } from '#plan/sharing/share-state.ts';
 
@@ -242,6 +244,20 @@ test('somebody who has left can be invited again, and then only has the rights o
   await ann.engine.run();
   await join('participant');
   expect(bob.engine.can(shareId, 'edit')).toBe(false);
+});
+
+test('a share belongs to the space in which it was accepted, until its member leaves', async () => {
+  const { store } = bob;
+  const work = store.addSpace('Work');
+  setCurrentSpace(store.data, work?.id);
+  onTestFinished(() => void setCurrentSpace(store.data, 'all'));
+  const seen = () => sharedInSpace(store.data, bob.engine.incoming()).map(({ name }) => name);
+  await join('viewer');
+  expect(seen()).toEqual(['Trip']);
+  setCurrentSpace(store.data, 'personal');
+  expect(seen()).toEqual([]);
+  await bob.engine.leave(shareId);
+  expect(store.deleteSpace(work?.id ?? '')).toBe(0);
 });
 
 test('when a share ends, tasks stay assigned only to people whom the owner knows from elsewhere', async () => {

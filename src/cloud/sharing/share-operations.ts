@@ -2,6 +2,7 @@ import { SupabaseError } from '#cloud/backend-error.ts';
 import { recordById } from '#foundation/records.ts';
 import { cutText } from '#foundation/text.ts';
 import type { CustomAssignee } from '#plan/document/settings-types.ts';
+import { currentSpaceId } from '#plan/lists/current-space.ts';
 import { mergeSharedLanes } from '#plan/sharing/merge-lanes.ts';
 import type { MemberRole } from '#plan/sharing/rights.ts';
 import {
@@ -177,11 +178,22 @@ export abstract class ShareOperations extends RecordOperations {
     this.emit();
   }
 
-  /** Accepts or declines an invitation. Returns false if the account refuses. Never fails. */
+  /** Files a share in one of the person's spaces, or in none. */
+  #fileIn(shareId: string, spaceId?: string): void {
+    const { store } = this;
+    const current = store.data.settings.shareSpaces?.[shareId] || undefined;
+    if (current !== spaceId) store.setSpace('share', shareId, spaceId);
+  }
+
+  /**
+   * Accepts or declines an invitation. What is accepted is filed in the space that the person is looking at. Returns
+   * false if the account refuses. Never fails.
+   */
   async respond(shareId: string, accept: boolean): Promise<boolean> {
     const member = this.myMembership(shareId);
     if (!member) return false;
     this.#forgetRecords(shareId);
+    if (accept) this.#fileIn(shareId, currentSpaceId());
     this.#changeMember(member.id, { status: accept ? 'active' : 'declined' });
     const { me } = this;
     const answer = () => this.sync.rest('POST', 'rpc/respond_share', { sid: shareId, accept });
@@ -208,6 +220,7 @@ export abstract class ShareOperations extends RecordOperations {
     if (!member) return;
     await this.sync.rest('PATCH', memberPath(member.id), { status: 'left' });
     this.#forgetRecords(shareId);
+    this.#fileIn(shareId);
     this.#changeMember(member.id, { status: 'left' });
   }
 
