@@ -311,7 +311,7 @@ function deleteRow({ store, list, go }: BoardSettings): HTMLElement | undefined 
 }
 
 function manageRows(settings: BoardSettings): Rows {
-  const { store, board, go } = settings;
+  const { store, board, record, go } = settings;
   const archive = () => {
     store.archiveBoard(board.kind, board.id);
     go('today');
@@ -319,7 +319,8 @@ function manageRows(settings: BoardSettings): Rows {
   return [
     duplicateRow(settings),
     goalVerbsRow(settings),
-    !takesNewTasks(settings) &&
+    !record.archivedAt &&
+      !takesNewTasks(settings) &&
       settingsRow(
         'Archive',
         confirmButton({

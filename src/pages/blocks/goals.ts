@@ -22,7 +22,9 @@ import { limitOf } from './limit.ts';
 function goalsOf({ store, block }: BlockContext): Goal[] {
   const { data } = store;
   const lens = block.config.lens as TaskLens | undefined;
-  if (lens && !isEmptyFilter(lens)) return data.goals.filter((goal) => goalMatchesFilter(data, goal, lens));
+  if (lens && !isEmptyFilter(lens)) {
+    return data.goals.filter((goal) => !goal.archivedAt && goalMatchesFilter(data, goal, lens));
+  }
   const { pillarId } = block.config;
   if (typeof pillarId === 'string' && pillarId) return pillarGoals(data, pillarId);
   return data.goals.filter(isActiveGoal);

@@ -32,10 +32,10 @@ export function goalTasks(plan: PlanDocument, goalId: string): Task[] {
   return plan.tasks.filter((task) => task.goalId === goalId).sort((a, b) => a.order - b.order);
 }
 
-/** The active goals of a pillar, or all its goals, in order. */
-export function pillarGoals(plan: PlanDocument, pillarId: string, all = false): Goal[] {
+/** The active goals of a pillar, in order. */
+export function pillarGoals(plan: PlanDocument, pillarId: string): Goal[] {
   return plan.goals
-    .filter((goal) => goal.pillarId === pillarId && (all || isActiveGoal(goal)))
+    .filter((goal) => goal.pillarId === pillarId && isActiveGoal(goal))
     .sort((a, b) => a.order - b.order);
 }
 

@@ -84,7 +84,7 @@ function entryOfList(list: PlanList): BoardEntry {
 
 const allBoards = derived((plan): readonly BoardEntry[] => {
   const positions = sidebarPositions(plan);
-  // Archived goals can be brought back, whatever their status.
+  // An archived goal can be brought back whatever its status, so it stays among the archived boards.
   const goals = plan.goals.filter((goal) => goal.status === 'active' || goal.archivedAt);
   const boards = [
     ...goals.map((goal) => entryOf('goal', goal.title, goal)),
@@ -99,7 +99,7 @@ const allBoards = derived((plan): readonly BoardEntry[] => {
   });
 });
 
-/** The boards in sidebar order: active goals and lists, either the archived ones or the others. */
+/** The boards in sidebar order: active goals and lists, or all that are archived. */
 export function listBoards(
   plan: PlanDocument,
   options: { archived?: boolean | undefined; includeHidden?: boolean | undefined } = {},

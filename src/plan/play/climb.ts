@@ -2,6 +2,7 @@ import { monthDayOrYear } from '#foundation/dates.ts';
 import { withUnit } from '#foundation/text.ts';
 import type { CriteriaMeasure, Goal, QuantityMeasure, StateMeasure } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { isActiveGoal } from '#plan/goals/goal-categories.ts';
 import { goalMeasureProgress, isPast, measureReached } from '#plan/goals/goal-measures.ts';
 import { goalTasks } from '#plan/goals/goal-queries.ts';
 import { measureMilestones, oneDecimal } from '#plan/goals/milestones.ts';
@@ -35,9 +36,7 @@ const byDate = ({ targetDate }: Goal) => (targetDate ? ` · by ${monthDayOrYear(
 
 /** The active goals, in order. A mountain can show any one of them. */
 export function activeGoalsByOrder(plan: PlanDocument): Goal[] {
-  return plan.goals
-    .filter(({ status, archivedAt }) => status === 'active' && !archivedAt)
-    .sort((a, b) => a.order - b.order);
+  return plan.goals.filter(isActiveGoal).sort((a, b) => a.order - b.order);
 }
 
 function valueText(measure: QuantityMeasure | StateMeasure, value: number): string {

@@ -3,6 +3,7 @@ import { loweredScore } from '#foundation/text-match.ts';
 import { derived } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { SmartKeyword } from '#plan/document/settings-types.ts';
+import { isActiveGoal } from '#plan/goals/goal-categories.ts';
 
 /** Where a typed item goes. */
 export interface ItemDestination {
@@ -32,9 +33,7 @@ function candidate(kind: ItemDestination['kind'], id: string, name: string): Can
 export const typedDestinations = derived((plan: PlanDocument) => {
   const candidates: Candidate[] = [
     ...plan.pillars.filter(({ system }) => !system).map(({ id, name }) => candidate('pillar', id, name)),
-    ...plan.goals
-      .filter(({ status, archivedAt }) => status === 'active' && !archivedAt)
-      .map(({ id, title }) => candidate('goal', id, title)),
+    ...plan.goals.filter(isActiveGoal).map(({ id, title }) => candidate('goal', id, title)),
     ...plan.lists
       .filter((list) => !list.archivedAt && (list.isInbox || !list.isDefault))
       .map(({ id, name }) => candidate('list', id, name)),

@@ -2,8 +2,11 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeGoal, makeList, makeProject, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
+import { listBoards } from '#plan/lists/board-reads.ts';
 import { withSpace } from '#plan/lists/current-space.ts';
 import { isHiddenInPlace } from '#plan/lists/lists-on-pages.ts';
+import { navChildrenOf } from '#plan/navigation/nav-children.ts';
+import { archivedBoards } from '#plan/navigation/sidebar-boards.ts';
 
 beforeEach(() => setClock('2026-03-04T10:00:00.000Z'));
 
@@ -87,6 +90,20 @@ test('the Inbox is neither archived nor put into Someday, where new tasks would 
   expect(store.undo()).toBe('List moved to Someday');
   expect(store.undo()).toBe('Archived the list');
   expect(store.canUndo).toBe(false);
+});
+
+test('archived goals of every stage are among the archived boards only, and come back as they were', () => {
+  const stages = ['active', 'maintaining', 'dormant', 'achieved'] as const;
+  const goals = stages.map((status, order) => makeGoal(status, { status, order }));
+  const store = makeStore({ goals });
+  const before = structuredClone(store.data.goals);
+  for (const { id } of goals) store.archiveBoard('goal', id);
+  expect(archivedBoards(store.data).map(({ name }) => name)).toEqual(stages);
+  expect(navChildrenOf(store.data, 'goals')).toEqual([]);
+  expect(listBoards(store.data).filter(({ kind }) => kind === 'goal')).toEqual([]);
+  for (const { id } of goals) store.archiveBoard('goal', id, false);
+  expect(store.data.goals).toMatchObject(before.map(({ updatedAt: _, ...goal }) => goal));
+  expect(archivedBoards(store.data)).toEqual([]);
 });
 
 test('changing one default of new tasks keeps the others, and removing the last one leaves nothing', () => {
