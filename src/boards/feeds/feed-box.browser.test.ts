@@ -179,6 +179,22 @@ test('custom columns can be renamed, given rules and removed, but the last one s
   expect(buttonsNamed('Remove Someday. Nothing in it is deleted.')).toEqual([]);
 });
 
+test('custom columns stay when the box is grouped otherwise while their settings are open', async () => {
+  const cols = [
+    { id: 'a', name: 'Now', rule: 'today' },
+    { id: 'b', name: 'Pinned', rule: 'pinned' },
+  ];
+  const { store } = openFeed({ group: 'day', cols });
+  press('Group & Sort');
+  press('Use these smart columns');
+  press('Now Column Settings');
+  await expect.poll(() => buttonsNamed('Due later')).toHaveLength(1);
+  store.undo();
+  press('Due later');
+  expect(feedOf(store)).toMatchObject({ group: 'day', cols: [{ id: 'a', rule: 'later' }, cols[1]] });
+  pressKey('Escape');
+});
+
 test('a task that fits several custom columns says so', () => {
   const { page: root } = openFeed({
     group: 'columns',

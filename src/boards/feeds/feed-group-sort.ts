@@ -8,6 +8,7 @@ import { recordById } from '#foundation/records.ts';
 import { columnRuleLabel, columnRules, filterRule } from '#plan/boards/column-rules.ts';
 import { laneWordTitle } from '#plan/boards/lanes.ts';
 import {
+  canSplitColumns,
   cleanSequences,
   defaultFeedColumns,
   type FeedOwnColumn,
@@ -15,6 +16,7 @@ import {
   type FeedSpec,
   feedGroupsFor,
   feedSortsFor,
+  offeredGroup,
 } from '#plan/feeds/feed-spec.ts';
 import { newRuleGroup } from '#plan/rules/rule-nodes.ts';
 import { visibleFieldOptions } from '#plan/settings/test-features.ts';
@@ -71,10 +73,6 @@ export function ownFeedColumns({ group, cols = [] }: Pick<FeedSpec, 'group' | 'c
   return cols.length > 0 ? cols : [...defaultFeedColumns];
 }
 
-/** The own columns that a Feed Box has, also while another grouping makes the columns. */
-export const storedFeedColumns = (spec: FeedSpec): FeedOwnColumn[] =>
-  spec.cols?.length ? spec.cols : ownFeedColumns(spec);
-
 /**
  * The key under which a column asks for its settings to open at the next redraw. The default columns have the same ids
  * in all boxes, so their key includes the block.
@@ -92,8 +90,9 @@ export function feedColumnsModel(
   const { group } = spec;
   const word = laneWordTitle(spec.shape);
   const isOwn = group === 'columns';
+  const columnsOf = (stored: FeedSpec) => (stored.cols?.length ? stored.cols : ownFeedColumns(stored));
   const add = (column: FeedOwnColumn) =>
-    change((stored) => ({ group: 'columns', cols: [...storedFeedColumns(stored), column] }));
+    change((stored) => ({ group: 'columns', cols: [...columnsOf(stored), column] }));
   const newId = () => `c${Date.now().toString(36)}`;
   const grouping = group === 'none' ? undefined : groups.find(({ id }) => id === group)?.label;
   const off = grouping ? `Off while ${grouping} makes the ${word.toLowerCase()}s.` : 'Off.';
@@ -106,7 +105,7 @@ export function feedColumnsModel(
     // Only boxes that show nothing but tasks can have own columns.
     smart:
       recordById(groups, 'columns') &&
-      storedFeedColumns(spec).map(({ id, name, rule }) => ({
+      columnsOf(spec).map(({ id, name, rule }) => ({
         id,
         name,
         sub: columnRuleLabel(rule),
@@ -140,7 +139,7 @@ export function feedGroupSortModel(store: PlanStore, editing: FeedEditing): Grou
   // A wall has no groups.
   const isWall = spec.shape === 'wall';
   const groups = isWall ? [] : offered(feedGroupSortChoices.groups, feedGroupsFor(kinds));
-  const group = spec.group === 'board' ? 'boardOnly' : spec.group;
+  const group = offeredGroup(spec.group);
 
   return {
     shows: offered(feedGroupSortChoices.shows, feedShapes),
@@ -154,10 +153,12 @@ export function feedGroupSortModel(store: PlanStore, editing: FeedEditing): Grou
         ...(id === 'columns' && { cols: ownFeedColumns({ ...stored, group: id }) }),
       })),
     columns: isWall ? undefined : feedColumnsModel({ ...editing, spec: { ...spec, group } }, groups),
-    splits: [
-      ...groups.filter(({ id }) => id !== group && id !== 'none' && id !== 'columns'),
-      ...groups.filter(({ id }) => id === 'none'),
-    ],
+    splits: canSplitColumns(spec)
+      ? [
+          ...groups.filter(({ id }) => id !== group && id !== 'none' && id !== 'columns'),
+          ...groups.filter(({ id }) => id === 'none'),
+        ]
+      : [],
     split,
     setSplit: (id) => change({ split: id === 'none' ? undefined : id }),
     sorts: offered(feedGroupSortChoices.sorts, feedSortsFor(kinds)),

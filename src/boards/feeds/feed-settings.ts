@@ -16,9 +16,11 @@ import { doneTasksFields } from '#pages/settings/done-task-rows.ts';
 import { pullsFrom } from '#plan/feeds/feed.ts';
 import { type FeedKind, feedKindLabels } from '#plan/feeds/feed-item.ts';
 import {
+  canSplitColumns,
   type FeedSource,
   type FeedSpec,
   feedGroupsFor,
+  offeredGroup,
   pullFromOptions,
   repairFeedSpec,
 } from '#plan/feeds/feed-spec.ts';
@@ -79,11 +81,10 @@ function groupSortRow({ store }: BlockSettingsContext, editing: FeedEditing): HT
 }
 
 function splitRow({ store }: BlockSettingsContext, { spec, change }: FeedEditing): HTMLElement | undefined {
-  if (spec.group === 'none' || spec.shape === 'wall') return undefined;
-  const isByList = (id: string) => id === 'board' || id === 'boardOnly';
-  const isCurrent = (id: string) => id === spec.group || (isByList(id) && isByList(spec.group));
+  if (!canSplitColumns(spec)) return undefined;
+  const current = offeredGroup(spec.group);
   const groups = visibleFieldOptions(store.data, feedGroupsFor(spec.kinds)).filter(
-    ({ id }) => id !== 'none' && id !== 'columns' && !isCurrent(id),
+    ({ id }) => id !== 'none' && id !== 'columns' && offeredGroup(id) !== current,
   );
   const choices = [{ id: 'none', label: 'Nothing', hint: 'Each column is one list.' }, ...groups];
   return selectRow('Split columns by', spec.split ?? 'none', choices, (id) =>

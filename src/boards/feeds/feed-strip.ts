@@ -13,14 +13,20 @@ import { laneWordTitle } from '#plan/boards/lanes.ts';
 import { applySequence } from '#plan/boards/saved-order.ts';
 import { type FeedColumn, groupFeedItems, nofitKey } from '#plan/feeds/feed-columns.ts';
 import type { FeedItem } from '#plan/feeds/feed-item.ts';
-import { type FeedOwnColumn, feedGroupOptions } from '#plan/feeds/feed-spec.ts';
+import { type FeedOwnColumn, type FeedSpec, feedGroupOptions } from '#plan/feeds/feed-spec.ts';
 import { newRuleGroup } from '#plan/rules/rule-nodes.ts';
 import { drawStretches } from '#tasks/row/long-lists.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
 import { type FeedPlace, feedAdds, sectionAddButton } from './feed-adds.ts';
 import { applyFeedDrop, takesGroupDrop } from './feed-drops.ts';
-import { ownColumnMark, storedFeedColumns } from './feed-group-sort.ts';
+import { ownColumnMark, ownFeedColumns } from './feed-group-sort.ts';
 import { renderFeedItem } from './feed-item-view.ts';
+
+/**
+ * The box's own columns as they are now. Meanwhile another device, or an undo, may have grouped the box differently, and
+ * they must not be lost by that.
+ */
+const ownColumnsOf = (spec: FeedSpec) => ownFeedColumns({ ...spec, group: 'columns' });
 
 const isAmong = (items: readonly FeedItem[], item: DragItem) =>
   items.some(({ kind, id }) => kind === item.kind && id === item.id);
@@ -51,7 +57,7 @@ function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneCo
   const { store, spec, own, change } = feed;
   const { id, rule } = column;
   const rewrite = (edit: (columns: FeedOwnColumn[]) => FeedOwnColumn[]) =>
-    change((stored) => ({ cols: edit(storedFeedColumns(stored)) }));
+    change((stored) => ({ cols: edit(ownColumnsOf(stored)) }));
   const set = (changes: Partial<FeedOwnColumn>) =>
     rewrite((columns) => columns.map((each) => (each.id === id ? { ...each, ...changes } : each)));
   const remove = () => rewrite((columns) => columns.filter((each) => each.id !== id));
@@ -71,7 +77,7 @@ function ownColumnControls(feed: DrawnFeed, column: FeedOwnColumn): ColumnLaneCo
     rule: columnRuleLabel(rule),
     settings: (anchor) =>
       openColumnSettings(anchor, {
-        ...latest(storedFeedColumns(feed.spec), column),
+        ...latest(ownColumnsOf(feed.spec), column),
         word: laneWordTitle(spec.shape),
         data: store.data,
         smartOnly: true,
@@ -215,7 +221,7 @@ export function renderFeedStrip(feed: DrawnFeed, columns: readonly FeedColumn[])
   const reorder = (order: string[]) => {
     change((stored) =>
       own.length > 0
-        ? { cols: applySequence(storedFeedColumns(stored), order, ({ id }) => id) }
+        ? { cols: applySequence(ownColumnsOf(stored), order, ({ id }) => id) }
         : { seqs: { ...stored.seqs, [group]: order }, groupOrder: undefined },
     );
   };

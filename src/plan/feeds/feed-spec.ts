@@ -87,6 +87,13 @@ export const feedGroupOptions: readonly FeedGroupOption[] = [
   { id: 'none', label: 'None', hint: 'One flat list.' },
 ];
 
+/** What menus call a grouping. Stored Feed Boxes have two names for grouping by list. */
+export const offeredGroup = (group: string): string => (group === 'board' ? 'boardOnly' : group);
+
+/** Whether the columns of a Feed Box can have sections. A wall has no columns, and rows of cards have no sections. */
+export const canSplitColumns = ({ group, shape }: Pick<FeedSpec, 'group' | 'shape'>): boolean =>
+  group !== 'none' && shape !== 'wall' && shape !== 'gallery';
+
 /** The groupings whose columns can be sorted automatically. */
 export const feedOrderedGroups: readonly string[] = ['board', 'boardOnly', 'pillar', 'tag'];
 
@@ -182,7 +189,8 @@ export function repairFeedSpec(spec: FeedSpec): { spec: FeedSpec; changed: strin
     changed.push('sorting is back to the order you set');
   }
   if (split === undefined) return { spec: repaired, changed };
-  if (split !== 'none' && repaired.group !== 'none' && split !== repaired.group && groups.has(split)) {
+  const isOther = offeredGroup(split) !== offeredGroup(repaired.group);
+  if (split !== 'none' && repaired.group !== 'none' && isOther && groups.has(split)) {
     repaired.split = split;
   } else {
     changed.push('the split was taken off');
