@@ -2,6 +2,8 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
+import { listShapeOf } from '#store/list-shape.ts';
+import type { PlanStore } from '#store/plan-store.ts';
 
 beforeEach(() => setClock('2026-03-04T10:00:00.000Z'));
 
@@ -26,6 +28,21 @@ test('the only column of a board stays when it is deleted', () => {
   store.deleteLane('list', 'l-trip', 'a');
   store.deleteLane('list', 'l-trip', 'b');
   expect(store.data.lists[0]?.lanes).toEqual([lane('b', 0)]);
+});
+
+const two = [lane('a', 0), lane('b', 1)];
+test.each<[string, ReturnType<typeof lane>[], (store: PlanStore) => void]>([
+  ['list', [], (store) => store.addLane('list', 'l-trip', 'Pack')],
+  ['list', [], (store) => store.addRuleLane('list', 'l-trip', 'today')],
+  ['kanban', two, (store) => store.deleteLane('list', 'l-trip', 'b')],
+  ['kanban', two, (store) => store.deleteLaneWith('list', 'l-trip', 'b', { move: 'a' })],
+])('a list that nobody gave a shape stays a %s when a column comes or goes', (shape, lanes, change) => {
+  const store = makeStore({ lists: [makeList('Trip', { lanes })] });
+  change(store);
+  expect(store.lanes('list', 'l-trip')).toHaveLength(lanes.length ? 1 : 2);
+  expect(listShapeOf(store, 'l-trip')).toBe(shape);
+  store.undo();
+  expect(store.data.dashboards).toEqual([]);
 });
 
 test('the implied lane of a strip is stored once something is put into it, and no other lane is made up', () => {

@@ -18,6 +18,7 @@ import {
 } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import { boardRecord } from '#plan/lists/board-reads.ts';
+import { keepListShape } from '#store/list-shape.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Changes the lanes of a board in one undo step. A lane that was only implied is stored with them. */
@@ -87,6 +88,7 @@ export const boardLaneOperations = {
     if (!board) return undefined;
     const id = this.id('ln');
     this.checkpoint('Added a column');
+    keepListShape(this, { kind, id: boardId });
     board.lanes = appendLane(this.laneBase(board, undefined, slot), id, name, slot);
     return id;
   },
@@ -99,7 +101,11 @@ export const boardLaneOperations = {
 
   /** Deletes a lane; the only one of a board stays. */
   deleteLane(this: PlanStore, kind: BoardKind, boardId: string, laneId: string): void {
-    editLanes(this, kind, boardId, laneId, 'Deleted the column', (lanes) => removeLaneFrom(lanes, laneId));
+    editLanes(this, kind, boardId, laneId, 'Deleted the column', (lanes) => {
+      const others = removeLaneFrom(lanes, laneId);
+      if (others.length < lanes.length) keepListShape(this, { kind, id: boardId });
+      return others;
+    });
   },
 
   /** Puts a lane before another, or after it. */

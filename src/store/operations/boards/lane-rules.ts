@@ -7,6 +7,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { boardRecord, rootOfTask } from '#plan/lists/board-reads.ts';
 import { captureList } from '#plan/lists/inbox.ts';
 import { newRuleGroup } from '#plan/rules/rule-nodes.ts';
+import { keepListShape } from '#store/list-shape.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const doneRule = 'done';
@@ -72,6 +73,7 @@ export const laneRuleOperations = {
     const id = this.id('ln');
     const usualName = columnRules.find((each) => each.id === rule)?.name ?? 'New column';
     this.batch('Added a column', () => {
+      keepListShape(this, { kind, id: boardId });
       const lanes = appendLane(this.laneBase(board, undefined, mainSlot), id, name ?? usualName);
       board.lanes = beside ? lanes.map((lane) => (lane.id === id ? { ...lane, beside } : lane)) : lanes;
       if (rule) this.setLaneRule(kind, boardId, id, rule);
