@@ -11,8 +11,10 @@ import type { BlockPlace } from './block-kinds.ts';
 export interface PageState {
   /** The id of the layout that is being arranged. */
   arrangingLayoutId: string | undefined;
-  /** A copy of the layout from the start of arranging, which Discard restores. */
-  arrangeSnapshot: { store: PlanStore; layout: Dashboard } | undefined;
+  /**
+   * A copy of the layout from the start of arranging, and whether phones showed its rows as tabs. Discard restores both.
+   */
+  arrangeSnapshot: { store: PlanStore; layout: Dashboard; rowsAsTabs: boolean } | undefined;
   /** Rows and blocks that are collapsed by their settings, but that the person has opened. */
   readonly opened: SignalSet<string>;
 }

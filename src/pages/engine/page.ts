@@ -11,7 +11,8 @@ import type { ViewHost } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { drawBlockBody, openSettingsOf } from './block-frame.ts';
 import type { DrawnPage } from './drawn-page.ts';
-import { isRowShown, layoutScreenKey, markFilling, renderLayoutRow, staysStacked } from './row.ts';
+import { isRowShown, markFilling, renderLayoutRow } from './row.ts';
+import { setRowsAsTabs, showsRowsAsTabs } from './rows-as-tabs.ts';
 
 /** Groups the rows by the part of the page. A part with a title or a card gets a box around its rows. */
 function inParts(
@@ -69,12 +70,6 @@ function renderPhonePreview({ store, layout, host }: DrawnPage): HTMLElement {
   );
 }
 
-function setRowsAsTabs({ store, layout }: DrawnPage, on: boolean): void {
-  const key = layoutScreenKey(layout);
-  const others = (store.data.settings.rowsStacked ?? []).filter((each) => each !== key);
-  store.updateSettings({ rowsStacked: on ? others : [...others, key] });
-}
-
 /** The editor that replaces the page while it is being arranged. */
 function renderArrangedPage(page: DrawnPage): HTMLElement {
   const { store, layout, host } = page;
@@ -85,8 +80,8 @@ function renderArrangedPage(page: DrawnPage): HTMLElement {
     openSettings: (blockId) => openSettingsOf(page, blockId),
     openRow: (rowId, columnId) => pageTools.openRowSettings(store, layout.id, rowId, columnId),
     drawPhone: () => renderPhonePreview(page),
-    rowsAsTabs: !staysStacked(page),
-    setRowsAsTabs: (on) => setRowsAsTabs(page, on),
+    rowsAsTabs: showsRowsAsTabs(store.data.settings, layout),
+    setRowsAsTabs: (on) => setRowsAsTabs(store, layout, on),
   });
 }
 

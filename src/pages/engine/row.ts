@@ -1,26 +1,17 @@
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { currentScreen, isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { pageState, pageTools } from '#pages/page-state.ts';
-import type { Dashboard, DashboardRow } from '#plan/document/layout-types.ts';
+import type { DashboardRow } from '#plan/document/layout-types.ts';
 import { type RowName, shownTitle, showsOn } from '#plan/pages/layout-model.ts';
 import { foldBar } from './block-frame.ts';
 import { renderLayoutColumn, shownBlocks } from './column.ts';
 import { type DrawnPage, toggleOpened } from './drawn-page.ts';
 import { renderRowTabs } from './row-tabs.ts';
+import { showsRowsAsTabs } from './rows-as-tabs.ts';
 
 /** Whether pages are drawn as on a phone, either because this is one or for a preview. */
 function isPhone(): boolean {
   return isPhoneWidth() || currentScreen() === 'phone';
-}
-
-/** The key under which the settings store how phones show the rows of a layout. */
-export function layoutScreenKey({ target, id }: Dashboard): string {
-  return target ?? id;
-}
-
-/** Whether a phone shows the columns of a row below one another instead of as tabs. */
-export function staysStacked({ store, layout }: Pick<DrawnPage, 'store' | 'layout'>): boolean {
-  return store.data.settings.rowsStacked?.includes(layoutScreenKey(layout)) ?? false;
 }
 
 /** Whether a row has something to show on the current kind of screen. */
@@ -32,8 +23,8 @@ export function isRowShown(row: DashboardRow): boolean {
   );
 }
 
-function isTabbed(page: DrawnPage, { columns }: DashboardRow): boolean {
-  if (!isPhone() || staysStacked(page)) return false;
+function isTabbed({ store, layout }: DrawnPage, { columns }: DashboardRow): boolean {
+  if (!isPhone() || !showsRowsAsTabs(store.data.settings, layout)) return false;
   if (columns.some(({ blocks }) => blocks.some(({ kind }) => kind === 'header'))) return false;
   return columns.filter((column) => !column.blocks.length || shownBlocks(column).length > 0).length > 1;
 }
