@@ -1,4 +1,4 @@
-import { datesOfPage, pageSubject } from '#boards/header/page-subject.ts';
+import { datesOfPage, type PageSubject, pageSubject } from '#boards/header/page-subject.ts';
 import { changesSoFar } from '#foundation/signals.ts';
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { makeButton } from '#foundation/ui/element.ts';
@@ -58,13 +58,12 @@ export function titleDateRow(store: PlanStore, key: string): HTMLElement {
 }
 
 /** The button that copies a page or view to a new view and opens it. */
-export function makeCopyRow(options: HeaderBarOptions): HTMLElement {
-  const { store, target, go } = options;
-  const drawn = pageSubject(options);
+export function makeCopyRow(options: HeaderBarOptions & { subject: PageSubject }): HTMLElement {
+  const { store, target, go, subject: shown } = options;
   const copy = () => {
-    const now = pageSubject(options);
-    // Another device may have deleted the view.
-    const subject = drawn.view && !now.view ? drawn : now;
+    const stored = pageSubject(options);
+    // If another device has deleted the view meanwhile, what is shown is copied.
+    const subject = shown.view && !stored.view ? shown : stored;
     const { view: board, name } = subject;
     const dates = datesOfPage(options, subject) ?? undefined;
     go('views', store.duplicateAsView({ board, target }, `${name} copy`, dates).id);
