@@ -1,5 +1,5 @@
-/** Shows a toast, optionally with a button. */
-export type ToastHook = (text: string, label?: string, action?: () => void) => void;
+/** Shows a toast, optionally with a button, for as long as `isUseful` returns true. */
+export type ToastHook = (text: string, label?: string, action?: () => void, isUseful?: () => boolean) => void;
 
 /** The functions with which a screen uses the shell that has drawn it. */
 export interface ShellHooks {

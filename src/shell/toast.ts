@@ -9,12 +9,12 @@ const plainToastMs = 5_200;
  * was the latest one when the toast appeared, whatever was done since.
  */
 export function shellToast(store: Pick<PlanStore, 'lastUndo' | 'aimUndo'>): ToastHook {
-  return (text, label, action) => {
+  return (text, label, action, isUseful) => {
     if (!label || !action) {
       showPlainToast(text, plainToastMs);
       return;
     }
     const step = store.lastUndo;
-    actionToast(text, label, () => store.aimUndo(step, action));
+    actionToast(text, label, () => store.aimUndo(step, action), isUseful);
   };
 }

@@ -41,8 +41,9 @@ export function undoNewest(shell: Pick<ShellCore, 'store' | 'current' | 'query' 
     toast(text);
     return;
   }
-  toast(text, 'Put it back', () => {
+  const putBack = () => {
     store.restoreFromTrash(removed.id);
     if (isPageGone) go(current, query);
-  });
+  };
+  toast(text, 'Put it back', putBack, () => recordById(store.trash, removed.id) !== undefined);
 }

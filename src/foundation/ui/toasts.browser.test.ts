@@ -2,6 +2,7 @@ import '#foundation/theme.css';
 import { expect, test, vi } from 'vitest';
 import { buildElement, makeDiv } from './element.ts';
 import { textInput } from './fields.ts';
+import { openFloating } from './floating.ts';
 import { openSheet } from './sheet.ts';
 import { actionToast, showLightToast } from './toasts.ts';
 
@@ -20,6 +21,38 @@ test("a toast doesn't cover the field in which somebody writes, whichever was th
   showLightToast('Another task added');
   expect(isCovered()).toBe(false);
   field.remove();
+});
+
+test.each([
+  ['makes room for', 200],
+  ['is out of sight during', 1_000],
+])('a toast %s a menu that opens over it, and is back in its place afterwards', async (_, height) => {
+  const anchor = makeDiv('');
+  document.body.append(anchor);
+  showLightToast('Task added');
+  const [toast] = document.querySelectorAll('.toast');
+  const [menu, { width }] = [makeDiv(''), document.documentElement.getBoundingClientRect()];
+  const place = () => toast?.getBoundingClientRect().top;
+  await Promise.all(toast?.getAnimations().map(({ finished }) => finished) ?? []);
+  const before = place();
+  const close = openFloating({
+    element: menu,
+    anchor,
+    place: () => {
+      menu.style.cssText = `bottom: 0; height: ${height}px; width: ${width}px`;
+    },
+  });
+  const isOnMenu = () => {
+    const { left = 0, top = 0 } = toast?.getBoundingClientRect() ?? {};
+    return menu.contains(document.elementFromPoint(left + 5, top + 10));
+  };
+  const isSeen = () => toast?.checkVisibility({ visibilityProperty: true });
+  await vi.waitFor(() =>
+    expect([isSeen(), isOnMenu()]).toEqual(height < 500 ? [true, false] : [false, true]),
+  );
+  close();
+  await vi.waitFor(() => expect([isSeen(), place()]).toEqual([true, before]));
+  anchor.remove();
 });
 
 test("on a phone, a long toast doesn't cover the button that closes a tall sheet", () => {

@@ -2,6 +2,8 @@ import './toasts.css';
 import { buildElement, type Child, makeButton, makeSpan } from './element.ts';
 import { giveFocusBack, noteOpener } from './focus.ts';
 import type { ControlIdentity } from './focus-after-redraw.ts';
+import { effect } from './parts.ts';
+import { afterPointerUp } from './pointer-press.ts';
 import { makeVoice } from './screen-reader.ts';
 import { toastLifetime } from './timings.ts';
 
@@ -84,21 +86,66 @@ export function afterNextToast(show: () => void): void {
 const sayOfToast = makeVoice();
 const wordsOf = ({ textContent }: Element): string => textContent.replace(/\.$/, '');
 
-/** Moves a toast out of the way that covers the picker in use, or the field in which the person writes. */
-function uncoverField(): void {
-  const toast = document.querySelector<HTMLElement>('.toast');
-  const used = document.activeElement?.closest('.floating, input, textarea');
-  if (!toast || !used) return;
+/**
+ * Where a toast can stand: in its own place, below the heading of a page, above the buttons of a sheet that a phone's
+ * keyboard has pushed up, and out of sight until there is room.
+ */
+const places = [
+  { top: '', bottom: '', visibility: '' },
+  { top: 'calc(50px + var(--vvt, 0px) + var(--safe-top))', bottom: 'auto', visibility: '' },
+  { top: 'auto', bottom: 'calc(76px + var(--kb, 0px) + var(--safe-bottom))', visibility: '' },
+  { top: '', bottom: '', visibility: 'hidden' },
+];
+const outOfSight = places.length - 1;
+
+/** A new toast is still this much lower, in pixels, because it slides in. */
+const slidesBy = 12;
+
+/** Whether a toast covers an open menu or picker, the button that closes a sheet, or the field in which somebody writes. */
+function isInTheWay(toast: HTMLElement): boolean {
   const covering = toast.getBoundingClientRect();
-  const { left, right, top, bottom } = used.getBoundingClientRect();
-  if (top > covering.bottom || bottom < covering.top || left > covering.right || right < covering.left)
-    return;
-  toast.style.top = 'calc(50px + var(--vvt, 0px) + var(--safe-top))';
-  toast.style.bottom = 'auto';
+  const field = document.activeElement?.closest('input, textarea');
+  const used = [...document.querySelectorAll('.floating, .key-sheet-x'), ...(field ? [field] : [])];
+  return used.some((element) => {
+    const { left, right, top, bottom } = element.getBoundingClientRect();
+    const isBeside = left > covering.right || right < covering.left;
+    return !isBeside && top <= covering.bottom && bottom >= covering.top - slidesBy;
+  });
 }
 
-// The browser scrolls to a field after this event.
-if (typeof document !== 'undefined') document.addEventListener('focusin', () => setTimeout(uncoverField));
+/**
+ * Keeps a toast off what is in use, for as long as it is shown. It moves only when it has to, and never during a press.
+ * When the menu has closed that it has made room for, it returns.
+ */
+function keepOutOfTheWay(toast: HTMLElement): void {
+  let usual = 0;
+  const place = () => {
+    const at = [usual, ...places.keys()].find((each) => {
+      Object.assign(toast.style, places[each]);
+      return each === outOfSight || !isInTheWay(toast);
+    });
+    if (at !== undefined && at !== outOfSight && !document.querySelector('.floating')) usual = at;
+  };
+  const placeAgain = () => afterPointerUp(place);
+  const shown = new AbortController();
+  // Menus are opened beside the toast, and it is removed from there itself.
+  const layers = new MutationObserver(() => {
+    if (toast.isConnected) placeAgain();
+    else {
+      layers.disconnect();
+      shown.abort();
+    }
+  });
+  layers.observe(document.body, { childList: true });
+  // The browser scrolls to a field after this event.
+  document.addEventListener('focusin', () => setTimeout(placeAgain), shown);
+  const onKeyboard = () => {
+    usual = 0;
+    placeAgain();
+  };
+  window.visualViewport?.addEventListener('resize', onKeyboard, shown);
+  place();
+}
 
 function showToast(className: string, ms: number, ...children: Child[]): HTMLElement {
   removeToasts();
@@ -113,24 +160,18 @@ function showToast(className: string, ms: number, ...children: Child[]): HTMLEle
     children.map((child) => (child instanceof Node ? child : makeSpan('toast-text', child))),
   );
   document.body.append(toast);
-  uncoverField();
+  keepOutOfTheWay(toast);
   const parts = [...toast.querySelectorAll('.toast-text, button')];
   sayOfToast(() => toast.isConnected && parts.map(wordsOf).join('. '));
   if (ms !== Number.POSITIVE_INFINITY) autoDismissToast(toast, () => unanswered.get(toast)?.(), ms);
   return toast;
 }
 
-/**
- * Shows a toast with buttons. With an infinite `ms` it stays until one of them is pressed. `onUnanswered` is called if
- * it disappears without that, either by itself or because another toast replaces it. Returns the function that removes
- * it.
- */
-export function choicesToast(
+function showChoices(
   text: string,
   choices: readonly { label: string; run: () => void }[],
   ms = toastLifetime,
-  onUnanswered?: () => void,
-): () => void {
+): HTMLElement {
   // The control that had the focus before somebody moved into the toast by keyboard.
   let left: ControlIdentity | undefined;
   const buttons = choices.map(({ label, run }) =>
@@ -153,13 +194,35 @@ export function choicesToast(
   toast.addEventListener('focusin', ({ relatedTarget }) => {
     if (relatedTarget instanceof Element && !toast.contains(relatedTarget)) left = noteOpener(relatedTarget);
   });
+  return toast;
+}
+
+/**
+ * Shows a toast with buttons. With an infinite `ms` it stays until one of them is pressed. `onUnanswered` is called if
+ * it disappears without that, either by itself or because another toast replaces it. Returns the function that removes
+ * it.
+ */
+export function choicesToast(
+  text: string,
+  choices: readonly { label: string; run: () => void }[],
+  ms?: number,
+  onUnanswered?: () => void,
+): () => void {
+  const toast = showChoices(text, choices, ms);
   if (onUnanswered) unanswered.set(toast, onUnanswered);
   return () => toast.remove();
 }
 
-/** Shows a toast with one button. */
-export function actionToast(text: string, label: string, action: () => void): void {
-  choicesToast(text, [{ label, run: action }]);
+/**
+ * Shows a toast with one button. It goes when the button has nothing left to do, for example because what it opens was
+ * deleted. `isUseful` is asked again whenever something changes that it has read.
+ */
+export function actionToast(text: string, label: string, action: () => void, isUseful?: () => boolean): void {
+  const toast = showChoices(text, [{ label, run: action }]);
+  if (!isUseful) return;
+  effect(toast, () => {
+    if (!isUseful()) toast.remove();
+  });
 }
 
 /** Keeps the steps that can be undone. `undoThis` undoes one and returns its description. */

@@ -1,4 +1,5 @@
 import { opensAddField, renderAddField } from '#boards/add-field.ts';
+import { recordById } from '#foundation/records.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { actionToast } from '#foundation/ui/toasts.ts';
 import { userPillars } from '#plan/goals/pillars.ts';
@@ -40,7 +41,8 @@ function addGoal(store: PlanStore, title: string, { category, columnId }: AddPla
     if (columnId) store.setSomedayColumn(goal.id, columnId);
     return goal;
   });
-  actionToast('Goal added', 'Open it', () => openScreen('openGoalPopover', store, id));
+  const open = () => openScreen('openGoalPopover', store, id);
+  actionToast('Goal added', 'Open it', open, () => recordById(store.data.goals, id) !== undefined);
 }
 
 /**

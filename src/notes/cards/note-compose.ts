@@ -96,6 +96,7 @@ export function renderNoteCompose(
       'Note added outside this space',
       'Open it',
       () => void openScreen('openNote', store, note.id),
+      () => recordById(store.data.notes, note.id) !== undefined,
     );
   };
   const add = () => {

@@ -1,7 +1,9 @@
 import { groupByEach } from '#foundation/grouping.ts';
 import { compareKeys } from '#foundation/ordering.ts';
+import { recordById } from '#foundation/records.ts';
 import { foldSpaces, withoutTail } from '#foundation/text.ts';
 import { derived, derivedGroups, derivedOfEach } from '#plan/document/derived.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { impactOf } from './impact.ts';
 
@@ -89,6 +91,12 @@ export const findTwinTasks = derived((plan): TwinGroup[] => {
     ...sameContents.filter((group) => group.length > 1).map(twinsByContents),
   ];
 });
+
+/** A task as it is now, or the equal one into which it was merged. */
+export function taskOrTwin({ tasks }: Pick<PlanDocument, 'tasks'>, task: Task): Task | undefined {
+  const isTwin = (other: Task) => other.title === task.title && twinTaskKey(other) === twinTaskKey(task);
+  return recordById(tasks, task.id) ?? tasks.find(isTwin);
+}
 
 /** Whether a dropped task has a Google task of its own, which has to be deleted as well. */
 export function twinHasOtherGoogleId({ keep }: Pick<TwinGroup, 'keep'>, dropped: Task): boolean {

@@ -68,6 +68,21 @@ test('In a space without lists, the person is told where the task went', async (
   await vi.waitFor(() => expect(toastText()).toBe('Task added to Inbox, outside this space'));
 });
 
+test('The message goes with its task, but stays if the task was merged into an equal one', async () => {
+  const store = makeStore();
+  showLine(store);
+  await userEvent.keyboard('Sweep{Enter}');
+  await vi.waitFor(() => expect(toastText()).toBe('Task added'));
+  store.addTask('Iron');
+  store.deleteTask(store.data.tasks.find(({ title }) => title === 'Sweep')?.id ?? '');
+  await vi.waitFor(() => expect(document.querySelector('.toast')).toBeNull());
+  await userEvent.keyboard('Iron{Enter}');
+  await vi.waitFor(() => expect(toastText()).toBe('Task added'));
+  expect(store.mergeTwinTasks()).toBe(1);
+  await turn();
+  expect(toastText()).toBe('Task added');
+});
+
 test('Leaving the line adds its text once, and Escape clears it until Ctrl+Z', async () => {
   const store = makeStore();
   showLine(store);

@@ -1,5 +1,4 @@
 import './compose-line.css';
-import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import { offerWordsBack, onFieldLeft } from '#foundation/ui/fields.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
@@ -8,13 +7,12 @@ import { takeEscape } from '#foundation/ui/windows.ts';
 import { listIdOfBoard } from '#plan/lists/owned-lists.ts';
 import { readTypePrefix } from '#plan/typing/type-letters.ts';
 import type { NewItemOptions } from '#shell/openers.ts';
-import { openScreen } from '#shell/openers.ts';
 import { afterFocusMoved } from '#shell/typing.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openNew } from './create-sheet.ts';
 import { clearCaptureDraft, isPageClosing, readCaptureDraft, saveCaptureDraft } from './drafts.ts';
 import { bindEnterAction } from './enter-key.ts';
-import { addPlainTask, addTypedTask, taskAddedText } from './typed-task.ts';
+import { addPlainTask, addTypedTask, tellTaskAdded } from './typed-task.ts';
 
 /** Where a compose line is, and what happens after it has added a task. */
 export interface ComposeLineOptions extends Pick<NewItemOptions, 'board' | 'toast'> {
@@ -85,9 +83,7 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
       after?.(added);
       return added;
     });
-    if (quiet) return;
-    const says = taskAddedText(store, recordById(store.data.tasks, id));
-    toast(says, 'Open it', () => openScreen('openTaskWindow', store, id));
+    if (!quiet) tellTaskAdded(store, toast, id);
   };
 
   bindEnterAction(field, add, (event) => !event.shiftKey);

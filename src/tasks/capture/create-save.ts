@@ -11,7 +11,7 @@ import { captureParts } from './capture-parts.ts';
 import { type NewItem, newGoalPillarId } from './new-item.ts';
 import { saveEvent } from './save-event.ts';
 import { goTo, type SavingSheet } from './saving-sheet.ts';
-import { taskAddedText } from './typed-task.ts';
+import { tellTaskAdded } from './typed-task.ts';
 
 type Save = (sheet: SavingSheet, thenOpen: boolean) => void | Promise<void>;
 
@@ -21,13 +21,15 @@ const latestZoneEnd = 23 * 60 + 45;
 
 /** Opens the new item if requested. Otherwise shows a toast that it was added, with a button that opens it. */
 function openOrTell(
-  { options: { toast } }: NewItem,
+  { store, options: { toast } }: NewItem,
   text: string,
+  [kind, id]: ['habits' | 'goals' | 'notes', string],
   open: () => void,
   thenOpen: boolean,
 ): void {
+  const isThere = () => store.data[kind].some((record) => record.id === id);
   if (thenOpen) open();
-  else toast(text, 'Open it', open);
+  else toast(text, 'Open it', open, isThere);
 }
 
 function storeFiles({ store }: NewItem, target: AttachmentTarget, files: readonly File[]): unknown {
@@ -38,14 +40,16 @@ function storeFiles({ store }: NewItem, target: AttachmentTarget, files: readonl
 const saveTask: Save = (sheet, thenOpen) => {
   const { item } = sheet;
   const { store, task, typed } = item;
-  const added = addNewTask(item);
-  const { id } = added;
+  const { id } = addNewTask(item);
   void storeFiles(item, { kind: 'task', id }, task.files);
   sheet.finish();
-  const open = () => openScreen('openTaskWindow', store, id, { isNew: thenOpen });
-  openOrTell(item, taskAddedText(store, added), open, thenOpen);
+  if (!thenOpen) {
+    tellTaskAdded(store, item.options.toast, id);
+    return;
+  }
+  openScreen('openTaskWindow', store, id, { isNew: true });
   // An untitled task is named "New task", so the title is opened for editing.
-  if (thenOpen && !typed.title.trim()) document.querySelector<HTMLElement>('.tw .tw-title')?.click();
+  if (!typed.title.trim()) document.querySelector<HTMLElement>('.tw .tw-title')?.click();
 };
 
 const saveHabit: Save = (sheet, thenOpen) => {
@@ -54,7 +58,7 @@ const saveHabit: Save = (sheet, thenOpen) => {
   const { id } = addNewHabit(item);
   sheet.finish();
   const open = () => openScreen('openHabitWindow', store, id, { isNew: thenOpen });
-  openOrTell(item, 'Habit added', open, thenOpen);
+  openOrTell(item, 'Habit added', ['habits', id], open, thenOpen);
 };
 
 const saveGoal: Save = (sheet, thenOpen) => {
@@ -67,7 +71,7 @@ const saveGoal: Save = (sheet, thenOpen) => {
   const { id } = addNewGoal(store, typed.title.trim(), goal);
   sheet.finish();
   const open = () => openScreen('openGoalPopover', store, id);
-  openOrTell(item, 'Goal added', open, thenOpen);
+  openOrTell(item, 'Goal added', ['goals', id], open, thenOpen);
 };
 
 const saveNote: Save = async (sheet, thenOpen) => {
@@ -85,7 +89,7 @@ const saveNote: Save = async (sheet, thenOpen) => {
   }
   const open = () => openScreen('openNote', store, id);
   const text = thingInSpace(store.data, { note: added }) ? 'Note added' : 'Note added outside this space';
-  openOrTell(item, text, open, thenOpen);
+  openOrTell(item, text, ['notes', id], open, thenOpen);
 };
 
 const savePillar: Save = (sheet) => {

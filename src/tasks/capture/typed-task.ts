@@ -5,10 +5,13 @@ import type { Changes } from '#plan/document/record-fields.ts';
 import type { ReminderRule, RepeatRule, Task } from '#plan/document/task-types.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { taskInSpace } from '#plan/lists/spaces.ts';
+import { taskOrTwin } from '#plan/tasks/duplicate-tasks.ts';
 import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
 import { normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
 import { firstReminderOffer, reminderAtForRule } from '#plan/tasks/task-reminders.ts';
 import { parseTypedLine, type SmartAddResult, type TypedLineOptions } from '#plan/typing/typed-line.ts';
+import type { ToastHook } from '#shell/hooks.ts';
+import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Whether a line names a day. A time without a day stands for today. */
@@ -108,7 +111,17 @@ export function addTypedTask(
 }
 
 /** What is said of a new task. In a space without lists, it goes to the Inbox, which that space doesn't show. */
-export function taskAddedText({ data }: PlanStore, task: Task | undefined): string {
-  if (!task || taskInSpace(data, task)) return 'Task added';
+function taskAddedText({ data }: PlanStore, task: Task): string {
+  if (taskInSpace(data, task)) return 'Task added';
   return `Task added to ${recordById(data.lists, task.listId)?.name ?? 'a list'}, outside this space`;
+}
+
+/** Tells that a task was added, with a button that opens it. */
+export function tellTaskAdded(store: PlanStore, toast: ToastHook, id: string): void {
+  const added = recordById(store.data.tasks, id);
+  if (!added) return;
+  // Whoever has added the same task before now has one of them.
+  const now = () => taskOrTwin(store.data, added);
+  const open = () => openScreen('openTaskWindow', store, now()?.id ?? id);
+  toast(taskAddedText(store, added), 'Open it', open, () => now() !== undefined);
 }

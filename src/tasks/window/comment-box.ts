@@ -69,7 +69,7 @@ export const changeOf = (commentId: string): string => `change:${commentId}`;
  * To be called after the window of an item has closed: offers to send the comments that were only written or changed
  * there.
  */
-export function offerBegunComment({ key = '', comments, add, edit }: ItemThread): void {
+export function offerBegunComment({ key = '', comments, isThere, add, edit }: ItemThread): void {
   const changes = liveComments(comments).map(({ id, text }) => ({
     key: changeOf(id),
     sent: text,
@@ -79,12 +79,13 @@ export function offerBegunComment({ key = '', comments, add, edit }: ItemThread)
     .map((each) => ({ ...each, text: begunComment(each.key).trim() }))
     .filter(({ text, sent }) => text && text !== sent);
   if (!begun.length || !add) return;
-  actionToast('Your comment isn’t sent yet.', 'Send', () => {
+  const sendAll = () => {
     for (const { key, text, send } of begun) {
       keepBegun(key, '');
       send?.(text);
     }
-  });
+  };
+  actionToast('Your comment isn’t sent yet.', 'Send', sendAll, isThere);
 }
 
 /** The field for writing a comment. */

@@ -9,6 +9,8 @@ export interface ItemThread {
   key?: string;
   comments?: readonly Comment[] | undefined;
   history?: readonly HistoryEntry[] | undefined;
+  /** Whether the item still exists. */
+  isThere?: () => boolean;
   /** The person who is reading. */
   me: ActorRef;
   /** Missing if the reader can't comment. */
@@ -61,6 +63,7 @@ export function threadAccess(
     key: `${kind}:${id}`,
     comments: thread?.comments,
     history: thread?.history,
+    isThere: () => kind === 'event' || store.threadOf(kind, id) !== undefined,
     me: store.actor,
     add: (text) => store.batch('Added a comment', () => store.addComment(kind, id, text, names, addressOf)),
     edit: (commentId, text) =>
