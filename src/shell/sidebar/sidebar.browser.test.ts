@@ -110,6 +110,9 @@ test('a view is dropped into the folder and at the position of the gap', async (
   await drag('One', 'Work', 0.5);
   expect(own()).toEqual(['Work', 'One', 'Four', 'Two', 'Three']);
   expect(shell.store.data.dashboards.find(({ name }) => name === 'One')?.folderId).toBe('vf');
+  shell.store.undo();
+  drawNow();
+  expect(own()).toEqual(['Work', 'Four', 'Two', 'One', 'Three']);
 });
 
 test('a notebook can be moved past those of other spaces', async () => {

@@ -78,7 +78,7 @@ export function renderViewFolder(shell: ShellCore, folder: ViewFolder, rows: () 
   movableRow(head, id, 'vfolder', isRenaming);
   bindDropTarget(head, {
     kind: 'view',
-    drop: (view) => store.fileView(view.id, id),
+    drop: (view) => store.batch('Moved the view', () => store.fileView(view.id, id)),
   });
 
   const pad =
