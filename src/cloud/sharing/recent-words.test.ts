@@ -3,6 +3,7 @@ import { makeList, makeTask } from '#kit/plans.ts';
 import { newSharer, openSharer, type Sharer } from '#kit/sharers.ts';
 import { standIn } from '#kit/stand-in.ts';
 import { makeStore } from '#kit/stores.ts';
+import type { PlacedWords } from './recent-words.ts';
 
 let ann: Sharer;
 let bob: Sharer;
@@ -65,6 +66,26 @@ test.each<[whose: string, hoursAgo: number, remove: () => unknown, expected: str
   await remove();
   await passes(ann, bob);
   expect(returned).toEqual(expected);
+});
+
+test('words that were returned are in their place again once their list is restored', async () => {
+  const lost: PlacedWords[] = [];
+  bob.engine.returnWords = (words) => lost.push(words);
+  let areInPlace: boolean[] = [];
+  bob.engine.onRead = (isInPlace) => {
+    areInPlace = lost.map(isInPlace);
+  };
+  await bob.engine.editTask(id, 't-tickets', { title: 'Train tickets' });
+  await passes(ann);
+  ann.store.deleteList('l-trip', 'l-inbox');
+  await passes(ann, bob, bob);
+  expect(areInPlace).toEqual([false]);
+  ann.store.undo();
+  await passes(ann, bob);
+  expect(areInPlace).toEqual([true]);
+  ann.store.updateTask('t-tickets', { title: 'Tickets' });
+  await passes(ann, bob);
+  expect(areInPlace).toEqual([false]);
 });
 
 test('a device on which the person wrote earlier does not offer that old state of the text', async () => {

@@ -10,7 +10,7 @@ const hardlyReadMs = 2 * 60_000;
 const keptMs = 24 * 60 * 60_000;
 
 /** What the person has written in a change, by field. Each comment counts as a field. */
-function textsIn({ change, over }: UnsentChange): Record<string, string> {
+function textsIn({ change, over }: Pick<UnsentChange, 'change' | 'over'>): Record<string, string> {
   const { title, note, body, comments = [] } = change.data ?? {};
   const before = (over.comments ?? []) as readonly Comment[];
   const isNew = ({ id, text }: Comment) => !before.some((known) => known.id === id && known.text === text);
@@ -40,8 +40,11 @@ export function noteWritten(book: SharesOnDevice, unsent: UnsentChange, isWritte
   ];
 }
 
+/** What the person has written in a shared task or page. */
+export type PlacedWords = Pick<WrittenWords, 'shareId' | 'recordId' | 'texts'>;
+
 /** What the person has written in something that is gone, and why it is. */
-export interface LostWords extends Pick<WrittenWords, 'shareId' | 'recordId' | 'texts'> {
+export interface LostWords extends PlacedWords {
   reason: string;
 }
 
@@ -75,4 +78,12 @@ export function takeLostWords(book: SharesOnDevice): LostWords[] {
   };
   book.st.written = written.filter(isStillThere);
   return lost;
+}
+
+/** Whether texts are where the person has written them, such as after somebody has restored what they were in. */
+export function isInPlace(book: SharesOnDevice, { texts, ...place }: PlacedWords): boolean {
+  const row = rowOf(book, place);
+  if (!row || row.deleted_at || book.share(place.shareId)?.meta?.gone) return false;
+  const there = textsIn({ change: { data: { ...row.data } }, over: {} });
+  return Object.entries(texts).every(([field, text]) => (there[field] ?? '') === text);
 }

@@ -13,7 +13,7 @@ import {
 } from '#plan/sharing/share-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { tryAgainNow } from './next-try.ts';
-import { takeLostWords } from './recent-words.ts';
+import { isInPlace, takeLostWords } from './recent-words.ts';
 import type { ShareEmail } from './record-operations.ts';
 import { replacedText } from './refusal-words.ts';
 import { ShareOperations, sharePath } from './share-operations.ts';
@@ -126,6 +126,7 @@ export class ShareEngine extends ShareOperations {
       moveCursor(this, id, rows);
     }
     for (const lost of takeLostWords(this)) this.returnWords?.(lost);
+    this.onRead?.((written) => isInPlace(this, written));
     await this.readNotices?.();
     await this.#readPrefs(ask);
     const isNews = this.missing || !this.reached;

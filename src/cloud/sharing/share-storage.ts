@@ -19,6 +19,9 @@ export const unsentPrefix = 'orvane.shares.unsent.';
  */
 export const refusedWordsKey = 'orvane.shares.refused';
 
+/** Where on shares those texts were written. */
+export const refusedPlacesKey = 'orvane.shares.refused.places';
+
 export function hasUnsentShares(): boolean {
   return storedKeys(unsentPrefix).length > 0;
 }
@@ -64,9 +67,8 @@ export class KnownShares {
 
 /** Deletes everything about shares from this device. For signing out. */
 export function forgetShares(): void {
-  for (const key of [oldSharesKey, sharesMarkKey, refusedWordsKey, ...storedKeys(unsentPrefix)]) {
-    removeStoredKey(key);
-  }
+  const keys = [oldSharesKey, sharesMarkKey, refusedWordsKey, refusedPlacesKey];
+  for (const key of [...keys, ...storedKeys(unsentPrefix)]) removeStoredKey(key);
   void openDatabase()
     .clear()
     .catch(() => {});

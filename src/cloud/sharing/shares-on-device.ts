@@ -21,7 +21,7 @@ import {
 } from '#plan/sharing/share-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type LocalRecords, localRecords, metaFor, sharedObject, viewLists } from './plan-records.ts';
-import type { LostWords } from './recent-words.ts';
+import type { LostWords, PlacedWords } from './recent-words.ts';
 import { RecordWrites } from './record-writes.ts';
 import { KnownShares } from './share-storage.ts';
 
@@ -80,6 +80,8 @@ export class SharesOnDevice {
   readonly overruled = new Map<string, string>();
   /** Gives the person a text of theirs to keep, because somebody has deleted it together with what it was in. */
   returnWords: ((lost: LostWords) => void) | undefined;
+  /** Called after each sync, with a function that tells whether texts are where the person has written them. */
+  onRead: ((isInPlace: (written: PlacedWords) => boolean) => void) | undefined;
   /** The reason for the last failure. Empty after a successful sync. */
   lastError = '';
   /** Whether the account doesn't support sharing. */

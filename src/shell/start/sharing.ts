@@ -8,7 +8,13 @@ import { toastLifetime } from '#foundation/ui/timings.ts';
 import { afterToasts, showPlainToast } from '#foundation/ui/toasts.ts';
 import { setPersonNameResolver } from '#plan/changes/history.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { offerLostWords, offerRefusedWords, showRefusedWords, takeBackOffer } from './unsaved-text.ts';
+import {
+  endOffersInPlace,
+  offerLostWords,
+  offerRefusedWords,
+  showRefusedWords,
+  takeBackOffer,
+} from './unsaved-text.ts';
 
 /** Shows a message once the person looks at the page. They may learn of something that happened while they were away. */
 function sayInSight(text: string): void {
@@ -32,6 +38,7 @@ export async function openSharing(store: PlanStore, sync: SyncEngine): Promise<S
   engine.onRefused = offerRefusedWords;
   engine.onWritten = takeBackOffer;
   engine.returnWords = offerLostWords;
+  engine.onRead = endOffersInPlace;
   engine.say = sayInSight;
   const notices = new AccountNotices(sync, store);
   setServerNotices(notices);

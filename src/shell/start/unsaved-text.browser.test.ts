@@ -1,6 +1,12 @@
 import { expect, test, vi } from 'vitest';
 import { showLightToast } from '#foundation/ui/toasts.ts';
-import { offerRefusedWords, offerUnsavedText, takeBackOffer } from './unsaved-text.ts';
+import {
+  endOffersInPlace,
+  offerLostWords,
+  offerRefusedWords,
+  offerUnsavedText,
+  takeBackOffer,
+} from './unsaved-text.ts';
 
 const shown = () => document.querySelector('.toast .toast-text')?.textContent ?? '';
 const press = (label: string) =>
@@ -60,5 +66,14 @@ test('a text is no longer offered once all of it was saved in its place', async 
   await vi.waitFor(() => expect(shown()).toBe('Not saved: “Two seats”'));
   press('Drop');
   await new Promise((done) => setTimeout(done, 50));
+  expect(shown()).toBe('');
+});
+
+test('a text is no longer offered once somebody has restored what it was in', async () => {
+  offerLostWords({ shareId: 's', recordId: 't-hotel', texts: { title: 'Book the hotel' }, reason: '' });
+  const lookAgain = (restored: string) => endOffersInPlace(({ recordId }) => recordId === restored);
+  lookAgain('t-snacks');
+  await vi.waitFor(() => expect(shown()).toBe('Not saved: “Book the hotel”'));
+  lookAgain('t-hotel');
   expect(shown()).toBe('');
 });

@@ -1,5 +1,5 @@
-import type { LostWords } from '#cloud/sharing/recent-words.ts';
-import { refusedWordsKey } from '#cloud/sharing/share-storage.ts';
+import type { LostWords, PlacedWords } from '#cloud/sharing/recent-words.ts';
+import { refusedPlacesKey, refusedWordsKey } from '#cloud/sharing/share-storage.ts';
 import type { UnsentChange } from '#cloud/sharing/unsent-changes.ts';
 import { typedTexts } from '#cloud/sharing/written-words.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
@@ -96,8 +96,20 @@ export function endOffer(words: string): void {
   drop(words);
 }
 
-/** What was last offered of each shared task or page. */
-const lastOffered = new Map<string, { words: string; texts: LostWords['texts'] }>();
+interface PlacedOffer extends PlacedWords {
+  words: string;
+}
+
+/** What was last offered of each shared task or page. It is stored, because that can be restored much later. */
+const lastOffered = new Map(
+  Object.entries(readStoredJson<Record<string, PlacedOffer>>(refusedPlacesKey) ?? {}),
+);
+
+function keepPlaces(): void {
+  const kept = keptWords();
+  const open = [...lastOffered].filter(([, { words }]) => kept.includes(words));
+  writeStoredJson(refusedPlacesKey, Object.fromEntries(open));
+}
 
 /**
  * Offers what the person has written in a shared task or page, as one text. While they go on writing there, it takes the
@@ -113,7 +125,8 @@ export function offerLostWords({ shareId, recordId, texts, reason }: LostWords):
     .join('\n');
   if (!words) return;
   offerUnsavedText(words, earlier?.words, reason);
-  lastOffered.set(place, { words, texts: all });
+  lastOffered.set(place, { shareId, recordId, words, texts: all });
+  keepPlaces();
 }
 
 /**
@@ -131,4 +144,13 @@ export function takeBackOffer(unsent: UnsentChange): void {
   if (!last || !Object.entries(last.texts).every(([field, text]) => saved[field]?.includes(text))) return;
   endOffer(last.words);
   lastOffered.delete(place);
+}
+
+/** Ends the offers of texts that are where they were written, because somebody has restored what they were in. */
+export function endOffersInPlace(isInPlace: (written: PlacedWords) => boolean): void {
+  for (const [place, offer] of lastOffered) {
+    if (!isInPlace(offer)) continue;
+    endOffer(offer.words);
+    lastOffered.delete(place);
+  }
 }
