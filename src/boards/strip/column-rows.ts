@@ -33,6 +33,8 @@ export interface ColumnContent {
   isEmpty: boolean;
   /** The ids of its tasks in the order on the screen. */
   taskIds: string[];
+  /** Those of the section that a task is in. If the column isn't split, this is the whole column. */
+  tasksBeside: (id: string) => readonly string[];
   /** The ids of its habits and notes. */
   cardIds: string[];
   draw: () => HTMLElement[];
@@ -72,6 +74,8 @@ function taskRows(strip: Strip, drawn: StripColumn, tasks: readonly Task[], key:
   return strip.shape.flow === 'down' ? drawStretches(key, sorted, draw) : draw(sorted);
 }
 
+const isAmong = (tasks: readonly Task[], id: string) => tasks.some((task) => task.id === id);
+
 function renderSection(strip: Strip, drawn: StripColumn, section: BoardColumn, key: string): HTMLElement {
   const { store, split } = strip;
   const { column, taker } = drawn;
@@ -86,9 +90,9 @@ function renderSection(strip: Strip, drawn: StripColumn, section: BoardColumn, k
   if (!move) return element;
   bindDropTarget(element, {
     kind: 'task',
-    accepts: ({ id }) => taker?.takes(id) ?? column.tasks.some((task) => task.id === id),
+    // Within its section, a task is moved by the column.
+    accepts: ({ id }) => !isAmong(tasks, id) && (taker?.takes(id) ?? isAmong(column.tasks, id)),
     drop: ({ id }) => {
-      if (tasks.some((task) => task.id === id)) return;
       store.batch(moveHere, () => {
         store.applyMove(id, move);
         taker?.put(id);
@@ -123,9 +127,15 @@ export function columnContent(strip: Strip, drawn: StripColumn, columnIds: reado
   const sections = split === 'none' ? undefined : splitColumn(store.data, column.tasks, split, view, today);
   const habits = habitsIn(strip, drawn, columnIds);
   const notes = notesIn(strip, drawn);
+  const idsOf = (tasks: readonly Task[]) => tasks.map(({ id }) => id);
+  const taskIds = idsOf(sections?.flatMap(({ tasks }) => tasks) ?? column.tasks);
   return {
     isEmpty: column.tasks.length + habits.length + notes.length === 0,
-    taskIds: (sections?.flatMap(({ tasks }) => tasks) ?? column.tasks).map(({ id }) => id),
+    taskIds,
+    tasksBeside: (id) => {
+      const own = sections?.find(({ tasks }) => isAmong(tasks, id));
+      return own ? idsOf(own.tasks) : taskIds;
+    },
     cardIds: [...habits, ...notes].map(({ id }) => id),
     draw: () => {
       const habitCards = habits.map((habit) => renderHabitCard(store, habit, today));

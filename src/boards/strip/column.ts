@@ -77,6 +77,8 @@ interface ColumnFrame extends StripColumn {
   isEmpty: boolean;
   /** The ids of the tasks that the column has now, in the order on the screen. */
   taskIds: () => readonly string[];
+  /** Those among which a task can be moved. */
+  tasksBeside: (id: string) => readonly string[];
   /** The ids of the habits and notes that the column has now. */
   cardIds: () => readonly string[];
   /** What a drop on the column of a grouping changes in a task, if it is possible. */
@@ -85,7 +87,7 @@ interface ColumnFrame extends StripColumn {
 
 function renderFrame(strip: Strip, frame: ColumnFrame): HTMLElement {
   const { board, slot, view } = strip;
-  const { column, band, lane, taker, move, zone, taskIds, cardIds } = frame;
+  const { column, band, lane, taker, move, zone, taskIds, tasksBeside, cardIds } = frame;
   const element = renderBoardColumn(
     {
       id: column.id,
@@ -108,7 +110,7 @@ function renderFrame(strip: Strip, frame: ColumnFrame): HTMLElement {
   if (lane && taker) {
     if (laneTakesTasks(lane)) element.title = `Drop a task here to put it in ${column.label}`;
     else refuse(noDropReason(view.group, laneRuleOf(lane) ?? ''));
-    bindLaneDrops(strip, element, zone, { lane, band, taskIds, cardIds, taker });
+    bindLaneDrops(strip, element, zone, { lane, band, taskIds, tasksBeside, cardIds, taker });
     const { fromFile } = pictureMakers(strip, lane, band);
     bindImageFileDrop(element, fromFile);
   } else if (taker) {
@@ -135,7 +137,7 @@ function factsOf(strip: Strip, { column, band, isEmpty }: ColumnFrame): unknown[
 }
 
 // The current items by the element that contains them. The frame around this element can be older than the items.
-const heldThings = new WeakMap<HTMLElement, Pick<ColumnContent, 'taskIds' | 'cardIds'>>();
+const heldThings = new WeakMap<HTMLElement, Omit<ColumnContent, 'draw'>>();
 
 /**
  * Draws a column of a strip, with its drop targets and buttons for adding items. `bind` is called with its frame
@@ -153,11 +155,12 @@ export function renderStripColumn(
   const move = lane || column.unassigned ? undefined : groupColumnDrop(strip, view.group, column.id);
   const zone = standingDiv('bcol-rows task-rows');
   const taskIds = () => heldThings.get(zone)?.taskIds ?? [];
+  const tasksBeside = (id: string) => heldThings.get(zone)?.tasksBeside(id) ?? [];
   const cardIds = () => heldThings.get(zone)?.cardIds ?? [];
   const taker = lane ? laneTaker(strip, lane, band, taskIds) : move && groupTaker(strip, move, band);
   const drawn: StripColumn = { column, band, lane, taker: taker ?? undefined };
   const content = columnContent(strip, drawn, columnIds);
-  heldThings.set(zone, { taskIds: content.taskIds, cardIds: content.cardIds });
+  heldThings.set(zone, content);
   const hint = content.isEmpty && emptyHint(strip, drawn);
   placeChildren(zone, [...content.draw(), ...(hint ? [makeDiv('bcol-hint', hint)] : [])]);
 
@@ -169,7 +172,8 @@ export function renderStripColumn(
     count.ariaLabel = plural(open, 'open task');
   }
 
-  const frame: ColumnFrame = { ...drawn, move, zone, count, taskIds, cardIds, isEmpty: content.isEmpty };
+  const held = { taskIds, tasksBeside, cardIds, isEmpty: content.isEmpty };
+  const frame: ColumnFrame = { ...drawn, ...held, move, zone, count };
   return settledPart('frame', [factsOf(strip, frame), columnIds], () => {
     const element = drawAroundRows(zone, () => renderFrame(strip, frame));
     bind(element);

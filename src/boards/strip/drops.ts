@@ -1,13 +1,13 @@
 import { recordById } from '#foundation/records.ts';
 import type { DragItem } from '#foundation/ui/drag.ts';
-import { bindDropTarget, bindSortableDrop, hasPointerLeft } from '#foundation/ui/drop-targets.ts';
-import { ownOrderAfterDrop } from '#plan/boards/board-order.ts';
+import { bindDropTarget, bindSortableDrop, hasPointerLeft, wouldMove } from '#foundation/ui/drop-targets.ts';
+import { onlyOwnOrderDecides, ownOrderAfterDrop } from '#plan/boards/board-order.ts';
 import { columnDrop, groupingOn } from '#plan/boards/column-groupings.ts';
 import { laneTakesTasks } from '#plan/boards/column-rules.ts';
 import { swimlaneSlotOf } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import { taskOnBoard } from '#plan/lists/board-tasks.ts';
-import { dropIndex } from '#plan/pages/reorder.ts';
+import { dropIndex, passedItems } from '#plan/pages/reorder.ts';
 import type { TaskMove } from '#plan/tasks/task-move.ts';
 import { tellLostGoals } from '#shell/move-to-list.ts';
 import type { Strip } from './content.ts';
@@ -92,6 +92,22 @@ export function groupTaker({ store, lanes }: Strip, move: TaskMove, band: Band |
   };
 }
 
+/**
+ * Whether a habit or note would stand in a lane after it was put there. Not every strip shows them, a note stays on its
+ * board, and habits follow the rules of the columns.
+ */
+function holdsCard(strip: Strip, lane: Lane, { kind, id }: DragItem): boolean {
+  const { store, board, isListPage, showsHabits, laneOfHabit } = strip;
+  if (kind === 'note') {
+    const note = recordById(store.data.notes, id);
+    return !isListPage && note?.attachedToType === board.kind && note.attachedToId === board.id;
+  }
+  const habit = recordById(store.data.habits, id);
+  if (!habit || !showsHabits) return false;
+  const pinned = habit.pinned || lane.rule === 'pinned';
+  return laneOfHabit({ ...habit, pinned, laneId: lane.id }) === lane.id;
+}
+
 function putNoteInLane({ store }: Strip, id: string, lane: Lane, band: Band | undefined): void {
   if (band?.lane) store.setNoteBand(id, band.lane.id);
   store.setNoteLane(id, lane.id);
@@ -112,9 +128,7 @@ export function markDrags(column: HTMLElement): void {
   // This uses classes, because `:has()` selectors would slow down each frame of a drag on a large board.
   column.addEventListener('dragstart', () => column.classList.add('is-source'));
   column.addEventListener('dragend', () => column.classList.remove('is-source'));
-  column.addEventListener('dragover', (event) =>
-    column.classList.toggle('takes-drop', event.defaultPrevented),
-  );
+  column.addEventListener('dragover', (event) => column.classList.toggle('takes-drop', wouldMove(event)));
   column.addEventListener('dragleave', (event) => {
     if (hasPointerLeft(column, event)) column.classList.remove('takes-drop');
   });
@@ -132,6 +146,7 @@ export function bindLaneDrops(
     lane,
     band,
     taskIds,
+    tasksBeside,
     cardIds,
     taker,
   }: {
@@ -139,24 +154,40 @@ export function bindLaneDrops(
     band: Band | undefined;
     /** The ids of the tasks that the column has now, in the order on the screen. */
     taskIds: () => readonly string[];
+    /** Those among which a task can be moved. */
+    tasksBeside: (id: string) => readonly string[];
     /** The ids of the habits and notes that the column has now. */
     cardIds: () => readonly string[];
     taker: ColumnTaker;
   },
 ): void {
   const { store, view } = strip;
-  const accepts = ({ kind, id }: DragItem) => (kind === 'task' ? taker.takes(id) : !cardIds().includes(id));
+  const at = () => ({ plan: store.data, today: strip.today });
+  const accepts = (item: DragItem) =>
+    item.kind === 'task'
+      ? taker.takes(item.id)
+      : !cardIds().includes(item.id) && holdsCard(strip, lane, item);
+  const tasksNow = (ids: readonly string[]) => ids.flatMap((id) => recordById(store.data.tasks, id) ?? []);
+  /** The tasks among which a drop into a gap of the column puts one, and the positions of both among them. */
+  const placeOf = (id: string, gap: number) => {
+    const held = tasksBeside(id);
+    const above = gap - taskIds().indexOf(held[0] ?? '');
+    return { held, from: held.indexOf(id), to: Math.max(0, Math.min(above, held.length)) };
+  };
+  /** In its column, a task only passes others if nothing but the person's own order decides which one comes first. */
+  const moves = ({ id }: DragItem, gap: number) => {
+    const { held, from, to } = placeOf(id, gap);
+    const task = recordById(store.data.tasks, id);
+    if (!task || from < 0) return true;
+    return tasksNow(passedItems(held, from, to)).some(onlyOwnOrderDecides(task, view, at()));
+  };
   const take = ({ kind, id }: DragItem, gap: number) => {
-    const held = taskIds();
-    const from = held.indexOf(id);
-    const to = dropIndex(from, gap, from >= 0);
+    const { held, from, to } = placeOf(id, gap);
     const newOrder = () => {
-      const ids = held.filter((other) => other !== id).toSpliced(to, 0, id);
-      const shown = ids.flatMap((each) => recordById(store.data.tasks, each) ?? []);
-      return ownOrderAfterDrop(shown, id, view, { plan: store.data, today: strip.today });
+      const others = held.filter((other) => other !== id);
+      const ids = others.toSpliced(dropIndex(from, to, from >= 0), 0, id);
+      return ownOrderAfterDrop(tasksNow(ids), id, view, at());
     };
-    // The task stays where it is. Returning early also avoids that a default lane is stored for nothing.
-    if (from >= 0 && (from === to || !newOrder())) return;
     const putHere = () => {
       ensureLanes(strip, lane, band);
       if (kind === 'note') putNoteInLane(strip, id, lane, band);
@@ -186,6 +217,7 @@ export function bindLaneDrops(
     area: column,
     kind: ['task', 'note', 'habit'],
     accepts,
+    moves: (item, index) => moves(item, gapOf(index)),
     drop: (item, index) => take(item, gapOf(index)),
   });
 }

@@ -2,9 +2,12 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import { page, userEvent } from 'vitest/browser';
 import { Signal } from '#foundation/signals.ts';
 import { afterTwoFrames } from '#foundation/ui/after-paint.ts';
+import { makeDraggable } from '#foundation/ui/drag.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
-import { drag, dragOver } from '#kit/drag.ts';
+import { drag, isPlaceLit } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
+import { showLayers } from '#kit/layers.ts';
 import { makeGoal, makeHabit, makeList, makeNote, makePillar, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -12,12 +15,14 @@ import type { Lane } from '#plan/document/board-types.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
 import { itemBoxShapeOf } from '#plan/pages/item-box-shapes.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import '#tasks/bulk-bar.ts';
 import { setQuickAddHost } from '#tasks/capture/quick-add.ts';
 import {
   clearTaskSelection,
   extendTaskSelection,
   selectedTaskIds,
   setSelectionAnchor,
+  toggleTaskPicked,
 } from '#tasks/row/task-selection.ts';
 import { renderLaneStrip } from './lane-strip.ts';
 
@@ -106,8 +111,9 @@ describe('a list with columns', () => {
   test('a drop puts a task into the column at that position, as one step to undo', () => {
     const store = home();
     show(store);
-    drag(row('Paint'), row('Mop'), { y: 0.1 });
+    expect(drag(row('Paint'), row('Mop'), { y: 0.1 })).toBe(true);
     expect(columns()).toEqual({ Ideas: [], Doing: ['Sweep', 'Paint', 'Mop'], Overdue: [], Done: [] });
+    expect(isPlaceLit(), 'nothing stays marked').toBe(false);
     store.undo();
     show(store);
     expect(columns()).toMatchObject({ Ideas: ['Paint'], Doing: ['Sweep', 'Mop'] });
@@ -126,13 +132,47 @@ describe('a list with columns', () => {
     expect(columns().Doing).toHaveLength(3);
   });
 
-  test('a drop at the same position makes no step to undo', () => {
+  test('where a drop would change nothing, no place is marked and there is no step to undo', () => {
     const store = home();
     show(store);
-    drag(row('Mop'), row('Sweep'), { y: 0.9 });
+    expect(drag(row('Mop'), row('Sweep'), { y: 0.9 })).toBe(false);
+    show(store, { config: { sort: 'title' } });
+    expect(drag(row('Sweep'), row('Mop'), { y: 0.1 }), 'sorted by name').toBe(false);
     show(store, { id: 'l-inbox' });
-    drag(row('Call'), row('Call'));
+    expect(drag(row('Call'), row('Call'))).toBe(false);
     expect(store.undoLabel).toBeUndefined();
+
+    store.setStarred('task', 't-mop', true);
+    const label = store.undoLabel;
+    show(store);
+    expect(columns().Doing).toEqual(['Mop', 'Sweep']);
+    expect(drag(row('Mop'), row('Sweep'), { y: 0.9 }), 'pinned tasks stay on top').toBe(false);
+    expect(store.undoLabel).toBe(label);
+  });
+
+  test('a phone only offers to move a task where the order would change, and says its true place', async () => {
+    const store = home();
+    const dust = store.addTask('Dust', { listId: 'l-home', laneId: 'doing' });
+    store.setStarred('task', 't-sweep', true);
+    await page.viewport(390, 800);
+    onTestFinished(clearTaskSelection);
+    showLayers(store);
+    const offers = (id: string, config: BlockConfig = {}) => {
+      show(store, { config });
+      clearTaskSelection();
+      toggleTaskPicked(id);
+      drawNow();
+      const buttons = [...document.querySelectorAll<HTMLButtonElement>('.bulk-bar button:enabled')];
+      return buttons.flatMap(({ textContent }) => /^Move (?!to a)(.+)/.exec(textContent)?.[1] ?? []);
+    };
+    expect(offers('t-sweep')).toEqual([]);
+    expect(columns().Doing).toEqual(['Sweep', 'Mop', 'Dust']);
+    expect(offers('t-mop')).toEqual(['down']);
+    expect(offers('t-mop', { sort: 'title' })).toEqual([]);
+    expect(offers(dust.id)).toEqual(['to top', 'up']);
+    press('Move to top');
+    expect(columns().Doing).toEqual(['Sweep', 'Dust', 'Mop']);
+    await expect.poll(() => document.querySelector('.spoken')?.textContent).toBe('2 of 3');
   });
 
   test('an empty column explains how it is filled', () => {
@@ -168,8 +208,8 @@ describe('a list with columns', () => {
     document.body.append(held);
     show(store);
 
-    dragOver(held, rowsOf('Overdue'))();
-    expect(call()?.listId, 'being overdue cannot be set').toBe('l-inbox');
+    expect(drag(held, rowsOf('Overdue')), 'being overdue cannot be set').toBe(false);
+    expect(call()?.listId).toBe('l-inbox');
     expect(column('Overdue').title).toMatch(/something that happens/);
     drag(held, rowsOf('Doing'), { y: 0.99 });
     expect(call()).toMatchObject({ listId: 'l-home', laneId: 'doing' });
@@ -292,7 +332,7 @@ test('grouped by date, columns accept tasks if they stand for a day, and others 
   });
   show(store, { config: { group: 'due' } });
   expect(columns()).toMatchObject({ Overdue: ['Paint'], Today: [], 'No date': ['Sweep'] });
-  drag(row('Sweep'), column('Overdue'));
+  expect(drag(row('Sweep'), column('Overdue'))).toBe(false);
   expect(columns().Overdue).toEqual(['Paint']);
   expect(column('Overdue').title).toMatch(/something that happens/);
   drag(row('Paint'), column('Today'));
@@ -322,14 +362,33 @@ test('dropping an item on its own column changes nothing, whatever the columns s
   });
   const goal = { kind: 'goal', id: 'g-run' } as const;
   show(store, { ...goal, config: { group: 'time' } });
-  drag(row('Paint'), column('Morning'));
+  const lit = [drag(row('Paint'), column('Morning'))];
   show(store, { ...goal, config: { split: 'time', holdsHabits: true } });
-  drag(row('Paint'), column('Ideas').querySelector('.bcol-split[aria-label="Morning"]') ?? main);
+  lit.push(drag(row('Paint'), column('Ideas').querySelector('.bcol-split[aria-label="Morning"]') ?? main));
   for (const card of ['note:n-plans', 'habit:hb-stretch']) {
-    drag(column('Ideas').querySelector(`[data-record="${card}"]`) ?? expect.fail(card), rowsOf('Ideas'));
+    const held = column('Ideas').querySelector(`[data-record="${card}"]`) ?? expect.fail(card);
+    lit.push(drag(held, rowsOf('Ideas')));
   }
+  expect(lit).toEqual([false, false, false, false]);
   expect(store.data.tasks[0]?.scheduledStart).toBe('10:30');
   expect(store.undoLabel).toBeUndefined();
+});
+
+test('in a split column, a task changes places only with those of its section', () => {
+  const at = (title: string, scheduledStart: string, order: number) =>
+    makeTask(title, { listId: 'l-home', scheduledFor: '2026-03-04', scheduledStart, order });
+  const store = makeStore({
+    lists: [makeList('Home')],
+    tasks: [at('Paint', '09:00', 0), at('Dine', '19:00', 1), at('Sweep', '10:00', 2)],
+  });
+  show(store, { config: { split: 'time' } });
+  expect(titlesIn(main)).toEqual(['Paint', 'Sweep', 'Dine']);
+  expect(drag(row('Sweep'), row('Paint'), { y: 0.1 })).toBe(true);
+  expect(titlesIn(main)).toEqual(['Sweep', 'Paint', 'Dine']);
+  row('Dine').querySelector<HTMLElement>('.title')?.focus();
+  pressKey('ArrowUp', { altKey: true });
+  expect(titlesIn(main)).toEqual(['Sweep', 'Paint', 'Dine']);
+  expect(store.data.tasks.find(({ title }) => title === 'Dine')?.scheduledStart).toBe('19:00');
 });
 
 test('the board’s own columns beside the groups keep their rules and an order of their own', async () => {
@@ -390,22 +449,46 @@ test('where a grouping makes the columns, tasks keep their order, and habits can
     habits: [makeHabit('Stretch', { listId: 'l-home', at: '07:00' })],
   });
   show(store, { config: { group: 'time' } });
-  drag(row('Sweep'), row('Paint'), { y: 0.1 });
-  drag(column('Morning').querySelector('.habit-card') ?? main, column('Evening'));
+  expect(drag(row('Sweep'), row('Paint'), { y: 0.1 })).toBe(false);
+  expect(drag(column('Morning').querySelector('.habit-card') ?? main, column('Evening'))).toBe(false);
   expect(titlesIn(main)).toEqual(['Paint', 'Sweep']);
   expect(store.undoLabel).toBeUndefined();
 });
 
-test('a habit that is dropped on the column for pinned items gets the Priority Pin', () => {
+test('a habit is taken by the columns where it would then stand, and gets the Priority Pin by the one for pinned items', () => {
+  const lanes = [
+    lane('Ideas'),
+    lane('Doing', { order: 1 }),
+    lane('Today', { order: 2, rule: 'today' }),
+    lane('Overdue', { order: 3, rule: 'overdue' }),
+    lane('Pinned', { order: 4, rule: 'pinned' }),
+  ];
   const store = makeStore({
-    lists: [makeList('Home', { lanes: [lane('Ideas'), lane('Pinned', { order: 1, rule: 'pinned' })] })],
-    habits: [makeHabit('Stretch', { listId: 'l-home' })],
+    lists: [makeList('Home', { lanes })],
+    // Not on a Wednesday.
+    habits: [
+      makeHabit('Stretch', { listId: 'l-home', laneId: 'doing', recurrence: { kind: 'fixed', days: [0] } }),
+    ],
+    notes: [makeNote('Plans')],
   });
   show(store);
-  const card = column('Ideas').querySelector('.bcol-rows > *') ?? main;
-  drag(card, rowsOf('Pinned'));
+  const placeOf = () => main.querySelector('.habit-card')?.closest('.bcol')?.ariaLabel;
+  const dragTo = (label: string) => [
+    drag(main.querySelector('.habit-card') ?? main, rowsOf(label)),
+    placeOf(),
+  ];
+  expect([dragTo('Today'), dragTo('Overdue')]).toEqual([
+    [false, 'Doing'],
+    [false, 'Doing'],
+  ]);
+  expect(dragTo('Ideas')).toEqual([true, 'Ideas']);
+  expect(dragTo('Pinned')).toEqual([true, 'Pinned']);
   expect(store.data.habits[0]?.pinned).toBe(true);
-  expect(column('Pinned').textContent).toContain('Stretch');
+
+  const note = makeDraggable(document.createElement('div'), 'n-plans', 'note');
+  document.body.append(note);
+  expect(drag(note, rowsOf('Doing')), 'a list shows no notes').toBe(false);
+  expect(store.data.notes[0]?.laneId).toBeUndefined();
 });
 
 test('the sections of split columns are at the same height in all columns', () => {

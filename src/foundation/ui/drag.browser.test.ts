@@ -67,6 +67,7 @@ test('the gap is before the first row whose middle is below the pointer', async 
   if (!a || !c) throw new Error('no rows');
   const gapAt = () => [...list.children].findIndex((child) => child.className === 'drop-gap');
   event(a, 'dragstart');
+  expect([event(a, 'dragover', 30), gapAt()], 'this is where it is').toEqual([true, -1]);
   expect([event(c, 'dragover', 10), gapAt()]).toEqual([true, 2]);
   event(c, 'dragover', 30);
   expect(gapAt()).toBe(3);
@@ -86,7 +87,8 @@ test('between cards the gap is beside the card under the pointer, row by row', (
   Object.assign(list.style, { display: 'grid', gridTemplateColumns: '200px 200px', position: 'relative' });
   const drop = vi.fn();
   bindSortableDrop(list, '.row', { kind: 'task', drop: ({ id }, index) => drop(id, index) });
-  document.body.append(list);
+  const other = row('other');
+  document.body.append(list, other);
   const [a, b, c] = list.querySelectorAll('.row');
   if (!a || !b || !c) throw new Error('no cards');
   const cards = () => [a, b, c].map((card) => card.getBoundingClientRect().toJSON());
@@ -98,7 +100,7 @@ test('between cards the gap is beside the card under the pointer, row by row', (
     [c, 0.2],
     [c, 0.8],
   ] as const) {
-    const dropThere = dragOver(c, card, { x });
+    const dropThere = dragOver(other, card, { x });
     const marked = document.querySelector('.drop-gap')?.getBoundingClientRect();
     const { left, right, top } = card.getBoundingClientRect();
     expect([marked?.left, marked?.top]).toEqual([x < 0.5 ? left : right, top]);

@@ -27,9 +27,17 @@ export function clearDropGaps(): void {
   for (const gap of document.querySelectorAll('.drop-gap')) gap.remove();
 }
 
-const dropMarks = ['drop-on', 'order-before', 'order-after', 'order-above', 'order-below'];
+const dropMarks = [
+  'drop-on',
+  'takes-drop',
+  'is-source',
+  'order-before',
+  'order-after',
+  'order-above',
+  'order-below',
+];
 
-/** Removes the classes that mark where a drag would land, from all elements that have them. */
+/** Removes the classes that mark where a drag comes from and would land, from all elements that have them. */
 export function clearDropMarks(): void {
   for (const marked of document.querySelectorAll(dropMarks.map((name) => `.${name}`).join())) {
     marked.classList.remove(...dropMarks);

@@ -35,19 +35,23 @@ function placeBeside(gap: HTMLElement, row: HTMLElement, isAfter: boolean): void
   gap.classList.toggle('is-after', isAfter);
 }
 
-/** A marked gap between the rows of a list. */
+/** A gap between the rows of a list. It has no mark if nothing would move by a drop into it. */
 export interface DropGap {
   readonly index: number;
-  readonly mark: Element;
+  readonly mark: Element | undefined;
 }
 
-/** Marks the gap under the pointer, and returns it. If it is already marked, nothing changes. */
+/**
+ * Marks the gap under the pointer if a drop into it `moves` anything, and returns it. While the pointer stays over the
+ * `shown` gap, nothing changes, and `moves` isn't asked again.
+ */
 export function markDropGap(
   list: Element,
   rows: readonly HTMLElement[],
   boxOf: (row: HTMLElement) => DOMRect,
   point: Point,
   shown: DropGap | undefined,
+  moves: (index: number) => boolean,
 ): DropGap {
   const boxes = rows.map(boxOf);
   const isBeside = standBeside(boxes);
@@ -60,10 +64,12 @@ export function markDropGap(
     isBeside &&
     lastBox !== undefined &&
     (index === rows.length || (point.clientY <= lastBox.bottom && point.clientY >= lastBox.top));
-  if (index === shown?.index && shown.mark.isConnected && isAfter === shown.mark.matches('.is-after')) {
-    return shown;
+  if (index === shown?.index) {
+    const { mark } = shown;
+    if (!mark || (mark.isConnected && isAfter === mark.matches('.is-after'))) return shown;
   }
   clearDropGaps();
+  if (!moves(index)) return { index, mark: undefined };
   const mark = document.createElement('div');
   mark.className = 'drop-gap';
   const row = isAfter ? last : rows[index];

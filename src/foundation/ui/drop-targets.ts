@@ -16,6 +16,11 @@ export interface SortableRule<Kind extends string = string> {
   kind: Kind | readonly Kind[];
   accepts?: (item: DragItem<Kind>) => boolean;
   /**
+   * Whether the item would move by a drop before the row at `index`. Nothing needs to be said of the place where it
+   * already is. This is asked while dragging, so it has to be quick.
+   */
+  moves?: (item: DragItem<Kind>, index: number) => boolean;
+  /**
    * Called with the index of the row that the item lands before. Rows are counted with the item still in its old place.
    */
   drop: (item: DragItem<Kind>, index: number) => void;
@@ -33,8 +38,8 @@ export type MoveDirection = 'top' | 'up' | 'down';
 
 interface SortableList {
   rows: () => Element[];
-  /** Returns the function that drops an item into a gap, or undefined if the list doesn't accept the item. */
-  dropOf: (item: DragItem | undefined) => ((index: number) => void) | undefined;
+  /** Returns the function that drops an item into a gap, or undefined if nothing would move by that. */
+  dropAt: (item: DragItem | undefined, index: number) => (() => void) | undefined;
 }
 
 // Weak, so that an entry disappears with its element.
@@ -57,6 +62,14 @@ export function hasPointerLeft(element: Element, { relatedTarget }: DragEvent): 
 export function allowDrop(event: DragEvent): void {
   event.preventDefault();
   if (event.dataTransfer) event.dataTransfer.dropEffect = 'move';
+}
+
+// Drags over a place in a list where nothing would move. The elements around the list don't take the item either.
+const idleDrags = new WeakSet<Event>();
+
+/** Whether an element has accepted what is dragged over it, and a drop would move it there. */
+export function wouldMove(event: DragEvent): boolean {
+  return event.defaultPrevented && !idleDrags.has(event);
 }
 
 /** Makes an element a drop target. What it doesn't accept is passed on to the elements around it. */
@@ -87,17 +100,32 @@ export function bindDropTarget<Kind extends string>(
   });
 }
 
+const recordOf = ({ kind, id }: DragItem) => `${kind}:${id}`;
+
+/** Whether a row is that of an item. The row can also contain the rows of other items, below its own. */
+function isRowOf(row: HTMLElement, item: DragItem): boolean {
+  const own = row.dataset.record ? row : row.querySelector<HTMLElement>('[data-record]');
+  return own?.dataset.record === recordOf(item);
+}
+
 /** Lets the rows of a list be reordered by dragging, and other items be dropped between them. */
 export function bindSortableDrop<Kind extends string>(
   list: HTMLElement,
   rowSelector: string,
-  { kind, accepts = () => true, drop, head, area = list }: SortableRule<Kind>,
+  { kind, accepts = () => true, moves = () => true, drop, head, area = list }: SortableRule<Kind>,
 ): void {
   const rows = () => [...list.querySelectorAll<HTMLElement>(rowSelector)];
   const boxOf = (row: HTMLElement) => ((head && row.querySelector(head)) || row).getBoundingClientRect();
-  const dropOf: SortableList['dropOf'] = (item) =>
-    isOfKind(item, kind) && accepts(item) ? (index) => drop(item, index) : undefined;
-  sortableLists.set(list, { rows, dropOf });
+  const taken = (item: DragItem | undefined) => (isOfKind(item, kind) && accepts(item) ? item : undefined);
+  const movesTo = (item: DragItem<Kind>, index: number) => {
+    const around = rows().slice(Math.max(0, index - 1), index + 1);
+    return !around.some((row) => isRowOf(row, item)) && moves(item, index);
+  };
+  const dropAt: SortableList['dropAt'] = (dragged, index) => {
+    const item = taken(dragged);
+    return item && movesTo(item, index) ? () => drop(item, index) : undefined;
+  };
+  sortableLists.set(list, { rows, dropAt });
   let shown: DropGap | undefined;
 
   const clear = () => {
@@ -107,13 +135,15 @@ export function bindSortableDrop<Kind extends string>(
   area.addEventListener('dragover', (event) => {
     if (event.defaultPrevented) {
       // An element within the list has accepted the item, and marks the place itself.
-      shown?.mark.remove();
+      shown?.mark?.remove();
       shown = undefined;
       return;
     }
-    if (!dropOf(currentDragItem())) return;
+    const item = taken(currentDragItem());
+    if (!item) return;
     allowDrop(event);
-    shown = markDropGap(list, rows(), boxOf, event, shown);
+    shown = markDropGap(list, rows(), boxOf, event, shown, (index) => movesTo(item, index));
+    if (!shown.mark) idleDrags.add(event);
   });
   area.addEventListener('dragleave', (event) => {
     if (hasPointerLeft(area, event)) clear();
@@ -121,10 +151,9 @@ export function bindSortableDrop<Kind extends string>(
   area.addEventListener('drop', (event) => {
     const index = shown?.index;
     clear();
-    const dropAt = dropOf(currentDragItem());
-    if (!dropAt || index === undefined) return;
+    if (index === undefined || !taken(currentDragItem())) return;
     event.preventDefault();
-    dropAt(index);
+    dropAt(currentDragItem(), index)?.();
   });
 }
 
@@ -136,6 +165,26 @@ export function sortMoveIndex(position: number, count: number, direction: MoveDi
   return direction === 'top' ? 0 : position - 1;
 }
 
+/** The sortable list that contains a row, and the position of the row there. */
+function placeInList(row: Element): { list: SortableList; position: number; count: number } | undefined {
+  for (let at = row.parentElement; at; at = at.parentElement) {
+    const list = sortableLists.get(at);
+    const rows = list?.rows() ?? [];
+    const position = rows.findIndex((each) => each.contains(row));
+    if (list && position >= 0) return { list, position, count: rows.length };
+  }
+  return undefined;
+}
+
+/** The position of an item among the rows of its list, such as "2 of 5". Its row may have been redrawn. */
+function wordsForPlace(row: Element, item: DragItem): string | undefined {
+  const drawn = row.isConnected
+    ? [row]
+    : [...document.querySelectorAll(`[data-record="${CSS.escape(recordOf(item))}"]`)];
+  const [place] = drawn.flatMap((each) => placeInList(each) ?? []);
+  return place && `${place.position + 1} of ${place.count}`;
+}
+
 /**
  * Returns the function that moves a row by a command within its sortable list, or undefined if it can't move that way.
  * The new position is read out by screen readers.
@@ -145,19 +194,14 @@ export function sortableMove(
   item: DragItem,
   direction: MoveDirection,
 ): (() => void) | undefined {
-  for (let at = row.parentElement; at; at = at.parentElement) {
-    const list = sortableLists.get(at);
-    if (!list) continue;
-    const rows = list.rows();
-    const position = rows.findIndex((each) => each.contains(row));
-    if (position < 0) continue;
-    const target = sortMoveIndex(position, rows.length, direction);
-    const dropAt = target !== undefined && list.dropOf(item);
-    if (!dropAt) return undefined;
-    return () => {
-      dropAt(target);
-      sayAloud(() => `${target > position ? target : target + 1} of ${rows.length}`);
-    };
-  }
-  return undefined;
+  const place = placeInList(row);
+  const target = place && sortMoveIndex(place.position, place.count, direction);
+  const move = target === undefined ? undefined : place?.list.dropAt(item, target);
+  return (
+    move &&
+    (() => {
+      move();
+      sayAloud(() => wordsForPlace(row, item));
+    })
+  );
 }

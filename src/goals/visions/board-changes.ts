@@ -38,17 +38,18 @@ export function placeOnColumn(
   changeBoard(store, { customPlacements: place ? { ...others, [itemId]: place } : others });
 }
 
-/** Gives a goal the stage and the pillar of the cell on which it was dropped. */
-export function moveGoalToCell(
+/** Returns the function that gives a goal the stage and pillar of a cell, or undefined if the goal has them already. */
+export function moveToCell(
   store: PlanStore,
   goalId: string,
   category: GoalCategory,
   pillarId: string,
-): void {
+): (() => void) | undefined {
   const goal = recordById(store.data.goals, goalId);
   const { status } = categoryStatus(category);
-  if (!goal || (goal.status === status && goal.pillarId === pillarId)) return;
-  noteProgress(store, goalId, 'Moved the goal', () => store.updateGoal(goalId, { status, pillarId }));
+  if (!goal || (goal.status === status && goal.pillarId === pillarId)) return undefined;
+  return () =>
+    noteProgress(store, goalId, 'Moved the goal', () => store.updateGoal(goalId, { status, pillarId }));
 }
 
 /** Adds a custom column at the end. */

@@ -1,13 +1,16 @@
 import './own-columns.css';
 import { focusDrawnField, focusFieldOpener, opensAddField } from '#boards/add-field.ts';
+import { placeOfId } from '#foundation/records.ts';
 import type { DragItem } from '#foundation/ui/drag.ts';
 import { bindSortableDrop, sortableMove } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { renameableLabel, textInput } from '#foundation/ui/fields.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
+import { goalCategory } from '#plan/goals/goal-categories.ts';
 import { userPillars } from '#plan/goals/pillars.ts';
 import { boardGoals, type OwnColumn, ownBoard, pillarForGoal } from '#plan/goals/vision-board.ts';
+import { passedItems } from '#plan/pages/reorder.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { addNewGoal } from '#tasks/capture/add-new-item.ts';
@@ -51,6 +54,12 @@ function goalBox(store: PlanStore, column: OwnColumn): HTMLElement {
   );
   bindSortableDrop(box, '.vcard', {
     kind: 'vision',
+    // The goals of a column are grouped by their category.
+    moves(item, index) {
+      const from = placeOfId(goals, item.id);
+      const category = goals[from] && goalCategory(goals[from]);
+      return from < 0 || passedItems(goals, from, index).some((goal) => goalCategory(goal) === category);
+    },
     drop(item, index) {
       drop(store, column, item, index);
     },

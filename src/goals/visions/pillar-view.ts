@@ -1,4 +1,5 @@
 import { focusFieldOpener, opensAddField, renderAddField } from '#boards/add-field.ts';
+import type { DragItem } from '#foundation/ui/drag.ts';
 import { bindDropTarget, bindSortableDrop } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
@@ -16,7 +17,7 @@ import {
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { addNewGoal } from '#tasks/capture/add-new-item.ts';
-import { moveBoardColumn, moveGoalToCell } from './board-changes.ts';
+import { moveBoardColumn, moveToCell } from './board-changes.ts';
 import { boardField } from './board-state.ts';
 import { renderBoardStart, renderNoColumns } from './empty-board.ts';
 import { bindSidewaysDrag } from './sideways-drag.ts';
@@ -93,11 +94,11 @@ function goalCell(store: PlanStore, { pillar, goals }: PillarBoardColumn, stage:
     .map((goal) => renderBoardGoal(store, goal, goalCardFields));
   const cell = cardList(cards, pillar && goalAdder(store, pillar, stage));
   if (pillar) {
+    const moveOf = ({ id }: DragItem) => moveToCell(store, id, stage, pillar.id);
     bindDropTarget(cell, {
       kind: 'vision',
-      drop({ id }) {
-        moveGoalToCell(store, id, stage, pillar.id);
-      },
+      accepts: (goal) => moveOf(goal) !== undefined,
+      drop: (goal) => moveOf(goal)?.(),
     });
   }
   return cell;

@@ -47,8 +47,8 @@ const visionsIn = (column: Element) =>
 
 test('visions can be reordered within their pillar, but not moved to another one', () => {
   openBoard();
-  drag(card('pv-garden'), card('pv-table'), { y: 0.2 });
-  drag(card('pv-team'), cell(0, 0));
+  expect(drag(card('pv-garden'), card('pv-table'), { y: 0.2 })).toBe(true);
+  expect(drag(card('pv-team'), cell(0, 0))).toBe(false);
   expect([visionsIn(cell(0, 0)), visionsIn(cell(0, 1))]).toEqual([['Garden', 'Table'], ['Team']]);
   button('Vision: Garden', cell(0, 0)).focus();
   pressKey('ArrowDown', { altKey: true });
@@ -57,7 +57,8 @@ test('visions can be reordered within their pillar, but not moved to another one
 
 test('a goal that is dropped on a cell gets its pillar and stage, and the day if it is achieved by that', () => {
   const { store, goal } = openBoard({ hiddenStages: [] });
-  drag(card('g-lead'), cell(2, 0));
+  expect(drag(card('g-lead'), cell(1, 1)), 'this is its cell').toBe(false);
+  expect(drag(card('g-lead'), cell(2, 0))).toBe(true);
   expect(goal()).toMatchObject({ pillarId: 'p-home', status: 'dormant' });
   expect(goal()?.achievedAt).toBeUndefined();
   drag(card('g-lead'), cell(3, 1));
@@ -137,6 +138,19 @@ test('cards are moved between custom columns by dragging or by keys, and stay on
   expect(store.data.settings.visionBoard?.customPlacements).toEqual({});
   store.undo();
   expect(store.data.settings.visionBoard?.customColumns).toMatchObject([{ name: 'This year' }]);
+});
+
+test('in a custom column, a goal can only be moved among those of its stage', () => {
+  const { store, page } = openBoard({ view: 'custom', hiddenStages: [] });
+  for (const title of ['Run', 'Sail'])
+    store.addGoal({ title, status: title === 'Run' ? 'active' : 'dormant' });
+  page.drawAnew();
+  const goals = () => wordsOf('.vb-own .vcard');
+  const [lead, run, sail] = document.querySelectorAll('.vcard');
+  if (!lead || !run || !sail) throw new Error('A goal is missing.');
+  const before = goals();
+  expect([drag(sail, lead, { x: 0.1, y: 0.1 }), goals()]).toEqual([false, before]);
+  expect([drag(run, lead, { x: 0.1, y: 0.1 }), goals()]).toEqual([true, [before[1], before[0], before[2]]]);
 });
 
 test.each(['pillar', 'custom'] as const)('on a phone, all columns (%s) fit into the window', async (view) => {

@@ -10,6 +10,21 @@ import { itemSorting } from './item-sorting.ts';
 const isOpen = ({ status }: Task) => status === 'open';
 const pinPlace = ({ starred }: Task) => (starred ? 0 : 1);
 
+/** Returns whether only the person's own order decides if an open task or another one comes first. */
+export function onlyOwnOrderDecides(
+  task: Task,
+  { sort, pinnedFirst }: Pick<BoardView, 'sort' | 'pinnedFirst'>,
+  at: PlanToday,
+): (other: Task) => boolean {
+  if (!isOpen(task)) return () => false;
+  const { keyOf, compare } = itemSorting('board', sort, false, at);
+  const key = keyOf(taskItem(task));
+  return (other) =>
+    isOpen(other) &&
+    (pinnedFirst === false || pinPlace(other) === pinPlace(task)) &&
+    compare(keyOf(taskItem(other)), key) === 0;
+}
+
 /**
  * The ids of a column's tasks in the person's own order, after one of them was dropped there. `shown` has them as they
  * are on the screen, with the dropped task at its new place. Undefined if something else than the own order decides
@@ -18,18 +33,13 @@ const pinPlace = ({ starred }: Task) => (starred ? 0 : 1);
 export function ownOrderAfterDrop(
   shown: readonly Task[],
   droppedId: string,
-  { sort, pinnedFirst }: Pick<BoardView, 'sort' | 'pinnedFirst'>,
+  view: Pick<BoardView, 'sort' | 'pinnedFirst'>,
   at: PlanToday,
 ): string[] | undefined {
   const place = shown.findIndex(({ id }) => id === droppedId);
   const dropped = shown[place];
-  if (!dropped || !isOpen(dropped)) return undefined;
-  const { keyOf, compare } = itemSorting('board', sort, false, at);
-  const key = keyOf(taskItem(dropped));
-  const isEqual = (other: Task) =>
-    isOpen(other) &&
-    (pinnedFirst === false || pinPlace(other) === pinPlace(dropped)) &&
-    compare(keyOf(taskItem(other)), key) === 0;
+  if (!dropped) return undefined;
+  const isEqual = onlyOwnOrderDecides(dropped, view, at);
   const above = shown.slice(0, place).findLast(isEqual);
   const next = above ?? shown.slice(place + 1).find(isEqual);
   if (!next) return undefined;

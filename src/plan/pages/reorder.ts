@@ -11,6 +11,11 @@ export function dropIndex(from: number, to: number, sameList = true): number {
   return Math.max(0, sameList && to > from ? to - 1 : to);
 }
 
+/** The items that the one at `from` passes when it is dropped before the item at `to`. */
+export function passedItems<T>(list: readonly T[], from: number, to: number): readonly T[] {
+  return to > from ? list.slice(from + 1, to) : list.slice(to, from);
+}
+
 /** A list with one of its items at another place; a list without that item is given back as it is. */
 export function moveInList<T>(list: readonly T[], item: T, index: number): readonly T[] {
   const from = list.indexOf(item);
