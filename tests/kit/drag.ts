@@ -5,7 +5,12 @@ interface Place {
 }
 
 /** Returns whether something has accepted the event. */
-function tell(type: string, target: Element, { x = 0.5, y = 0.5 }: Place, dataTransfer: DataTransfer): boolean {
+function tell(
+  type: string,
+  target: Element,
+  { x = 0.5, y = 0.5 }: Place,
+  dataTransfer: DataTransfer,
+): boolean {
   const { left, top, width, height } = target.getBoundingClientRect();
   const point = { clientX: left + width * x, clientY: top + height * y };
   return !target.dispatchEvent(
