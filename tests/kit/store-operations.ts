@@ -366,6 +366,7 @@ export const storeOperations: Calls = {
   pruneCheckIns: nothing,
   pushTaskWith: (pick) => [pick.id('tasks'), pick.day(), '15:00'],
   recordDecision: (pick) => [pick.id('recapRuns'), 'goals', pick.id('goals'), 'kept'],
+  relinkGtasks: (pick) => ['list', pick.id('lists'), [{ id: pick.of('g1', 'g3'), title: pick.text() }]],
   releaseHabit: aHabit,
   releaseSharedTask: aTask,
   releaseTask: aTaskAndText,

@@ -103,6 +103,7 @@ export class BoardSync {
     let googleTasks = await this.#read(isWhole ? null : since);
     if (store.unlinkMovedGtasks() > 0 || sendsRemovals) await sendRemovals(this.#run);
     if (isWhole) store.findMissedGtasks(listId, googleTasks);
+    if (!since && this.#isLinked) store.relinkGtasks(kind, id, googleTasks);
 
     let plan = this.#plan(googleTasks);
     // Only the complete list shows whether it already has a task with the same title.
@@ -130,7 +131,8 @@ export class BoardSync {
       removals.map((removal) => ({ ...removal, list: listId })),
     );
     for (const push of plan.push) await this.#write(push);
-    if (this.#isLinked) store.markGtaskSynced(kind, id, new Date(startedAt).toISOString());
+    if (!this.#isLinked) return '';
+    store.markGtaskSynced(kind, id, new Date(startedAt).toISOString());
     return resultText(plan);
   }
 
@@ -211,7 +213,9 @@ const emptyPlan: GtaskPlan = { local: [], push: [], adopt: [], release: [], clas
 
 /** The result of a sync, as shown beside the board. */
 function resultText({ local, push, adopt, release, clashes }: GtaskPlan): string {
-  const count = adopt.length + local.filter(changesTask).length + push.length + release.length;
+  // A task that has only found its Google task again is as it was.
+  const changed = local.filter(({ gtaskId: _, ...change }) => changesTask(change));
+  const count = adopt.length + changed.length + push.length + release.length;
   const changes = count === 0 ? 'Up to date.' : `${plural(count, 'change')}.`;
   if (!clashes.length) return changes;
   const mine = clashes.map((clash) => `“${clash.mine}”`).join(', ');

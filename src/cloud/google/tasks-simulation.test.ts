@@ -25,7 +25,6 @@ const from = firstSeed ? Number(firstSeed) : Math.floor(Math.random() * 1e9);
 const seeds = Array.from({ length: Number(runs) }, (_, run) => from + run);
 const edits = 300;
 
-const board = 'l-home';
 const kinds = ['make', 'rename', 'rename', 'describe', 'plan', 'tick', 'delete'] as const;
 const access = { isConfigured: () => true, isConnected: () => true } as GoogleAccess;
 
@@ -38,7 +37,7 @@ const numberOf = ({ title }: { title?: string }): string => title?.match(/#\d+/)
 class Life {
   readonly random: () => number;
   readonly google = new GoogleList();
-  store: PlanStore = makeStore({ lists: [makeList('Home', { gtaskListId: 'G' })] });
+  store: PlanStore = makeStore({ lists: [makeList('Home', { gtaskListId: 'G' }), makeList('Shop')] });
   #sync = this.#open();
   #close = (): void => {};
   /** The texts that are allowed in the end, by task and field. An edit replaces the text that it was based on. */
@@ -111,16 +110,28 @@ class Life {
     }
   }
 
-  edit(): void {
+  /** The id of the list that is linked to Google. */
+  get #board(): string {
+    return this.store.linkedGtaskBoards()[0]?.id ?? 'l-home';
+  }
+
+  /** Unlinks the list, renames tasks on both sides, and links the list again, or another one in its place. */
+  relink(): void {
+    this.store.setGtaskList('list', this.#board, null);
+    while (this.random() < 0.7) this.edit(this.#pick(['rename', 'rename', 'make']));
+    this.#tick();
+    this.store.setGtaskList('list', this.#pick(['l-home', 'l-shop']) ?? '', 'G');
+  }
+
+  edit(edit = this.#pick(kinds) ?? 'make'): void {
     this.#tick();
     const n = ++this.#count;
-    const edit = this.#pick(kinds) ?? 'make';
     const day = this.#pick(['2026-03-04', '2026-03-05', null]) ?? null;
     const number = `#${n}`;
     if (this.random() < 0.5) {
       const task = this.#pick(this.store.data.tasks.filter(({ status }) => status !== 'released'));
       if (edit === 'make' || !task) {
-        this.store.addTask(`Here ${number}`, { listId: board });
+        this.store.addTask(`Here ${number}`, { listId: this.#board });
         this.#say(number, {}, { title: `Here ${number}`, notes: '' });
         return;
       }
@@ -166,6 +177,32 @@ class Life {
     }
   }
 
+  /** The titles of all open tasks, which must be the same on the linked list and at Google. */
+  #openTitles(): string[] {
+    const { tasks, gtaskGone = [] } = this.store.data;
+    // The person is asked whether to delete copies, which don't come here.
+    const copies = new Set(gtaskGone.flatMap(({ id, why }) => (why === 'copy' ? id : [])));
+    for (const { gtaskId } of tasks) copies.delete(gtaskId ?? '');
+    const here = tasks.filter(({ status, listId }) => status === 'open' && listId === this.#board);
+    const there = this.google.live.filter(({ id, status }) => status !== 'completed' && !copies.has(id));
+    const titles = here.map(({ title }) => title).sort();
+    expect(titles).toEqual(there.map(({ title }) => title).sort());
+    return titles;
+  }
+
+  async checkAfterRelinking(): Promise<void> {
+    const titles = this.#openTitles();
+    expect(this.#sync.saidAbout('list', this.#board)).toBe('Up to date.');
+    const kept = new Set([...this.store.data.tasks, ...this.google.live].map(numberOf));
+    const made = [...this.#words.keys()].map((key) => key.split(' ')[0] ?? '');
+    expect(made.filter((number) => !this.#deleted.has(number) && !kept.has(number))).toEqual([]);
+
+    const board = this.#board;
+    for (const listId of [null, 'G']) this.store.setGtaskList('list', board, listId);
+    await this.sync();
+    expect(this.#openTitles()).toEqual(titles);
+  }
+
   check(): void {
     const here = this.store.data.tasks
       .filter(({ status, gtaskId }) => status === 'open' || (status === 'done' && gtaskId))
@@ -198,3 +235,23 @@ test.each(seeds)('a list and its Google list stay in sync, whatever happens (see
   for (let round = 0; round < 3; round++) await life.sync();
   life.check();
 });
+
+test.each(seeds)(
+  'nothing is lost or left behind when other lists are linked in between (seed %i)',
+  async (seed) => {
+    setClock('2026-03-04T10:00:00.000Z');
+    vi.stubGlobal('navigator', {});
+    const life = new Life(seed);
+    for (let n = 0; n < 8; n++) {
+      for (let m = 0; m < 10; m++) {
+        life.edit();
+        if (life.random() < 0.3) await life.sync();
+      }
+      life.relink();
+      if (life.random() < 0.5) await life.sync();
+    }
+    life.isCalm = true;
+    for (let round = 0; round < 3; round++) await life.sync();
+    await life.checkAfterRelinking();
+  },
+);

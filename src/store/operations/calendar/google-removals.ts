@@ -22,10 +22,14 @@ const isByHand = ({ why, chosen }: GtaskGoneEntry): boolean => why === 'deleted'
 export const googleRemovalReads = {
   /**
    * The ids of the Google tasks that must not get a new task here: those that already have one, and those in the
-   * removal queue.
+   * removal queue. What was left at Google before its list was linked comes here like everything else there.
    */
   knownGtaskIds(this: PlanStore): Set<string> {
-    return new Set([...tasksByGoogleId(this.data).keys(), ...queueOf(this).map(({ id }) => id)]);
+    const linkedAt = new Map(this.data.lists.map((list) => [list.gtaskListId, list.gtaskLinkedAt ?? '']));
+    const isLeft = ({ kept, keepCopy, ask, sent, list, at }: GtaskGoneEntry) =>
+      (kept || sent) && !keepCopy && !ask && at < (linkedAt.get(list) ?? '');
+    const queued = queueOf(this).filter((entry) => !isLeft(entry));
+    return new Set([...tasksByGoogleId(this.data).keys(), ...queued.map(({ id }) => id)]);
   },
 
   pendingGtaskGone(this: PlanStore): { id: string; list: string | null }[] {

@@ -1,6 +1,7 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { forgetGoogleTask, goneInGoogle } from '#plan/calendar/google-removals.ts';
+import { relinkedBase, tasksMadeFor } from '#plan/calendar/google-task-ids.ts';
 import {
   type GoogleBoard,
   googleBoardKey,
@@ -9,14 +10,13 @@ import {
   tasksByGoogleBoard,
   tasksByGoogleId,
 } from '#plan/calendar/google-task-links.ts';
-import { gtaskFieldsOfTask } from '#plan/calendar/google-tasks-fields.ts';
+import { type GoogleTask, gtaskFieldsOfTask } from '#plan/calendar/google-tasks-fields.ts';
 import {
   changesTask,
   type GtaskAdoption,
   type GtaskLocalChange,
   type GtaskPlan,
 } from '#plan/calendar/google-tasks-sync.ts';
-import { stableId } from '#plan/document/ids.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -65,7 +65,9 @@ export const googleTaskOperations = {
   setGtaskList(this: PlanStore, kind: GoogleBoardKind, id: string, listId: string | null): void {
     const found = googleBoardRecord(this.data, { kind, id });
     if (!found || (found.gtaskListId ?? null) === listId) return;
-    const tasks = this.tasksForGoogle(kind, id);
+    // A task that has left the Google list's former board would keep its Google task from coming to this one.
+    const isLeft = (task: Task) => task.gtaskList === listId && this.gtaskListOf(task) !== listId;
+    const tasks = [...this.tasksForGoogle(kind, id), ...(listId ? this.data.tasks.filter(isLeft) : [])];
     this.applying(() => {
       const now = new Date().toISOString();
       const record = this.edit(found);
@@ -84,15 +86,40 @@ export const googleTaskOperations = {
     });
   },
 
+  /**
+   * Links the tasks of a board that was linked before to their Google tasks again. This is done at its first sync, with
+   * everything that the Google list holds.
+   */
+  relinkGtasks(this: PlanStore, kind: GoogleBoardKind, id: string, googleTasks: readonly GoogleTask[]): void {
+    const board = googleBoardRecord(this.data, { kind, id });
+    const here = new Set(this.tasksForGoogle(kind, id).filter((task) => !task.gtaskId));
+    const known = this.knownGtaskIds();
+    const found = googleTasks.flatMap((google) => {
+      if (google.deleted || known.has(google.id)) return [];
+      const task = tasksMadeFor(this.data, google.id).made.find((each) => here.has(each));
+      return task ? [{ google, task }] : [];
+    });
+    if (!board || !found.length) return;
+    this.applying(() => {
+      for (const { google, task } of found) {
+        const gtaskBase = relinkedBase(task, google, board.gtaskUnlinkedAt);
+        Object.assign(this.edit(task), { gtaskId: google.id, gtaskList: board.gtaskListId, gtaskBase });
+      }
+    });
+  },
+
   /** Applies to the plan what a sync of a board decided. A task that is new in Google is created here only once. */
   applyGtaskPlan(this: PlanStore, kind: GoogleBoardKind, id: string, plan: GtaskPlan): void {
     const listId = this.gtaskList(kind, id);
     // The person may have unlinked the board while the sync was under way.
     if (!listId || plan.local.length + plan.adopt.length + plan.release.length === 0) return;
+    const known = this.knownGtaskIds();
     const isSeen = plan.adopt.length + plan.release.length > 0 || plan.local.some(changesTask);
     this.applying(() => {
       for (const change of plan.local) takeFromGoogle(this, change, listId);
-      for (const adoption of plan.adopt) adoptFromGoogle(this, adoption, { kind, id }, listId);
+      for (const adoption of plan.adopt) {
+        if (!known.has(adoption.gtask.id)) adoptFromGoogle(this, adoption, { kind, id }, listId);
+      }
       for (const taskId of plan.release) releaseFromGoogle(this, taskId);
     }, !isSeen);
   },
@@ -155,18 +182,14 @@ function takeFromGoogle(store: PlanStore, change: GtaskLocalChange, listId: stri
   );
 }
 
-/**
- * Makes a task for one that was made in Google. Its id is derived from the Google id, so that every device gives it the
- * same one.
- */
+/** Makes a task for one that was made in Google. */
 function adoptFromGoogle(
   store: PlanStore,
   { gtask, title, note, scheduledFor, done }: GtaskAdoption,
   { kind, id: boardId }: GoogleBoard,
   gtaskList: string,
 ): void {
-  const id = stableId('t', `g:${gtask.id}`);
-  if (recordById(store.data.tasks, id) || store.data.tombs?.[id]) return;
+  const id = tasksMadeFor(store.data, gtask.id).nextId;
   store.addTask(title, {
     id,
     note: note || undefined,

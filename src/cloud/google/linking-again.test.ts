@@ -1,0 +1,111 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { GoogleList } from '#kit/google-tasks.ts';
+import { makeList } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { mergeFromBase } from '#plan/sync/merge-from-base.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { type GoogleAccess, GoogleTasksSync } from './tasks-sync.ts';
+
+class ListSync extends GoogleTasksSync {}
+const access = { isConfigured: () => true, isConnected: () => true } as GoogleAccess;
+const lists = ['Errands', 'Shopping', 'Home'].map((name) => makeList(name));
+const [errands, shopping, home] = ['l-errands', 'l-shopping', 'l-home'] as const;
+
+let google: GoogleList;
+beforeEach(() => {
+  setClock('2026-03-04T10:00:00.000Z');
+  google = new GoogleList();
+  for (const title of ['Beans', 'Rice']) google.write(undefined, { title, status: 'needsAction' });
+});
+
+const pass = () => vi.setSystemTime(Date.now() + 60_000);
+
+/** Links a list to the Google list, or unlinks it, and syncs. Returns what the person is told. */
+async function link(store: PlanStore, id: string, googleListId: string | null = 'G'): Promise<string> {
+  pass();
+  store.setGtaskList('list', id, googleListId);
+  return (await new ListSync(store, access, google).syncBoard('list', id)).said;
+}
+
+const on = ({ data }: PlanStore, id: string) =>
+  data.tasks.flatMap(({ listId, status, title }) => (listId === id && status === 'open' ? title : [])).sort();
+const there = () => google.live.map(({ title }) => title).sort();
+
+/** A plan whose list Errands was linked to the Google list and isn't any more. */
+async function unlinked(): Promise<PlanStore> {
+  const store = makeStore({ lists: structuredClone(lists) });
+  expect(await link(store, errands)).toBe('2 changes.');
+  await link(store, errands, null);
+  pass();
+  return store;
+}
+const idOf = ({ data }: PlanStore, title: string) =>
+  data.tasks.find((task) => task.title === title)?.id ?? '';
+
+test.each<[string, (store: PlanStore) => unknown, string[]]>([
+  ['was unlinked', () => {}, ['Beans', 'Rice']],
+  ['was emptied', (store) => store.deleteTask(idOf(store, 'Beans')), ['Rice']],
+  ['was deleted', (store) => store.deleteList(errands), []],
+  [
+    'was deleted while it was linked',
+    async (store) => {
+      await link(store, errands);
+      store.deleteList(errands);
+    },
+    [],
+  ],
+])('everything comes to another list after the first one %s', async (_, change, left) => {
+  const store = await unlinked();
+  await change(store);
+  expect(await link(store, shopping)).toBe('2 changes.');
+  expect(on(store, shopping)).toEqual(['Beans', 'Rice']);
+  expect(on(store, errands)).toEqual(left);
+  expect(await link(store, shopping)).toBe('Up to date.');
+  expect(there()).toEqual(['Beans', 'Rice']);
+});
+
+test('tasks find their Google tasks again, and what was changed since on either side reaches the other', async () => {
+  const store = await unlinked();
+  const [beans, rice] = [idOf(store, 'Beans'), idOf(store, 'Rice')];
+  store.updateTask(beans, { title: 'Coffee beans' });
+  store.updateTask(rice, { note: 'Brown' });
+  pass();
+  google.write('g2', { title: 'Wild rice' });
+  await link(store, errands);
+  expect(on(store, errands)).toEqual(['Coffee beans', 'Wild rice']);
+  expect(google.live).toMatchObject([{ title: 'Coffee beans' }, { title: 'Wild rice', notes: 'Brown' }]);
+
+  // The tasks stay the same, also when another list was linked in between.
+  await link(store, errands, null);
+  await link(store, shopping);
+  await link(store, shopping, null);
+  expect(await link(store, errands)).toBe('Up to date.');
+  expect(
+    store.data.tasks
+      .filter(({ gtaskId }) => gtaskId)
+      .map(({ id }) => id)
+      .sort(),
+  ).toEqual([beans, rice].sort());
+  expect(store.data.tasks).toHaveLength(4);
+});
+
+test.each([
+  ['the same list', shopping, shopping],
+  ['different lists', shopping, home],
+])('two devices that link %s at once lose nothing and make nothing twice', async (_, one, other) => {
+  const base: PlanDocument = structuredClone((await unlinked()).data);
+  const [mine, theirs] = [makeStore(structuredClone(base)), makeStore(structuredClone(base))];
+  await Promise.all([link(mine, one), link(theirs, other)]);
+  mine.addTask('Tea', { listId: one });
+  theirs.addTask('Milk', { listId: other });
+  const store = makeStore(mergeFromBase(base, mine.data, theirs.data));
+  for (let round = 0; round < 3; round++) {
+    pass();
+    await new ListSync(store, access, google).syncTasks(false);
+  }
+  expect([...on(store, shopping), ...on(store, home)].sort()).toEqual(['Beans', 'Milk', 'Rice', 'Tea']);
+  expect(on(store, errands)).toEqual(['Beans', 'Rice']);
+  expect(there()).toEqual(['Beans', 'Milk', 'Rice', 'Tea']);
+});

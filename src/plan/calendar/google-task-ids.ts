@@ -1,0 +1,40 @@
+import type { IsoTime } from '#foundation/basic-types.ts';
+import { recordById } from '#foundation/records.ts';
+import { stableId } from '#plan/document/ids.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { GtaskSnapshot, Task } from '#plan/document/task-types.ts';
+import { type GoogleTask, gtaskFieldsOfGoogle, gtaskFieldsOfTask } from './google-tasks-fields.ts';
+
+/**
+ * The tasks that were made here for a Google task, and the id for the next one. Usually there is only one. Another one
+ * is made if the Google list is linked again, and the earlier task is on another list by then or was deleted.
+ *
+ * The ids are derived from that of the Google task, so that every device makes the same ones.
+ */
+export function tasksMadeFor(plan: PlanDocument, googleId: string): { made: Task[]; nextId: string } {
+  const made: Task[] = [];
+  for (let count = 1; ; count++) {
+    const id = stableId('t', `g:${googleId}${count > 1 ? ` ${count}` : ''}`);
+    const task = recordById(plan.tasks, id);
+    if (task) made.push(task);
+    else if (!plan.tombs?.[id]) return { made, nextId: id };
+  }
+}
+
+/**
+ * What a task and its Google task count as having agreed on when they are linked again. In fields that were changed here
+ * since they were unlinked, or later than anything at Google, it is Google's value, so that the one from here is kept.
+ * In all others it is the other way round.
+ */
+export function relinkedBase(task: Task, google: GoogleTask, unlinkedAt: IsoTime | undefined): GtaskSnapshot {
+  const [mine, theirs] = [gtaskFieldsOfTask(task), gtaskFieldsOfGoogle(google, task)];
+  const { updated = '' } = google;
+  const since = unlinkedAt && unlinkedAt < updated ? unlinkedAt : updated;
+  const isNews = (field: keyof Task) => (task.fieldAt?.[field] ?? '') > since;
+  return {
+    title: (isNews('title') ? theirs : mine).title,
+    notes: (isNews('note') ? theirs : mine).notes,
+    due: (isNews('scheduledFor') ? theirs : mine).due,
+    done: (isNews('status') ? theirs : mine).done,
+  };
+}
