@@ -13,7 +13,7 @@ const pageHelpTexts: Readonly<Record<HelpedPage, PageHelp>> = {
     title: 'Plan',
     lines: [
       'Every planning job in one place, grouped by when you do it: Day, Week and Life.',
-      'Each button shows where things stand. Tap one to start.',
+      'Tap a button to start.',
       'A good rhythm: Plan today in the morning, Review my day in the evening, Plan the week once a week.',
     ],
   },

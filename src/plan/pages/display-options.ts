@@ -18,7 +18,7 @@ export const boxKinds = [
     name: 'Feed Box',
     kind: 'a live list',
     short: 'A live list of items from any list that match your rules.',
-    long: 'Shows tasks, notes or habits from any list that match your rules (tag, pillar, date, status…). It holds nothing itself, so items join or leave on their own as they change.',
+    long: 'Shows tasks, notes or habits from any list that match your rules (pillar, date, status…). It holds nothing itself, so items join or leave on their own as they change.',
   },
 ] as const;
 

@@ -34,7 +34,7 @@ const gettingStarted: readonly HelpArticle[] = [
       What you delete waits in the [Trash](#trash) for 30 days.
 
       On a keyboard, **A**, **D**, **N** and **C** open Orvane, Do, Notes and the Calendar, **P** opens the Planner, and
-      **S** finds anything.`,
+      **S** finds tasks, notes, habits, goals, lists and pages.`,
   },
   {
     id: 'create',
@@ -71,24 +71,27 @@ const gettingStarted: readonly HelpArticle[] = [
     id: 'lists',
     title: 'Lists',
     text: `
-      Make a list with **+** beside **Lists** in the sidebar, or with **Create**. A **Kanban** has its tasks in columns, a
-      **List** in rows; you can change that later.
+      Make a list with **+** beside **Lists** in the sidebar, or with **+ New list** under **☰** on a phone. A **Kanban**
+      has its tasks in columns, a **List** in rows; you can change that later.
 
-      **Group & Sort** puts the tasks in another order, or into columns by day, impact and more. **+ Column** adds a column
-      of your own. Drag tasks from one to the other. On a keyboard, the arrow keys go from task to task; hold **Alt** to
-      take the task along. **Ctrl** with **Space** selects a task, and **Tab** then leads to what you can do with all
-      that you have selected.
+      At the top, or under **⋯** on a phone, **Group & Sort** puts the tasks in another order, or into groups by day,
+      impact and more. **+ Segment** adds a group of your own; in a Kanban, that is **+ Column**. Drag tasks from one to
+      the other.
 
-      The gear at the top opens the settings of the list: its name and icon, what new tasks on it start with, how it looks,
-      and under **Manage** how to copy it, put it away or delete it.`,
+      The gear there opens the settings of the list: its name and icon, what new tasks on it start with, how it looks,
+      and under **Manage** how to copy it, put it away or delete it.
+
+      On a keyboard, the arrow keys go from task to task. With **Alt**, **↑** and **↓** move the task within its group, and
+      **←** and **→** into another one. **Ctrl** with **Space** selects a task, and **Tab** then leads to what you can do
+      with all that you have selected.`,
   },
   {
     id: 'share',
     title: 'Share a list',
     isOffered: () => hasScreen('shared'),
     text: `
-      Open the settings of the list with the gear at the top, and press **Sharing**. Write the email address of the person,
-      choose what they may do there, and press **Invite**.
+      Open the settings of the list with the gear at the top, or under **⋯** on a phone, and press **Sharing**. Write the
+      email address of the person, choose what they may do there, and press **Invite**.
 
       They get an email, and the invitation waits under their bell. Once they have accepted, the list stands in their
       sidebar, and you both see what the other changes.
@@ -99,8 +102,8 @@ const gettingStarted: readonly HelpArticle[] = [
     id: 'plan',
     title: 'Plan your day',
     text: `
-      Give a task a day, and it stands on [Today](#today) when that day comes. The day is the first thing under its name:
-      press it to choose another.
+      Give a task a day, and it stands on [Today](#today) when that day comes. To choose another day, open the
+      task.
 
       Give it a time, and it stands on the [Calendar](#calendar) as well. There you can also drag a task onto an hour.
       On a keyboard, **Alt** with the arrow keys moves a task or an event to another time, and **Alt** with **Shift** makes
@@ -118,15 +121,15 @@ const gettingStarted: readonly HelpArticle[] = [
       A phone asks one thing after the other: **Calendar**, **Tasks** and **Schedule**. **Tomorrow**, **Week** and
       **Month** at the top of the Planner look further ahead.
 
-      To do one thing at a time, press **Assistant** and then **Focus mode**: it keeps a single task in front of you, with
-      the time that you have for it.`,
+      To do one thing at a time, open the **Assistant** at the bottom right, or behind your picture on a phone, and press
+      **Focus mode** or **Start Focus**. It keeps a single task in front of you, with the time that you have for it.`,
   },
   {
     id: 'arrange',
     title: 'Arrange a page',
     text: `
       Pages are made of blocks: tasks, habits, notes, events and many more. Press **Arrange this page** at the top
-      right, beside the gear or under **⋯**.
+      right, beside the gear or under **⋯**. A list has **Arrange this list** in its settings, under **Layout**.
 
       - **+ Add a block** offers all there are.
       - Drag a block to move it.
@@ -182,8 +185,8 @@ const gettingStarted: readonly HelpArticle[] = [
       the number under **Now** to note where you are. **Edit** says how it is measured.
 
       The [Vision board](#vision) shows the life that you want, one pillar beside the other: your visions at the top, and
-      below them the goals that lead there. Press **A new vision for** your pillar, and **+** below it for a goal that
-      brings you closer.`,
+      below them the goals that lead there. Press **A new vision for** your pillar, and **+** at **Active goal** for a
+      goal that brings you closer.`,
   },
   connectAiArticle,
 ];
