@@ -46,7 +46,13 @@ function listen({ engine }: Sharer): Set<string> {
 
 test.each([
   ['columns', { laneId: 'ln-1' }, { laneId: 'ln-2' }, 'Milk', 'in Doing'],
-  ['days', { scheduledFor: '2040-05-01' }, { scheduledFor: '2040-05-02' }, 'Milk', 'planned for Tue May 1 2040'],
+  [
+    'days',
+    { scheduledFor: '2040-05-01' },
+    { scheduledFor: '2040-05-02' },
+    'Milk',
+    'planned for Tue May 1 2040',
+  ],
   ['assignees', { assignee: 'ca:as-bob' }, { assignee: 'ca:as-eve' }, 'Milk', 'assigned to Bob'],
   ['names', { title: 'Oat drink' }, { title: 'Soy drink' }, 'Soy drink', 'called “Oat drink”'],
   [
