@@ -91,6 +91,26 @@ test('tasks find their Google tasks again, and what was changed since on either 
   expect(store.data.tasks).toHaveLength(4);
 });
 
+test.each<[string, (store: PlanStore) => unknown]>([
+  ['undone', (store) => store.undo()],
+  ['restored', (store) => store.restoreFromTrash(store.trash[0]?.id ?? '')],
+])(
+  'a list whose deletion is %s leaves the Google list to the one that was linked meanwhile',
+  async (_, restore) => {
+    const store = makeStore({ lists: structuredClone(lists) });
+    await link(store, errands);
+    pass();
+    store.deleteList(errands);
+    await link(store, shopping);
+    restore(store);
+    pass();
+    await new ListSync(store, access, google).syncTasks(false);
+    for (const id of [errands, shopping]) expect(on(store, id)).toEqual(['Beans', 'Rice']);
+    expect(store.linkedGtaskBoards()).toMatchObject([{ id: shopping }]);
+    expect(there()).toEqual(['Beans', 'Rice']);
+  },
+);
+
 test.each([
   ['the same list', shopping, shopping],
   ['different lists', shopping, home],

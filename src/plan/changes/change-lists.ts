@@ -13,7 +13,7 @@ type Fields = Record<string, unknown>;
 /** The calendar source of events made in the application itself. */
 const ownSourceId = 'orvane-local';
 
-const gtaskBoardFields = ['gtaskListId', 'gtaskSyncedAt'];
+const gtaskBoardFields = ['gtaskListId', 'gtaskSyncedAt', 'gtaskLinkedAt', 'gtaskUnlinkedAt'];
 
 // Fields that an undo leaves alone. What a sync has written since the step is about the other side.
 const keptFields: Readonly<Record<string, readonly string[]>> = {
@@ -298,6 +298,7 @@ export function applyChanges(plan: PlanDocument, changes: readonly ChangeEntry[]
       const current = standingWhereExpected(elements, change) ?? byId(change).get(change.id);
       const restored = takenBack(change, current, stampAfter(tombs[change.id], now), sent);
       if (restored === current) continue;
+      if (current === undefined) dropTakenLink(restored as Fields, elements as Fields[], tombs[change.id]);
       putElement(elements, change.index, current, restored);
       if (restored !== undefined) collections.get(key)?.set(change.id, restored);
       else if (needsOwnTomb(key, current)) buried.push(change.id);
@@ -389,6 +390,20 @@ function takenBack(change: ItemChange, current: unknown, now: IsoTime, sent: Rea
   }
   stampRestored(key, restored, now);
   return restored;
+}
+
+/**
+ * Unlinks a restored task or list from Google if another one has taken over its Google task or list since it was
+ * removed.
+ */
+function dropTakenLink(restored: Fields, others: readonly Fields[], removedAt: IsoTime = ''): void {
+  const { gtaskId, gtaskListId } = restored;
+  if (gtaskId && others.some((other) => other.gtaskId === gtaskId)) {
+    for (const field of googleTaskFields) delete restored[field];
+  }
+  const isLinkedSince = (other: Fields) =>
+    other.gtaskListId === gtaskListId && String(other.gtaskLinkedAt ?? '') > removedAt;
+  if (gtaskListId && others.some(isLinkedSince)) for (const field of gtaskBoardFields) delete restored[field];
 }
 
 /** Writes the stamp that a merge reads, for records that no commit stamps. */
