@@ -1,16 +1,18 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { makeGoogleSync } from '#cloud/google/sync-engine.ts';
 import { googleTasksClient } from '#cloud/google/tasks-client.ts';
+import { makeDiv } from '#foundation/ui/element.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { GoogleList } from '#kit/google-tasks.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { buttonsNamed, choose, press, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { GoogleTasksError, NeedsConsentError } from '#plan/calendar/google-access.ts';
-import { gtasksLinkControl } from './link-control.ts';
+import { gtasksLinkControl, gtasksListPicker } from './link-control.ts';
 
 const home = makeList('Home');
-const store = makeStore({ lists: [home], tasks: [makeTask('Call', { listId: home.id })] });
+const work = makeList('Work');
+const store = makeStore({ lists: [home, work], tasks: [makeTask('Call', { listId: home.id })] });
 const google = new GoogleList();
 const client = googleTasksClient();
 const lists = vi.spyOn(client, 'lists');
@@ -38,6 +40,15 @@ test('a list can be linked to a Google list, and to another one if that was dele
   await expect.poll(text).toContain('1 change.');
   expect(text()).toContain('Last synced today');
   expect(google.live).toMatchObject([{ title: 'Call' }]);
+
+  // Neither another list nor a new one can be linked to the same Google list.
+  const others = makeDiv(
+    '',
+    gtasksLinkControl(store, 'list', work.id),
+    gtasksListPicker(store, undefined, () => {}),
+  );
+  expect(others.textContent).toContain('Not synced');
+  expect(others.textContent).not.toContain('My Tasks');
 
   google.onRequest = () => {
     throw new GoogleTasksError('Google returned 404.', 404);

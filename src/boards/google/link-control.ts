@@ -1,5 +1,6 @@
 import './link-control.css';
 import { googleSync } from '#cloud/google/sync-engine.ts';
+import type { GoogleTaskList } from '#cloud/google/tasks-client.ts';
 import type { BoardKind } from '#foundation/basic-types.ts';
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
 import { Signal } from '#foundation/signals.ts';
@@ -143,6 +144,17 @@ function missingList(control: Link): Child {
   ];
 }
 
+/** The Google lists to choose from: those to which no list is linked yet, and the one with the id `own`. */
+function choicesAmong(
+  store: PlanStore,
+  lists: readonly GoogleTaskList[],
+  own?: string | null,
+): { id: string; label: string }[] {
+  const linked = new Set(store.linkedGtaskBoards().map(({ listId }) => listId));
+  const free = lists.filter(({ id }) => id === own || !linked.has(id));
+  return free.map(({ id, title }) => ({ id, label: title }));
+}
+
 /** The menu of Google lists, or the button that loads them. */
 function listChoice(control: Link, linked: string | null): Child {
   const lists = googleLists();
@@ -156,7 +168,7 @@ function listChoice(control: Link, linked: string | null): Child {
   }
   const choices = [
     { id: '', label: 'Not synced' },
-    ...lists.map(({ id, title }) => ({ id, label: title })),
+    ...choicesAmong(control.store, lists, control.store.gtaskList('list', control.id)),
     { id: makeNew, label: makeNew },
   ];
   return selectControl('Google Tasks list', linked ?? '', choices, (picked) => {
@@ -234,7 +246,7 @@ export function gtasksLinkControl(
 
 /** Chooses a Google list for a list that hasn't been created yet. */
 export function gtasksListPicker(
-  _store: PlanStore,
+  store: PlanStore,
   picked: string | undefined,
   onPick: (googleListId: string | undefined) => void,
 ): HTMLElement {
@@ -243,7 +255,7 @@ export function gtasksListPicker(
     const title = 'Signs in to Google if you are not already, then lists your task lists';
     return makeDiv('gtl', loadListsButton('Pick a list…', title));
   }
-  const choices = [{ id: '', label: 'Not synced' }, ...lists.map(({ id, title }) => ({ id, label: title }))];
+  const choices = [{ id: '', label: 'Not synced' }, ...choicesAmong(store, lists)];
   return makeDiv(
     'gtl',
     selectControl('Sync with Google Tasks list', picked ?? '', choices, (id) => onPick(id || undefined)),
