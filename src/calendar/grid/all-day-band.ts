@@ -10,6 +10,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { openScreen } from '#shell/openers.ts';
 import { dayTasksChip } from './day-tasks.ts';
 import { bindPressToCreate, draftOnDay } from './draw-to-create.ts';
+import { bindUntimedDrop } from './drop-on-day.ts';
 import { pinMark } from './grid-box.ts';
 import { eventItemColor, eventTip, gridEventsOfDay } from './grid-events.ts';
 import type { TimeGridContext } from './time-grid-context.ts';
@@ -67,6 +68,7 @@ function dayCell(
   );
   cell.role = 'group';
   cell.ariaLabel = `All day on ${longDateLabel(day)}`;
+  bindUntimedDrop(store, cell, day);
   if (!isAddable) return cell;
   cell.dataset.date = day;
   cell.classList.add('is-addable');
@@ -97,10 +99,14 @@ export function allDayBand(
     makeSpan('', summaryOf(held)),
   );
   toggle.ariaExpanded = String(!isFolded);
-  const isOneDay = days.length === 1;
-  return makeDiv(
+  const [day, ...others] = days;
+  const isOneDay = others.length === 0;
+  const isCellHidden = isOneDay && isFolded;
+  const band = makeDiv(
     isOneDay ? 'tg-allday is-one' : 'tg-allday',
     makeDiv('tg-gutter', !isEmpty && toggle),
-    (!isOneDay || !isFolded) && held.map((day) => dayCell(context, day, isFolded, isAddable)),
+    !isCellHidden && held.map((each) => dayCell(context, each, isFolded, isAddable)),
   );
+  if (day && isCellHidden) bindUntimedDrop(store, band, day);
+  return band;
 }

@@ -54,6 +54,11 @@ interface Place {
   clientY: number;
 }
 
+/** The element at a position. The text of a folded all-day row doesn't count, because it covers the days behind it. */
+function elementUnder({ clientX, clientY }: Place): Element | undefined {
+  return document.elementsFromPoint(clientX, clientY).find((each) => !each.closest('.tg-fold'));
+}
+
 /** A box while it is being dragged or resized. */
 class HeldBox {
   readonly #grid: GridGeometry;
@@ -124,9 +129,10 @@ class HeldBox {
     const { element } = this.#box;
     const shift = Math.round((this.#minuteAt(place) - this.#grabbedAt) / slotMinutes) * slotMinutes;
     this.#start = clampSlotStart(this.#grid, this.#drag.startMin + shift);
-    const under = document.elementFromPoint(place.clientX, place.clientY);
+    const under = elementUnder(place);
     this.#markTargets(under, place.clientX);
-    this.#isAway = this.#isBeside(place);
+    // The heads of the days can cover hours that are scrolled away.
+    this.#isAway = this.#dropOff !== undefined || this.#isBeside(place);
     if (this.#isAway) {
       this.#putBack();
       return;
@@ -141,13 +147,13 @@ class HeldBox {
   }
 
   /** Marks the event or drop target under the pointer that would take the box. */
-  #markTargets(under: Element | null, clientX: number): void {
+  #markTargets(under: Element | undefined, clientX: number): void {
     const { link, dropOff } = this.#drag;
     if (link) {
       this.#links.show(under?.closest<HTMLElement>('.tg-event') ?? undefined, clientX);
       this.#box.element.classList.toggle('is-linking', this.#links.box !== undefined);
     }
-    const target = (dropOff && under?.closest<HTMLElement>('[data-event-drop]')) ?? undefined;
+    const target = (dropOff && under?.closest<HTMLElement>(dropOff.on)) ?? undefined;
     if (target === this.#dropOff) return;
     this.#dropOff?.classList.remove('drop-on');
     target?.classList.add('drop-on');
@@ -158,10 +164,10 @@ class HeldBox {
   release(): void {
     const [eventBox, dropOff] = [this.#links.box, this.#dropOff];
     this.#unmark();
-    if (eventBox || dropOff || this.#isAway) {
+    if (eventBox || this.#isAway) {
       this.#putBack();
       if (eventBox) this.#drag.link?.(eventBox);
-      else if (dropOff) this.#drag.dropOff?.(dropOff);
+      else if (dropOff) this.#drag.dropOff?.drop(dropOff);
       return;
     }
     const done = this.#drag.commit(this.#change);

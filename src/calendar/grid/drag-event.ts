@@ -28,10 +28,15 @@ export function bindEventBoxDrag(context: TimeGridContext, box: GridBox, event: 
       };
     },
     commit: (change) => moveEvent(store, whole(), timeAfterChange(whole(), event, change)),
-    dropOff: ({ dataset }) => {
-      const listId = dataset.eventDrop?.replace(/^list:/, '') ?? '';
-      const task = store.batch('Made a task from the event', () => store.taskFromEvent(event.id, { listId }));
-      if (task) undoToast(store, `Made a task from “${whole().title}”`);
+    dropOff: {
+      on: '[data-event-drop]',
+      drop: ({ dataset }) => {
+        const listId = dataset.eventDrop?.replace(/^list:/, '') ?? '';
+        const make = () => store.taskFromEvent(event.id, { listId });
+        if (store.batch('Made a task from the event', make)) {
+          undoToast(store, `Made a task from “${whole().title}”`);
+        }
+      },
     },
   });
 }

@@ -10,6 +10,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { habitMinutes } from '#plan/habits/habit-day-plan.ts';
 import { changeTask, planTask } from '#tasks/change-task.ts';
 import { bindGridDrag } from './drag-box.ts';
+import { untimedDropOff } from './drop-on-day.ts';
 import type { GridBox } from './grid-box.ts';
 import { leastItemMinutes } from './grid-geometry.ts';
 import { linkTitle } from './link-target.ts';
@@ -40,6 +41,7 @@ export function bindTaskBoxDrag(context: TimeGridContext, box: GridBox, task: Ta
       else planTask(store, task.id, day, clockOf(start), 'Moved the task');
     },
     link: (eventBox) => linkToEventBox(context, task, eventBox),
+    dropOff: untimedDropOff(store, task.id),
   });
 }
 

@@ -90,6 +90,12 @@ export function gridBox(
   return { element, time, resizes };
 }
 
+/** Where an item can be dropped outside the hours, as a selector, and what a drop there does. */
+export interface DropOff {
+  on: string;
+  drop: (place: HTMLElement) => void;
+}
+
 /** An item whose time can be changed by dragging. */
 export interface BoxDrag {
   startMin: number;
@@ -103,6 +109,5 @@ export interface BoxDrag {
   commit: (change: ShownChange) => unknown;
   /** Called if the item is dropped on the left half of an event. */
   link?: (eventBox: HTMLElement) => void;
-  /** Called if the item is dropped on a list outside the grid. Such a list has the attribute `data-event-drop`. */
-  dropOff?: (list: HTMLElement) => void;
+  dropOff?: DropOff;
 }

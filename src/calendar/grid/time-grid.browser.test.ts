@@ -10,7 +10,7 @@ import { makeDiv } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
-import { drag } from '#kit/drag.ts';
+import { drag, dragOver } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeEvent, makeHabit, type makePlan, makeTask } from '#kit/plans.ts';
 import { holdPointer } from '#kit/pointer.ts';
@@ -561,6 +561,49 @@ describe('dragging', () => {
       [undefined, '09:00'],
     ]);
   });
+
+  test.each(['.tg-head', '.tg-allday-cell'])(
+    'a task above the hours of a day gives it that day without a time: %s',
+    (name) => {
+      const store = makeWeek({
+        tasks: [makeTask('Report', { scheduledFor: wednesday, scheduledStart: '09:00' })],
+        events: [own('Interview', { start: '12:00', end: '13:00' })],
+      });
+      const row = makeDraggable(makeDiv(''), 't-report');
+      document.body.append(row);
+      show(store, { allDayRow: true });
+      const place = () => main.querySelectorAll(name)[2] ?? main;
+      const litAndPlanned = () => {
+        const { scheduledFor, scheduledStart } = recordById(store.data.tasks, 't-report') ?? {};
+        return [place().matches('.drop-on'), scheduledFor, scheduledStart];
+      };
+      /** Takes a box from the hours and holds it there. */
+      const holdBox = (title: string) => {
+        const [from, to] = [box(title), place()].map((each) => each.getBoundingClientRect());
+        const [dx = 0, dy = 0] = from && to ? [to.left - from.left, to.top - from.top] : [];
+        return holdPointer(box(title), 'mouse', [
+          [20, 8],
+          [dx + 20, dy + 8],
+        ]).lift;
+      };
+      for (const hold of [() => dragOver(row, place()), () => holdBox('Report')]) {
+        const drop = hold();
+        expect(litAndPlanned()).toEqual([true, wednesday, '09:00']);
+        drop();
+        expect(litAndPlanned()).toEqual([false, thursday, null]);
+        // Dropped here again, it would stay as it is.
+        dragOver(row, place())();
+        expect(litAndPlanned()).toEqual([false, thursday, null]);
+        store.undo();
+        drawNow();
+        expect(litAndPlanned()).toEqual([false, wednesday, '09:00']);
+      }
+      const drop = holdBox('Interview');
+      expect(place().matches('.drop-on')).toBe(false);
+      drop();
+      expect(store.data.events[0]).toMatchObject({ date: wednesday, start: '12:00' });
+    },
+  );
 
   test('moves a habit for one day or permanently', () => {
     const skippedBefore = { habitId: 'hb-run', date: thursday, state: 'skipped' as const };

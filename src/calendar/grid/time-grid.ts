@@ -11,16 +11,19 @@ import { calendarSources } from '#plan/calendar/calendar-sources.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { allDayBand } from './all-day-band.ts';
 import { hoursWithAll, renderDayColumn } from './day-column.ts';
+import { bindUntimedDrop } from './drop-on-day.ts';
 import { gridGeometry, isNightHour } from './grid-geometry.ts';
 import { bindTimeGridKeys } from './grid-keys.ts';
 import type { TimeGridContext, TimeGridOptions } from './time-grid-context.ts';
 
-function dayHead(day: DayKey): HTMLElement {
-  return makeDiv(
+function dayHead(store: PlanStore, day: DayKey): HTMLElement {
+  const head = makeDiv(
     day === todayKey() ? 'tg-head is-today' : 'tg-head',
     makeSpan('tg-head-name', dayNameShort(day)),
     makeSpan('tg-head-day', dayNumber(day)),
   );
+  bindUntimedDrop(store, head, day);
+  return head;
 }
 
 /** The hour labels and lines, which run through all days. They stay when the days change. */
@@ -80,7 +83,7 @@ export function renderTimeGrid(store: PlanStore, day: DayKey, options: TimeGridO
           'div',
           { class: `tg-heads ${shape}`, 'aria-hidden': 'true' },
           makeDiv('tg-gutter'),
-          days.map(dayHead),
+          days.map((each) => dayHead(store, each)),
         ),
       part('all day', () => allDayBand(context, days, allDayRow)),
     ),

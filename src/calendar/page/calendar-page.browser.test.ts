@@ -151,6 +151,11 @@ test('items can be moved to another day by dragging and by keyboard, and a refus
   store.undo();
   expect(store.data.events[0]?.date).toBe(today);
 
+  // In the schedule, the name of a day stands for its cell.
+  chooseView('Schedule');
+  drag(chip('9:30 AM · Call'), document.querySelector('.cal-cell-head') as Element);
+  expect(store.data.tasks[0]).toMatchObject({ scheduledFor: '2026-03-02', scheduledStart: '09:30' });
+
   // This calendar isn't reachable.
   drag(chip('8 PM · Party'), cellOf('2026-03-05'));
   await expect.poll(() => buttonsNamed('Dismiss')).toHaveLength(1);

@@ -44,6 +44,8 @@ export function bindCellKeys(
     const { target, key, altKey, ctrlKey, metaKey } = event;
     const step = steps[key];
     if (!step || ctrlKey || metaKey || !(target instanceof HTMLElement)) return;
+    // At the first day, too: in many browsers, Alt with the left arrow leaves the page.
+    if (altKey) event.preventDefault();
     const cells = [...grid.children];
     const other = cells[cells.findIndex((cell) => cell.contains(target)) + step];
     if (!(other instanceof HTMLElement)) return;

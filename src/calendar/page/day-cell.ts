@@ -1,12 +1,11 @@
 import { showOnCalendar } from '#calendar/calendar-state.ts';
-import { moveCalendarItemToDay } from '#calendar/events/move-to-day.ts';
 import { dayTasksChip } from '#calendar/grid/day-tasks.ts';
 import { bindPressToCreate } from '#calendar/grid/draw-to-create.ts';
+import { bindDayDrop } from '#calendar/grid/drop-on-day.ts';
 import { untimedTasksOfDay } from '#calendar/grid/untimed-tasks.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameShort, dayNumber, longDateLabel, monthName } from '#foundation/dates.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
-import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { memo, part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
@@ -97,12 +96,7 @@ function drawDayCell(store: PlanStore, content: DayCell): HTMLElement {
   cell.dataset.date = day;
   if (isPhoneWidth()) cell.addEventListener('click', ({ target }) => target === cell && open());
   else bindPressToCreate(store, cell, day);
-  bindDropTarget(cell, {
-    kind: ['task', 'event'],
-    drop: (item) => {
-      void moveCalendarItemToDay(store, item, day);
-    },
-  });
+  bindDayDrop(store, cell, day, ['task', 'event']);
   return cell;
 }
 

@@ -1,6 +1,7 @@
 import './day-cells.css';
 import { calendarCursorDay } from '#calendar/calendar-state.ts';
 import { moveCalendarItemToDay } from '#calendar/events/move-to-day.ts';
+import { bindDayDrop } from '#calendar/grid/drop-on-day.ts';
 import { dayNameShort, todayKey } from '#foundation/dates.ts';
 import { computed } from '#foundation/signals.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
@@ -50,13 +51,16 @@ export function renderDayCells(store: PlanStore, shape: 'month' | 'week'): HTMLE
     cells.map((cell) => renderDayCell(store, cell)),
   );
   bindCellKeys(grid, columns, (item, day) => moveCalendarItemToDay(store, item, day));
+  const heads = days.slice(0, columns).map((day) => {
+    const head = makeDiv('cal-cell-head', dayNameShort(day));
+    // In a month, it stands for several days.
+    if (shape === 'week') bindDayDrop(store, head, day);
+    return head;
+  });
   return buildElement(
     'div',
     { class: `cal-cells is-${shape}`, style: { '--columns': columns } },
-    makeDiv(
-      'cal-cell-heads',
-      days.slice(0, columns).map((day) => makeDiv('cal-cell-head', dayNameShort(day))),
-    ),
+    makeDiv('cal-cell-heads', heads),
     grid,
   );
 }

@@ -1,10 +1,9 @@
-import { moveCalendarItemToDay } from '#calendar/events/move-to-day.ts';
+import { bindDayDrop } from '#calendar/grid/drop-on-day.ts';
 import { itemTick } from '#calendar/grid/item-tick.ts';
 import { openAgendaItem } from '#calendar/page/open-item.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { longDateLabel, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { ownSignal } from '#foundation/ui/parts.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
@@ -12,18 +11,6 @@ import { quietText } from '#pages/blocks/empty-block-text.ts';
 import { type ScheduleItem, scheduleDayItems } from '#plan/calendar/schedule.ts';
 import { pressHabit } from '#tasks/habits/mark-habit.ts';
 import type { DrawnSchedule } from './drawn-schedule.ts';
-
-/** Lets tasks be dropped on a day. They keep their time. */
-export function bindDayDrop(
-  element: HTMLElement,
-  { store }: Pick<DrawnSchedule, 'store'>,
-  day: DayKey,
-): void {
-  bindDropTarget(element, {
-    kind: 'task',
-    drop: (item) => void moveCalendarItemToDay(store, item, day),
-  });
-}
 
 /** The classes for the kind and state of an item in a schedule. */
 export function scheduleItemClass(
@@ -85,7 +72,7 @@ export function renderScheduleAgenda(schedule: DrawnSchedule): HTMLElement {
         items.map((item) => agendaRow(schedule, item, day)),
       ),
     );
-    bindDayDrop(group, schedule, day);
+    bindDayDrop(store, group, day);
     groups.push(group);
   }
   const unfold = () => {
@@ -98,6 +85,6 @@ export function renderScheduleAgenda(schedule: DrawnSchedule): HTMLElement {
   const [day] = days;
   const isToday = days.length === 1 && day === todayKey();
   const empty = quietText(isToday ? 'Nothing on the calendar today.' : 'Nothing on the calendar.');
-  if (day && days.length === 1) bindDayDrop(empty, schedule, day);
+  if (day && days.length === 1) bindDayDrop(store, empty, day);
   return empty;
 }

@@ -1,3 +1,4 @@
+import { bindDayDrop } from '#calendar/grid/drop-on-day.ts';
 import { openAgendaItem } from '#calendar/page/open-item.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameShort, dayNumber, todayKey } from '#foundation/dates.ts';
@@ -7,7 +8,7 @@ import { memo } from '#foundation/ui/parts.ts';
 import { type ScheduleItem, scheduleDayItems } from '#plan/calendar/schedule.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { DrawnSchedule } from './drawn-schedule.ts';
-import { bindDayDrop, scheduleItemClass } from './schedule-agenda.ts';
+import { scheduleItemClass } from './schedule-agenda.ts';
 
 /** How many items the cell of a day shows. The others are only counted. */
 const mostChips = 3;
@@ -47,7 +48,7 @@ const renderCell = memo(
       chips.map((item) => monthChip(store, item)),
       more > 0 && makeDiv('agenda-more', `+${more}`),
     );
-    bindDayDrop(element, { store }, day);
+    bindDayDrop(store, element, day);
     return element;
   },
 );

@@ -1,10 +1,10 @@
 import './week-days.css';
+import { bindUntimedDrop } from '#calendar/grid/drop-on-day.ts';
 import { renderTimeGrid } from '#calendar/grid/time-grid.ts';
 import { bindCellKeys } from '#calendar/page/cell-keys.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameShort, dayNumber, longDateLabel, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import { isDraggedFrom } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv, makeGroup, makeSpan } from '#foundation/ui/element.ts';
 import { part } from '#foundation/ui/parts.ts';
@@ -25,7 +25,6 @@ import { plannerCalendarIds } from '#plan/planning/planner-prefs.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { planTask } from '#tasks/change-task.ts';
 import { drawStretches } from '#tasks/row/long-lists.ts';
 import { dayChip, renderDayMarks } from './day-chips.ts';
 import type { WeekLayout } from './week-layout.ts';
@@ -142,11 +141,8 @@ function drawDayCell(week: PlannedWeek, day: DayKey): HTMLElement {
     // Items without a time, which the hours below can't show.
     dayChips(store, 'untimed', untimedItems(store.data, day)),
   );
-  bindDropTarget(cell, {
-    kind: 'task',
-    accepts: () => !isDraggedFrom(cell),
-    drop: ({ id }) => planTask(store, id, day, null),
-  });
+  cell.dataset.date = day;
+  bindUntimedDrop(store, cell, day);
   return cell;
 }
 
@@ -175,24 +171,24 @@ export function renderWeekDays(
   hooks: ShellHooks,
 ): HTMLElement {
   const week = { store, days, hooks };
+  const bindKeys = (cells: HTMLElement, columns: number) =>
+    bindCellKeys(cells, columns, ({ kind, id }, day) => {
+      if (kind === 'task' && day) store.moveToDay([id], day);
+    });
   if (layout === 'column') {
-    return makeDiv(
-      'plan-hours',
-      makeDiv(
-        'plan-day-cells',
-        makeDiv('plan-day-corner'),
-        days.map((day) => part(`cell ${day}`, () => drawDayCell(week, day))),
-      ),
-      drawHours(week),
+    const cells = makeDiv(
+      'plan-day-cells',
+      makeDiv('plan-day-corner'),
+      days.map((day) => part(`cell ${day}`, () => drawDayCell(week, day))),
     );
+    bindKeys(cells, days.length + 1);
+    return makeDiv('plan-hours', cells, drawHours(week));
   }
   const boxes = makeDiv(
     `plan-days is-${layout}`,
     days.map((day) => part(day, () => drawDayBox(week, day))),
     layout === 'grid' && part('dates', () => drawDatesBox(week)),
   );
-  bindCellKeys(boxes, layout === 'grid' ? 4 : 1, ({ kind, id }, day) => {
-    if (kind === 'task' && day) store.moveToDay([id], day);
-  });
+  bindKeys(boxes, layout === 'grid' ? 4 : 1);
   return boxes;
 }

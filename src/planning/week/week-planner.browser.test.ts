@@ -1,8 +1,10 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeEvent, makeTask } from '#kit/plans.ts';
+import { holdPointer } from '#kit/pointer.ts';
 import { button, buttonsNamed, press, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
@@ -74,14 +76,28 @@ test('a task is moved into the shown week, and onto one of its days', () => {
   // Dropped on a box, a task keeps its time. Dropped on the head of a column, it loses it.
   drag(button('Lunch', document.querySelector('.plan-days') as Element), boxOf('.plan-day', '6'));
   expect(taskOf(store, 't-lunch')).toMatchObject({ scheduledFor: '2026-03-06', scheduledStart: '12:00' });
-  const lunch = button('Lunch', document.querySelector('.plan-days') as Element);
-  lunch.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowLeft', altKey: true, bubbles: true }));
+  const pressAlt = (on: Element, key: string) =>
+    on.dispatchEvent(new KeyboardEvent('keydown', { key, altKey: true, bubbles: true }));
+  pressAlt(button('Lunch', document.querySelector('.plan-days') as Element), 'ArrowLeft');
   expect(taskOf(store, 't-lunch')?.scheduledFor).toBe('2026-03-05');
   press('Column');
   press('All');
   drag(document.querySelector('.planned-row') as Element, boxOf('.plan-day-cell', '7'));
   expect(taskOf(store, 't-lunch')).toMatchObject({ scheduledFor: '2026-03-07', scheduledStart: null });
-  expect(buttonsNamed('Lunch', boxOf('.plan-day-cell', '7'))).toHaveLength(1);
+  const inHead = () => button('Lunch', document.querySelector('.plan-day-cells') as Element);
+  pressAlt(inHead(), 'ArrowLeft');
+  expect(boxOf('.plan-day-cell', '6').contains(inHead())).toBe(true);
+
+  // The same for a task that is taken from the hours.
+  store.scheduleTask('t-lunch', today, '12:00');
+  drawNow();
+  const hours = document.querySelector('.tg-task') as Element;
+  const [from, to] = [hours, boxOf('.plan-day-cell', '7')].map((each) => each.getBoundingClientRect());
+  holdPointer(hours, 'mouse', [
+    [20, 5],
+    [(to?.left ?? 0) - (from?.left ?? 0) + 5, (to?.top ?? 0) - (from?.top ?? 0) + 5],
+  ]).lift();
+  expect(taskOf(store, 't-lunch')).toMatchObject({ scheduledFor: '2026-03-07', scheduledStart: null });
 });
 
 test('a day of the week shows what is pinned above all of its tasks and events', () => {
