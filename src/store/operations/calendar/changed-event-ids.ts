@@ -1,5 +1,6 @@
 import type { DayKey, Weekday } from '#foundation/basic-types.ts';
 import { addDays, daysBetween, weekdayOf } from '#foundation/dates.ts';
+import { compareKeys } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import { calendarEventId, eventById } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
@@ -101,7 +102,7 @@ export const changedEventIdOperations = {
       hiddenEvents: renamed(hiddenEvents, from, to),
       eventsDone: renamedKey(eventsDone, from, to),
       // The type of an event is stored for its whole series.
-      eventTypes: parseSeriesCopyId(to)?.seriesId !== from && renamedKey(eventTypes, from, to),
+      eventTypes: dayAmong(to, from) === undefined && renamedKey(eventTypes, from, to),
     };
     for (const [name, value] of Object.entries(changes))
       if (value) Object.assign(settings, { [name]: value });
@@ -138,6 +139,7 @@ export const changedEventIdOperations = {
     if (changed && !isAsBefore) keepChanged(this, moved, changed);
     // The series may have been reduced to a single event.
     const single = recordById(this.data.events, to);
+    const [first] = eventsOf(this, to).sort((one, other) => compareKeys(one.date, other.date));
     const tied = new Set([
       ...this.data.tasks.map(({ eventId }) => eventId ?? ''),
       ...(this.data.threads ?? []).map(({ id }) => id),
@@ -149,30 +151,23 @@ export const changedEventIdOperations = {
     for (const id of tied) {
       // What is tied to an event as a whole stays tied to it, whichever days the event is on.
       if (id.includes('::') ? recordById(this.data.events, id) : eventById(this.data, id)) continue;
+      // An event that repeats now goes on with the first one of its series.
+      const isFirst = calendarEventId({ id }) === from && first?.seriesId === to;
       const planned = dayAmong(id, from);
-      if (!planned) {
-        // The event may last all day now, and then has a record for each day, or it may repeat now.
-        const isNext = (event: CalendarEvent) => calendarEventId(event) === to || event.seriesId === to;
-        const [first] =
-          id === from ? this.data.events.filter(isNext).sort((a, b) => (a.date < b.date ? -1 : 1)) : [];
-        if (first) this.succeedEvent(id, first.id);
-        continue;
-      }
-      if (since && planned < since) continue;
+      if (isFirst) this.succeedEvent(id, first.id);
+      if (isFirst || !planned || (since && planned < since)) continue;
       const day = nextDayOf(planned, moved);
       const sameDay = eventById(this.data, seriesCopyId(to, day)) ?? (single?.date === day && single);
-      const next = sameDay || eventElsewhere(this, to, day) || copyNear(this, to, day);
+      const next = sameDay || eventsOf(this, to).find(({ date }) => date === day) || copyNear(this, to, day);
       if (next) this.succeedEvent(id, next.id);
     }
     this.followLinkedEvents();
   },
 };
 
-/** Another calendar's event on a day, by the id that the event or its series has there. */
-function eventElsewhere({ data: { events } }: PlanStore, id: string, day: DayKey): CalendarEvent | undefined {
-  return events.find(
-    (event) => event.date === day && (event.seriesId === id || calendarEventId(event) === id),
-  );
+/** The events with the id that an event or a series has in its calendar. */
+function eventsOf({ data: { events } }: PlanStore, id: string): CalendarEvent[] {
+  return events.filter((event) => event.seriesId === id || calendarEventId(event) === id);
 }
 
 /** The event of a series in the plan's own calendar that is nearest to a day, and at most a week away. */

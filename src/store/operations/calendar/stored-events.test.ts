@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 
 beforeEach(() => setClock('2026-03-04T10:00:00.000Z'));
 
@@ -37,6 +38,39 @@ test('a fetch replaces the days and calendars that it read, and nothing else', (
   const { revision } = store;
   store.replaceEventWindow('2026-03-01', '2026-03-07', fetched().reverse(), ['home']);
   expect(store.revision).toBe(revision);
+});
+
+test('what belongs to an event stays with it when it is made to repeat in its calendar, and when it no longer does', () => {
+  const yoga = (id: string, date: string, seriesId: string | null = null) => ({
+    ...makeEvent('Yoga', date),
+    id,
+    seriesId,
+  });
+  const store = makeStore({
+    calendar: calendarWith({ home: true }),
+    events: [yoga('yoga', '2026-03-04'), yoga('fair::2026-03-05', '2026-03-05')],
+    tasks: [makeTask('Mat', { eventId: 'yoga' }), makeTask('Tent', { eventId: 'fair::2026-03-05' })],
+    settings: { pinnedEvents: ['yoga'], eventTypes: { yoga: 'window' } },
+  });
+  store.addComment('event', 'yoga', 'Room 3');
+  const fetch = (...events: CalendarEvent[]) =>
+    store.replaceEventWindow('2026-03-01', '2026-03-31', events, ['home']);
+  const belongings = () => [
+    store.data.tasks.map(({ eventId }) => eventId),
+    store.data.settings.pinnedEvents,
+    store.threadOf('event', store.data.tasks[0]?.eventId ?? '')?.comments?.map(({ text }) => text),
+    store.data.settings.eventTypes,
+  ];
+  const first = 'yoga_20260304T090000Z';
+  const firstFair = 'fair_20260305::2026-03-05';
+  fetch(
+    yoga('yoga_20260311T090000Z', '2026-03-11', 'yoga'),
+    yoga(first, '2026-03-04', 'yoga'),
+    yoga(firstFair, '2026-03-05', 'fair'),
+  );
+  expect(belongings()).toEqual([[first, firstFair], [first], ['Room 3'], { yoga: 'window' }]);
+  fetch(yoga('yoga', '2026-03-04'), yoga('fair::2026-03-05', '2026-03-05'));
+  expect(belongings()).toEqual([['yoga', 'fair::2026-03-05'], ['yoga'], ['Room 3'], { yoga: 'window' }]);
 });
 
 test('an event whose deletion can still be taken back is not fetched again', () => {

@@ -1,4 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
+import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { assignEventChanges } from '#plan/calendar/event-hours.ts';
 import { keepLastById, sameEventList } from '#plan/calendar/event-lists.ts';
@@ -33,7 +34,9 @@ export const storedEventOperations = {
     });
     const replaced = keepLastById([...kept, ...fetched]);
     if (sameEventList(replaced, this.data.events)) return;
+    const changed = repeatingOtherwise(this.data.events, replaced);
     this.data.events = [...replaced];
+    for (const id of changed) this.succeedSeries({ from: id, to: id, days: 0 });
     this.followLinkedEvents();
   },
 
@@ -80,6 +83,16 @@ export const storedEventOperations = {
     changeEvent(this, event, changes);
   },
 };
+
+/** The ids of events that have become a series in their calendar, and of series that are single events now. */
+function repeatingOtherwise(before: readonly CalendarEvent[], now: readonly CalendarEvent[]): string[] {
+  const series = (events: readonly CalendarEvent[]) => new Set(events.map(({ seriesId }) => seriesId ?? ''));
+  const single = (events: readonly CalendarEvent[]) =>
+    new Set(events.flatMap((event) => (event.seriesId ? [] : calendarEventId(event))));
+  const both = (one: ReadonlySet<string>, other: ReadonlySet<string>) =>
+    [...one].filter((id) => other.has(id));
+  return [...both(series(now), single(before)), ...both(single(now), series(before))];
+}
 
 function changeEvent(store: PlanStore, event: CalendarEvent, changes: Changes<CalendarEvent>): void {
   assignEventChanges(event, changes);
