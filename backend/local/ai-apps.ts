@@ -7,9 +7,9 @@ import {
   levelAtLeast,
 } from '#plan/assistant/ai-app-access.ts';
 import { readConnectAsk, returnAddress } from '#plan/assistant/connect-request.ts';
+import { planForAi } from '#plan/assistant/plan-for-ai.ts';
 import { emptyPlan, withAllCollections } from '#plan/document/empty-plan.ts';
 import type { IncomingPlan } from '#plan/document/plan-document.ts';
-import { planForAi } from '#plan/outside/known-outside.ts';
 import type { Database, Sql } from './database.ts';
 import { type Call, json, Refusal, type Routes, readJson } from './exchange.ts';
 import { page } from './page.ts';

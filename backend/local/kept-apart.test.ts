@@ -137,7 +137,7 @@ test('whoever asks for things of a plan gets only what is not kept apart from th
     'Task, secluded list': '',
     'Task, private list': 'link widget search',
     'Task, archived list': 'assistant app search',
-    'Task, Someday list': 'assistant app search',
+    'Task, Someday list': 'assistant app link search',
     'Task, private pillar': 'link widget search',
     'Task, list of private pillar': 'link widget search',
     'Task, goal of private pillar': 'link widget search',

@@ -25,7 +25,7 @@ test.each<[asked: string, offered: string[]]>([
   ['I would like a habit of reading', ['habit Reading']],
   ['An appointment with Ann on Friday at 14:00', ['event With Ann 2026-03-06 14:00']],
   ['Create an event lunch with the team on Friday at 12:00', ['event Lunch with the team 2026-03-06 12:00']],
-  ['A list called Garden, with three tasks', ['list Garden$', 'task']],
+  ['A list called Garden with a few tasks', ['list Garden$', 'task']],
   ['make a note about the trip', ['note The trip']],
   ['a notebook for recipes', ['notebook Recipes', 'note']],
   ['Add milk to my Shopping list', ['task Milk on l-shopping']],

@@ -2,10 +2,12 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, longDateLabel, relativeDay, setClockPrefs, weekdayOf } from '#foundation/dates.ts';
 import { plural, withoutTail } from '#foundation/text.ts';
 import { assistantMay } from '#plan/assistant/assistant-access.ts';
+import { planForAi } from '#plan/assistant/plan-for-ai.ts';
 import { proposalAllowed } from '#plan/assistant/proposal-permission.ts';
 import { agendaTask, agendaTime, eventItems, inOrderOfDay } from '#plan/calendar/day-agenda.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { planForAi, plannedTasks } from '#plan/outside/known-outside.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { isPutAway } from '#plan/tasks/task-queries.ts';
 import { parseTypedLine } from '#plan/typing/typed-line.ts';
 
 /** A message to the Assistant, and what the Assistant knows about the person. */
@@ -35,7 +37,7 @@ function capital(text: string): string {
 const signs = ' \t\n.!?"“”';
 
 /** What somebody wants along with a thing, as in "a goal to run, with three tasks". */
-const extras = /,?\swith\s(?:\w+\s)?(?:task|step|event|habit|note|page)s?\b/i;
+const extras = /,?\swith\s(?:(?:a|some)\s)?(?:\w+\s)?(?:task|step|event|habit|note|page)s?\b/i;
 
 /** The name that somebody wants for a thing: "add a note about the trip, please" is about "The trip". */
 function subjectAfter(words: RegExp, message: string, otherwise: string): string {
@@ -66,6 +68,11 @@ const ownPillar = ({ pillars }: PlanDocument) => pillars.find(({ system }) => !s
 
 function nextSaturday(today: DayKey): DayKey {
   return addDays(today, (6 - weekdayOf(today) + 7) % 7 || 7);
+}
+
+/** The open tasks that count as planned. Those of archived and Someday lists do not. */
+function plannedTasks(plan: PlanDocument): Task[] {
+  return plan.tasks.filter((task) => task.status === 'open' && !isPutAway(plan, task));
 }
 
 /** Three tasks towards a goal. */

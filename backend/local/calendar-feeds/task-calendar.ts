@@ -2,7 +2,6 @@ import ICAL from 'ical.js';
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { plannedTasks } from '#plan/outside/known-outside.ts';
 import { KnownZone } from './known-zone.ts';
 
 const everything = 'all';
@@ -11,9 +10,8 @@ const everything = 'all';
  * The open tasks of a stored plan that have a day, of one list or of all, as a calendar that other programs subscribe
  * to.
  */
-export function taskCalendar(storedPlan: string, scope: string): string {
-  const plan: PlanDocument = JSON.parse(storedPlan);
-  const { tasks, lists, settings } = plan;
+export function taskCalendar(plan: string, scope: string): string {
+  const { tasks, lists, settings }: PlanDocument = JSON.parse(plan);
   const calendar = new ICAL.Component('vcalendar');
   const list = lists.find(({ id }) => id === scope);
   for (const [name, value] of [
@@ -27,10 +25,12 @@ export function taskCalendar(storedPlan: string, scope: string): string {
     calendar.addPropertyWithValue(name, value);
   }
   const zone = settings.timeZone ? new KnownZone(settings.timeZone) : undefined;
-  const shown =
-    scope === everything
-      ? plannedTasks(plan)
-      : tasks.filter(({ status, listId }) => status === 'open' && listId === scope);
+  // The tasks of these lists are only told by a link to that list alone.
+  const apart = new Set(lists.filter((one) => one.archivedAt || one.secluded).map(({ id }) => id));
+  const shown = tasks.filter(
+    ({ status, listId }) =>
+      status === 'open' && (scope === everything ? !apart.has(listId) : listId === scope),
+  );
   for (const task of shown) {
     const event = eventOf(task, zone);
     if (event) calendar.addSubcomponent(event);

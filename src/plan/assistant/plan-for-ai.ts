@@ -1,10 +1,8 @@
-import type { AssistantArea } from '#plan/assistant/assistant-access.ts';
 import { emptyPlan, noCalendars, withAllCollections } from '#plan/document/empty-plan.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import type { Task } from '#plan/document/task-types.ts';
 import { linkIdsOf, pillarIdsOf } from '#plan/links/record-links.ts';
-import { isListSecluded, secludedListIds, secludedNotebookIds } from '#plan/lists/lists-on-pages.ts';
-import { isPutAway } from '#plan/tasks/task-queries.ts';
+import { secludedListIds, secludedNotebookIds } from '#plan/lists/lists-on-pages.ts';
+import type { AssistantArea } from './assistant-access.ts';
 
 /**
  * What the Assistant and other AI apps may know of a plan, given the areas that they may read. For them, there are no
@@ -52,11 +50,4 @@ export function planForAi(plan: PlanDocument, mayRead: (area: AssistantArea) => 
     },
     events: known('events', plan.events, (event) => [event.sourceId, event.boardId, ...pillarIdsOf(event)]),
   };
-}
-
-/** The open tasks that count as planned for everybody who is told of the whole plan. */
-export function plannedTasks(plan: PlanDocument): Task[] {
-  return plan.tasks.filter(
-    (task) => task.status === 'open' && !isPutAway(plan, task) && !isListSecluded(plan, task.listId),
-  );
 }
