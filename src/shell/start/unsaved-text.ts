@@ -100,15 +100,14 @@ interface PlacedOffer extends PlacedWords {
   words: string;
 }
 
-/** What was last offered of each shared task or page. It is stored, because that can be restored much later. */
-const lastOffered = new Map(
-  Object.entries(readStoredJson<Record<string, PlacedOffer>>(refusedPlacesKey) ?? {}),
-);
-
-function keepPlaces(): void {
+/**
+ * What is offered of each shared task or page. It is read from the device, because another tab can have offered it, and
+ * what it was in can be restored much later.
+ */
+function placedOffers(): Map<string, PlacedOffer> {
+  const stored = readStoredJson<Record<string, PlacedOffer>>(refusedPlacesKey) ?? {};
   const kept = keptWords();
-  const open = [...lastOffered].filter(([, { words }]) => kept.includes(words));
-  writeStoredJson(refusedPlacesKey, Object.fromEntries(open));
+  return new Map(Object.entries(stored).filter(([, { words }]) => kept.includes(words)));
 }
 
 /**
@@ -117,16 +116,16 @@ function keepPlaces(): void {
  */
 export function offerLostWords({ shareId, recordId, texts, reason }: LostWords): void {
   const place = `${shareId} ${recordId}`;
-  const last = lastOffered.get(place);
-  const earlier = recordId && last && keptWords().includes(last.words) ? last : undefined;
+  const offers = placedOffers();
+  const earlier = recordId ? offers.get(place) : undefined;
   const all = { ...earlier?.texts, ...texts };
   const words = Object.values(all)
     .filter((text) => text.trim())
     .join('\n');
   if (!words) return;
   offerUnsavedText(words, earlier?.words, reason);
-  lastOffered.set(place, { shareId, recordId, words, texts: all });
-  keepPlaces();
+  offers.set(place, { shareId, recordId, words, texts: all });
+  writeStoredJson(refusedPlacesKey, Object.fromEntries(offers));
 }
 
 /**
@@ -138,19 +137,16 @@ export function offerRefusedWords(unsent: UnsentChange, reason: string): void {
 
 /** Ends the offer of a text that was saved in its place after all, because somebody has restored that. */
 export function takeBackOffer(unsent: UnsentChange): void {
-  const place = `${unsent.shareId} ${unsent.recordId}`;
-  const last = lastOffered.get(place);
+  const last = placedOffers().get(`${unsent.shareId} ${unsent.recordId}`);
   const saved = typedTexts(unsent);
-  if (!last || !Object.entries(last.texts).every(([field, text]) => saved[field]?.includes(text))) return;
-  endOffer(last.words);
-  lastOffered.delete(place);
+  if (last && Object.entries(last.texts).every(([field, text]) => saved[field]?.includes(text))) {
+    endOffer(last.words);
+  }
 }
 
 /** Ends the offers of texts that are where they were written, because somebody has restored what they were in. */
 export function endOffersInPlace(isInPlace: (written: PlacedWords) => boolean): void {
-  for (const [place, offer] of lastOffered) {
-    if (!isInPlace(offer)) continue;
-    endOffer(offer.words);
-    lastOffered.delete(place);
+  for (const offer of placedOffers().values()) {
+    if (isInPlace(offer)) endOffer(offer.words);
   }
 }
