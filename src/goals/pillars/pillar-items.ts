@@ -22,6 +22,7 @@ export function createForPillar(store: PlanStore, kind: CreateKind, pillarId: st
 function linkToPillar(store: PlanStore, pillar: Pillar, shown: LinkedTests): LinkedColumnsOptions['link'] {
   const { data } = store;
   const { id: pillarId } = pillar;
+  const nameNow = () => latest(store.data.pillars, pillar).name;
   const picker = (
     kind: 'list' | 'task' | 'habit' | 'note',
     records: () => readonly { id: string; pillarId?: string | null; pillarIds?: string[] }[],
@@ -30,9 +31,10 @@ function linkToPillar(store: PlanStore, pillar: Pillar, shown: LinkedTests): Lin
     const link = (id: string) => {
       const ids = pillarIdsOf(recordById(records(), id));
       // The time of a list's tasks counts for its first pillar, so a further pillar is added at the end.
-      store.setPillars(kind, id, kind === 'list' ? [...ids, pillarId] : [pillarId, ...ids]);
+      const pillarIds = kind === 'list' ? [...ids, pillarId] : [pillarId, ...ids];
+      store.batch(`Linked to ${nameNow()}`, () => store.setPillars(kind, id, pillarIds));
     };
-    return () => openLinkPicker(`Link a ${kind} to ${latest(data.pillars, pillar).name}`, options(), link);
+    return () => openLinkPicker(`Link a ${kind} to ${nameNow()}`, options(), link);
   };
   return {
     lists: picker(

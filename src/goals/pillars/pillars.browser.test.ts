@@ -144,6 +144,9 @@ test('the page of a pillar stores its rating and notes, and links existing items
   expect(store.data.lists.find(({ name }) => name === 'Gym')?.pillarIds).toEqual(['p-home', health.id]);
   expect(store.data.tasks.find(({ title }) => title === 'Stretch')?.pillarIds).toEqual([health.id, 'p-home']);
   for (const shown of ['Gym', 'Stretch']) expect(text()).toContain(shown);
+  store.undo();
+  expect(store.data.tasks.find(({ title }) => title === 'Stretch')?.pillarId).toBe('p-home');
+  expect(store.data.lists.find(({ name }) => name === 'Gym')?.pillarIds).toEqual(['p-home', health.id]);
   page.go('pillar', 'gone');
   expect(text()).toBe('← PillarsNot found');
 });
