@@ -1,4 +1,6 @@
 import { expect, test, vi } from 'vitest';
+import { refusedWordsKey } from '#cloud/sharing/share-storage.ts';
+import { removeStoredKey } from '#foundation/device-storage.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import {
   endOffersInPlace,
@@ -75,5 +77,13 @@ test('a text is no longer offered once somebody has restored what it was in', as
   lookAgain('t-snacks');
   await vi.waitFor(() => expect(shown()).toBe('Not saved: “Book the hotel”'));
   lookAgain('t-hotel');
+  expect(shown()).toBe('');
+});
+
+test('an offer that another tab has ended disappears here too', async () => {
+  offerUnsavedText('Two seats');
+  await vi.waitFor(() => expect(shown()).toBe('Not saved: “Two seats”'));
+  removeStoredKey(refusedWordsKey);
+  dispatchEvent(new StorageEvent('storage', { key: refusedWordsKey }));
   expect(shown()).toBe('');
 });

@@ -40,8 +40,13 @@ async function copy(words: string): Promise<void> {
 
 let isShown = false;
 
-/** Removes the offer that is on the screen, if it is for this text. */
-let hideOffer: (words: string) => void = () => {};
+/** Removes the offer that is on the screen, if it is over for its text. */
+let hideOffer: (isOver: (words: string) => boolean) => void = () => {};
+
+// The person may have copied the text in another tab, or it is in its place again, which only the tab that syncs knows.
+addEventListener('storage', ({ key }) => {
+  if (key === refusedWordsKey) hideOffer((words) => !keptWords().includes(words));
+});
 
 /** Shows the first text that couldn't be saved. After the person has copied or discarded it, the next one follows. */
 export function showRefusedWords(): void {
@@ -69,8 +74,8 @@ export function showRefusedWords(): void {
     Number.POSITIVE_INFINITY,
     goOn,
   );
-  hideOffer = (saved) => {
-    if (!isShown || newest(words) !== saved) return;
+  hideOffer = (isOver) => {
+    if (!isShown || !isOver(newest(words))) return;
     hide();
     goOn();
   };
@@ -92,7 +97,7 @@ export function offerUnsavedText(words: string, earlier?: string, reason = ''): 
 
 /** Ends the offer of a text that was saved after all. */
 export function endOffer(words: string): void {
-  hideOffer(words);
+  hideOffer((shown) => shown === words);
   drop(words);
 }
 
