@@ -184,6 +184,19 @@ test.each<[string, Partial<Task>, Partial<Task>]>([
   }
 });
 
+test('a reminder stays put off when every repeat was to get it, or not, in the other place', () => {
+  const task = (changes: Partial<Task>) => makePlan({ tasks: [makeTask('Pill', changes)] });
+  const rule = { at: 'start', daysBefore: 0 };
+  const day = { scheduledFor: '2026-03-05', scheduledStart: '09:00', remindRule: rule };
+  const onTime = { ...day, remindAt: '2026-03-05T09:00' };
+  const later = { remindAt: '2026-03-05T10:00' };
+  const once = { remindRule: { ...rule, every: false as const } };
+  const [base, mine, theirs] = [task(onTime), task({ ...onTime, ...later }), task({ ...onTime, ...once })];
+  for (const merged of [mergeFromBase(base, mine, theirs), mergeFromBase(base, theirs, mine)]) {
+    expect(merged.tasks).toMatchObject([{ ...later, ...once }]);
+  }
+});
+
 test('the next occurrence of a task has what was changed elsewhere before its tick was known', () => {
   const repeat = (unit: 'day' | 'week') => ({ unit, n: 1, from: 'scheduled' as const });
   const water = makeTask('Water', { id: 't-1', repeat: repeat('day') });

@@ -3,7 +3,7 @@ import { mergeCommentLists } from '#plan/changes/comments.ts';
 import { historyLimit } from '#plan/changes/history.ts';
 import type { MeasureLogEntry } from '#plan/document/goal-types.ts';
 import type { Comment, HistoryEntry, SharedText } from '#plan/document/history-types.ts';
-import type { Task } from '#plan/document/task-types.ts';
+import type { ReminderRule, Task } from '#plan/document/task-types.ts';
 import { logLimit } from '#plan/goals/measure-log.ts';
 import { htmlToPlainText, noteHtml } from '#plan/notes/markup.ts';
 import { rederiveReminder } from '#plan/tasks/task-reminders.ts';
@@ -96,11 +96,17 @@ export function mergeRecordFromBase(
 const reminderKinds = ['remindRule', 'remindOffset'] as const;
 const reminderFields = ['scheduledFor', 'scheduledStart', 'remindAt', ...reminderKinds] as const;
 
+/** What a field says about when a task reminds. Whether every repeat gets the reminder changes nothing about that. */
+const forReminder = (task: Fields, field: string): unknown =>
+  field === 'remindRule' && task.remindRule
+    ? { ...(task.remindRule as ReminderRule), every: undefined }
+    : (task[field] ?? null);
+
 /** A merged task with the reminder that follows from its day, if one side has changed the day and the other the reminder. */
 function withReminder(merged: Fields, winner: Copy, loser: Copy): Fields {
   if (!('scheduledFor' in merged)) return merged;
   const isLike = (side: Copy, fields: readonly string[]) =>
-    fields.every((field) => alike(side[field] ?? null, merged[field] ?? null));
+    fields.every((field) => alike(forReminder(side, field), forReminder(merged, field)));
   if (isLike(winner, reminderFields) || isLike(loser, reminderFields)) return merged;
   const [chosen, ...others] = [winner, loser].filter((side) => isLike(side, reminderKinds));
   const task = { ...merged, ...(chosen && others.length === 0 && { remindAt: chosen.remindAt ?? null }) };
