@@ -4,6 +4,7 @@ import {
   isForgotten,
   isMeantBy,
   noteUnsentEvent,
+  placeTaken,
   settleUnsentEvent,
   type UnsentEvent,
 } from '#cloud/google/unsent-events.ts';
@@ -118,11 +119,11 @@ async function deleteOwn(deletion: Deletion): Promise<void> {
  * to show them again.
  */
 export async function sendDeletion(store: PlanStore, unsent: UnsentEvent, restore = () => {}): Promise<void> {
-  const { event, gone = [] } = unsent;
+  const { event, gone } = unsent;
   let problem: unknown;
   try {
     await deleteInCalendar(unsent, answeredCalendars(googleClient(), unsent));
-    noteDeletion(store, event, gone);
+    if (gone) noteDeletion(store, event, gone);
   } catch (error) {
     if (isForgotten(unsent)) {
       settleUnsentEvent(unsent, false);
@@ -132,7 +133,7 @@ export async function sendDeletion(store: PlanStore, unsent: UnsentEvent, restor
     restore();
   }
   settleUnsentEvent(unsent, !problem);
-  await afterWrite(store, event.sourceId);
+  await afterWrite(store, event.sourceId, problem ? undefined : placeTaken(unsent));
   if (problem) tellFailure(problem);
 }
 

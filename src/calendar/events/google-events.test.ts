@@ -147,6 +147,36 @@ test('changed and cancelled occurrences survive moving the series to the plan’
   expect(back.map(({ title }) => title)).toEqual(['Choir', 'Concert', 'Choir', 'Choir', 'Choir']);
 });
 
+test.each<[string, Fault, boolean]>([
+  ['Google refuses to delete it', { fault: 500, times: 1 }, true],
+  ['the answer about its deletion is lost', { fault: 'lost-answer', times: 1 }, false],
+  ['Google can’t be reached for its deletion', { fault: 'no-answer', times: 1 }, false],
+])('an event that moves to the plan’s own calendar is there once when %s', async (_, fault, isRefused) => {
+  setDeviceZone('Europe/Zurich');
+  const [first] = await choir();
+  const call = await ann.addEvent({ summary: 'Call', start: day('2026-03-10'), end: day('2026-03-11') });
+  const before = brief(await shown());
+  const store = makeStore();
+  client.useLocal(makeLocalCalendarSource(store));
+  const inPlan = () => store.data.events.map(({ title }) => title);
+  const ids = [call.id, first?.seriesId ?? ''];
+  const move = async () => {
+    const moves = await Promise.allSettled(
+      ids.map((id) => client.moveEvent(calendarId, id, localCalendarId)),
+    );
+    return moves.map(({ status }) => status);
+  };
+  for (const id of ids) standIn.faults.add({ ...fault, at: `events/${id}`, method: 'DELETE' });
+  if (isRefused) {
+    expect(await move()).toEqual(['rejected', 'rejected']);
+    expect(inPlan()).toEqual([]);
+    expect(brief(await shown())).toEqual(before);
+  }
+  expect(await move()).toEqual(['fulfilled', 'fulfilled']);
+  expect(await shown()).toEqual([]);
+  expect(inPlan().sort()).toEqual(['Call', 'Choir', 'Choir', 'Choir', 'Choir', 'Concert']);
+});
+
 test('the rest of a monthly series keeps all its events when it moves to another weekday', async () => {
   // The second Tuesday of a month can be before its second Monday.
   const recurrence = ['RRULE:FREQ=MONTHLY;BYDAY=2MO'];

@@ -24,10 +24,12 @@ interface Writing {
   opened: EventDraft;
   changes: GoogleEvent;
   options: Required<WriteOptions>;
+  /** Called when the changes will arrive even if the page is closed. */
+  onNoted?: (() => void) | undefined;
   way?: SeriesWay;
 }
 
-function writingOf(store: PlanStore, draft: EventDraft, opened: EventDraft): Writing {
+function writingOf(store: PlanStore, draft: EventDraft, opened: EventDraft, onNoted?: () => void): Writing {
   const { form, stored, tellsGuests } = draft;
   const changes = changesOfDraft(draft, opened);
   const withMeet = form.addMeet && !(stored && meetLinkOf(stored));
@@ -36,23 +38,29 @@ function writingOf(store: PlanStore, draft: EventDraft, opened: EventDraft): Wri
     changes.conferenceData = { createRequest: { requestId: crypto.randomUUID(), conferenceSolutionKey } };
   }
   const hasGuests = form.guests.length > 0 || Boolean(stored?.attendees?.length);
-  return { store, draft, opened, changes, options: { withMeet, notify: tellsGuests && hasGuests } };
+  const options = { withMeet, notify: tellsGuests && hasGuests };
+  return { store, draft, opened, changes, options, onNoted };
 }
 
 /**
  * Moves an event or a series to the calendar that was chosen for it, and returns its id there. Links in the plan are
  * updated.
  */
-async function moveToCalendar({ store, draft, opened }: Writing, id: string): Promise<string> {
+async function moveToCalendar({ store, draft, opened, onNoted }: Writing, id: string): Promise<string> {
   if (draft.calendarId === opened.calendarId) return id;
-  const moved = await googleClient().moveEvent(opened.calendarId, id, draft.calendarId);
+  const moved = await googleClient().moveEvent(opened.calendarId, id, draft.calendarId, onNoted);
   store.succeedEvent(id, moved.id);
   store.succeedSeries({ from: id, to: moved.id, days: 0 });
   return moved.id;
 }
 
-/** Saves an event that isn't part of a series, and returns its id. */
-async function writeSingle(writing: Writing): Promise<string> {
+/** Describes the move of a single event, which may have got another id in another calendar. */
+function movedAlone({ draft, opened }: Writing, from: string, to = from): MovedSeries {
+  return { from, to, days: daysBetween(opened.form.startDate, draft.form.startDate) };
+}
+
+/** Saves an event that isn't part of a series. */
+async function writeSingle(writing: Writing): Promise<MovedSeries> {
   const { store, draft, opened, changes, options } = writing;
   const { stored } = draft;
   const client = googleClient();
@@ -60,22 +68,18 @@ async function writeSingle(writing: Writing): Promise<string> {
     draft.newId ??= newGoogleEventId();
     const made = await client.saveRaw(draft.calendarId, null, { ...changes, id: draft.newId }, options);
     showMade(store, draft.calendarId, made);
-    return made.id;
+    return movedAlone(writing, made.id);
   }
+  const { id } = stored;
   if (isLocalCalendarId(opened.calendarId)) {
     // An outside calendar can store more fields than the plan's own, such as guests. So the event is moved first.
-    stored.id = await moveToCalendar(writing, stored.id);
+    stored.id = await moveToCalendar(writing, id);
     // If saving fails now, the next attempt finds the event in its new calendar.
     opened.calendarId = draft.calendarId;
   }
   if (Object.keys(changes).length) await client.saveRaw(opened.calendarId, stored.id, changes, options);
   // The event is moved after saving, because the plan's own calendar may not be able to store it as it was before.
-  return moveToCalendar(writing, stored.id);
-}
-
-/** Describes the move of a single event. */
-function movedAlone({ draft, opened }: Writing, id: string): MovedSeries {
-  return { from: id, to: id, days: daysBetween(opened.form.startDate, draft.form.startDate) };
+  return movedAlone(writing, id, await moveToCalendar(writing, stored.id));
 }
 
 /**
@@ -157,7 +161,7 @@ export async function saveDraft(
   const { stored, calendarId, form } = draft;
   const problem = whyNotSaved(draft);
   if (problem) throw new Error(problem);
-  const writing = writingOf(store, draft, opened);
+  const writing = writingOf(store, draft, opened, onNoted);
   const isElsewhere = calendarId !== opened.calendarId;
   const isOccurrence = isSaved(stored) && stored.recurringEventId !== undefined;
   if (stored && !isElsewhere && !draft.hasNewRepeat && !Object.keys(writing.changes).length) return {};
@@ -183,9 +187,7 @@ export async function saveDraft(
     return saveToSeries(store, unsent, drafts);
   };
   const write = async () => {
-    const moved = isOccurrence
-      ? await saveOccurrence(stored)
-      : movedAlone(writing, await writeSingle(writing));
+    const moved = await (isOccurrence ? saveOccurrence(stored) : writeSingle(writing));
     const id = isOccurrence ? stored.id : moved.to;
     const { startDate: from } = opened.form;
     const { title, startDate: to } = form;

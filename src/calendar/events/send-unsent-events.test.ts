@@ -1,11 +1,18 @@
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { googleClient } from '#cloud/google/calendar-client.ts';
+import { setGoogleSyncLoading } from '#cloud/google/engine-loading.ts';
+import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
 import { answeredCalendars, newSeriesId } from '#cloud/google/resumable-changes.ts';
 import { type EventChanges, noteUnsentEvent, type UnsentEvent } from '#cloud/google/unsent-events.ts';
 import { setClock, setDeviceZone } from '#kit/clock.ts';
 import { ann } from '#kit/google-account.ts';
+import { workCalendar } from '#kit/google-calendar.ts';
+import { makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
+import { calendarEventId } from '#plan/calendar/calendar-events.ts';
+import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { draftOfEvent } from '#plan/calendar/event-draft.ts';
+import { eventOfTask } from '#plan/calendar/event-tasks.ts';
 import { type GoogleEvent, newGoogleEventId } from '#plan/calendar/google-event.ts';
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
 import type { SeriesScope } from '#plan/calendar/series-moves.ts';
@@ -300,4 +307,45 @@ test('a draft that Google refuses after its page was closed is given back', asyn
   await sendLeftEvent(makeStore(), unsent);
   expect(said).toHaveBeenCalledOnce();
   expect(returned).toHaveBeenCalledExactlyOnceWith(expect.anything(), { event, ...drafts });
+});
+
+test('an event whose move to the plan’s own calendar was interrupted is there once, with what belongs to it', async () => {
+  const stored = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, text: string) => stored.set(key, text),
+    removeItem: (key: string) => stored.delete(key),
+  });
+  onTestFinished(() => void Reflect.deleteProperty(globalThis, 'localStorage'));
+  const times = { start: { date: '2026-03-10' }, end: { date: '2026-03-11' } };
+  for (const summary of ['Fair', 'Trip']) await ann.addEvent({ summary, ...times });
+  const events = await shown();
+  const store = makeStore({
+    calendar: {
+      connectedAs: ann.address,
+      sources: [{ ...workCalendar, id: calendarId }],
+      lastSyncedAt: null,
+      lastError: null,
+    },
+    events: [...events],
+    tasks: events.map(({ id, title }) => makeTask(`Go to the ${title}`, { eventId: id })),
+  });
+  client.useLocal(makeLocalCalendarSource(store));
+  setGoogleSyncLoading(async () =>
+    store.replaceEventWindow('2026-03-01', '2026-04-30', await shown(), [calendarId]),
+  );
+  for (const [at, event] of events.entries()) {
+    const closed = closeAt(1, at === 1);
+    void client.moveEvent(calendarId, calendarEventId(event), localCalendarId);
+    await closed;
+    onRequest = (send) => send();
+    const [unsent = ''] = [...stored.values()].filter((text) => text.includes(event.id));
+    await sendLeftEvent(store, JSON.parse(unsent));
+  }
+  expect(await shown()).toEqual([]);
+  expect(store.data.events.map(({ title, sourceId }) => [title, sourceId])).toEqual([
+    ['Fair', localCalendarId],
+    ['Trip', localCalendarId],
+  ]);
+  expect(store.data.tasks.map((task) => eventOfTask(store.data, task)?.title)).toEqual(['Fair', 'Trip']);
 });

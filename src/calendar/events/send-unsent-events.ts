@@ -4,6 +4,7 @@ import { answeredCalendars, newSeriesId } from '#cloud/google/resumable-changes.
 import {
   type EventChanges,
   isForgotten,
+  placeTaken,
   sendNoted,
   settleUnsentEvent,
   type UnsentEvent,
@@ -143,6 +144,8 @@ export async function sendLeftEvent(store: PlanStore, unsent: UnsentEvent): Prom
   if (isDone && scope === 'this') {
     settleUnsentEvent(unsent, true);
     if (fields) await endNew(store, event);
+    const taken = placeTaken(unsent);
+    if (taken) await afterWrite(store, sourceId, taken);
   } else if (fields) {
     try {
       await sendNewEvent(store, unsent, fields);

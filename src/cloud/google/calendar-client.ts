@@ -11,6 +11,7 @@ import {
   newGoogleEventId,
 } from '#plan/calendar/google-event.ts';
 import { type EventFields, googleEventBody } from '#plan/calendar/google-event-body.ts';
+import { importGoogleEvent } from '#plan/calendar/google-import.ts';
 import { repeatLinesForGoogle, repeatLinesFromGoogle } from '#plan/calendar/google-repeat-lines.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -20,6 +21,8 @@ import { googleLinkIn } from './google-link.ts';
 import { carryExceptions, exceptionsOf } from './move-series.ts';
 import { makeLocalCalendarSource } from './own-calendar.ts';
 import { ownCalendarStore } from './own-calendar-store.ts';
+import { sendPatiently } from './resumable-changes.ts';
+import { leaveUnsentEvent, noteUnsentEvent, settleUnsentEvent } from './unsent-events.ts';
 
 /** Whether to notify the guests of an event, and whether to create a video meeting. */
 export interface WriteOptions {
@@ -244,25 +247,66 @@ export class GoogleCalendarClient extends GoogleConnection {
     return this.#write(eventPath(calendarId, eventId ?? id), request);
   }
 
-  /** Moves an event to another calendar. It may get another id there. */
-  async moveEvent(calendarId: string, eventId: string, targetId: string): Promise<SavedEvent> {
+  /**
+   * Moves an event to another calendar. It may get another id there. `onNoted` is called when it will arrive even if the
+   * page is closed.
+   */
+  async moveEvent(
+    calendarId: string,
+    eventId: string,
+    targetId: string,
+    onNoted = () => {},
+  ): Promise<SavedEvent> {
     if (!this.#own(calendarId) && !this.#own(targetId)) {
       const query = { destination: targetId };
       return this.#write(`${eventPath(calendarId, eventId)}/move`, { method: 'POST', query });
     }
     const event = await this.getEvent(calendarId, eventId);
+    const exceptions =
+      event.recurrence?.length && (await exceptionsOf(this, { calendarId, id: eventId, series: event }));
     const moved = await this.saveRaw(targetId, null, { ...event, id: newGoogleEventId(eventId) });
-    if (event.recurrence?.length) {
-      try {
-        const exceptions = await exceptionsOf(this, { calendarId, id: eventId, series: event });
-        await carryExceptions(this, exceptions, { calendarId: targetId, id: moved.id });
-      } catch (error) {
-        await this.deleteEvent(targetId, moved.id).catch(() => {});
-        throw error;
-      }
+    try {
+      if (exceptions) await carryExceptions(this, exceptions, { calendarId: targetId, id: moved.id });
+      if (this.#own(calendarId)) await this.deleteEvent(calendarId, eventId);
+      else await this.#deleteMoved(calendarId, event, moved.id, onNoted);
+    } catch (error) {
+      await this.deleteEvent(targetId, moved.id).catch(() => {});
+      throw error;
     }
-    await this.deleteEvent(calendarId, eventId);
     return moved;
+  }
+
+  /**
+   * Deletes an event at Google that was copied to the plan's own calendar. Only fails if the event is still at Google.
+   * Until Google has answered, the deletion is stored, so that the event is neither lost nor there twice.
+   */
+  async #deleteMoved(
+    calendarId: string,
+    event: SavedEvent,
+    movedTo: string,
+    onNoted: () => void,
+  ): Promise<void> {
+    const { id, recurrence } = event;
+    const [first] = importGoogleEvent(event, calendarId, '');
+    // Somebody else has deleted it.
+    if (!first) return;
+    const which = recurrence?.length
+      ? ({ event: { ...first, seriesId: id }, scope: 'all' } as const)
+      : ({ event: first, scope: 'this' } as const);
+    const unsent = noteUnsentEvent({ ...which, firstDay: first.date, movedTo });
+    onNoted();
+    try {
+      await sendPatiently(() => this.deleteEvent(calendarId, id), unsent);
+      settleUnsentEvent(unsent, true);
+    } catch (error) {
+      const isThere = await this.getEvent(calendarId, id, false).then(
+        ({ status }) => status !== 'cancelled',
+        (problem) => (problem instanceof EventGoneError ? false : undefined),
+      );
+      if (isThere === undefined) leaveUnsentEvent(unsent);
+      else settleUnsentEvent(unsent, !isThere);
+      if (isThere) throw error;
+    }
   }
 }
 

@@ -28,7 +28,10 @@ export function newSeriesId({ id }: UnsentEvent): string {
 const retryMs = 3_000;
 
 /** Sends a request again until it gets an answer, as long as the connection is the only problem. */
-async function sendPatiently<Answer>(request: () => Promise<Answer>, unsent: UnsentEvent): Promise<Answer> {
+export async function sendPatiently<Answer>(
+  request: () => Promise<Answer>,
+  unsent: UnsentEvent,
+): Promise<Answer> {
   for (;;) {
     try {
       return await request();

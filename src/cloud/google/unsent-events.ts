@@ -11,6 +11,7 @@ import type { EventTime } from '#plan/calendar/moved-event-times.ts';
 import type { SeriesScope } from '#plan/calendar/series-moves.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { randomId } from '#plan/document/ids.ts';
+import type { MovedSeries } from '#store/operations/calendar/changed-event-ids.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 // Changes to outside calendars take seconds to send, and the page may be closed in the meantime. So they are first
@@ -46,6 +47,8 @@ export interface UnsentEvent {
   /** For a deletion: the ids of the deleted events in the plan, and whether guests are notified. */
   readonly gone?: readonly string[];
   readonly notify?: boolean;
+  /** For an event that is deleted because it has moved to the plan's own calendar: its id there. */
+  readonly movedTo?: string;
   /** The answers of the calendar so far, in order. */
   answers: CalendarAnswer[];
   /** Whether the calendar has accepted a part of the change. */
@@ -134,9 +137,14 @@ export function keepUnsentEvent(unsent: UnsentEvent): void {
 export function settleUnsentEvent(unsent: UnsentEvent, isSent: boolean): void {
   if (isSent) keepUnsentEvent({ ...unsent, answers: [], isSent });
   else removeStoredKey(prefix + unsent.id);
-  stored.delete(unsent.id);
-  held.get(unsent.id)?.();
-  held.delete(unsent.id);
+  leaveUnsentEvent(unsent);
+}
+
+/** Leaves a change that is not settled to the next sync, here or on another page. */
+export function leaveUnsentEvent({ id }: UnsentEvent): void {
+  stored.delete(id);
+  held.get(id)?.();
+  held.delete(id);
 }
 
 /**
@@ -159,6 +167,11 @@ export function isMeantBy({
     if (scope === 'this') return calendarEventId(other) === eventId;
     return other.seriesId === seriesId && (scope === 'all' || other.date >= date);
   };
+}
+
+/** For an event that is deleted because it has moved to the plan's own calendar: what has taken its place there. */
+export function placeTaken({ event, movedTo }: UnsentEvent): MovedSeries | undefined {
+  return movedTo === undefined ? undefined : { from: calendarEventId(event), to: movedTo, days: 0 };
 }
 
 /** Sends a change that is stored, and settles it. If the person signs out, it fails with a `PlanLeftError`. */

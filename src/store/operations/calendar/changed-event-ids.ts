@@ -151,8 +151,8 @@ export const changedEventIdOperations = {
     for (const id of tied) {
       // What is tied to an event as a whole stays tied to it, whichever days the event is on.
       if (id.includes('::') ? recordById(this.data.events, id) : eventById(this.data, id)) continue;
-      // An event that repeats now goes on with the first one of its series.
-      const isFirst = calendarEventId({ id }) === from && first?.seriesId === to;
+      // An event that repeats now goes on with the first one of its series, and one that has moved to another calendar there.
+      const isFirst = calendarEventId({ id }) === from && first && (first.seriesId === to || from !== to);
       const planned = dayAmong(id, from);
       if (isFirst) this.succeedEvent(id, first.id);
       if (isFirst || !planned || (since && planned < since)) continue;
