@@ -75,7 +75,7 @@ const typedIn = 'textarea, input:not([type="checkbox"], [type="radio"], [type="r
 /** Whether the event that is being handled comes from the focus moving from a field to another control. */
 export function isLeavingField(): boolean {
   // Only this global says which event is being handled.
-  const { event } = window;
+  const { event } = globalThis;
   // Events that were dispatched by code don't move the focus.
   if (!event?.isTrusted) return false;
   if (event.type === 'blur' || event.type === 'focusout') return true;
