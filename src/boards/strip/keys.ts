@@ -1,6 +1,6 @@
 import type { DragItem } from '#foundation/ui/drag.ts';
 import { sortableMove } from '#foundation/ui/drop-targets.ts';
-import { placeAmong, sayAloud } from '#foundation/ui/screen-reader.ts';
+import { placeAmong, sayAloud, undrawnRows } from '#foundation/ui/screen-reader.ts';
 import { columnsAhead, controlBeside } from './row-steps.ts';
 
 const columnTakes = new WeakMap<Element, (item: DragItem) => boolean>();
@@ -24,7 +24,7 @@ function sayPlace(): void {
     const row = document.activeElement?.closest(rowSelector);
     const column = row?.closest('.bcol');
     return row && column
-      ? `${column.ariaLabel}, ${placeAmong([...column.querySelectorAll(rowSelector)], row)}`
+      ? `${column.ariaLabel}, ${placeAmong([...column.querySelectorAll(`${rowSelector}, ${undrawnRows}`)], row)}`
       : undefined;
   });
 }

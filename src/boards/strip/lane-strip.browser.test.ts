@@ -541,13 +541,21 @@ test('a large board only draws what is visible, and more when it is scrolled', a
   await vi.waitFor(() => expect(titlesIn(column('Stage 29'))).toHaveLength(12));
 });
 
-test('drops and range selections also count rows in between that haven’t been drawn yet', async () => {
+test('drops, range selections and what is read out also count rows that haven’t been drawn yet', async () => {
   const tasks = Array.from({ length: 200 }, (_, at) =>
     makeTask(`Task ${at}.`, { listId: 'l-home', laneId: 'todo', order: at }),
   );
   const lists = [makeList('Home', { lanes: [lane('Todo'), lane('Doing')] })];
   const store = makeStore({ lists, tasks });
   show(store);
+  row('Task 1.').querySelector<HTMLElement>('.title')?.focus();
+  for (const [key, place] of [
+    ['ArrowUp', 1],
+    ['ArrowDown', 2],
+  ] as const) {
+    pressKey(key, { altKey: true });
+    await expect.poll(() => document.querySelector('.spoken')?.textContent).toBe(`Todo, ${place} of 200`);
+  }
   const target = await vi.waitFor(() => {
     [...column('Todo').querySelectorAll('.is-undrawn')].at(-1)?.scrollIntoView();
     return row('Task 190.');

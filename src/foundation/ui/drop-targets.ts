@@ -1,6 +1,6 @@
 import { clearDropGaps, currentDragItem, type DragItem } from './drag.ts';
 import { type DropGap, markDropGap } from './drop-gap.ts';
-import { sayAloud } from './screen-reader.ts';
+import { placeAmong, sayAloud, undrawnRows } from './screen-reader.ts';
 
 /** What can be dropped on an element, and what happens then. */
 export interface DropRule<Kind extends string = string> {
@@ -38,6 +38,8 @@ export type MoveDirection = 'top' | 'up' | 'down';
 
 interface SortableList {
   rows: () => Element[];
+  /** The position of a row in words. This also counts rows that aren't drawn yet. */
+  placeOf: (row: Element) => string;
   /** Returns the function that drops an item into a gap, or undefined if nothing would move by that. */
   dropAt: (item: DragItem | undefined, index: number) => (() => void) | undefined;
 }
@@ -125,7 +127,9 @@ export function bindSortableDrop<Kind extends string>(
     const item = taken(dragged);
     return item && movesTo(item, index) ? () => drop(item, index) : undefined;
   };
-  sortableLists.set(list, { rows, dropAt });
+  const placeOf = (row: Element) =>
+    placeAmong([...list.querySelectorAll(`${rowSelector}, ${undrawnRows}`)], row);
+  sortableLists.set(list, { rows, placeOf, dropAt });
   let shown: DropGap | undefined;
 
   const clear = () => {
@@ -165,13 +169,15 @@ export function sortMoveIndex(position: number, count: number, direction: MoveDi
   return direction === 'top' ? 0 : position - 1;
 }
 
-/** The sortable list that contains a row, and the position of the row there. */
-function placeInList(row: Element): { list: SortableList; position: number; count: number } | undefined {
+/** The sortable list that contains a row, with all rows that are drawn there, and the position of this one. */
+function placeInList(
+  row: Element,
+): { list: SortableList; rows: readonly Element[]; position: number } | undefined {
   for (let at = row.parentElement; at; at = at.parentElement) {
     const list = sortableLists.get(at);
     const rows = list?.rows() ?? [];
     const position = rows.findIndex((each) => each.contains(row));
-    if (list && position >= 0) return { list, position, count: rows.length };
+    if (list && position >= 0) return { list, rows, position };
   }
   return undefined;
 }
@@ -182,7 +188,8 @@ function wordsForPlace(row: Element, item: DragItem): string | undefined {
     ? [row]
     : [...document.querySelectorAll(`[data-record="${CSS.escape(recordOf(item))}"]`)];
   const [place] = drawn.flatMap((each) => placeInList(each) ?? []);
-  return place && `${place.position + 1} of ${place.count}`;
+  const own = place?.rows[place.position];
+  return own && place.list.placeOf(own);
 }
 
 /**
@@ -195,7 +202,7 @@ export function sortableMove(
   direction: MoveDirection,
 ): (() => void) | undefined {
   const place = placeInList(row);
-  const target = place && sortMoveIndex(place.position, place.count, direction);
+  const target = place && sortMoveIndex(place.position, place.rows.length, direction);
   const move = target === undefined ? undefined : place?.list.dropAt(item, target);
   return (
     move &&

@@ -30,7 +30,11 @@ export function drawStretches<Item>(
     const further = () => standingDiv('', drawStretches(part, some, draw, rowPx, false));
     stretches.push(
       nearPart(part, isTop && from < likelyInSight, some.length <= likelyInSight ? rows : further, () =>
-        buildElement('div', { class: 'is-undrawn', style: { height: `${some.length * rowPx}px` } }),
+        buildElement('div', {
+          class: 'is-undrawn',
+          style: { height: `${some.length * rowPx}px` },
+          dataset: { undrawnRows: String(some.length) },
+        }),
       ),
     );
   }
