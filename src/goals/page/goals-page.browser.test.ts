@@ -79,6 +79,7 @@ test('a goal dropped on the achieved ones is achieved today, even if they are fo
   expect(goal('Sing')).toMatchObject({ status: 'achieved', achievedAt: expect.any(String) });
   press('▸Achieved goals');
   expect(shown()[1]).toBe('Sing,Walk');
+  expect(drag(line('Walk'), button('▾Achieved goals')), 'they are in the order of their days').toBe(false);
 });
 
 test('keys move a goal within its list and into the next one', () => {

@@ -1,4 +1,4 @@
-import { recordById } from '#foundation/records.ts';
+import { placeOfId, recordById } from '#foundation/records.ts';
 import { currentDragItem, type DragItem } from '#foundation/ui/drag.ts';
 import { bindDropTarget, bindSortableDrop, sortableMove } from '#foundation/ui/drop-targets.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
@@ -8,7 +8,7 @@ import { playSound } from '#foundation/ui/sounds.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
-import { type GoalCategory, goalCategory } from '#plan/goals/goal-categories.ts';
+import { type GoalCategory, goalCategory, goalsInSpace } from '#plan/goals/goal-categories.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** A list of goals on the page, with the values that its goals share. */
@@ -86,13 +86,19 @@ export function renderGoalList(
   return list;
 }
 
+/** Whether a goal is already where it would be added to a category. Achieved goals are in the order of their days. */
+function isAtEnd({ data }: PlanStore, goalId: string, category: GoalCategory): boolean {
+  const goals = goalsInSpace(data, category);
+  return category === 'achieved' ? placeOfId(goals, goalId) >= 0 : goals.at(-1)?.id === goalId;
+}
+
 /** Makes a box accept goals that are dropped outside its lists. */
 export function bindGoalBox(box: HTMLElement, store: PlanStore, category: GoalCategory): HTMLElement {
   box.classList.add('goal-list');
   places.set(box, { category, goals: [] });
   bindDropTarget(box, {
     kind: 'vision',
-    accepts: (_item, event) => !event.defaultPrevented,
+    accepts: ({ id }, event) => !event.defaultPrevented && !isAtEnd(store, id, category),
     drop: ({ id }) => dropInto(box, store, id),
   });
   return box;
