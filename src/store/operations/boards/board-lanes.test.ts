@@ -30,6 +30,12 @@ test('the only column of a board stays when it is deleted', () => {
   expect(store.data.lists[0]?.lanes).toEqual([lane('b', 0)]);
 });
 
+test('moving the only column is nothing to undo', () => {
+  const store = makeStore({ lists: [makeList('Trip')] });
+  store.moveLane('list', 'l-trip', 'lane-first-l-trip', 1);
+  expect(store.canUndo).toBe(false);
+});
+
 const two = [lane('a', 0), lane('b', 1)];
 test.each<[string, ReturnType<typeof lane>[], (store: PlanStore) => void]>([
   ['list', [], (store) => store.addLane('list', 'l-trip', 'Pack')],

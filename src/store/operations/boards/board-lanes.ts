@@ -21,7 +21,10 @@ import { boardRecord } from '#plan/lists/board-reads.ts';
 import { keepListShape } from '#store/list-shape.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Changes the lanes of a board in one undo step. A lane that was only implied is stored with them. */
+/**
+ * Changes the lanes of a board in one undo step. A lane that was only implied is stored with them. If the edit changes
+ * nothing, as when the only lane is moved, there is nothing to undo.
+ */
 function editLanes(
   store: PlanStore,
   kind: BoardKind,
@@ -32,8 +35,13 @@ function editLanes(
 ): void {
   const board = store.edit(boardRecord(store.data, { kind, id: boardId }));
   if (!board) return;
+  const before = store.laneBase(board, laneId);
+  const lanes = renumberLanes(edit(before));
+  const isOther = lanes.length !== before.length;
+  if (!isOther && lanes.every((lane, at) => lane === before[at])) return;
   store.checkpoint(label);
-  board.lanes = renumberLanes(edit(store.laneBase(board, laneId)));
+  if (isOther) keepListShape(store, { kind, id: boardId });
+  board.lanes = lanes;
 }
 
 /** What is known of the columns and bands of boards. */
@@ -101,11 +109,7 @@ export const boardLaneOperations = {
 
   /** Deletes a lane; the only one of a board stays. */
   deleteLane(this: PlanStore, kind: BoardKind, boardId: string, laneId: string): void {
-    editLanes(this, kind, boardId, laneId, 'Deleted the column', (lanes) => {
-      const others = removeLaneFrom(lanes, laneId);
-      if (others.length < lanes.length) keepListShape(this, { kind, id: boardId });
-      return others;
-    });
+    editLanes(this, kind, boardId, laneId, 'Deleted the column', (lanes) => removeLaneFrom(lanes, laneId));
   },
 
   /** Puts a lane before another, or after it. */
