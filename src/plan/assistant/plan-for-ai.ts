@@ -31,6 +31,7 @@ export function planForAi(plan: PlanDocument, mayRead: (area: AssistantArea) => 
   return {
     // Everything else, such as the trash, may tell of the same things.
     ...withAllCollections(emptyPlan()),
+    // For reading the rest as the person does, such as on their clock. They are not for telling.
     settings,
     // Each kind comes after those to which it can belong.
     pillars: known('pillars', plan.pillars, () => []),
