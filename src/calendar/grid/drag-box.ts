@@ -131,8 +131,8 @@ class HeldBox {
     this.#start = clampSlotStart(this.#grid, this.#drag.startMin + shift);
     const under = elementUnder(place);
     this.#markTargets(under, place.clientX);
-    // The heads of the days can cover hours that are scrolled away.
-    this.#isAway = this.#dropOff !== undefined || this.#isBeside(place);
+    // The names of the days and the all-day row cover hours that are scrolled away.
+    this.#isAway = Boolean(under?.closest('.tg-top')) || this.#isBeside(place);
     if (this.#isAway) {
       this.#putBack();
       return;
@@ -164,7 +164,7 @@ class HeldBox {
   release(): void {
     const [eventBox, dropOff] = [this.#links.box, this.#dropOff];
     this.#unmark();
-    if (eventBox || this.#isAway) {
+    if (eventBox || dropOff || this.#isAway) {
       this.#putBack();
       if (eventBox) this.#drag.link?.(eventBox);
       else if (dropOff) this.#drag.dropOff?.drop(dropOff);
