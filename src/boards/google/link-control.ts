@@ -171,10 +171,13 @@ function listChoice(control: Link, linked: string | null): Child {
     ...choicesAmong(control.store, lists, control.store.gtaskList('list', control.id)),
     { id: makeNew, label: makeNew },
   ];
-  return selectControl('Google Tasks list', linked ?? '', choices, (picked) => {
+  const select = selectControl('Google Tasks list', linked ?? '', choices, (picked) => {
     if (picked === makeNew) openNewList(control);
     else link(control, picked || null);
   });
+  // A short menu would turn into buttons, and its last entry is no real choice.
+  select.dataset.keepSelect = '';
+  return select;
 }
 
 /** The sync state of a linked list. */
