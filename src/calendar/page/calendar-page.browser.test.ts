@@ -155,6 +155,14 @@ test('items can be moved to another day by dragging and by keyboard, and a refus
   chooseView('Schedule');
   drag(chip('9:30 AM · Call'), document.querySelector('.cal-cell-head') as Element);
   expect(store.data.tasks[0]).toMatchObject({ scheduledFor: '2026-03-02', scheduledStart: '09:30' });
+  // There is no day before the first one, and the browser must not go back a page instead.
+  const back = new KeyboardEvent('keydown', {
+    key: 'ArrowLeft',
+    altKey: true,
+    bubbles: true,
+    cancelable: true,
+  });
+  expect(cellOf('2026-03-02').querySelector('.cal-chip')?.dispatchEvent(back)).toBe(false);
 
   // This calendar isn't reachable.
   drag(chip('8 PM · Party'), cellOf('2026-03-05'));
