@@ -88,7 +88,10 @@ function drawDayBox(week: PlannedWeek, day: DayKey): HTMLElement {
   box.dataset.date = day;
   bindDropTarget(box, {
     kind: 'task',
-    accepts: ({ id }) => recordById(store.data.tasks, id)?.scheduledFor !== day,
+    accepts: ({ id }) => {
+      const task = recordById(store.data.tasks, id);
+      return task?.status === 'open' && task.scheduledFor !== day;
+    },
     drop: ({ id }) => store.moveToDay([id], day),
   });
   return box;
