@@ -10,6 +10,7 @@ import {
   weekdayInitials,
   weekStart,
 } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
 import { isDraggedFrom } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
@@ -33,6 +34,8 @@ const mostOfDay = 4;
 
 const datesOfWeek = (start: DayKey) => Array.from({ length: 7 }, (_, at) => addDays(start, at));
 
+const isOpen = ({ data }: PlanStore, taskId: string) => recordById(data.tasks, taskId)?.status === 'open';
+
 function drawWeekCell(shown: MonthWindow, start: DayKey): HTMLElement {
   const { store, filter } = shown;
   const today = todayKey();
@@ -53,7 +56,7 @@ function drawWeekCell(shown: MonthWindow, start: DayKey): HTMLElement {
     const says = isNow ? 'Put in this week' : `Put in the week of ${shortDateLabel(start)}`;
     bindDropTarget(cell, {
       kind: 'task',
-      accepts: () => !isDraggedFrom(cell),
+      accepts: ({ id }) => isOpen(store, id) && !isDraggedFrom(cell),
       drop: ({ id }) => planForDay(store, id, free, says),
     });
   }
@@ -80,7 +83,7 @@ function drawDayCell(shown: MonthWindow, day: DayKey): HTMLElement {
   if (day >= today) {
     bindDropTarget(cell, {
       kind: 'task',
-      accepts: () => !isDraggedFrom(cell),
+      accepts: ({ id }) => isOpen(store, id) && !isDraggedFrom(cell),
       drop: ({ id }) => planForDay(store, id, day),
     });
   }
