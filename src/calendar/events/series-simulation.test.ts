@@ -6,6 +6,7 @@ import { addDays, padClock, todayKey, weekdayOf } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
 import '#kit/google-account.ts';
 import { randomFrom } from '#kit/simulated-time.ts';
+import { standIn } from '#kit/stand-in.ts';
 import { makeStore } from '#kit/stores.ts';
 import { calendarEventId, eventsOnDate } from '#plan/calendar/calendar-events.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
@@ -267,3 +268,56 @@ test.each(seeds)('a series takes place on the same days here and at Google (seed
   }
   await expectSame();
 });
+
+test.each(seeds)(
+  'a series that changes its calendar keeps its days, and is there once (seed %i)',
+  async (seed) => {
+    const chance = new Chance(seed);
+    const zone = chance.of(zones);
+    setClock('2026-03-02T12:00:00Z', zone);
+    const twins = new Twins();
+    const date = addDays(todayKey(), chance.number(-15, 20));
+    const { start, end } = chance.times();
+    const rule = chance.rule(date, true);
+    const at = (clock: string | null | undefined) => ({ dateTime: `${date}T${clock}:00`, timeZone: zone });
+    let { id } = await client.saveRaw(google, null, {
+      summary: 'Choir',
+      recurrence: [rule],
+      start: at(start),
+      end: at(end),
+    });
+    const isNear = (each: CalendarEvent) =>
+      each.date > addDays(todayKey(), 6) && each.date < addDays(todayKey(), 130);
+    const near = (await twins.there()).filter(isNear);
+    if (near.length && !rule.includes('DAILY')) await client.deleteEvent(google, chance.of(near).id);
+
+    const days = async () => ({
+      [localCalendarId]: twins.here().map(atOf),
+      [google]: (await twins.there()).map(atOf),
+    });
+    const told = `${zone}: ${rule} from ${date} ${start}`;
+    let before = await days();
+    for (const [from, to] of [
+      [google, localCalendarId],
+      [localCalendarId, google],
+    ] as const) {
+      standIn.faults.add({
+        fault: 500,
+        at: 'googleCalendar',
+        method: chance.of(['DELETE', 'POST']),
+        times: 1,
+      });
+      const move = async () => {
+        id = (await client.moveEvent(from, id, to)).id;
+      };
+      await move().catch(async () => {
+        expect(await days(), told).toEqual(before);
+        await move();
+      });
+      standIn.faults.clear();
+      const after = await days();
+      expect(after, told).toEqual({ [to]: before[from], [from]: [] });
+      before = after;
+    }
+  },
+);

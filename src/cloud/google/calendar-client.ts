@@ -243,7 +243,9 @@ export class GoogleCalendarClient extends GoogleConnection {
       if (made.status !== 409 || !body.id) return savedEvent(made);
     }
     const { id = '', ...changes } = body;
-    const request: GoogleRequest = { method: 'PATCH', query, body: toGoogleChange(changes) };
+    // An earlier attempt to create the event may have been taken back.
+    const news = eventId ? changes : { ...changes, status: 'confirmed' };
+    const request: GoogleRequest = { method: 'PATCH', query, body: toGoogleChange(news) };
     return this.#write(eventPath(calendarId, eventId ?? id), request);
   }
 
