@@ -25,9 +25,9 @@ export const googleRemovalReads = {
    * removal queue. What was left at Google before its list was linked comes here like everything else there.
    */
   knownGtaskIds(this: PlanStore): Set<string> {
-    const linkedAt = new Map(this.data.lists.map((list) => [list.gtaskListId, list.gtaskLinkedAt ?? '']));
+    const linkedAt = new Map(this.data.lists.map((list) => [list.gtaskListId, list.gtaskLinkedAt]));
     const isLeft = ({ kept, keepCopy, ask, sent, list, at }: GtaskGoneEntry) =>
-      (kept || sent) && !keepCopy && !ask && at <= (linkedAt.get(list) ?? '');
+      (kept || sent) && !keepCopy && !ask && list && at <= (linkedAt.get(list) ?? '');
     const queued = queueOf(this).filter((entry) => !isLeft(entry));
     return new Set([...tasksByGoogleId(this.data).keys(), ...queued.map(({ id }) => id)]);
   },
