@@ -134,7 +134,7 @@ const gettingStarted: readonly HelpArticle[] = [
       - **+ Add a block** offers all there are.
       - Drag a block to move it.
       - **Edit** on a block says how wide it is, and what it shows.
-      - **Desktop** and **Phone** say for which screen you arrange.
+      - On a computer, **Desktop** and **Phone** say for which screen you arrange.
 
       **Save** keeps it, and **Discard** leaves the page as it was.
 
@@ -151,8 +151,8 @@ const gettingStarted: readonly HelpArticle[] = [
       Write into **Take a note…** on the [Notes](#notes) page, or draw with the pencil beside it. A note can have pictures
       and PDFs, a color, and links to tasks and events.
 
-      **New notebook** in the sidebar makes a place for notes that belong together. Its gear says whether it shows them as
-      cards or as pages in sections. **All notes** has what lies in any of them.`,
+      **New notebook** in the sidebar, or under **☰** on a phone, makes a place for notes that belong together. Its gear
+      says whether it shows them as cards or as pages in sections. **All notes** has what lies in any of them.`,
   },
   {
     id: 'google',
