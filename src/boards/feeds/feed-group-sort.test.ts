@@ -38,7 +38,7 @@ test.each<[Partial<FeedSpec>, string[]]>([
   [{ kinds: ['task'] }, ['groups', 'own columns', 'sections']],
   [{ kinds: ['task', 'habit'] }, ['groups', 'sections']],
   [{ kinds: ['note'] }, ['groups', 'sections']],
-  [{ kinds: ['note'], shape: 'gallery' }, ['groups']],
+  [{ kinds: ['note'], group: 'none' }, ['groups']],
   [{ kinds: ['task'], shape: 'wall' }, []],
 ])('a box with %j is offered only what it can show: %j', (fields, expected) => {
   const { groups, columns, splits } = feedGroupSortModel(makeStore(), editorOf(fields));

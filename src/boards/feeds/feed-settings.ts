@@ -20,9 +20,9 @@ import {
   type FeedSource,
   type FeedSpec,
   feedGroupsFor,
-  offeredGroup,
   pullFromOptions,
   repairFeedSpec,
+  repeatsColumns,
 } from '#plan/feeds/feed-spec.ts';
 import { visionCardDefaults, visionCardFields } from '#plan/pages/display-options.ts';
 import { visibleFieldOptions } from '#plan/settings/test-features.ts';
@@ -82,9 +82,8 @@ function groupSortRow({ store }: BlockSettingsContext, editing: FeedEditing): HT
 
 function splitRow({ store }: BlockSettingsContext, { spec, change }: FeedEditing): HTMLElement | undefined {
   if (!canSplitColumns(spec)) return undefined;
-  const current = offeredGroup(spec.group);
   const groups = visibleFieldOptions(store.data, feedGroupsFor(spec.kinds)).filter(
-    ({ id }) => id !== 'none' && id !== 'columns' && offeredGroup(id) !== current,
+    ({ id }) => id !== 'none' && id !== 'columns' && !repeatsColumns(id, spec.group),
   );
   const choices = [{ id: 'none', label: 'Nothing', hint: 'Each column is one list.' }, ...groups];
   return selectRow('Split columns by', spec.split ?? 'none', choices, (id) =>

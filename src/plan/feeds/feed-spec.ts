@@ -90,9 +90,13 @@ export const feedGroupOptions: readonly FeedGroupOption[] = [
 /** What menus call a grouping. Stored Feed Boxes have two names for grouping by list. */
 export const offeredGroup = (group: string): string => (group === 'board' ? 'boardOnly' : group);
 
-/** Whether the columns of a Feed Box can have sections. A wall has no columns, and rows of cards have no sections. */
+/** Whether a Feed Box has columns that can be split into sections. */
 export const canSplitColumns = ({ group, shape }: Pick<FeedSpec, 'group' | 'shape'>): boolean =>
-  group !== 'none' && shape !== 'wall' && shape !== 'gallery';
+  group !== 'none' && shape !== 'wall';
+
+/** Whether a split would only repeat the name of each column. */
+export const repeatsColumns = (split: string, group: string): boolean =>
+  split === group || split === offeredGroup(group);
 
 /** The groupings whose columns can be sorted automatically. */
 export const feedOrderedGroups: readonly string[] = ['board', 'boardOnly', 'pillar', 'tag'];
@@ -189,7 +193,7 @@ export function repairFeedSpec(spec: FeedSpec): { spec: FeedSpec; changed: strin
     changed.push('sorting is back to the order you set');
   }
   if (split === undefined) return { spec: repaired, changed };
-  const isOther = offeredGroup(split) !== offeredGroup(repaired.group);
+  const isOther = !repeatsColumns(split, repaired.group);
   if (split !== 'none' && repaired.group !== 'none' && isOther && groups.has(split)) {
     repaired.split = split;
   } else {
