@@ -1,6 +1,7 @@
 import type { BoardRef } from '#foundation/basic-types.ts';
 import { mainSlot } from '#plan/boards/lanes.ts';
 import { itemBoxShapeOf } from '#plan/pages/item-box-shapes.ts';
+import { layoutKeyFor } from '#plan/pages/layout-keys.ts';
 import type { PlanStore } from './plan-store.ts';
 
 /** The shapes in which a list shows its tasks. */
@@ -23,5 +24,8 @@ export function listShapeOf(store: PlanStore, listId: string): ListShape {
 
 /** Makes the shape that a list shows its chosen one, so that it stays when a column comes or goes. */
 export function keepListShape(store: PlanStore, { kind, id }: BoardRef): void {
-  if (kind === 'list' && !chosenShape(store, id)) store.setListShape(id, listShapeOf(store, id));
+  if (kind !== 'list' || chosenShape(store, id)) return;
+  // In older plans, a list can show another layout than its default one, which would be shown instead from now on.
+  const shown = store.activeLayout(layoutKeyFor(kind, id));
+  if (!shown || shown.isDefault) store.setListShape(id, listShapeOf(store, id));
 }

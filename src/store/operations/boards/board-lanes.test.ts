@@ -51,6 +51,13 @@ test.each<[string, ReturnType<typeof lane>[], (store: PlanStore) => void]>([
   expect(store.data.dashboards).toEqual([]);
 });
 
+test('a list goes on showing the layout that was picked for it when a column is added', () => {
+  const store = makeStore({ lists: [makeList('Trip')] });
+  const { id } = store.addLayout('list:l-trip');
+  store.addLane('list', 'l-trip', 'Pack');
+  expect(store.activeLayout('list:l-trip')?.id).toBe(id);
+});
+
 test('the implied lane of a strip is stored once something is put into it, and no other lane is made up', () => {
   const store = makeStore({ lists: [makeList('Trip', { lanes: [lane('a', 0)] })] });
   store.ensureLane('list', 'l-trip', 'lane-notes-l-trip', 'notes');
