@@ -153,12 +153,14 @@ test.each([
   }
 });
 
-test('a command moves a row within its sortable list, as far as the list goes', () => {
+test('a command moves a row within its sortable list, as far as the list goes', async () => {
   const rows = ['a', 'b', 'c'].map((id) => row(id, 'note'));
   const list = makeDiv('', rows);
-  const drop = vi.fn();
+  const drop = vi.fn(() => list.replaceChildren(...['a', 'c', 'b'].map((id) => row(id, 'note'))));
   bindSortableDrop(list, '.row', { kind: 'note', accepts: ({ id }) => id !== 'c', drop });
-  document.body.append(list);
+  const sidebar = makeDiv('', row('b', 'note'));
+  bindSortableDrop(sidebar, '.row', { kind: 'note', drop });
+  document.body.append(sidebar, list);
   const moves = (index: number, kind: string, direction: MoveDirection) => {
     const id = 'abc'[index] ?? '';
     return sortableMove(rows[index] ?? list, { kind, id }, direction);
@@ -167,6 +169,8 @@ test('a command moves a row within its sortable list, as far as the list goes', 
   expect(drop).not.toHaveBeenCalled();
   down?.();
   expect(drop.mock.calls).toEqual([[{ kind: 'note', id: 'b' }, 3]]);
+  await expect.poll(() => document.querySelector('.spoken')?.textContent).toBe('3 of 3');
+  list.replaceChildren(...rows);
   expect([moves(0, 'note', 'up'), moves(1, 'task', 'up'), moves(2, 'note', 'up')]).toEqual([
     undefined,
     undefined,

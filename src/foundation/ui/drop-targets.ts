@@ -182,12 +182,13 @@ function placeInList(
   return undefined;
 }
 
-/** The position of an item among the rows of its list, such as "2 of 5". Its row may have been redrawn. */
-function wordsForPlace(row: Element, item: DragItem): string | undefined {
-  const drawn = row.isConnected
-    ? [row]
-    : [...document.querySelectorAll(`[data-record="${CSS.escape(recordOf(item))}"]`)];
-  const [place] = drawn.flatMap((each) => placeInList(each) ?? []);
+/** All elements that stand for an item. There can be one in each of several lists, such as that of the sidebar. */
+const drawnFor = (item: DragItem) =>
+  [...document.querySelectorAll(`[data-record="${CSS.escape(recordOf(item))}"]`)];
+
+/** The position of a row in its list, such as "2 of 5". */
+function wordsForPlace(row: Element): string | undefined {
+  const place = placeInList(row);
   const own = place?.rows[place.position];
   return own && place.list.placeOf(own);
 }
@@ -207,8 +208,10 @@ export function sortableMove(
   return (
     move &&
     (() => {
+      const number = drawnFor(item).indexOf(row);
       move();
-      sayAloud(() => wordsForPlace(row, item));
+      // The row may have been redrawn.
+      sayAloud(() => wordsForPlace(drawnFor(item)[number] ?? row));
     })
   );
 }
