@@ -79,7 +79,7 @@ export function bindGroupOrderDrag(
     target.classList.add(`order-${side[axis === 'x' ? 0 : 1]}`);
   });
   target.addEventListener('dragleave', (event) => {
-    if (hasPointerLeft(target, event)) clearDropMarks();
+    if (draggedHere() !== undefined && hasPointerLeft(target, event)) clearDropMarks();
   });
   target.addEventListener('drop', (event) => {
     const other = draggedHere();
