@@ -317,8 +317,8 @@ test('an event whose move to the plan’s own calendar was interrupted is there 
     removeItem: (key: string) => stored.delete(key),
   });
   onTestFinished(() => void Reflect.deleteProperty(globalThis, 'localStorage'));
-  const times = { start: { date: '2026-03-10' }, end: { date: '2026-03-11' } };
-  for (const summary of ['Fair', 'Trip']) await ann.addEvent({ summary, ...times });
+  await ann.addEvent({ summary: 'Fair', start: { date: '2026-03-10' }, end: { date: '2026-03-11' } });
+  await ann.addEvent({ summary: 'Trip', start: { date: '2026-03-11' }, end: { date: '2026-03-12' } });
   const events = await shown();
   const store = makeStore({
     calendar: {
