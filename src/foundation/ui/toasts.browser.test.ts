@@ -1,6 +1,6 @@
 import '#foundation/theme.css';
 import { expect, test, vi } from 'vitest';
-import { buildElement, makeDiv } from './element.ts';
+import { buildElement, makeButton, makeDiv } from './element.ts';
 import { textInput } from './fields.ts';
 import { openFloating } from './floating.ts';
 import { openSheet } from './sheet.ts';
@@ -25,13 +25,20 @@ test("a toast doesn't cover the field in which somebody writes, whichever was th
 
 test.each([
   ['makes room for', 200],
-  ['is out of sight during', 1_000],
+  ['is behind', 1_000],
 ])('a toast %s a menu that opens over it, and is back in its place afterwards', async (_, height) => {
-  const anchor = makeDiv('');
+  const anchor = makeButton('', () => {}, 'Type');
   document.body.append(anchor);
-  showLightToast('Task added');
+  anchor.focus();
+  actionToast('Task added', 'Open it', () => {});
   const [toast] = document.querySelectorAll('.toast');
-  const [menu, { width }] = [makeDiv(''), document.documentElement.getBoundingClientRect()];
+  const [menu, { width }] = [
+    makeDiv(
+      '',
+      makeButton('', () => {}, 'Event'),
+    ),
+    document.body.getBoundingClientRect(),
+  ];
   const place = () => toast?.getBoundingClientRect().top;
   await Promise.all(toast?.getAnimations().map(({ finished }) => finished) ?? []);
   const before = place();
@@ -42,16 +49,15 @@ test.each([
       menu.style.cssText = `bottom: 0; height: ${height}px; width: ${width}px`;
     },
   });
-  const isOnMenu = () => {
+  menu.querySelector('button')?.focus();
+  const inFront = () => {
     const { left = 0, top = 0 } = toast?.getBoundingClientRect() ?? {};
-    return menu.contains(document.elementFromPoint(left + 5, top + 10));
+    return document.elementFromPoint(left + 5, top + 10);
   };
-  const isSeen = () => toast?.checkVisibility({ visibilityProperty: true });
-  await vi.waitFor(() =>
-    expect([isSeen(), isOnMenu()]).toEqual(height < 500 ? [true, false] : [false, true]),
-  );
+  if (height < 500) await vi.waitFor(() => expect([place() === before, inFront()]).toEqual([false, toast]));
+  else expect(inFront()).toBe(menu);
   close();
-  await vi.waitFor(() => expect([isSeen(), place()]).toEqual([true, before]));
+  await vi.waitFor(() => expect([place(), inFront()]).toEqual([before, toast]));
   anchor.remove();
 });
 

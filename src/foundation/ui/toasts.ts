@@ -86,65 +86,39 @@ export function afterNextToast(show: () => void): void {
 const sayOfToast = makeVoice();
 const wordsOf = ({ textContent }: Element): string => textContent.replace(/\.$/, '');
 
-/**
- * Where a toast can stand: in its own place, below the heading of a page, above the buttons of a sheet that a phone's
- * keyboard has pushed up, and out of sight until there is room.
- */
+/** Where a toast can be: in its own place, below the heading of a page, and above the bar at the bottom of a phone. */
 const places = [
-  { top: '', bottom: '', visibility: '' },
-  { top: 'calc(50px + var(--vvt, 0px) + var(--safe-top))', bottom: 'auto', visibility: '' },
-  { top: 'auto', bottom: 'calc(76px + var(--kb, 0px) + var(--safe-bottom))', visibility: '' },
-  { top: '', bottom: '', visibility: 'hidden' },
+  { top: '', bottom: '' },
+  { top: 'calc(50px + var(--vvt, 0px) + var(--safe-top))', bottom: 'auto' },
+  { top: 'auto', bottom: 'calc(76px + var(--kb, 0px) + var(--safe-bottom))' },
 ];
-const outOfSight = places.length - 1;
 
-/** A new toast is still this much lower, in pixels, because it slides in. */
+/** While they appear, toasts and sheets are still this much lower, in pixels. */
 const slidesBy = 12;
 
-/** Whether a toast covers an open menu or picker, the button that closes a sheet, or the field in which somebody writes. */
-function isInTheWay(toast: HTMLElement): boolean {
-  const covering = toast.getBoundingClientRect();
-  const field = document.activeElement?.closest('input, textarea');
-  const used = [...document.querySelectorAll('.floating, .key-sheet-x'), ...(field ? [field] : [])];
-  return used.some((element) => {
-    const { left, right, top, bottom } = element.getBoundingClientRect();
-    const isBeside = left > covering.right || right < covering.left;
-    return !isBeside && top <= covering.bottom && bottom >= covering.top - slidesBy;
-  });
+function isApart(one: Element, other: Element): boolean {
+  const [a, b] = [one.getBoundingClientRect(), other.getBoundingClientRect()];
+  return a.left > b.right || b.left > a.right || a.top > b.bottom + slidesBy || b.top > a.bottom + slidesBy;
 }
 
-/**
- * Keeps a toast off what is in use, for as long as it is shown. It moves only when it has to, and never during a press.
- * When the menu has closed that it has made room for, it returns.
- */
-function keepOutOfTheWay(toast: HTMLElement): void {
-  let usual = 0;
-  const place = () => {
-    const at = [usual, ...places.keys()].find((each) => {
-      Object.assign(toast.style, places[each]);
-      return each === outOfSight || !isInTheWay(toast);
-    });
-    if (at !== undefined && at !== outOfSight && !document.querySelector('.floating')) usual = at;
+/** Puts the toast where it doesn't cover the menu or picker in use, or the field in which the person writes. */
+function placeToast(): void {
+  const toast = document.querySelector<HTMLElement>('.toast');
+  if (!toast) return;
+  const used = document.activeElement?.closest('.floating, input, textarea');
+  const isFree = (place: (typeof places)[number]) => {
+    Object.assign(toast.style, place);
+    return !used || isApart(toast, used);
   };
-  const placeAgain = () => afterPointerUp(place);
-  const shown = new AbortController();
-  // Menus are opened beside the toast, and it is removed from there itself.
-  const layers = new MutationObserver(() => {
-    if (toast.isConnected) placeAgain();
-    else {
-      layers.disconnect();
-      shown.abort();
-    }
-  });
-  layers.observe(document.body, { childList: true });
-  // The browser scrolls to a field after this event.
-  document.addEventListener('focusin', () => setTimeout(placeAgain), shown);
-  const onKeyboard = () => {
-    usual = 0;
-    placeAgain();
-  };
-  window.visualViewport?.addEventListener('resize', onKeyboard, shown);
-  place();
+  if (!places.some(isFree)) Object.assign(toast.style, places[0]);
+}
+
+if (typeof document !== 'undefined') {
+  // The browser scrolls to a field after it has the focus. The toast doesn't move under a pressed pointer.
+  const placeSoon = () => setTimeout(() => afterPointerUp(placeToast));
+  document.addEventListener('focusin', placeSoon);
+  // A phone's keyboard opens or closes.
+  window.visualViewport?.addEventListener('resize', placeSoon);
 }
 
 function showToast(className: string, ms: number, ...children: Child[]): HTMLElement {
@@ -160,7 +134,7 @@ function showToast(className: string, ms: number, ...children: Child[]): HTMLEle
     children.map((child) => (child instanceof Node ? child : makeSpan('toast-text', child))),
   );
   document.body.append(toast);
-  keepOutOfTheWay(toast);
+  placeToast();
   const parts = [...toast.querySelectorAll('.toast-text, button')];
   sayOfToast(() => toast.isConnected && parts.map(wordsOf).join('. '));
   if (ms !== Number.POSITIVE_INFINITY) autoDismissToast(toast, () => unanswered.get(toast)?.(), ms);

@@ -1,4 +1,5 @@
 import { minutesOf, padClock, todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
 import { addMinutesToClock } from '#plan/calendar/event-form.ts';
 import { type NamedKind, nameTaken, nameTakenMessage } from '#plan/document/names.ts';
 import { thingInSpace } from '#plan/lists/spaces.ts';
@@ -27,7 +28,7 @@ function openOrTell(
   open: () => void,
   thenOpen: boolean,
 ): void {
-  const isThere = () => store.data[kind].some((record) => record.id === id);
+  const isThere = () => recordById<{ id: string }>(store.data[kind], id) !== undefined;
   if (thenOpen) open();
   else toast(text, 'Open it', open, isThere);
 }
