@@ -13,7 +13,7 @@ import { renderHabitCard } from '#tasks/habits/habit-card.ts';
 import { drawStretches } from '#tasks/row/long-lists.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
 import { groupColumnOfHabit, type Strip } from './content.ts';
-import { type Band, type ColumnTaker, groupColumnDrop, moveHere } from './drops.ts';
+import { type Band, bindSectionOrder, type ColumnTaker, groupColumnDrop, moveHere } from './drops.ts';
 import { boardKeys } from './keys.ts';
 import { listColumnTaskRows } from './list-columns.ts';
 import { inBands } from './strip-box.ts';
@@ -33,8 +33,6 @@ export interface ColumnContent {
   isEmpty: boolean;
   /** The ids of its tasks in the order on the screen. */
   taskIds: string[];
-  /** Those of the section that a task is in. If the column isn't split, this is the whole column. */
-  tasksBeside: (id: string) => readonly string[];
   /** The ids of its habits and notes. */
   cardIds: string[];
   draw: () => HTMLElement[];
@@ -74,11 +72,12 @@ function taskRows(strip: Strip, drawn: StripColumn, tasks: readonly Task[], key:
   return strip.shape.flow === 'down' ? drawStretches(key, sorted, draw) : draw(sorted);
 }
 
+const idsOf = (tasks: readonly Task[]) => tasks.map(({ id }) => id);
 const isAmong = (tasks: readonly Task[], id: string) => tasks.some((task) => task.id === id);
 
 function renderSection(strip: Strip, drawn: StripColumn, section: BoardColumn, key: string): HTMLElement {
   const { store, split } = strip;
-  const { column, taker } = drawn;
+  const { column, lane, taker } = drawn;
   const { label, tasks } = section;
   const element = buildElement(
     'section',
@@ -86,11 +85,11 @@ function renderSection(strip: Strip, drawn: StripColumn, section: BoardColumn, k
     buildElement('h3', { class: 'bcol-split-h' }, label.trim() || '—'),
     taskRows(strip, drawn, tasks, `${key}:${section.id}`),
   );
+  if (lane) bindSectionOrder(strip, element, idsOf(tasks));
   const move = groupColumnDrop(strip, split, section.id);
   if (!move) return element;
   bindDropTarget(element, {
     kind: 'task',
-    // Within its section, a task is moved by the column.
     accepts: ({ id }) => !isAmong(tasks, id) && (taker?.takes(id) ?? isAmong(column.tasks, id)),
     drop: ({ id }) => {
       store.batch(moveHere, () => {
@@ -127,15 +126,9 @@ export function columnContent(strip: Strip, drawn: StripColumn, columnIds: reado
   const sections = split === 'none' ? undefined : splitColumn(store.data, column.tasks, split, view, today);
   const habits = habitsIn(strip, drawn, columnIds);
   const notes = notesIn(strip, drawn);
-  const idsOf = (tasks: readonly Task[]) => tasks.map(({ id }) => id);
-  const taskIds = idsOf(sections?.flatMap(({ tasks }) => tasks) ?? column.tasks);
   return {
     isEmpty: column.tasks.length + habits.length + notes.length === 0,
-    taskIds,
-    tasksBeside: (id) => {
-      const own = sections?.find(({ tasks }) => isAmong(tasks, id));
-      return own ? idsOf(own.tasks) : taskIds;
-    },
+    taskIds: idsOf(sections?.flatMap(({ tasks }) => tasks) ?? column.tasks),
     cardIds: [...habits, ...notes].map(({ id }) => id),
     draw: () => {
       const habitCards = habits.map((habit) => renderHabitCard(store, habit, today));

@@ -77,8 +77,6 @@ interface ColumnFrame extends StripColumn {
   isEmpty: boolean;
   /** The ids of the tasks that the column has now, in the order on the screen. */
   taskIds: () => readonly string[];
-  /** Those among which a task can be moved. */
-  tasksBeside: (id: string) => readonly string[];
   /** The ids of the habits and notes that the column has now. */
   cardIds: () => readonly string[];
   /** What a drop on the column of a grouping changes in a task, if it is possible. */
@@ -87,7 +85,7 @@ interface ColumnFrame extends StripColumn {
 
 function renderFrame(strip: Strip, frame: ColumnFrame): HTMLElement {
   const { board, slot, view } = strip;
-  const { column, band, lane, taker, move, zone, taskIds, tasksBeside, cardIds } = frame;
+  const { column, band, lane, taker, move, zone, taskIds, cardIds } = frame;
   const element = renderBoardColumn(
     {
       id: column.id,
@@ -110,7 +108,7 @@ function renderFrame(strip: Strip, frame: ColumnFrame): HTMLElement {
   if (lane && taker) {
     if (laneTakesTasks(lane)) element.title = `Drop a task here to put it in ${column.label}`;
     else refuse(noDropReason(view.group, laneRuleOf(lane) ?? ''));
-    bindLaneDrops(strip, element, zone, { lane, band, taskIds, tasksBeside, cardIds, taker });
+    bindLaneDrops(strip, element, zone, { lane, band, taskIds, cardIds, taker });
     const { fromFile } = pictureMakers(strip, lane, band);
     bindImageFileDrop(element, fromFile);
   } else if (taker) {
@@ -155,7 +153,6 @@ export function renderStripColumn(
   const move = lane || column.unassigned ? undefined : groupColumnDrop(strip, view.group, column.id);
   const zone = standingDiv('bcol-rows task-rows');
   const taskIds = () => heldThings.get(zone)?.taskIds ?? [];
-  const tasksBeside = (id: string) => heldThings.get(zone)?.tasksBeside(id) ?? [];
   const cardIds = () => heldThings.get(zone)?.cardIds ?? [];
   const taker = lane ? laneTaker(strip, lane, band, taskIds) : move && groupTaker(strip, move, band);
   const drawn: StripColumn = { column, band, lane, taker: taker ?? undefined };
@@ -172,8 +169,7 @@ export function renderStripColumn(
     count.ariaLabel = plural(open, 'open task');
   }
 
-  const held = { taskIds, tasksBeside, cardIds, isEmpty: content.isEmpty };
-  const frame: ColumnFrame = { ...drawn, ...held, move, zone, count };
+  const frame: ColumnFrame = { ...drawn, move, zone, count, taskIds, cardIds, isEmpty: content.isEmpty };
   return settledPart('frame', [factsOf(strip, frame), columnIds], () => {
     const element = drawAroundRows(zone, () => renderFrame(strip, frame));
     bind(element);

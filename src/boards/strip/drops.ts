@@ -1,5 +1,5 @@
 import { recordById } from '#foundation/records.ts';
-import type { DragItem } from '#foundation/ui/drag.ts';
+import { type DragItem, isDraggedFrom } from '#foundation/ui/drag.ts';
 import { bindDropTarget, bindSortableDrop, hasPointerLeft, wouldMove } from '#foundation/ui/drop-targets.ts';
 import { onlyOwnOrderDecides, ownOrderAfterDrop } from '#plan/boards/board-order.ts';
 import { columnDrop, groupingOn } from '#plan/boards/column-groupings.ts';
@@ -135,6 +135,56 @@ export function markDrags(column: HTMLElement): void {
 }
 
 /**
+ * How a person arranges the tasks of a column, or of a section in it. `held` returns their ids in the order on the
+ * screen, and `zone` has their rows.
+ */
+function ownOrder({ store, view, today }: Strip, zone: HTMLElement, held: () => readonly string[]) {
+  const at = () => ({ plan: store.data, today });
+  const tasksNow = (ids: readonly string[]) => ids.flatMap((id) => recordById(store.data.tasks, id) ?? []);
+  return {
+    // `index` only counts rows that are drawn, but a long column doesn't draw all of them. So the position is found by
+    // the task below the gap.
+    gapOf(index: number): number {
+      const ids = held();
+      const below = [...zone.querySelectorAll<HTMLElement>('.task')].slice(index);
+      const next = below.find(({ dataset }) => ids.includes(dataset.task ?? ''));
+      return next ? ids.indexOf(next.dataset.task ?? '') : ids.length;
+    },
+    /** One of the tasks only passes others if nothing but the person's own order decides which one comes first. */
+    moves(id: string, gap: number): boolean {
+      const task = recordById(store.data.tasks, id);
+      const passed = tasksNow(passedItems(held(), held().indexOf(id), gap));
+      return task !== undefined && passed.some(onlyOwnOrderDecides(task, view, at()));
+    },
+    /** Returns the function that puts a task into a gap, after it has been changed so that it belongs here. */
+    placing(id: string, gap: number): () => void {
+      const from = held().indexOf(id);
+      const others = held().filter((other) => other !== id);
+      const ids = others.toSpliced(dropIndex(from, gap, from >= 0), 0, id);
+      return () => store.sequenceTasks(ownOrderAfterDrop(tasksNow(ids), id, view, at()) ?? []);
+    },
+  };
+}
+
+/** Lets the tasks of a section be arranged among each other. */
+export function bindSectionOrder(strip: Strip, section: HTMLElement, ids: readonly string[]): void {
+  const { gapOf, moves, placing } = ownOrder(strip, section, () => ids);
+  bindSortableDrop(section, '.task', {
+    kind: 'task',
+    accepts: ({ id }) => ids.includes(id),
+    moves: ({ id }, index) => moves(id, gapOf(index)),
+    drop: ({ id }, index) => strip.store.batch(moveHere, placing(id, gapOf(index))),
+  });
+}
+
+/** Whether a gap between the rows of a column is in the section that the dragged task is from, if there are sections. */
+function isInOwnSection(zone: HTMLElement, index: number): boolean {
+  const next = zone.querySelectorAll('.task')[index];
+  const section = next ? next.closest('.bcol-split') : [...zone.querySelectorAll('.bcol-split')].at(-1);
+  return !section || isDraggedFrom(section);
+}
+
+/**
  * Lets items be dropped on the column of a lane, also on its head or when it is folded. Tasks go to the position where
  * they are dropped.
  */
@@ -146,7 +196,6 @@ export function bindLaneDrops(
     lane,
     band,
     taskIds,
-    tasksBeside,
     cardIds,
     taker,
   }: {
@@ -154,47 +203,26 @@ export function bindLaneDrops(
     band: Band | undefined;
     /** The ids of the tasks that the column has now, in the order on the screen. */
     taskIds: () => readonly string[];
-    /** Those among which a task can be moved. */
-    tasksBeside: (id: string) => readonly string[];
     /** The ids of the habits and notes that the column has now. */
     cardIds: () => readonly string[];
     taker: ColumnTaker;
   },
 ): void {
-  const { store, view } = strip;
-  const at = () => ({ plan: store.data, today: strip.today });
+  const { store } = strip;
+  const { gapOf, moves, placing } = ownOrder(strip, zone, taskIds);
   const accepts = (item: DragItem) =>
     item.kind === 'task'
       ? taker.takes(item.id)
       : !cardIds().includes(item.id) && holdsCard(strip, lane, item);
-  const tasksNow = (ids: readonly string[]) => ids.flatMap((id) => recordById(store.data.tasks, id) ?? []);
-  /** The tasks among which a drop into a gap of the column puts one, and the positions of both among them. */
-  const placeOf = (id: string, gap: number) => {
-    const held = tasksBeside(id);
-    const above = gap - taskIds().indexOf(held[0] ?? '');
-    return { held, from: held.indexOf(id), to: Math.max(0, Math.min(above, held.length)) };
-  };
-  /** In its column, a task only passes others if nothing but the person's own order decides which one comes first. */
-  const moves = ({ id }: DragItem, gap: number) => {
-    const { held, from, to } = placeOf(id, gap);
-    const task = recordById(store.data.tasks, id);
-    if (!task || from < 0) return true;
-    return tasksNow(passedItems(held, from, to)).some(onlyOwnOrderDecides(task, view, at()));
-  };
   const take = ({ kind, id }: DragItem, gap: number) => {
-    const { held, from, to } = placeOf(id, gap);
-    const newOrder = () => {
-      const others = held.filter((other) => other !== id);
-      const ids = others.toSpliced(dropIndex(from, to, from >= 0), 0, id);
-      return ownOrderAfterDrop(tasksNow(ids), id, view, at());
-    };
+    const place = placing(id, gap);
     const putHere = () => {
       ensureLanes(strip, lane, band);
       if (kind === 'note') putNoteInLane(strip, id, lane, band);
       else if (kind === 'habit') putHabitInLane(strip, id, lane, band);
       else if (kind === 'task') {
         taker.put(id);
-        store.sequenceTasks(newOrder() ?? []);
+        place();
       }
     };
     tellLostGoals(store, [id], 'Moved', () => store.batch(moveHere, putHere));
@@ -205,19 +233,12 @@ export function bindLaneDrops(
     if (isAccepted) take(item, 0);
     return isAccepted;
   });
-  // `index` only counts rows that are drawn, but a long column doesn't draw all of them. So the position is found by
-  // the task below the gap.
-  const gapOf = (index: number) => {
-    const held = taskIds();
-    const below = [...zone.querySelectorAll<HTMLElement>('.task')].slice(index);
-    const next = below.find(({ dataset }) => held.includes(dataset.task ?? ''));
-    return next ? held.indexOf(next.dataset.task ?? '') : held.length;
-  };
   bindSortableDrop(zone, '.task', {
     area: column,
     kind: ['task', 'note', 'habit'],
     accepts,
-    moves: (item, index) => moves(item, gapOf(index)),
+    moves: ({ id }, index) =>
+      !taskIds().includes(id) || (isInOwnSection(zone, index) && moves(id, gapOf(index))),
     drop: (item, index) => take(item, gapOf(index)),
   });
 }

@@ -391,6 +391,21 @@ test('in a split column, a task changes places only with those of its section', 
   expect(store.data.tasks.find(({ title }) => title === 'Dine')?.scheduledStart).toBe('19:00');
 });
 
+test('a task arrives in the gap of its section, also beside one that is in another section, too', () => {
+  const of = (title: string, order: number, ...pillarIds: string[]) =>
+    makeTask(title, { listId: 'l-home', order, pillarId: pillarIds[0] ?? null, pillarIds });
+  const store = makeStore({
+    pillars: [makePillar('Body'), makePillar('Mind')],
+    lists: [makeList('Home')],
+    tasks: [of('Read', 0, 'p-mind'), of('Dance', 1, 'p-body', 'p-mind'), of('Write', 2, 'p-mind')],
+  });
+  show(store, { config: { split: 'pillar' } });
+  const mind = () => main.querySelector('.bcol-split[aria-label="Mind"]') ?? expect.fail('no section');
+  expect(titlesIn(mind())).toEqual(['Read', 'Dance', 'Write']);
+  expect(drag(row('Write'), mind().querySelectorAll('.task')[1] ?? main, { y: 0.1 })).toBe(true);
+  expect(titlesIn(mind())).toEqual(['Read', 'Write', 'Dance']);
+});
+
 test('the board’s own columns beside the groups keep their rules and an order of their own', async () => {
   const store = makeStore({
     lists: [
