@@ -183,8 +183,9 @@ function placeInList(
 }
 
 /** All elements that stand for an item. There can be one in each of several lists, such as that of the sidebar. */
-const drawnFor = (item: DragItem) =>
-  [...document.querySelectorAll(`[data-record="${CSS.escape(recordOf(item))}"]`)];
+const drawnFor = (item: DragItem) => [
+  ...document.querySelectorAll(`[data-record="${CSS.escape(recordOf(item))}"]`),
+];
 
 /** The position of a row in its list, such as "2 of 5". */
 function wordsForPlace(row: Element): string | undefined {
