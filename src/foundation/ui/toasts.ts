@@ -101,14 +101,14 @@ function isApart(one: Element, other: Element): boolean {
   return a.left > b.right || b.left > a.right || a.top > b.bottom + slidesBy || b.top > a.bottom + slidesBy;
 }
 
-/** Puts the toast where it doesn't cover the menu or picker in use, or the field in which the person writes. */
+/** Puts the toast where it can be seen, and doesn't cover the menu, picker or field in use. */
 function placeToast(): void {
   const toast = document.querySelector<HTMLElement>('.toast');
   if (!toast) return;
   const used = document.activeElement?.closest('.floating, input, textarea');
   const isFree = (place: (typeof places)[number]) => {
     Object.assign(toast.style, place);
-    return !used || isApart(toast, used);
+    return toast.getBoundingClientRect().top >= 0 && (!used || isApart(toast, used));
   };
   if (!places.some(isFree)) Object.assign(toast.style, places[0]);
 }
