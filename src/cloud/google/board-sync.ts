@@ -1,7 +1,8 @@
 import { recordById } from '#foundation/records.ts';
 import { plural } from '#foundation/text.ts';
 import { GoogleTasksError, ListGoneError } from '#plan/calendar/google-access.ts';
-import type { GoogleBoard } from '#plan/calendar/google-task-links.ts';
+import { tasksMadeFor } from '#plan/calendar/google-task-ids.ts';
+import { type GoogleBoard, googleBoardRecord } from '#plan/calendar/google-task-links.ts';
 import {
   type GooglePush,
   type GoogleTask,
@@ -150,10 +151,15 @@ export class BoardSync {
     const { store, budget } = this.#run;
     const { kind, id } = this.#board;
     const gone = new Set(store.sendableGtaskGone(budget.left).map((removal) => removal.id));
-    return planGoogleTasksSync(store.tasksForGoogle(kind, id), googleTasks, store.gtaskSyncedAt(kind, id), {
-      gone,
-      known: store.knownGtaskIds(),
-    });
+    const tasks = store.tasksForGoogle(kind, id);
+    const known = store.knownGtaskIds();
+    const plan = planGoogleTasksSync(tasks, googleTasks, store.gtaskSyncedAt(kind, id), { gone, known });
+    // What was deleted here since the board was linked stays deleted, even if its removal is no longer in the queue.
+    const { gtaskLinkedAt = '' } = googleBoardRecord(store.data, this.#board) ?? {};
+    plan.adopt = plan.adopt.filter(
+      ({ gtask }) => tasksMadeFor(store.data, gtask.id).deletedAt <= gtaskLinkedAt,
+    );
+    return plan;
   }
 
   #addCopies(plan: GtaskPlan, googleTasks: readonly GoogleTask[]): void {

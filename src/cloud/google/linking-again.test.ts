@@ -66,6 +66,27 @@ test.each<[string, (store: PlanStore) => unknown, string[]]>([
   expect(there()).toEqual(['Beans', 'Rice']);
 });
 
+test.each([
+  ['the same list', errands],
+  ['another list', shopping],
+])('a deleted task doesn’t come back when %s is linked', async (_, next) => {
+  const store = await unlinked();
+  await link(store, errands);
+  pass();
+  store.deleteTask(idOf(store, 'Beans'));
+  store.setGtaskList('list', errands, null);
+  expect(await link(store, next)).toBe(next === errands ? 'Up to date.' : '1 change.');
+
+  // Nor does it when Google isn't reached before it is deleted.
+  pass();
+  store.setGtaskList('list', next, null);
+  store.setGtaskList('list', next, 'G');
+  pass();
+  for (const { id, listId } of store.data.tasks) if (listId === next) store.deleteTask(id);
+  await new ListSync(store, access, google).syncTasks(false);
+  expect(on(store, next)).toEqual([]);
+});
+
 test('tasks find their Google tasks again, and what was changed since on either side reaches the other', async () => {
   const store = await unlinked();
   const [beans, rice] = [idOf(store, 'Beans'), idOf(store, 'Rice')];

@@ -43,6 +43,8 @@ class Life {
   /** The texts that are allowed in the end, by task and field. An edit replaces the text that it was based on. */
   readonly #words = new Map<string, Set<string>>();
   readonly #deleted = new Set<string>();
+  /** Those that were deleted while they were linked, and that no other task could bring back. */
+  readonly #goneForGood = new Set<string>();
   /**
    * Tasks that were created at Google although the answer was lost. Nobody changes them there until the list has been
    * read again, because they couldn't be matched otherwise.
@@ -85,6 +87,12 @@ class Life {
     if (moment === 'out' && what === 'read') this.#unanswered.clear();
   }
 
+  /** Syncs as the application does by itself, or as after linking a list. */
+  #syncOneOrAll(): Promise<unknown> {
+    if (this.isCalm || this.random() < 0.7) return this.#sync.syncTasks(false);
+    return this.#sync.syncBoard('list', this.#board, false);
+  }
+
   /** Syncs. Sometimes the page is closed in the meantime and opened again with what it had saved. */
   async sync(): Promise<void> {
     this.#tick();
@@ -92,7 +100,7 @@ class Life {
       new Promise<boolean>((close) => {
         this.#close = () => close(true);
       }),
-      this.#sync.syncTasks(false).then(() => false),
+      this.#syncOneOrAll().then(() => false),
     ]);
     if (!isClosed) return;
     this.store = makeStore(JSON.parse(JSON.stringify(this.store.data)));
@@ -147,8 +155,15 @@ class Life {
           for (const field of spoken) this.#words.set(`${numberOf(task)} ${field}`, new Set([before[field]]));
         }
       } else {
+        // What is deleted before the first sync can stay at Google.
+        if (!this.store.linkedGtaskBoards()[0]?.syncedAt) return;
+        const number = numberOf(before);
+        const isOnly = [this.store.data.tasks, this.google.live].every(
+          (side) => side.filter((each) => numberOf(each) === number).length < 2,
+        );
+        if (isOnly && this.store.gtaskListOf(task)) this.#goneForGood.add(number);
         this.store.deleteTask(id);
-        this.#deleted.add(numberOf(before));
+        this.#deleted.add(number);
         return;
       }
       this.#say(
@@ -186,6 +201,7 @@ class Life {
     const here = tasks.filter(({ status, listId }) => status === 'open' && listId === this.#board);
     const there = this.google.live.filter(({ id, status }) => status !== 'completed' && !copies.has(id));
     const titles = here.map(({ title }) => title).sort();
+    expect(titles.filter((title) => this.#goneForGood.has(numberOf({ title })))).toEqual([]);
     expect(titles).toEqual(there.map(({ title }) => title).sort());
     return titles;
   }

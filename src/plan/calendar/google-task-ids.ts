@@ -6,18 +6,25 @@ import type { GtaskSnapshot, Task } from '#plan/document/task-types.ts';
 import { type GoogleTask, gtaskFieldsOfGoogle, gtaskFieldsOfTask } from './google-tasks-fields.ts';
 
 /**
- * The tasks that were made here for a Google task, and the id for the next one. Usually there is only one. Another one
- * is made if the Google list is linked again, and the earlier task is on another list by then or was deleted.
+ * The tasks that were made here for a Google task, when one of them was last deleted, and the id for the next one.
+ * Usually there is only one. Another one is made if the Google list is linked again, and the earlier task is on another
+ * list by then or was deleted.
  *
  * The ids are derived from that of the Google task, so that every device makes the same ones.
  */
-export function tasksMadeFor(plan: PlanDocument, googleId: string): { made: Task[]; nextId: string } {
+export function tasksMadeFor(
+  plan: PlanDocument,
+  googleId: string,
+): { made: Task[]; deletedAt: IsoTime; nextId: string } {
   const made: Task[] = [];
+  let deletedAt = '';
   for (let count = 1; ; count++) {
     const id = stableId('t', `g:${googleId}${count > 1 ? ` ${count}` : ''}`);
     const task = recordById(plan.tasks, id);
+    const tomb = plan.tombs?.[id];
     if (task) made.push(task);
-    else if (!plan.tombs?.[id]) return { made, nextId: id };
+    else if (!tomb) return { made, deletedAt, nextId: id };
+    else if (tomb > deletedAt) deletedAt = tomb;
   }
 }
 

@@ -26,8 +26,8 @@ export const googleRemovalReads = {
    */
   knownGtaskIds(this: PlanStore): Set<string> {
     const linkedAt = new Map(this.data.lists.map((list) => [list.gtaskListId, list.gtaskLinkedAt]));
-    const isLeft = ({ kept, keepCopy, ask, sent, list, at }: GtaskGoneEntry) =>
-      (kept || sent) && !keepCopy && !ask && list && at <= (linkedAt.get(list) ?? '');
+    const isLeft = ({ kept, keepCopy, ask, list, at }: GtaskGoneEntry) =>
+      kept && !keepCopy && !ask && list && at <= (linkedAt.get(list) ?? '');
     const queued = queueOf(this).filter((entry) => !isLeft(entry));
     return new Set([...tasksByGoogleId(this.data).keys(), ...queued.map(({ id }) => id)]);
   },
