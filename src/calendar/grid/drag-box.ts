@@ -54,9 +54,12 @@ interface Place {
   clientY: number;
 }
 
-/** The element at a position. The text of a folded all-day row doesn't count, because it covers the days behind it. */
-function elementUnder({ clientX, clientY }: Place): Element | undefined {
-  return document.elementsFromPoint(clientX, clientY).find((each) => !each.closest('.tg-fold'));
+/**
+ * The elements at a position, from the front to the back. The text of a folded all-day row doesn't count, because it
+ * covers the days behind it.
+ */
+function elementsAt({ clientX, clientY }: Place): Element[] {
+  return document.elementsFromPoint(clientX, clientY).filter((each) => !each.closest('.tg-fold'));
 }
 
 /** A box while it is being dragged or resized. */
@@ -120,19 +123,21 @@ class HeldBox {
     this.#show(clockRange(clockOf(this.#start), clockOf(end)));
   }
 
-  #isBeside({ clientX: x, clientY: y }: Place): boolean {
-    const hours = this.#column.closest('.tg-body')?.getBoundingClientRect();
-    return hours !== undefined && (x < hours.left || x > hours.right || y < hours.top || y > hours.bottom);
+  /** Whether hours are in sight at a position. Others are scrolled away, behind the names of the days and above them. */
+  #hasHours(elements: readonly Element[], { clientY }: Place): boolean {
+    const hours = this.#column.closest('.tg-body');
+    const top = hours?.previousElementSibling?.getBoundingClientRect().bottom ?? 0;
+    return hours !== null && elements.includes(hours) && clientY >= top;
   }
 
   #move(place: Place): void {
     const { element } = this.#box;
     const shift = Math.round((this.#minuteAt(place) - this.#grabbedAt) / slotMinutes) * slotMinutes;
     this.#start = clampSlotStart(this.#grid, this.#drag.startMin + shift);
-    const under = elementUnder(place);
+    const elements = elementsAt(place);
+    const [under] = elements;
     this.#markTargets(under, place.clientX);
-    // The names of the days and the all-day row cover hours that are scrolled away.
-    this.#isAway = Boolean(under?.closest('.tg-top')) || this.#isBeside(place);
+    this.#isAway = !this.#hasHours(elements, place);
     if (this.#isAway) {
       this.#putBack();
       return;

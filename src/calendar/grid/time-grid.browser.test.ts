@@ -605,6 +605,23 @@ describe('dragging', () => {
     },
   );
 
+  test('leaves an event where it was if no hours are in sight where it is dropped', () => {
+    const store = makeWeek({ events: [own('Interview', { start: '15:00', end: '16:00' })] });
+    const scroller = makeDiv('', main);
+    scroller.style.cssText = 'height: 300px; margin: 100px; overflow: auto';
+    document.body.append(scroller);
+    show(store);
+    scroller.scrollTop = hourY(13);
+    const { top, bottom } = scroller.getBoundingClientRect();
+    const dropAt = (y: number) => {
+      dragBox('Interview', 0, y - box('Interview').getBoundingClientRect().top - 20);
+      return store.data.events[0]?.start;
+    };
+    // On the names of the days, above them, and below the grid.
+    expect([top + 10, top - 10, bottom + 10].map(dropAt)).toEqual(['15:00', '15:00', '15:00']);
+    expect(dropAt(bottom - 10)).not.toBe('15:00');
+  });
+
   test('moves a habit for one day or permanently', () => {
     const skippedBefore = { habitId: 'hb-run', date: thursday, state: 'skipped' as const };
     const store = makeWeek({
