@@ -71,8 +71,8 @@ const gettingStarted: readonly HelpArticle[] = [
     id: 'lists',
     title: 'Lists',
     text: `
-      Make a list with **+** beside **Lists** in the sidebar, or with **+ New list** under **☰** on a phone. A **Kanban**
-      has its tasks in columns, a **List** in rows; you can change that later.
+      Make a list under **Do**: with **+** beside **Lists** in the sidebar, or with **+ New list** under **☰** on a phone.
+      A **Kanban** has its tasks in columns, a **List** in rows; you can change that later.
 
       At the top, or under **⋯** on a phone, **Group & Sort** puts the tasks in another order, or into groups by day,
       impact and more. **+ Segment** adds a group of your own; in a Kanban, that is **+ Column**. Drag tasks from one to
@@ -102,8 +102,7 @@ const gettingStarted: readonly HelpArticle[] = [
     id: 'plan',
     title: 'Plan your day',
     text: `
-      Give a task a day, and it stands on [Today](#today) when that day comes. To choose another day, open the
-      task.
+      Give a task a day, and it stands on [Today](#today) when that day comes. To choose another day, open the task.
 
       Give it a time, and it stands on the [Calendar](#calendar) as well. There you can also drag a task onto an hour.
       On a keyboard, **Alt** with the arrow keys moves a task or an event to another time, and **Alt** with **Shift** makes
