@@ -39,6 +39,16 @@ test.each<[string, string, Partial<CalendarEvent>[], MovedSeries, string]>([
     'trip::2026-03-05',
   ],
   [
+    'the same day of a trip that is in another calendar now',
+    'trip::2026-03-05',
+    [
+      { id: 'tour::2026-03-04', date: '2026-03-04' },
+      { id: 'tour::2026-03-05', date: '2026-03-05' },
+    ],
+    { from: 'trip', to: 'tour', days: 0 },
+    'tour::2026-03-05',
+  ],
+  [
     'an event that lasts all day now',
     'fair',
     [{ id: 'fair::2026-03-04', date: '2026-03-04', sourceId: 'work' }],

@@ -137,9 +137,7 @@ export const changedEventIdOperations = {
     if (from !== to || days) skipSameDays(this, moved);
     const isAsBefore = moved.taken !== undefined && from === to;
     if (changed && !isAsBefore) keepChanged(this, moved, changed);
-    // The series may have been reduced to a single event.
-    const single = recordById(this.data.events, to);
-    const [first] = eventsOf(this, to).sort((one, other) => compareKeys(one.date, other.date));
+    const now = eventsOf(this, to).sort((one, other) => compareKeys(one.date, other.date));
     const tied = new Set([
       ...this.data.tasks.map(({ eventId }) => eventId ?? ''),
       ...(this.data.threads ?? []).map(({ id }) => id),
@@ -151,14 +149,14 @@ export const changedEventIdOperations = {
     for (const id of tied) {
       // What is tied to an event as a whole stays tied to it, whichever days the event is on.
       if (id.includes('::') ? recordById(this.data.events, id) : eventById(this.data, id)) continue;
-      // An event that repeats now goes on with the first one of its series, and one that has moved to another calendar there.
-      const isFirst = calendarEventId({ id }) === from && first && (first.seriesId === to || from !== to);
       const planned = dayAmong(id, from);
-      if (isFirst) this.succeedEvent(id, first.id);
-      if (isFirst || !planned || (since && planned < since)) continue;
-      const day = nextDayOf(planned, moved);
-      const sameDay = eventById(this.data, seriesCopyId(to, day)) ?? (single?.date === day && single);
-      const next = sameDay || eventsOf(this, to).find(({ date }) => date === day) || copyNear(this, to, day);
+      if (planned && since && planned < since) continue;
+      const day = planned && nextDayOf(planned, moved);
+      const sameDay =
+        day && (eventById(this.data, seriesCopyId(to, day)) || now.find(({ date }) => date === day));
+      // An event that repeats now goes on with the first one of its series, and one that has moved to another calendar there.
+      const isFirst = calendarEventId({ id }) === from && (now[0]?.seriesId === to || from !== to);
+      const next = sameDay || (isFirst && now[0]) || (day && copyNear(this, to, day));
       if (next) this.succeedEvent(id, next.id);
     }
     this.followLinkedEvents();
