@@ -86,12 +86,16 @@ export const storedEventOperations = {
 
 /** The ids of events that have become a series in their calendar, and of series that are single events now. */
 function repeatingOtherwise(before: readonly CalendarEvent[], now: readonly CalendarEvent[]): string[] {
-  const series = (events: readonly CalendarEvent[]) => new Set(events.map(({ seriesId }) => seriesId ?? ''));
-  const single = (events: readonly CalendarEvent[]) =>
+  // Such events have other ids now. Most are as they were, at the same place.
+  const unlike = (events: readonly CalendarEvent[], others: readonly CalendarEvent[]) =>
+    events.filter(({ id }, at) => id !== others[at]?.id);
+  const [gone, come] = [unlike(before, now), unlike(now, before)];
+  const series = (events: CalendarEvent[]) => new Set(events.map(({ seriesId }) => seriesId ?? ''));
+  const single = (events: CalendarEvent[]) =>
     new Set(events.flatMap((event) => (event.seriesId ? [] : calendarEventId(event))));
   const both = (one: ReadonlySet<string>, other: ReadonlySet<string>) =>
     [...one].filter((id) => other.has(id));
-  return [...both(series(now), single(before)), ...both(single(now), series(before))];
+  return [...both(series(come), single(gone)), ...both(single(come), series(gone))];
 }
 
 function changeEvent(store: PlanStore, event: CalendarEvent, changes: Changes<CalendarEvent>): void {
