@@ -93,30 +93,25 @@ const places = [
   { top: 'auto', bottom: 'calc(76px + var(--kb, 0px) + var(--safe-bottom))' },
 ];
 
-/** While they appear, toasts and sheets are still this much lower, in pixels. */
-const slidesBy = 12;
-
-function isApart(one: Element, other: Element): boolean {
-  const [a, b] = [one.getBoundingClientRect(), other.getBoundingClientRect()];
-  return a.left > b.right || b.left > a.right || a.top > b.bottom + slidesBy || b.top > a.bottom + slidesBy;
-}
-
 /** Puts the toast where it can be seen, and doesn't cover the menu, picker or field in use. */
 function placeToast(): void {
   const toast = document.querySelector<HTMLElement>('.toast');
   if (!toast) return;
-  const used = document.activeElement?.closest('.floating, input, textarea');
+  const used = document.activeElement?.closest('.floating, input, textarea')?.getBoundingClientRect();
   const isFree = (place: (typeof places)[number]) => {
     Object.assign(toast.style, place);
-    return toast.getBoundingClientRect().top >= 0 && (!used || isApart(toast, used));
+    const { left, right, top, bottom } = toast.getBoundingClientRect();
+    if (top < 0) return false;
+    return !used || used.top > bottom || used.bottom < top || used.left > right || used.right < left;
   };
   if (!places.some(isFree)) Object.assign(toast.style, places[0]);
 }
 
 if (typeof document !== 'undefined') {
-  // The browser scrolls to a field after it has the focus. The toast doesn't move under a pressed pointer.
+  // The toast doesn't move under a pressed pointer.
   const placeSoon = () => setTimeout(() => afterPointerUp(placeToast));
-  document.addEventListener('focusin', placeSoon);
+  // The browser scrolls to a field after it has the focus, and a sheet that slides in is in its place only at the end.
+  for (const type of ['focusin', 'animationend']) document.addEventListener(type, placeSoon);
   // A phone's keyboard opens or closes.
   window.visualViewport?.addEventListener('resize', placeSoon);
 }
