@@ -1,6 +1,8 @@
 import '#foundation/theme.css';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { makeDiv } from '#foundation/ui/element.ts';
+import { openFloating } from '#foundation/ui/floating.ts';
 import { choicesToast } from '#foundation/ui/toasts.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeTask } from '#kit/plans.ts';
@@ -88,6 +90,17 @@ test('each reminder has one card, with the newest last, until it is answered', (
   expect([open.mock.calls.length, cards()]).toEqual([1, ['Reminder: Bread']]);
   press('Dismiss');
   expect(document.querySelector('.rc-stack')).toBeNull();
+});
+
+test('a menu that opens over a reminder is in front of it', () => {
+  show();
+  const menu = makeDiv('');
+  const place = () => {
+    menu.style.cssText = 'inset: 0; width: 100%';
+  };
+  onTestFinished(openFloating({ element: menu, anchor: button('Dismiss'), place }));
+  const { left, top } = button('10 min').getBoundingClientRect();
+  expect(document.elementFromPoint(left + 5, top + 5)).toBe(menu);
 });
 
 test('after answering a card the focus returns to the previous field, and with a mouse it never leaves it', async () => {
