@@ -58,6 +58,17 @@ test('a dragged row lands in the gap under the pointer, and no marker stays behi
   await vi.waitFor(() => expect([currentDragItem(), marks()]).toEqual([undefined, 0]));
 });
 
+test('a row can be dragged although text around it was selected before', async () => {
+  const dropped = vi.fn();
+  const target = makeDiv('', 'Here');
+  bindDropTarget(target, { kind: 'task', drop: dropped });
+  const dragged = row('a');
+  document.body.append(makeDiv('', 'Before'), dragged, target);
+  getSelection()?.selectAllChildren(document.body);
+  await userEvent.dragAndDrop(dragged.querySelector('button') ?? dragged, target);
+  expect(dropped).toHaveBeenCalledOnce();
+});
+
 test('the gap is before the first row whose middle is below the pointer', async () => {
   const list = makeDiv('', row('a'), row('b'), row('c'));
   const drop = vi.fn();

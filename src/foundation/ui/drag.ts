@@ -58,7 +58,10 @@ export function setDragImage(element: HTMLElement, event: DragEvent): void {
 
 /** Whether an element itself is being dragged, and not a draggable element within it. */
 function isOwnDrag(element: Element, event: DragEvent): boolean {
-  let at = event.target instanceof Element ? event.target : null;
+  // Where text was selected before, the browser tells that this text is dragged. Only text that is written moves alone.
+  const around = event.target instanceof Text ? event.target.parentElement : null;
+  const pressed = around && !around.isContentEditable ? around : event.target;
+  let at = pressed instanceof Element ? pressed : null;
   while (at && !draggables.has(at)) at = at.parentElement;
   return at === element;
 }
@@ -109,6 +112,8 @@ export function makeDraggable<Dragged extends HTMLElement>(
     if (!isOwnDrag(element, event)) return;
     if (event.dataTransfer) {
       event.dataTransfer.effectAllowed = 'move';
+      // Selected text would come along.
+      event.dataTransfer.clearData();
       event.dataTransfer.setData('text/plain', id);
     }
     setDragImage(element, event);
