@@ -56,6 +56,14 @@ test.each<[string, (store: PlanStore) => unknown, string[]]>([
     },
     [],
   ],
+  [
+    'became a project while it was linked',
+    async (store) => {
+      await link(store, errands);
+      store.convertBoard('list', errands, 'project');
+    },
+    ['Beans', 'Rice'],
+  ],
 ])('everything comes to another list after the first one %s', async (_, change, left) => {
   const store = await unlinked();
   await change(store);

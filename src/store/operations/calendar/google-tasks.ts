@@ -65,9 +65,10 @@ export const googleTaskOperations = {
   setGtaskList(this: PlanStore, kind: GoogleBoardKind, id: string, listId: string | null): void {
     const found = googleBoardRecord(this.data, { kind, id });
     if (!found || (found.gtaskListId ?? null) === listId) return;
-    // A task that has left the Google list's former board would keep its Google task from coming to this one.
-    const isLeft = (task: Task) => task.gtaskList === listId && this.gtaskListOf(task) !== listId;
-    const tasks = [...this.tasksForGoogle(kind, id), ...(listId ? this.data.tasks.filter(isLeft) : [])];
+    // A task that is left from the Google list's former board would keep its Google task from coming to this one.
+    const isFree = listId && !this.linkedGtaskBoards().some((board) => board.listId === listId);
+    const left = isFree ? this.data.tasks.filter((task) => task.gtaskList === listId) : [];
+    const tasks = new Set([...this.tasksForGoogle(kind, id), ...left]);
     this.applying(() => {
       const now = new Date().toISOString();
       const record = this.edit(found);
