@@ -1,11 +1,14 @@
 import { expect, test, vi } from 'vitest';
+import { recordById } from '#foundation/records.ts';
 import { setClock } from '#kit/clock.ts';
 import { GoogleList } from '#kit/google-tasks.ts';
 import { makeList } from '#kit/plans.ts';
 import { randomFrom } from '#kit/simulated-time.ts';
 import { makeStore } from '#kit/stores.ts';
 import { GoogleTasksError } from '#plan/calendar/google-access.ts';
+import { tasksMadeFor } from '#plan/calendar/google-task-ids.ts';
 import {
+  type GoogleTask,
   gtaskDueOfDay,
   gtaskFieldsOfTask,
   snapshotOfGoogleFields,
@@ -87,20 +90,18 @@ class Life {
     if (moment === 'out' && what === 'read') this.#unanswered.clear();
   }
 
-  /** Syncs as the application does by itself, or as after linking a list. */
-  #syncOneOrAll(): Promise<unknown> {
-    if (this.isCalm || this.random() < 0.7) return this.#sync.syncTasks(false);
-    return this.#sync.syncBoard('list', this.#board, false);
-  }
-
-  /** Syncs. Sometimes the page is closed in the meantime and opened again with what it had saved. */
-  async sync(): Promise<void> {
+  /**
+   * Syncs everything, or only a list that was just linked. Sometimes the page is closed in the meantime and opened again
+   * with what it had saved.
+   */
+  async sync(linked?: string): Promise<void> {
     this.#tick();
+    const sync = () => (linked ? this.#sync.syncBoard('list', linked, false) : this.#sync.syncTasks(false));
     const isClosed = await Promise.race([
       new Promise<boolean>((close) => {
         this.#close = () => close(true);
       }),
-      this.#syncOneOrAll().then(() => false),
+      sync().then(() => false),
     ]);
     if (!isClosed) return;
     this.store = makeStore(JSON.parse(JSON.stringify(this.store.data)));
@@ -123,12 +124,16 @@ class Life {
     return this.store.linkedGtaskBoards()[0]?.id ?? 'l-home';
   }
 
-  /** Unlinks the list, renames tasks on both sides, and links the list again, or another one in its place. */
-  relink(): void {
+  /**
+   * Unlinks the list, renames tasks on both sides, and links the list again, or another one in its place. Returns the
+   * id of the list that is linked now.
+   */
+  relink(): string {
     this.store.setGtaskList('list', this.#board, null);
     while (this.random() < 0.7) this.edit(this.#pick(['rename', 'rename', 'make']));
     this.#tick();
     this.store.setGtaskList('list', this.#pick(['l-home', 'l-shop']) ?? '', 'G');
+    return this.#board;
   }
 
   edit(edit = this.#pick(kinds) ?? 'make'): void {
@@ -155,13 +160,11 @@ class Life {
           for (const field of spoken) this.#words.set(`${numberOf(task)} ${field}`, new Set([before[field]]));
         }
       } else {
-        // What is deleted before the first sync can stay at Google.
-        if (!this.store.linkedGtaskBoards()[0]?.syncedAt) return;
         const number = numberOf(before);
         const isOnly = [this.store.data.tasks, this.google.live].every(
           (side) => side.filter((each) => numberOf(each) === number).length < 2,
         );
-        if (isOnly && this.store.gtaskListOf(task)) this.#goneForGood.add(number);
+        if (isOnly && task.gtaskId && this.store.gtaskListOf(task)) this.#goneForGood.add(number);
         this.store.deleteTask(id);
         this.#deleted.add(number);
         return;
@@ -192,7 +195,10 @@ class Life {
     }
   }
 
-  /** The titles of all open tasks, which must be the same on the linked list and at Google. */
+  /**
+   * The titles of all open tasks at Google, which must be the same on the linked list, except for what was deleted there
+   * before its first sync.
+   */
   #openTitles(): string[] {
     const { tasks, gtaskGone = [] } = this.store.data;
     // The person is asked whether to delete copies, which don't come here.
@@ -200,10 +206,14 @@ class Life {
     for (const { gtaskId } of tasks) copies.delete(gtaskId ?? '');
     const here = tasks.filter(({ status, listId }) => status === 'open' && listId === this.#board);
     const there = this.google.live.filter(({ id, status }) => status !== 'completed' && !copies.has(id));
-    const titles = here.map(({ title }) => title).sort();
-    expect(titles.filter((title) => this.#goneForGood.has(numberOf({ title })))).toEqual([]);
-    expect(titles).toEqual(there.map(({ title }) => title).sort());
-    return titles;
+    expect(here.filter((task) => this.#goneForGood.has(numberOf(task)))).toEqual([]);
+    const { gtaskLinkedAt = '' } = recordById(this.store.data.lists, this.#board) ?? {};
+    const isHere = ({ id }: GoogleTask) =>
+      here.some(({ gtaskId }) => gtaskId === id) ||
+      tasksMadeFor(this.store.data, id).deletedAt <= gtaskLinkedAt;
+    const titles = (tasks: { title?: string }[]) => tasks.map(({ title }) => title ?? '').sort();
+    expect(titles(here)).toEqual(titles(there.filter(isHere)));
+    return titles(there);
   }
 
   async checkAfterRelinking(): Promise<void> {
@@ -263,8 +273,8 @@ test.each(seeds)(
         life.edit();
         if (life.random() < 0.3) await life.sync();
       }
-      life.relink();
-      if (life.random() < 0.5) await life.sync();
+      const linked = life.relink();
+      if (life.random() < 0.5) await life.sync(linked);
     }
     life.isCalm = true;
     for (let round = 0; round < 3; round++) await life.sync();
