@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { pageCatalog } from '#plan/pages/page-catalog.ts';
 import { goTo, openSamplePlan, tourDevices, wholeTour } from './kit/tour.ts';
-import { type } from './kit/visit.ts';
+import { boxOf, type } from './kit/visit.ts';
 
 /** How people press a button. */
 const ways = ['click', 'dblclick'] as const;
@@ -52,7 +52,7 @@ test(
           if (at < 0) break;
           const control = controlsOn(page).nth(at);
           await control.evaluate((element) => element.scrollIntoView({ block: 'center' }));
-          const { x = 0, y = 0, width = 0, height = 0 } = (await control.boundingBox()) ?? {};
+          const { x, y, width, height } = await boxOf(control);
           await page.mouse[way](x + width / 2, y + height / 2);
           const opensField = way !== 'click' || (await writtenOn(page)) !== undefined;
           if (opensField) {
