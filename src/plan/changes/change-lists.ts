@@ -280,6 +280,7 @@ export function applyChanges(plan: PlanDocument, changes: readonly ChangeEntry[]
   const now = new Date().toISOString();
   const fields = plan as unknown as Fields;
   const sent = new Set((plan.gtaskGone ?? []).filter((entry) => entry.sent).map((entry) => entry.id));
+  const linked = new Set<unknown>(plan.tasks.map(({ gtaskId }) => gtaskId));
   const buried: string[] = [];
   // The changes may remove tombs that other devices still have.
   const tombs = { ...plan.tombs };
@@ -298,7 +299,13 @@ export function applyChanges(plan: PlanDocument, changes: readonly ChangeEntry[]
       const current = standingWhereExpected(elements, change) ?? byId(change).get(change.id);
       const restored = takenBack(change, current, stampAfter(tombs[change.id], now), sent);
       if (restored === current) continue;
-      if (current === undefined) dropTakenLink(restored as Fields, elements as Fields[], tombs[change.id]);
+      if (current === undefined) {
+        dropTakenLink(restored as Fields, {
+          linked,
+          others: elements as Fields[],
+          removedAt: tombs[change.id],
+        });
+      }
       putElement(elements, change.index, current, restored);
       if (restored !== undefined) collections.get(key)?.set(change.id, restored);
       else if (needsOwnTomb(key, current)) buried.push(change.id);
@@ -394,11 +401,18 @@ function takenBack(change: ItemChange, current: unknown, now: IsoTime, sent: Rea
 
 /**
  * Unlinks a restored task or list from Google if another one has taken over its Google task or list since it was
- * removed.
+ * removed. `linked` holds the ids of the Google tasks that have a task.
  */
-function dropTakenLink(restored: Fields, others: readonly Fields[], removedAt: IsoTime = ''): void {
+function dropTakenLink(
+  restored: Fields,
+  {
+    linked,
+    others,
+    removedAt = '',
+  }: { linked: ReadonlySet<unknown>; others: readonly Fields[]; removedAt: IsoTime | undefined },
+): void {
   const { gtaskId, gtaskListId } = restored;
-  if (gtaskId && others.some((other) => other.gtaskId === gtaskId)) {
+  if (gtaskId && linked.has(gtaskId)) {
     for (const field of googleTaskFields) delete restored[field];
   }
   const isLinkedSince = (other: Fields) =>
