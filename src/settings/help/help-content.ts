@@ -75,8 +75,8 @@ const gettingStarted: readonly HelpArticle[] = [
       A **Kanban** has its tasks in columns, a **List** in rows; you can change that later.
 
       At the top, or under **⋯** on a phone, **Group & Sort** puts the tasks in another order, or into groups by day,
-      impact and more. **+ Segment** adds a group of your own; in a Kanban, that is **+ Column**. Drag tasks from one to
-      the other.
+      impact and more. **+ Segment** adds a group of your own, and in a Kanban **+ Column**; a phone calls them **Add a
+      segment** and **Add a column**. Drag tasks from one to the other.
 
       The gear there opens the settings of the list: its name and icon, what new tasks on it start with, how it looks,
       and under **Manage** how to copy it, put it away or delete it.
