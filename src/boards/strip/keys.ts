@@ -1,6 +1,6 @@
 import type { DragItem } from '#foundation/ui/drag.ts';
 import { sortableMove } from '#foundation/ui/drop-targets.ts';
-import { placeAmong, sayAloud, undrawnRows } from '#foundation/ui/screen-reader.ts';
+import { placeInRows, sayAloud } from '#foundation/ui/screen-reader.ts';
 import { columnsAhead, controlBeside } from './row-steps.ts';
 
 const columnTakes = new WeakMap<Element, (item: DragItem) => boolean>();
@@ -23,9 +23,7 @@ function sayPlace(): void {
   sayAloud(() => {
     const row = document.activeElement?.closest(rowSelector);
     const column = row?.closest('.bcol');
-    return row && column
-      ? `${column.ariaLabel}, ${placeAmong([...column.querySelectorAll(`${rowSelector}, ${undrawnRows}`)], row)}`
-      : undefined;
+    return row && column ? `${column.ariaLabel}, ${placeInRows(column, rowSelector, row)}` : undefined;
   });
 }
 

@@ -1,6 +1,6 @@
 import { clearDropGaps, currentDragItem, type DragItem } from './drag.ts';
 import { type DropGap, markDropGap } from './drop-gap.ts';
-import { placeAmong, sayAloud, undrawnRows } from './screen-reader.ts';
+import { placeInRows, sayAloud } from './screen-reader.ts';
 
 /** What can be dropped on an element, and what happens then. */
 export interface DropRule<Kind extends string = string> {
@@ -41,7 +41,7 @@ interface SortableList {
   /** The position of a row in words. This also counts rows that aren't drawn yet. */
   placeOf: (row: Element) => string;
   /** Returns the function that drops an item into a gap, or undefined if nothing would move by that. */
-  dropAt: (item: DragItem | undefined, index: number) => (() => void) | undefined;
+  dropAt: (item: DragItem, index: number) => (() => void) | undefined;
 }
 
 // Weak, so that an entry disappears with its element.
@@ -127,8 +127,7 @@ export function bindSortableDrop<Kind extends string>(
     const item = taken(dragged);
     return item && movesTo(item, index) ? () => drop(item, index) : undefined;
   };
-  const placeOf = (row: Element) =>
-    placeAmong([...list.querySelectorAll(`${rowSelector}, ${undrawnRows}`)], row);
+  const placeOf = (row: Element) => placeInRows(list, rowSelector, row);
   sortableLists.set(list, { rows, placeOf, dropAt });
   let shown: DropGap | undefined;
 
@@ -155,9 +154,10 @@ export function bindSortableDrop<Kind extends string>(
   area.addEventListener('drop', (event) => {
     const index = shown?.index;
     clear();
-    if (index === undefined || !taken(currentDragItem())) return;
+    const item = taken(currentDragItem());
+    if (!item || index === undefined) return;
     event.preventDefault();
-    dropAt(currentDragItem(), index)?.();
+    if (movesTo(item, index)) drop(item, index);
   });
 }
 

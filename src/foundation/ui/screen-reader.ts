@@ -35,12 +35,17 @@ export function makeVoice(): Voice {
 /** Tells screen reader users what others see at a glance. */
 export const sayAloud = makeVoice();
 
-/** Selects elements that stand for rows which aren't drawn yet. The attribute has the number of these rows. */
-export const undrawnRows = '[data-undrawn-rows]';
-
 /** The position of an element among others, such as "2 of 5". */
 export function placeAmong(things: readonly Element[], thing: Element): string {
   const count = (some: readonly Element[]) =>
     some.reduce((sum, each) => sum + Number(each.getAttribute('data-undrawn-rows') ?? 1), 0);
   return `${count(things.slice(0, things.indexOf(thing))) + 1} of ${count(things)}`;
+}
+
+/**
+ * The position of a row among all rows of a list. An element with the attribute `data-undrawn-rows` stands for that many
+ * rows that aren't drawn yet.
+ */
+export function placeInRows(list: Element, rowSelector: string, row: Element): string {
+  return placeAmong([...list.querySelectorAll(`${rowSelector}, [data-undrawn-rows]`)], row);
 }
