@@ -17,6 +17,7 @@ import {
   feedGroupsFor,
   feedSortsFor,
   offeredGroup,
+  splitsAmong,
 } from '#plan/feeds/feed-spec.ts';
 import { newRuleGroup } from '#plan/rules/rule-nodes.ts';
 import { visibleFieldOptions } from '#plan/settings/test-features.ts';
@@ -154,10 +155,7 @@ export function feedGroupSortModel(store: PlanStore, editing: FeedEditing): Grou
       })),
     columns: isWall ? undefined : feedColumnsModel({ ...editing, spec: { ...spec, group } }, groups),
     splits: canSplitColumns(spec)
-      ? [
-          ...groups.filter(({ id }) => id !== group && id !== 'none' && id !== 'columns'),
-          ...groups.filter(({ id }) => id === 'none'),
-        ]
+      ? [...splitsAmong(groups, spec.group), ...groups.filter(({ id }) => id === 'none')]
       : [],
     split,
     setSplit: (id) => change({ split: id === 'none' ? undefined : id }),

@@ -22,7 +22,7 @@ import {
   feedGroupsFor,
   pullFromOptions,
   repairFeedSpec,
-  repeatsColumns,
+  splitsAmong,
 } from '#plan/feeds/feed-spec.ts';
 import { visionCardDefaults, visionCardFields } from '#plan/pages/display-options.ts';
 import { visibleFieldOptions } from '#plan/settings/test-features.ts';
@@ -82,10 +82,8 @@ function groupSortRow({ store }: BlockSettingsContext, editing: FeedEditing): HT
 
 function splitRow({ store }: BlockSettingsContext, { spec, change }: FeedEditing): HTMLElement | undefined {
   if (!canSplitColumns(spec)) return undefined;
-  const groups = visibleFieldOptions(store.data, feedGroupsFor(spec.kinds)).filter(
-    ({ id }) => id !== 'none' && id !== 'columns' && !repeatsColumns(id, spec.group),
-  );
-  const choices = [{ id: 'none', label: 'Nothing', hint: 'Each column is one list.' }, ...groups];
+  const splits = splitsAmong(visibleFieldOptions(store.data, feedGroupsFor(spec.kinds)), spec.group);
+  const choices = [{ id: 'none', label: 'Nothing', hint: 'Each column is one list.' }, ...splits];
   return selectRow('Split columns by', spec.split ?? 'none', choices, (id) =>
     change({ split: id === 'none' ? undefined : id }),
   );

@@ -95,8 +95,14 @@ export const canSplitColumns = ({ group, shape }: Pick<FeedSpec, 'group' | 'shap
   group !== 'none' && shape !== 'wall';
 
 /** Whether a split would only repeat the name of each column. */
-export const repeatsColumns = (split: string, group: string): boolean =>
+const repeatsColumns = (split: string, group: string): boolean =>
   split === group || split === offeredGroup(group);
+
+/** Those groupings that split the columns of a Feed Box with the grouping `group`. */
+export const splitsAmong = <Option extends { id: string }>(
+  options: readonly Option[],
+  group: string,
+): Option[] => options.filter(({ id }) => id !== 'none' && id !== 'columns' && !repeatsColumns(id, group));
 
 /** The groupings whose columns can be sorted automatically. */
 export const feedOrderedGroups: readonly string[] = ['board', 'boardOnly', 'pillar', 'tag'];
