@@ -36,7 +36,7 @@ export function renderHorizonField(
   // A unit can be chosen before there is a number, and stays when the number is removed.
   const chosen = ownSignal('unit of the horizon', value?.unit ?? 'years');
   const unit = value?.unit ?? chosen.value;
-  const store = (picked: GoalHorizon['unit']) => {
+  const choose = (picked: GoalHorizon['unit']) => {
     chosen.value = picked;
     if (value || field.value) onChange(parseHorizon(field.value, picked));
   };
@@ -48,7 +48,7 @@ export function renderHorizonField(
     placeholder: '2',
     value: String(value?.n ?? ''),
     'aria-label': 'Horizon',
-    onChange: () => store(unit),
+    onChange: () => choose(unit),
   });
-  return makeDiv('goal-horizon', field, buildSegments('Unit of the horizon', units, unit, store));
+  return makeDiv('goal-horizon', field, buildSegments('Unit of the horizon', units, unit, choose));
 }

@@ -19,7 +19,6 @@ export function sidebarPillars(plan: PlanDocument): Pillar[] {
 
 /** The records that are listed under the row of a page. Only some pages have any. */
 export function navChildrenOf(plan: PlanDocument, page: string): NavChild[] {
-  const active = ({ status }: { status: string }) => status === 'active';
   const titled = (route: string) => (record: { id: string; title: string }) => ({
     id: record.id,
     label: record.title,
@@ -31,7 +30,7 @@ export function navChildrenOf(plan: PlanDocument, page: string): NavChild[] {
     case 'goals':
       return plan.goals.filter(isActiveGoal).map(titled('goal'));
     case 'projects':
-      return plan.projects.filter(active).map(titled('project'));
+      return plan.projects.filter(({ status }) => status === 'active').map(titled('project'));
     default:
       return [];
   }
