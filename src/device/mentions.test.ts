@@ -1,14 +1,11 @@
 import { expect, test, vi } from 'vitest';
+import { emptyDeviceStorage } from '#kit/device-storage.ts';
 import { makePlan, makeTask } from '#kit/plans.ts';
 import { tellOfMentions } from './mentions.ts';
 import { localNotices } from './notices.ts';
 
 test('comments that mention the person appear once under the bell, but not those from before the first check', () => {
-  const kept = new Map<string, string>();
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => kept.get(key) ?? null,
-    setItem: (key: string, value: string) => kept.set(key, value),
-  });
+  emptyDeviceStorage();
   vi.useFakeTimers({ now: new Date('2026-03-04T10:00:00Z') });
   const me = { name: 'Ann Lee', email: 'ann@example.com' };
   const comment = (minute: string) => ({

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { emptyDeviceStorage } from '#kit/device-storage.ts';
 import { emptySyncFacts } from '#plan/sync/sync-facts.ts';
 import {
   gtaskCopiesSentence,
@@ -34,13 +35,7 @@ const notice = (id: string, createdAt = now.toISOString()) => ({
   createdAt,
 });
 
-beforeEach(() => {
-  const kept = new Map<string, string>();
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => kept.get(key) ?? null,
-    setItem: (key: string, text: string) => kept.set(key, text),
-  });
-});
+beforeEach(() => void emptyDeviceStorage());
 
 test('a problem is reported once, stays as long as its channel is affected, and disappears when it is solved', () => {
   const notices = new LocalNotices();

@@ -1,10 +1,11 @@
-import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { setGoogleSyncLoading } from '#cloud/google/engine-loading.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
 import { answeredCalendars, newSeriesId } from '#cloud/google/resumable-changes.ts';
 import { type EventChanges, noteUnsentEvent, type UnsentEvent } from '#cloud/google/unsent-events.ts';
 import { setClock, setDeviceZone } from '#kit/clock.ts';
+import { emptyDeviceStorage } from '#kit/device-storage.ts';
 import { ann } from '#kit/google-account.ts';
 import { workCalendar } from '#kit/google-calendar.ts';
 import { makeTask } from '#kit/plans.ts';
@@ -310,13 +311,7 @@ test('a draft that Google refuses after its page was closed is given back', asyn
 });
 
 test('an event whose move to the plan’s own calendar was interrupted is there once, with what belongs to it', async () => {
-  const stored = new Map<string, string>();
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, text: string) => stored.set(key, text),
-    removeItem: (key: string) => stored.delete(key),
-  });
-  onTestFinished(() => void Reflect.deleteProperty(globalThis, 'localStorage'));
+  const stored = emptyDeviceStorage();
   await ann.addEvent({ summary: 'Fair', start: { date: '2026-03-10' }, end: { date: '2026-03-11' } });
   await ann.addEvent({ summary: 'Trip', start: { date: '2026-03-11' }, end: { date: '2026-03-12' } });
   const events = await shown();

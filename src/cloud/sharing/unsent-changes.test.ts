@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { Browser, openBrowsers, Tab } from '#kit/browsers.ts';
+import { emptyDeviceStorage } from '#kit/device-storage.ts';
 import { PlanPage } from '#kit/plan-page.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { newSharer, openSharer, type Sharer } from '#kit/sharers.ts';
@@ -131,16 +132,7 @@ test('if two people change different fields of a task at the same time, both cha
 });
 
 test('changes without a network survive a reload, and don’t overwrite later changes of others', async () => {
-  const stored = new Map<string, string>();
-  vi.stubGlobal('localStorage', {
-    get length() {
-      return stored.size;
-    },
-    key: (index: number) => [...stored.keys()][index] ?? null,
-    getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, value: string) => stored.set(key, value),
-    removeItem: (key: string) => stored.delete(key),
-  });
+  const stored = emptyDeviceStorage();
   onTestFinished(() => void vi.unstubAllGlobals());
   const { ann, bob, id, seenBy } = await shareTrip();
   const page = openSharer(bob.visitor);

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
+import { emptyDeviceStorage } from '#kit/device-storage.ts';
 
 /** Loads the module again, as a new page does. */
 async function loadPage(address: string) {
@@ -10,13 +11,8 @@ async function loadPage(address: string) {
 
 test('the request of an AI app is kept for fifteen minutes, so that the person can sign in first', async () => {
   const replaceState = vi.fn();
-  const kept = new Map<string, string>();
+  const kept = emptyDeviceStorage();
   vi.stubGlobal('history', { state: null, replaceState });
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => kept.get(key) ?? null,
-    setItem: (key: string, text: string) => kept.set(key, text),
-    removeItem: (key: string) => kept.delete(key),
-  });
 
   setClock('2026-03-03T10:00:00Z');
   const first = await loadPage('/?a=1&connect=eyJyIjoi#today');
