@@ -161,7 +161,7 @@ function ownOrder({ store, view, today }: Strip, zone: HTMLElement, held: () => 
       const from = held().indexOf(id);
       const others = held().filter((other) => other !== id);
       const ids = others.toSpliced(dropIndex(from, gap, from >= 0), 0, id);
-      return () => store.sequenceTasks(ownOrderAfterDrop(tasksNow(ids), id, view, at()) ?? []);
+      return () => store.sequenceTasks(ownOrderAfterDrop(tasksNow(ids), id, view, at()));
     },
   };
 }

@@ -27,22 +27,22 @@ export function onlyOwnOrderDecides(
 
 /**
  * The ids of a column's tasks in the person's own order, after one of them was dropped there. `shown` has them as they
- * are on the screen, with the dropped task at its new place. Undefined if something else than the own order decides
- * about that place: the drop then leaves alone what was once arranged by hand.
+ * are on the screen, with the dropped task at its new place. Empty if something else than the own order decides about
+ * that place: the drop then leaves alone what was once arranged by hand.
  */
 export function ownOrderAfterDrop(
   shown: readonly Task[],
   droppedId: string,
   view: Pick<BoardView, 'sort' | 'pinnedFirst'>,
   at: PlanToday,
-): string[] | undefined {
+): string[] {
   const place = shown.findIndex(({ id }) => id === droppedId);
   const dropped = shown[place];
-  if (!dropped) return undefined;
+  if (!dropped) return [];
   const isEqual = onlyOwnOrderDecides(dropped, view, at);
   const above = shown.slice(0, place).findLast(isEqual);
   const next = above ?? shown.slice(place + 1).find(isEqual);
-  if (!next) return undefined;
+  if (!next) return [];
   const others = sortedBy(shown.toSpliced(place, 1), ({ order }) => order ?? 0, compareKeys);
   return others.toSpliced(others.indexOf(next) + (above ? 1 : 0), 0, dropped).map(({ id }) => id);
 }

@@ -92,7 +92,7 @@ test.each([
 
 test.each([
   ['manual', 'c b a', 'nothing else decides'],
-  ['title', undefined, 'only the titles decide'],
+  ['title', '', 'only the titles decide'],
   ['impact', 'b c a', 'among those of equal impact, here before "a", which is high like "c"'],
 ])('a drop in a column sorted by %s makes the own order %s', (sort, expected, why) => {
   const own = [
@@ -102,7 +102,7 @@ test.each([
   ];
   const shown = sortBoardTasks(own, sort).filter(({ title }) => title !== 'c');
   const order = ownOrderAfterDrop([...own.slice(2), ...shown], 't-c', { sort }, { plan, today: day });
-  expect(order?.map((id) => id.slice(2)).join(' '), why).toBe(expected);
+  expect(order.map((id) => id.slice(2)).join(' '), why).toBe(expected);
 });
 
 test.each([
