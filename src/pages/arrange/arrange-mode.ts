@@ -44,7 +44,6 @@ function keepInSnapshot(store: PlanStore, { dashboards, settings }: PlanDocument
 
 /** Starts arranging a layout. */
 export function openArrange(store: PlanStore, layoutId: string): void {
-  // The buttons that end arranging appear where this one was pressed.
   // Text typed before arranging is saved now, so that it is part of the snapshot that Discard restores.
   flushAllRichSaves();
   const layout = recordById(store.data.dashboards, layoutId);

@@ -154,7 +154,8 @@ export const changedEventIdOperations = {
       const day = planned && nextDayOf(planned, moved);
       const sameDay =
         day && (eventById(this.data, seriesCopyId(to, day)) || now.find(({ date }) => date === day));
-      // An event that repeats now goes on with the first one of its series, and one that has moved to another calendar there.
+      // An event that repeats now goes on with the first one of its series, and one that has moved to another calendar
+      // goes on there.
       const isFirst = calendarEventId({ id }) === from && (now[0]?.seriesId === to || from !== to);
       const next = sameDay || (isFirst && now[0]) || (day && copyNear(this, to, day));
       if (next) this.succeedEvent(id, next.id);

@@ -61,7 +61,10 @@ export const googleTaskReads = {
 
 /** Which boards and tasks are mirrored in Google Tasks. */
 export const googleTaskOperations = {
-  /** Links a board to a Google list, in which its tasks are then created anew, or unlinks it. */
+  /**
+   * Links a board to a Google list, or unlinks it. At the first sync, its tasks find their Google tasks there again, or
+   * are created anew.
+   */
   setGtaskList(this: PlanStore, kind: GoogleBoardKind, id: string, listId: string | null): void {
     const found = googleBoardRecord(this.data, { kind, id });
     if (!found || (found.gtaskListId ?? null) === listId) return;
