@@ -221,7 +221,7 @@ export class SyncEngine extends AccountOperations {
       if (persisted) this.followTabs();
     });
     if (this.hasSession) await this.#begin();
-    else this.#set('signed-out');
+    else this.sessionEnded(readSyncMeta().userId ? wereSignedOut : '');
   }
 
   /** The address of the Google account with which the person came back, if they are signed in to another account. */

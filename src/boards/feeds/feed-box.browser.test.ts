@@ -4,6 +4,7 @@ import { todayKey } from '#foundation/dates.ts';
 import { afterTwoFrames } from '#foundation/ui/after-paint.ts';
 import { closeSideWindow } from '#foundation/ui/side-window.ts';
 import { setClock } from '#kit/clock.ts';
+import { drag } from '#kit/drag.ts';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
 import { makeGoal, makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, press, pressKey, write } from '#kit/screen.ts';
@@ -123,6 +124,17 @@ test('an item dragged into a column is changed to fit there, which is one step t
   button('Dig').focus();
   pressKey('ArrowRight', { altKey: true });
   expect(task()?.pillarIds).toEqual(['p-job']);
+});
+
+test.each([
+  ['Morning', 'timeOfDay', { scheduledStart: '10:30' }],
+  ['Job', 'pillar', { pillarIds: ['p-job'] }],
+])('a task dropped in the section %s of another list is there afterwards', (section, split, fields) => {
+  const dig = makeTask('Dig', { ...records().tasks[0], scheduledStart: '10:30' });
+  const tasks = [dig, makeTask('Write', { listId: 'l-work', scheduledStart: '09:00', pillarId: 'p-job' })];
+  const { store } = openFeed({ group: 'boardOnly', split }, { tasks });
+  drag(row('Dig'), column('Work').querySelector(`[aria-label="${section}"]`) ?? expect.fail(section));
+  expect(store.data.tasks[0]).toMatchObject({ listId: 'l-work', ...fields });
 });
 
 test('a column refuses an item that no change could make fit', async () => {

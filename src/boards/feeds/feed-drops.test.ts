@@ -10,7 +10,7 @@ const records = () => ({
   pillars: [makePillar('Home'), makePillar('Work')],
   goals: [makeGoal('Sail', { status: 'dormant' }), makeGoal('Paint', { achievedAt: '2024-01-01' })],
   tasks: [makeTask('Dig')],
-  notes: [makeNote('Seeds', { pillarId: 'p-home', pillarIds: ['p-home', 'p-work'] })],
+  notes: [makeNote('Seeds', { pillarId: 'p-home', pillarIds: ['p-home'] })],
   habits: [makeHabit('Water')],
 });
 
@@ -38,6 +38,12 @@ test.each([
   ['boardOnly', 'l-garden', {}, { listId: 'l-garden', pillarId: 'p-home' }],
   ['board', 'g-sail', {}, { goalId: 'g-sail' }],
   ['pillar', 'p-work', { pillarId: 'p-home', pillarIds: ['p-home'] }, { pillarIds: ['p-work'] }],
+  [
+    'pillar',
+    'p-work',
+    { pillarId: 'p-home', pillarIds: ['p-home', 'p-work'] },
+    { pillarIds: ['p-home', 'p-work'] },
+  ],
   ['starred', 'yes', {}, { starred: true }],
   ['impact', 'high', {}, { impact: 'high' }],
   ['tag', 'red', { tags: ['blue'] }, { tags: ['blue'] }],

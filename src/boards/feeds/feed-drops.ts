@@ -40,12 +40,12 @@ const fitIntoColumn: Drop = (store, id, key, own) => {
   if (starred) store.setStarred('task', id, true);
 };
 
-/** Replaces the main pillar of an item and keeps its other pillars. */
+/** Replaces the main pillar of an item, if it doesn't have the pillar yet, and keeps its other pillars. */
 const setMainPillar =
   (kind: 'task' | 'note' | 'habit'): Drop =>
   (store, id, key) => {
-    const record = recordById<Task | Note | Habit>(store.data[`${kind}s`], id);
-    store.setPillars(kind, id, [key, ...pillarIdsOf(record).slice(1)]);
+    const pillarIds = pillarIdsOf(recordById<Task | Note | Habit>(store.data[`${kind}s`], id));
+    if (!pillarIds.includes(key)) store.setPillars(kind, id, [key, ...pillarIds.slice(1)]);
   };
 
 const toBoard: Drops = {

@@ -130,7 +130,7 @@ function sections(
       drawItems(feed, column)(items),
     );
     if (droppable) {
-      bindFeedDrop(feed, element, column.droppable ? [inSection, inColumn] : [inSection], () => items);
+      bindFeedDrop(feed, element, column.droppable ? [inColumn, inSection] : [inSection], () => items);
     }
     return { element, band: sectionKeys.indexOf(key) };
   });

@@ -93,8 +93,9 @@ function renderSection(strip: Strip, drawn: StripColumn, section: BoardColumn, k
     accepts: ({ id }) => !isAmong(tasks, id) && (taker?.takes(id) ?? isAmong(column.tasks, id)),
     drop: ({ id }) => {
       store.batch(moveHere, () => {
-        store.applyMove(id, move);
+        // A list that the task comes to gives it its own pillars.
         taker?.put(id);
+        store.applyMove(id, move);
       });
     },
   });

@@ -391,6 +391,19 @@ test('in a split column, a task changes places only with those of its section', 
   expect(store.data.tasks.find(({ title }) => title === 'Dine')?.scheduledStart).toBe('19:00');
 });
 
+test('a task keeps its time in the same part of the day of another column', () => {
+  const at = (title: string, laneId: string, scheduledStart: string) =>
+    makeTask(title, { listId: 'l-home', laneId, scheduledFor: '2026-03-04', scheduledStart });
+  const store = makeStore({
+    lists: [makeList('Home', { lanes: [lane('Ideas'), lane('Doing', { order: 1 })] })],
+    tasks: [at('Paint', 'ideas', '10:30'), at('Mop', 'doing', '08:00')],
+  });
+  show(store, { config: { split: 'time' } });
+  const [morning] = column('Doing').querySelectorAll('.bcol-split[aria-label="Morning"]');
+  drag(row('Paint'), morning ?? main);
+  expect(store.data.tasks[0]).toMatchObject({ laneId: 'doing', scheduledStart: '10:30' });
+});
+
 test('a task arrives in the gap of its section, also beside one that is in another section, too', () => {
   const of = (title: string, order: number, ...pillarIds: string[]) =>
     makeTask(title, { listId: 'l-home', order, pillarId: pillarIds[0] ?? null, pillarIds });

@@ -1,8 +1,8 @@
 import { recordById } from '#foundation/records.ts';
 import { plural } from '#foundation/text.ts';
 import { GoogleTasksError, ListGoneError } from '#plan/calendar/google-access.ts';
-import { tasksMadeFor } from '#plan/calendar/google-task-ids.ts';
-import { type GoogleBoard, googleBoardRecord } from '#plan/calendar/google-task-links.ts';
+import { comesFromGoogle } from '#plan/calendar/google-task-ids.ts';
+import type { GoogleBoard } from '#plan/calendar/google-task-links.ts';
 import {
   type GooglePush,
   type GoogleTask,
@@ -154,11 +154,7 @@ export class BoardSync {
     const tasks = store.tasksForGoogle(kind, id);
     const known = store.knownGtaskIds();
     const plan = planGoogleTasksSync(tasks, googleTasks, store.gtaskSyncedAt(kind, id), { gone, known });
-    // What was deleted here since the board was linked stays deleted, even if its removal is no longer in the queue.
-    const { gtaskLinkedAt = '' } = googleBoardRecord(store.data, this.#board) ?? {};
-    plan.adopt = plan.adopt.filter(
-      ({ gtask }) => tasksMadeFor(store.data, gtask.id).deletedAt <= gtaskLinkedAt,
-    );
+    plan.adopt = plan.adopt.filter(({ gtask }) => comesFromGoogle(store.data, this.#board, gtask.id));
     return plan;
   }
 

@@ -95,6 +95,35 @@ test.each([
   expect(on(store, next)).toEqual([]);
 });
 
+test.each([
+  ['linked', errands, errands],
+  ['linked', errands, shopping],
+  ['unlinked', null, errands],
+  ['unlinked', null, shopping],
+])(
+  'a task that was moved away while its list was %s isn’t doubled (%s, then %s)',
+  async (_, linked, next) => {
+    const store = await unlinked();
+    if (linked) await link(store, linked);
+    store.moveTaskToList(idOf(store, 'Beans'), home);
+    await link(store, errands, null);
+    await link(store, next);
+    expect([on(store, next), on(store, home)]).toEqual([['Rice'], ['Beans']]);
+  },
+);
+
+test('what was deleted or moved before the list was linked again stays so at later syncs', async () => {
+  const store = await unlinked();
+  store.deleteTask(idOf(store, 'Beans'));
+  pass();
+  store.setGtaskList('list', errands, 'G');
+  // Earlier versions left deleted tasks out at the first sync, too.
+  store.markGtaskSynced('list', errands, new Date().toISOString());
+  pass();
+  await new ListSync(store, access, google).syncTasks(false);
+  expect(on(store, errands)).toEqual(['Rice']);
+});
+
 test('tasks find their Google tasks again, and what was changed since on either side reaches the other', async () => {
   const store = await unlinked();
   const [beans, rice] = [idOf(store, 'Beans'), idOf(store, 'Rice')];
@@ -120,18 +149,31 @@ test('tasks find their Google tasks again, and what was changed since on either 
   expect(store.data.tasks).toHaveLength(4);
 });
 
-test.each<[string, (store: PlanStore) => unknown]>([
-  ['undone', (store) => store.undo()],
-  ['restored', (store) => store.restoreFromTrash(store.trash[0]?.id ?? '')],
+const undo = (store: PlanStore) => store.undo();
+const restore = (store: PlanStore) => store.restoreFromTrash(store.trash[0]?.id ?? '');
+test.each<[string, string, (store: PlanStore) => unknown, typeof link]>([
+  ['undone', 'was linked meanwhile', undo, link],
+  ['restored', 'was linked meanwhile', restore, link],
+  [
+    'restored',
+    'waits for its first sync',
+    restore,
+    async (store, id) => {
+      store.setGtaskList('list', id, 'G');
+      return '';
+    },
+  ],
 ])(
-  'a list whose deletion is %s leaves the Google list to the one that was linked meanwhile',
-  async (_, restore) => {
+  'a list whose deletion is %s leaves the Google list to the one that %s',
+  async (_, __, bringBack, linkOther) => {
     const store = makeStore({ lists: structuredClone(lists) });
     await link(store, errands);
     pass();
     store.deleteList(errands);
-    await link(store, shopping);
-    restore(store);
+    pass();
+    await linkOther(store, shopping);
+    pass();
+    bringBack(store);
     pass();
     await new ListSync(store, access, google).syncTasks(false);
     for (const id of [errands, shopping]) expect(on(store, id)).toEqual(['Beans', 'Rice']);

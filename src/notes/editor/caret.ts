@@ -1,14 +1,14 @@
-import { contentsOf, lineAt, linesOf, selectedRange, type TextPosition } from './lines.ts';
+import { lineAt, linesOf, nestedList, selectedRange, type TextPosition } from './lines.ts';
 
 /**
  * The text nodes and line breaks of a line, in order. A break at the very end is left out, because it only gives an
  * empty line its height.
  */
 function piecesOf(line: HTMLElement): (Text | HTMLBRElement)[] {
-  const contents = contentsOf(line);
+  const nested = nestedList(line);
   const walker = document.createTreeWalker(line, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT);
   const pieces: (Text | HTMLBRElement)[] = [];
-  for (let node = walker.nextNode(); node && contents.intersectsNode(node); node = walker.nextNode()) {
+  for (let node = walker.nextNode(); node && node !== nested; node = walker.nextNode()) {
     if (node instanceof Text || node instanceof HTMLBRElement) pieces.push(node);
   }
   return pieces.at(-1) instanceof Text ? pieces : pieces.slice(0, -1);
@@ -45,14 +45,13 @@ export function countedText(text: HTMLElement): string {
 
 function offsetAt(text: HTMLElement, [node, offset]: TextPosition): number {
   const line = lineAt(text, node);
+  const point = document.createRange();
+  point.setStart(node, offset);
   let sum = 0;
   for (const each of linesOf(text)) {
     if (each === line || each === text) return sum + offsetInLine(each, [node, offset]);
-    const { startContainer, startOffset } = contentsOf(each);
-    const point = document.createRange();
-    point.setStart(node, offset);
     // A position between two lines belongs to the later one.
-    if (!line && point.comparePoint(startContainer, startOffset) >= 0) return sum;
+    if (!line && point.comparePoint(each, 0) >= 0) return sum;
     sum += lengthOfLine(each) + 1;
   }
   return Math.max(0, sum - 1);

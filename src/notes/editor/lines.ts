@@ -45,9 +45,22 @@ export function contentsOf(line: HTMLElement): Range {
   return range;
 }
 
+/** Where the contents of a line end: after its last node, or before the list that is nested in it. */
+export function endOf(line: HTMLElement): TextPosition {
+  const nested = nestedList(line);
+  return [line, nested ? [...line.childNodes].indexOf(nested) : line.childNodes.length];
+}
+
 /** The plain text of a line. */
 export function wordsOf(line: HTMLElement): string {
-  return contentsOf(line).toString();
+  const nested = nestedList(line);
+  if (!nested) return line.textContent ?? '';
+  let words = '';
+  for (const node of line.childNodes) {
+    if (node === nested) break;
+    words += node.textContent ?? '';
+  }
+  return words;
 }
 
 /** Whether a line is empty or contains only spaces. */
@@ -65,10 +78,7 @@ export function selectedRange(text: HTMLElement): Range | undefined {
 }
 
 function reaches(range: Range, line: HTMLElement): boolean {
-  const { startContainer, startOffset, endContainer, endOffset } = contentsOf(line);
-  return (
-    range.comparePoint(endContainer, endOffset) >= 0 && range.comparePoint(startContainer, startOffset) <= 0
-  );
+  return range.comparePoint(...endOf(line)) >= 0 && range.comparePoint(line, 0) <= 0;
 }
 
 /** The lines that the selection covers at least partly. */

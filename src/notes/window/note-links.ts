@@ -28,7 +28,11 @@ function inheritedPillars({ store, note }: NoteView): { ids: readonly string[]; 
 
 function linkedTask({ store, close }: NoteView, task: Task): HTMLElement {
   const isDone = task.status === 'done';
-  const tick = makeButton('step-tick', () => setTaskDone(store, task.id, !isDone), isDone && makeTickMark());
+  const tick = makeButton(
+    'step-tick',
+    () => setTaskDone(store, task.id, !isDone),
+    isDone ? makeTickMark() : '☐',
+  );
   tick.title = isDone ? 'Done — press to undo' : 'Mark done';
   tick.role = 'checkbox';
   tick.ariaChecked = String(isDone);

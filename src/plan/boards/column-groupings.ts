@@ -119,7 +119,8 @@ const partsOfDay: readonly ColumnHeading[] = [
   { id: 'evening', label: 'Evening' },
 ];
 
-function partOfDay(start: ClockTime | null): string {
+/** The part of the day in which a task or event with the given start stands. */
+export function partOfDay(start: ClockTime | null): string {
   const hour = Number.parseInt(start ?? '', 10);
   if (Number.isNaN(hour)) return 'any';
   if (hour < 12) return 'morning';

@@ -3,6 +3,8 @@ import { recordById } from '#foundation/records.ts';
 import { stableId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { GtaskSnapshot, Task } from '#plan/document/task-types.ts';
+import { rootOfTask } from '#plan/lists/board-reads.ts';
+import { type GoogleBoard, googleBoardRecord } from './google-task-links.ts';
 import { type GoogleTask, gtaskFieldsOfGoogle, gtaskFieldsOfTask } from './google-tasks-fields.ts';
 
 /**
@@ -26,6 +28,25 @@ export function tasksMadeFor(
     else if (!tomb) return { made, deletedAt, nextId: id };
     else if (tomb > deletedAt) deletedAt = tomb;
   }
+}
+
+/** Whether a task was moved to a board that has never been linked to Google. */
+function wasMovedAway(plan: PlanDocument, task: Task): boolean {
+  const board = rootOfTask(plan, { listId: task.listId });
+  const { gtaskListId, gtaskUnlinkedAt } = (board && googleBoardRecord(plan, board)) ?? {};
+  return !gtaskListId && !gtaskUnlinkedAt;
+}
+
+/**
+ * Whether a Google task without a task here gets one on a board. At the first sync after the board was linked,
+ * everything comes that wasn't deleted here since, or moved elsewhere. Later on, a task that was made once isn't made
+ * again.
+ */
+export function comesFromGoogle(plan: PlanDocument, board: GoogleBoard, googleId: string): boolean {
+  const { gtaskLinkedAt = '', gtaskSyncedAt } = googleBoardRecord(plan, board) ?? {};
+  const { made, deletedAt } = tasksMadeFor(plan, googleId);
+  if (gtaskSyncedAt) return made.length === 0 && !deletedAt;
+  return deletedAt <= gtaskLinkedAt && !made.some((task) => wasMovedAway(plan, task));
 }
 
 /**

@@ -302,8 +302,9 @@ export function applyChanges(plan: PlanDocument, changes: readonly ChangeEntry[]
       if (current === undefined) {
         dropTakenLink(restored as Fields, {
           linked,
-          others: elements as Fields[],
+          lists: (fields.lists ?? []) as readonly Fields[],
           removedAt: tombs[change.id],
+          now,
         });
       }
       putElement(elements, change.index, current, restored);
@@ -407,17 +408,30 @@ function dropTakenLink(
   restored: Fields,
   {
     linked,
-    others,
+    lists,
     removedAt = '',
-  }: { linked: ReadonlySet<unknown>; others: readonly Fields[]; removedAt: IsoTime | undefined },
+    now,
+  }: {
+    linked: ReadonlySet<unknown>;
+    lists: readonly Fields[];
+    removedAt: IsoTime | undefined;
+    now: IsoTime;
+  },
 ): void {
-  const { gtaskId, gtaskListId } = restored;
-  if (gtaskId && linked.has(gtaskId)) {
+  const { id, listId, gtaskId, gtaskList, gtaskListId } = restored;
+  /** Whether a Google list belongs to another list than the given one since then. */
+  const isTaken = (googleListId: unknown, own: unknown) =>
+    lists.some(
+      (each) =>
+        each.id !== own && each.gtaskListId === googleListId && String(each.gtaskLinkedAt ?? '') > removedAt,
+    );
+  if (gtaskId && (linked.has(gtaskId) || isTaken(gtaskList, listId))) {
     for (const field of googleTaskFields) delete restored[field];
   }
-  const isLinkedSince = (other: Fields) =>
-    other.gtaskListId === gtaskListId && String(other.gtaskLinkedAt ?? '') > removedAt;
-  if (gtaskListId && others.some(isLinkedSince)) for (const field of gtaskBoardFields) delete restored[field];
+  if (gtaskListId && isTaken(gtaskListId, id)) {
+    for (const field of gtaskBoardFields) delete restored[field];
+    restored.gtaskUnlinkedAt = now;
+  }
 }
 
 /** Writes the stamp that a merge reads, for records that no commit stamps. */

@@ -1,6 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
+import { partOfDay } from '#plan/boards/column-groupings.ts';
 import type { Task, TaskStatus } from '#plan/document/task-types.ts';
 import type { TaskMove } from '#plan/tasks/task-move.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -24,7 +25,10 @@ function changeFields(store: PlanStore, task: Task, move: TaskMove): void {
   }
   if (move.shortlisted !== undefined && move.shortlisted !== task.shortlisted) store.toggleShortlist(id);
   if (move.addTag) store.addTagTo('task', id, move.addTag);
-  if (startTime) store.scheduleTask(id, task.scheduledFor ?? todayKey(), startTime);
+  // A time that is already in this part of the day stays.
+  const keepsTime =
+    task.scheduledStart && startTime && partOfDay(task.scheduledStart) === partOfDay(startTime);
+  if (startTime && !keepsTime) store.scheduleTask(id, task.scheduledFor ?? todayKey(), startTime);
   else if (startTime === null) store.updateTask(id, { scheduledStart: null });
   if (move.impact !== undefined) store.updateTask(id, { impact: move.impact });
   if (move.starred !== undefined) store.setStarred('task', id, move.starred);

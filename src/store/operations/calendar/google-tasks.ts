@@ -1,7 +1,7 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { forgetGoogleTask, goneInGoogle } from '#plan/calendar/google-removals.ts';
-import { relinkedBase, tasksMadeFor } from '#plan/calendar/google-task-ids.ts';
+import { comesFromGoogle, relinkedBase, tasksMadeFor } from '#plan/calendar/google-task-ids.ts';
 import {
   type GoogleBoard,
   googleBoardKey,
@@ -122,7 +122,9 @@ export const googleTaskOperations = {
     this.applying(() => {
       for (const change of plan.local) takeFromGoogle(this, change, listId);
       for (const adoption of plan.adopt) {
-        if (!known.has(adoption.gtask.id)) adoptFromGoogle(this, adoption, { kind, id }, listId);
+        const { id: googleId } = adoption.gtask;
+        if (known.has(googleId) || !comesFromGoogle(this.data, { kind, id }, googleId)) continue;
+        adoptFromGoogle(this, adoption, { kind, id }, listId);
       }
       for (const taskId of plan.release) releaseFromGoogle(this, taskId);
     }, !isSeen);
