@@ -697,6 +697,29 @@ test('when the backend ends a session, the plan stays on the device and is synce
   expect(titlesIn((await rowOf(ann)).doc)).toContain('Milk');
 });
 
+test('every visit says that the session has ended, and that some changes are only here, until somebody signs in', async () => {
+  const ann = await somebody();
+  const browser = new Browser();
+  const laptop = await deviceOf(ann, browser);
+  add(laptop, 'Milk');
+  changeSession(laptop, { expiresAt: 0, refreshToken: 'ended' });
+  await run(laptop);
+  const saysOf = (page: PlanPage) => [detailOf(page), page.do((_, sync) => sync.hasUnsynced)];
+  const says = [expect.stringContaining('igned out'), true];
+  expect(saysOf(laptop)).toEqual(says);
+  laptop.tab.close();
+  for (const _ of ['the next day', 'a week later']) {
+    const page = await PlanPage.open(browser);
+    expect([...saysOf(page), titles(page).includes('Milk')]).toEqual([...says, true]);
+    page.tab.close();
+  }
+  const own = await PlanPage.open(browser);
+  await own.signIn(ann.email, password);
+  expect(titlesIn((await rowOf(ann)).doc)).toContain('Milk');
+  own.signOut();
+  expect(detailOf(await PlanPage.open(browser))).not.toContain('igned out');
+});
+
 test('nobody is signed out because a renewal was lost, something else answered it, or a clock was wrong', async () => {
   syncOnlyWhenTold();
   const ann = await somebody();
