@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { addDays, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
 import { newSharer, openSharer, type Sharer } from '#kit/sharers.ts';
@@ -78,6 +79,20 @@ test('changes by a member come into the owner’s plan under their name, and are
   expect(visa).toMatchObject({ listId: 'l-trip', laneId: 'ln-do' });
   expect(seenBy(bob, { id } as Share)).toMatchObject({ 't-tickets': { title: 'Train tickets' } });
   expect(seenBy(bob, { id } as Share)).not.toHaveProperty('t-private');
+});
+
+test('a task that a member has ticked while the owner was away goes on from the day of the tick', async () => {
+  const made = await share('coowner');
+  const [record] = bob.engine.recordsOf(made.id) as SharedTask[];
+  if (!record) throw new Error('Nothing is shared.');
+  const [planned, ticked, next] = [-12, -10, -7].map((days) => addDays(todayKey(), days));
+  ann.store.scheduleTask('t-tickets', planned ?? null);
+  ann.store.setTaskRepeat('t-tickets', { unit: 'day', n: 3, from: 'completed' });
+  const doneAt = `${ticked}T12:00:00.000Z`;
+  const data = { ...record.data, status: 'done', doneAt } as const;
+  applyToPlan(ann.engine, made, { ...record, data, updated_by: bob.visitor.id }, record.data);
+  expect(taskOf(ann, 't-tickets')).toMatchObject({ status: 'done', doneAt });
+  expect(ann.store.data.tasks.at(-1)).toMatchObject({ title: 'Tickets', status: 'open', scheduledFor: next });
 });
 
 test('a member can take a change back that the owner’s plan has just taken in', async () => {

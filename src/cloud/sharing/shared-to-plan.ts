@@ -49,9 +49,12 @@ function boardForNew(
   return boards.find((each) => `${each.kind}:${each.id}` === board) ?? boards[0];
 }
 
-/** Marks a task done, or a done one not done. The owner can't undo this with Ctrl+Z, because somebody else has done it. */
-function toggleDone(store: PlanStore, id: string): void {
-  store.applying(() => store.toggleTaskDone(id, { keepLane: true }));
+/**
+ * Marks a task done at the time at which somebody else has done it, or a done one not done. The owner can't undo this
+ * with Ctrl+Z.
+ */
+function toggleDone(store: PlanStore, id: string, { doneAt }: SharedTaskData): void {
+  store.applying(() => store.toggleTaskDone(id, { keepLane: true, doneAt }));
 }
 
 function adoptTask(book: SharesOnDevice, share: Share, id: string, data: SharedTaskData): void {
@@ -73,7 +76,7 @@ function adoptTask(book: SharesOnDevice, share: Share, id: string, data: SharedT
     ...(scheduledStart && { scheduledStart }),
   };
   if (Object.keys(more).length > 0) store.updateTask(id, more);
-  if (data.status === 'done') toggleDone(store, id);
+  if (data.status === 'done') toggleDone(store, id, data);
 }
 
 /** The fields in which a task differs from merged shared data. */
@@ -109,7 +112,7 @@ function mergeTask(
   const mine = sharedTaskData(task);
   const known = base || (isNews && unseenBase(store, task, mine));
   const merged = mergeSharedFields(known && { ...known, ...texts }, mine, data, isNews);
-  if ((merged.status === 'done') !== (task.status === 'done')) toggleDone(store, task.id);
+  if ((merged.status === 'done') !== (task.status === 'done')) toggleDone(store, task.id, merged);
   const changes = changesTo(recordById(store.data.tasks, task.id) ?? task, merged);
   if (Object.keys(changes).length > 0) store.updateTask(task.id, changes);
 }

@@ -10,6 +10,8 @@ export interface GoogleTask {
   /** A moment of which only the day counts. */
   due?: string | null;
   status?: string;
+  /** When it was done. `updated` moves on with later changes. */
+  completed?: IsoTime;
   updated?: IsoTime;
   deleted?: boolean;
 }

@@ -26,6 +26,8 @@ export interface GtaskLocalChange {
   note?: string;
   scheduledFor?: DayKey | null;
   status?: TaskStatus;
+  /** When it was done in Google. */
+  doneAt?: IsoTime | undefined;
   gtaskId?: string;
   gtaskSeen: IsoTime | null;
   gtaskBase: GtaskSnapshot;
@@ -224,7 +226,8 @@ function mergeTask(plan: GtaskPlan, task: Task, google: GoogleTask, since: IsoTi
     ...(taken.has('title') && { title: theirs.title }),
     ...(taken.has('notes') && { note: theirs.notes }),
     ...(taken.has('due') && { scheduledFor: theirs.due }),
-    ...(taken.has('done') && { status: theirs.done ? 'done' : 'open' }),
+    ...(taken.has('done') &&
+      (theirs.done ? { status: 'done', doneAt: google.completed } : { status: 'open' })),
   });
   const isUnheard = mine.title !== base?.title && mine.title !== base?.sent?.title;
   if (taken.has('title') && changedHere && isUnheard) {

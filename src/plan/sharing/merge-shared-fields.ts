@@ -37,7 +37,7 @@ export function changesSince(over: Fields, changes: Fields, current: Fields): Fi
     field in changes && !same(changes[field], over[field]) && same(current[field], over[field]);
   for (const [field, value] of Object.entries(changes)) {
     const now = valueIn(current, field);
-    // When the owner's plan takes over a tick, it stores its own time for it.
+    // When the owner's plan takes over a tick, it can store another time for it.
     const isLed = field === 'doneAt' || isOnlyHere(leadingFields[field]);
     const isFree = isLed || same(now, valueIn(over, field)) || same(now, value);
     result[field] = isFree ? value : bothTexts(field, over, changes, current);

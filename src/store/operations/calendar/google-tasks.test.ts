@@ -84,6 +84,21 @@ test('changes from Google arrive, except in what the person changed meanwhile', 
   expect(planOf(store).push).toContainEqual(taskToGooglePush(call as Task));
 });
 
+test.each([
+  ['days ago', '2026-02-23T08:00:00.000Z', '2026-02-26'],
+  ['by a clock that is ahead', '2026-03-09T08:00:00.000Z', '2026-03-07'],
+  ['at a time that isn’t told', undefined, '2026-03-07'],
+])('a task that was ticked in Google %s goes on from there, but never from a day to come', (_, at, next) => {
+  const repeat = { unit: 'day', n: 3, from: 'completed' } as const;
+  const store = makeLinkedStore(mirrored('Water', { repeat, scheduledFor: '2026-02-22' }));
+  const completed = at && { completed: at };
+  apply(store, planOf(store, google('Water', { status: 'completed', due: '2026-02-22', ...completed })));
+  expect(store.data.tasks.map(({ scheduledFor }) => scheduledFor)).toEqual(['2026-02-22', next]);
+
+  apply(store, planOf(store, google('Milk', { status: 'completed', ...completed })));
+  expect(store.data.tasks[0]).toMatchObject({ title: 'Milk', doneAt: at && at < now ? at : now });
+});
+
 test('a task made in Google is made here once, and not again after it was deleted', () => {
   const store = makeLinkedStore();
   const plan = planOf(

@@ -171,7 +171,7 @@ export const googleTaskOperations = {
 function takeFromGoogle(store: PlanStore, change: GtaskLocalChange, listId: string): void {
   const task = recordById(store.data.tasks, change.id);
   if (!task) return;
-  const { id, was, title, note, scheduledFor: day, status, gtaskId, gtaskSeen, gtaskBase } = change;
+  const { id, was, title, note, scheduledFor: day, status, doneAt, gtaskId, gtaskSeen, gtaskBase } = change;
   const now = gtaskFieldsOfTask(task);
   if (title !== undefined && now.title === was.title) store.updateTask(id, { title });
   if (note !== undefined && now.notes === was.notes) store.updateTask(id, { note });
@@ -179,7 +179,7 @@ function takeFromGoogle(store: PlanStore, change: GtaskLocalChange, listId: stri
     store.scheduleTask(id, day, day && task.scheduledStart);
   }
   if (status && now.done === was.done && task.status !== status && task.status !== 'released') {
-    store.toggleTaskDone(id);
+    store.toggleTaskDone(id, { doneAt });
   }
   Object.assign(
     store.edit('tasks', id) ?? {},
@@ -208,7 +208,7 @@ function adoptFromGoogle(
     gtaskBase: { title: title.trim(), notes: note, due: scheduledFor, done },
   });
   if (kind === 'goal' || kind === 'project') store.fileTaskUnder(id, kind, boardId);
-  if (done) store.toggleTaskDone(id);
+  if (done) store.toggleTaskDone(id, { doneAt: gtask.completed });
 }
 
 /**

@@ -1,4 +1,4 @@
-import type { ClockTime, DayKey, MinuteStamp } from '#foundation/basic-types.ts';
+import type { ClockTime, DayKey, IsoTime, MinuteStamp } from '#foundation/basic-types.ts';
 import { addDays, dateKeyOf, todayKey } from '#foundation/dates.ts';
 import { orderAfter } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
@@ -17,6 +17,12 @@ import type { PlanStore } from '#store/plan-store.ts';
 const subjectOf = ({ id }: Task): UsageSubject => ({ type: 'task', id });
 
 const ghostAfterDays = 14;
+
+/** The moment at which a task was done: never one that is still to come, and now if it is missing or unreadable. */
+function momentDone(doneAt: Date | IsoTime | null | undefined): IsoTime {
+  const now = Date.now();
+  return new Date(Math.min(new Date(doneAt ?? now).getTime() || now, now)).toISOString();
+}
 
 /** Adding, changing, completing and deleting tasks. */
 export const taskOperations = {
@@ -135,9 +141,9 @@ export const taskOperations = {
     id: string,
     {
       keepLane = false,
-      doneAt = new Date(),
+      doneAt,
       upTo,
-    }: { keepLane?: boolean; doneAt?: Date; upTo?: DayKey | undefined } = {},
+    }: { keepLane?: boolean; doneAt?: Date | IsoTime | null | undefined; upTo?: DayKey | undefined } = {},
   ): void {
     this.checkpoint('Marked done');
     const task = this.edit('tasks', id);
@@ -154,7 +160,7 @@ export const taskOperations = {
       this.dropUntouchedNext(task);
     } else {
       task.status = 'done';
-      task.doneAt = doneAt.toISOString();
+      task.doneAt = momentDone(doneAt);
       if (doneLane && task.laneId !== doneLane) {
         task.doneFromLaneId = task.laneId ?? null;
         task.laneId = doneLane;
