@@ -88,6 +88,18 @@ test('a day typed before midnight stays the same day when the task is added afte
   }
 });
 
+test('A new task was never put off, although the typed day takes the place of the one that it was made for', () => {
+  setClock('2026-03-03T10:00:00Z');
+  const store = makeStore({ lists: [makeList('Inbox', { isInbox: true })] });
+  const day = '2026-03-04';
+  const make = (title: string) => void store.addTask(title, { scheduledFor: day });
+  const { id } = addNewTask(itemOf(store, 'Call Ben friday at 10', { day, make }));
+  expect(store.data.tasks[0]).toMatchObject({ title: 'Call Ben', scheduledFor: '2026-03-06' });
+  expect(store.data.tasks[0]).not.toHaveProperty('moves');
+  store.scheduleTask(id, '2026-03-07');
+  expect(store.data.tasks[0]?.moves).toBe(1);
+});
+
 test('A task made in a column stays there unless the person chooses another list', () => {
   setClock('2026-03-03T10:00:00Z');
   const cases: [title: string, picked: Partial<NewItem['task']>, result: Partial<Task>][] = [

@@ -99,6 +99,8 @@ export function addNewTask(item: NewItem): Task {
       ...(deadline && { deadline, deadlineTime }),
       ...(impact && { impact }),
       ...(description.trim() && { note: description }),
+      // Whoever has made it may have given it another day first. That was no decision to put it off.
+      moves: undefined,
     });
     const reminder = newReminder(entry, line);
     if (reminder) store.updateTask(id, reminderFields(store, added, reminder));

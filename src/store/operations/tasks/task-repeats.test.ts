@@ -56,6 +56,16 @@ test('the next occurrence is the same task on its next day, with nothing done ye
   expect(onlyOpen(twin).id).toBe(next.id);
 });
 
+test('the next occurrence has a day, so it isn’t in Someday, and counts as overdue when it is missed', () => {
+  const store = storeWith({ repeat: daily, scheduledFor: '2026-03-04' });
+  store.updateTask('t-water', { reviewOff: true });
+  store.toggleTaskDone('t-water');
+  setClock('2026-03-07T10:00:00.000Z');
+  expect(overdueCount(store.data)).toBe(1);
+  store.toggleTaskDone('t-water');
+  expect(onlyOpen(store)).toMatchObject({ id: 't-water', reviewOff: true });
+});
+
 test('the next occurrence leaves the done column for the one its task came from', () => {
   const lanes = [
     { id: 'now', name: 'Now', order: 0 },
