@@ -102,6 +102,24 @@ test('the quiet night begins after its hour', () => {
   expect(due).toEqual([['21:00'], ['21:00']]);
 });
 
+test.each<[quietAfter: number, quietBefore: number, ring: string[]]>([
+  [21, 7, ['07:05', '21:00']],
+  [0, 7, ['00:00', '07:05', '21:00', '23:30']],
+  [2, 5, ['00:00', '01:30', '05:05', '07:05', '21:00', '23:30']],
+  [5, 5, ['00:00', '01:30', '03:00', '05:05', '07:05', '21:00', '23:30']],
+])('with a quiet night from %i to %i, tasks ring that start at %o', (quietAfter, quietBefore, ring) => {
+  const starts = ['00:00', '01:30', '03:00', '05:05', '07:05', '21:00', '23:30'];
+  const plan = planWith({ tasks: starts.map((start) => startingAt(start)) }, { quietAfter, quietBefore });
+  const reminders = remindersForDay(plan, day);
+  const rung = reminders.filter((each) =>
+    dueReminders(plan, each.fireAt, day).some(({ key }) => key === each.key),
+  );
+  expect(rung.map(({ title }) => title).sort()).toEqual(ring);
+  // Nothing is put off to the end of a night that it isn't in.
+  const early = reminders.find(({ title }) => title === '05:05')?.fireAt;
+  expect(early).toBe(quietBefore === 5 && quietAfter === 2 ? 300 : 295);
+});
+
 test('what fired just before midnight can still be shown after it', () => {
   const plan = planWith({ tasks: [makeTask('Late', { remindAt: '2024-05-05T23:58' })] });
   expect([0, 8, 9].map((minute) => dueReminders(plan, minute, day).length)).toEqual([1, 1, 0]);

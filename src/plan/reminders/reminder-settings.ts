@@ -30,13 +30,14 @@ export function reminderSettings(plan: PlanDocument): ReminderPrefs {
 
 /**
  * Whether a minute of the day is in the quiet night. The night begins after its hour, so a reminder at exactly that
- * hour still rings.
+ * hour still rings. A night that begins at midnight or later ends on the same day, and one that ends as it begins is none.
  */
 export function isQuietMinute(
   minute: number,
-  prefs: Pick<ReminderPrefs, 'quietBefore' | 'quietAfter'>,
+  { quietBefore, quietAfter }: Pick<ReminderPrefs, 'quietBefore' | 'quietAfter'>,
 ): boolean {
-  return minute < prefs.quietBefore * 60 || minute > prefs.quietAfter * 60;
+  const [isBeforeEnd, isAfterStart] = [minute < quietBefore * 60, minute > quietAfter * 60];
+  return quietAfter > quietBefore ? isBeforeEnd || isAfterStart : isBeforeEnd && isAfterStart;
 }
 
 /**
@@ -45,11 +46,11 @@ export function isQuietMinute(
  */
 export function reminderFireMinute(
   minute: number,
-  prefs: Pick<ReminderPrefs, 'leadMinutes' | 'quietBefore'>,
+  prefs: Pick<ReminderPrefs, 'leadMinutes' | 'quietBefore' | 'quietAfter'>,
 ): number {
   const early = Math.max(0, minute - prefs.leadMinutes);
   const quietEnds = prefs.quietBefore * 60;
-  return early < quietEnds && minute >= quietEnds ? quietEnds : early;
+  return early < quietEnds && minute >= quietEnds && isQuietMinute(early, prefs) ? quietEnds : early;
 }
 
 const groupOfKind: Readonly<Record<string, ReminderGroup>> = {
