@@ -92,6 +92,25 @@ test('each reminder has one card, with the newest last, until it is answered', (
   expect(document.querySelector('.rc-stack')).toBeNull();
 });
 
+test('an answer that is undone brings the reminder back, unless its task is done by then', () => {
+  setClock('2026-04-16T15:00:00Z');
+  const task = makeTask('Milk', { scheduledFor: '2026-04-16', scheduledStart: '15:00' });
+  const store = makeStore({ tasks: [task] });
+  const [reminder] = taskReminders(store.data, '2026-04-16');
+  if (reminder) showReminderCard(store, reminder, () => {});
+  for (const answer of ['Mark done', '10 min', '1 hour', 'Tomorrow 9 AM']) {
+    press(answer);
+    expect(cards()).toEqual([]);
+    store.undo();
+    expect(cards()).toEqual(['Reminder: Milk']);
+  }
+  press('1 hour');
+  const snoozed = store.lastUndo;
+  store.toggleTaskDone(task.id);
+  store.undoThis(snoozed);
+  expect(cards()).toEqual([]);
+});
+
 test('a menu that opens over a reminder is in front of it', () => {
   show();
   const menu = makeDiv('');

@@ -470,6 +470,7 @@ export class StoreCore extends SavedPlan {
       if (step.trashId) this.data.trash = this.data.trash?.filter((entry) => entry.id !== step.trashId) ?? [];
       this.quietActivity = true;
     });
+    step.onTakenBack?.();
     return step.label;
   }
 
