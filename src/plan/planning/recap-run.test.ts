@@ -71,6 +71,20 @@ test('a section keeps to its limit, asks about nothing twice, and skips what was
   expect(stillToReview(reviewed, run(), step('inbox', { staleDays: 7 }))).toEqual(['t-b', 't-c']);
 });
 
+test('a run that goes on for days asks anew about each day, which begins at four in the morning', () => {
+  const planned = makeTask('Late', { listId: 'l-home', scheduledFor: '2026-03-05' });
+  const days = { ...plan, tasks: [...plan.tasks, planned] };
+  const left = { ...run(['t-planned', 't-late'], 'today'), startedAt: `${today}T18:00:00Z` };
+  const few = step('today', { limit: 1 });
+  const asked = ['2026-03-04T20:00', '2026-03-05T03:59', '2026-03-05T04:00', '2026-03-05T20:00'].map((at) => {
+    setClock(`${at}:00Z`);
+    return stillToReview(days, left, few);
+  });
+  expect(asked).toEqual([[], [], ['t-late'], ['t-late']]);
+  // Other sections ask about nothing twice.
+  expect(stillToReview(days, left, step('stalled', { limit: 9 }))).not.toContain('t-planned');
+});
+
 test('the run that goes on is the one begun last whose recap still exists', () => {
   const recap = { id: 'rc-1', name: 'Daily close', cadence: 'daily', anchor: null, enabled: true } as const;
   const recaps = [{ ...recap, steps: [], lastRunAt: null, order: 0 }];

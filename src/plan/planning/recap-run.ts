@@ -1,4 +1,4 @@
-import type { DayKey } from '#foundation/basic-types.ts';
+import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
 import { dateKeyOf, daysBetween, localDateKey, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { derived } from '#plan/document/derived.ts';
@@ -8,6 +8,7 @@ import { activeGoals } from '#plan/goals/goal-categories.ts';
 import { userPillars } from '#plan/goals/pillars.ts';
 import { isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { isWaiting, openTasks, staleTasks, tasksOfDay } from '#plan/tasks/task-queries.ts';
+import { lastChangedAt } from './last-change.ts';
 import { weekToPlan } from './planned-periods.ts';
 
 /** Something that a recap asks about. */
@@ -23,8 +24,9 @@ const isOpenAndAwake = ({ status, reviewOff }: { status: string; reviewOff?: boo
 /** People who close their day after midnight still mean the day before. It ends this much later, in milliseconds. */
 const dayEndsAfterMs = 4 * 3_600_000;
 
-/** The day that the section about today looks back on. */
-export const dayToClose = (): DayKey => localDateKey(new Date(Date.now() - dayEndsAfterMs));
+/** The day that the section about today looks back on, now or at another moment. */
+export const dayToClose = (at: IsoTime | number = Date.now()): DayKey =>
+  localDateKey(new Date(new Date(at).getTime() - dayEndsAfterMs));
 
 /** The key under which a week is stored when it was reviewed. */
 export const weekRecord = (start: DayKey): string => `week-${start}`;
@@ -48,8 +50,11 @@ const sections: Readonly<Record<string, (plan: PlanDocument, today: DayKey) => r
 };
 
 /** The day on which somebody last looked at a record, or changed it. */
-function lastLookedAt(plan: PlanDocument, { id, createdAt, updatedAt }: Reviewed): DayKey | undefined {
-  const days = [plan.reviewedAt?.[id], updatedAt, createdAt].flatMap((at) => (at ? dateKeyOf(at) : []));
+function lastLookedAt(plan: PlanDocument, record: Reviewed): DayKey | undefined {
+  const { id, createdAt } = record;
+  const days = [plan.reviewedAt?.[id], lastChangedAt(plan, record), createdAt].flatMap((at) =>
+    at ? dateKeyOf(at) : [],
+  );
   return days.sort().at(-1);
 }
 
@@ -67,8 +72,12 @@ export function recapGoingOn(plan: PlanDocument): { recap: Recap; run: RecapRun 
   return recap && { recap, run };
 }
 
-/** Whether something was decided about a record in a run. */
-const isDecided = ({ decisions }: RecapRun, id: string) => decisions.some(({ objectId }) => objectId === id);
+/**
+ * The decisions of a run that count for a section. A run can go on for days, but the section about today asks anew on each
+ * of them.
+ */
+const decisionsFor = ({ decisions }: RecapRun, scope: string) =>
+  scope === 'today' ? decisions.filter(({ at }) => dayToClose(at) === dayToClose()) : decisions;
 
 /**
  * The ids of the records that a step still asks about: no more than its limit for one run, and only records that nobody
@@ -80,13 +89,15 @@ export function stillToReview(
   { scope, staleDays, limit }: RecapStep,
   today: DayKey = todayKey(),
 ): string[] {
-  const done = run.decisions.filter((decision) => decision.scope === scope).length;
+  const decisions = decisionsFor(run, scope);
+  const decided = new Set(decisions.map(({ objectId }) => objectId));
+  const done = decisions.filter((decision) => decision.scope === scope).length;
   const isDue = (record: Reviewed) => {
     const last = lastLookedAt(plan, record);
     return staleDays === null || last === undefined || daysBetween(last, today) >= staleDays;
   };
   return reviewedIn(plan, scope, scope === 'today' ? dayToClose() : today)
-    .filter((record) => !isDecided(run, record.id) && isDue(record))
+    .filter((record) => !decided.has(record.id) && isDue(record))
     .slice(0, Math.max(0, limit - done))
     .map(({ id }) => id);
 }

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
+import { makeGoal, makePillar, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
+import { stillToReview } from '#plan/planning/recap-run.ts';
 
 test('a finished review is remembered with what was decided; an abandoned one leaves no run', () => {
   setClock('2026-03-04T18:00:00.000Z');
@@ -24,6 +26,55 @@ test('a finished review is remembered with what was decided; an abandoned one le
   store.deleteRecap(recap.id);
   store.undo();
   expect(store.data.recaps).toMatchObject([{ name: 'New recap', lastRunAt: at }]);
+});
+
+test('what was undone is asked again, then and later, until somebody changes it', () => {
+  setClock('2026-01-01T12:00:00Z');
+  const store = makeStore({
+    goals: [makeGoal('Sail')],
+    pillars: [makePillar('Health')],
+    projects: [{ id: 'pr-1', name: 'House', status: 'active' } as never],
+    tasks: [makeTask('Call', { kind: 'waiting' })],
+  });
+  const { id } = store.addRecap('Weekly', 'weekly');
+  const asked = () =>
+    ['goals', 'pillars', 'projects', 'waiting'].flatMap((scope) => {
+      const step = { id: scope, scope, enabled: true, staleDays: 21, limit: 9, order: 0 };
+      return stillToReview(store.data, store.data.recapRuns[0] ?? store.startRecapRun(id), step);
+    });
+  const all = ['g-sail', 'p-health', 'pr-1', 't-call'];
+  store.updateGoal('g-sail', { title: 'Sail far' });
+  setClock('2026-03-01T12:00:00Z');
+  expect(asked()).toEqual(all);
+  const answers: readonly (() => void)[] = [
+    () => store.updateGoal('g-sail', { status: 'achieved' }),
+    () => store.setSatisfaction('p-health', 4),
+    () => store.updateProject('pr-1', { status: 'done' }),
+    () => store.updateTask('t-call', { title: 'Call Ben' }),
+    () => store.deleteTask('t-call'),
+  ];
+  for (const answer of answers) {
+    store.batch('Answered', answer);
+    expect(asked()).toHaveLength(3);
+    store.undo();
+    expect(asked()).toEqual(all);
+  }
+  setClock('2026-03-08T12:00:00Z');
+  expect(asked()).toEqual(all);
+  // Two steps that are undone one after the other leave the time before both.
+  store.batch('First', () => store.updateGoal('g-sail', { title: 'Sail home' }));
+  store.batch('Then', () => store.updateGoal('g-sail', { title: 'Sail away' }));
+  store.undo();
+  expect(asked()).not.toContain('g-sail');
+  store.undo();
+  expect(asked()).toEqual(all);
+  store.updateGoal('g-sail', { title: 'Sail' });
+  expect(asked()).not.toContain('g-sail');
+  // What is kept for this goes in time.
+  setClock('2026-09-01T12:00:00Z');
+  store.batch('Answered', () => store.setSatisfaction('p-health', 5));
+  store.undo();
+  expect(Object.keys(store.data.reviewedAt)).toHaveLength(1);
 });
 
 test('a review has each section once, in an order without gaps', () => {
