@@ -1,7 +1,6 @@
 import './linked-columns.css';
 import { relativeDay, shortDayOrYear, todayKey } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
-import { latest } from '#foundation/records.ts';
 import {
   buildElement,
   type Child,
@@ -30,6 +29,7 @@ import { isLateTask } from '#plan/tasks/task-queries.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import { type CreateKind, openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { habitStep } from '#tasks/habits/mark-habit.ts';
 import { noteLabel } from '#tasks/note-label.ts';
 import { drawStretches } from '#tasks/row/long-lists.ts';
 import { pinIcon } from '#tasks/row/priority-pin.ts';
@@ -118,15 +118,9 @@ function taskLine(store: PlanStore, task: Task): HTMLElement {
 function habitLine(store: PlanStore, habit: Habit): HTMLElement {
   const { id, label } = habit;
   const day = todayKey();
-  const resultNow = () => habitDayResult(store.data, latest(store.data.habits, habit), day);
-  const result = resultNow();
-  const step = () => {
-    // If another device has marked the day meanwhile, the next step would be "missed".
-    if (resultNow() === result) store.batch('Marked the habit', () => store.toggleHabit(id, day));
-  };
   return makeDiv(
     'linked-line',
-    tick(label, step, result),
+    tick(label, habitStep(store, id, day), habitDayResult(store.data, habit, day)),
     makeButton(
       'linked-open',
       () => openScreen('openHabitWindow', store, id),

@@ -9,7 +9,7 @@ import { habitMinutes } from '#plan/habits/habit-day-plan.ts';
 import { habitDayResult } from '#plan/habits/habit-rules.ts';
 import { habitItemColor, taskItemColor } from '#plan/tasks/item-colours.ts';
 import { openScreen } from '#shell/openers.ts';
-import { pressHabit } from '#tasks/habits/mark-habit.ts';
+import { habitPress } from '#tasks/habits/mark-habit.ts';
 import { setTaskDone } from '#tasks/row/tick-press.ts';
 import { bindHabitBoxDrag, bindTaskBoxDrag } from './drag-items.ts';
 import { gridBox } from './grid-box.ts';
@@ -66,12 +66,12 @@ export function renderHabitBox(
   const result = habitDayResult(store.data, habit, day);
   const isDone = result === 'done';
   const from = minutesOf(start);
+  const press = habitPress(store, habit.id, day);
   const tick = itemTick(
     isDone ? 'on' : result === 'missed' ? 'missed' : 'off',
     `${isDone ? 'Mark not done' : result === 'missed' ? 'Missed. Mark done' : 'Mark done'}: ${habit.label}`,
     () => {
-      if (!isDone) playSound('complete', store.data.settings);
-      pressHabit(store, habit, day, isDone);
+      if (press()) playSound('complete', store.data.settings);
     },
   );
   const box = gridBox(context, [from, from + habitMinutes], placement, {

@@ -1,13 +1,12 @@
 import './day-list.css';
 import { itemTick } from '#calendar/grid/item-tick.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeSpan } from '#foundation/ui/element.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { type AgendaItem, agendaTime, dayAgendaItems } from '#plan/calendar/day-agenda.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { pressHabit } from '#tasks/habits/mark-habit.ts';
+import { habitPress } from '#tasks/habits/mark-habit.ts';
 import { setTaskDone } from '#tasks/row/tick-press.ts';
 import { openAgendaItem } from './open-item.ts';
 
@@ -17,11 +16,11 @@ function toggleTask(store: PlanStore, { id, done }: AgendaItem): void {
   undoToast(store, done ? 'Marked not done' : 'Marked done');
 }
 
-function markHabit(store: PlanStore, { id, done }: AgendaItem, day: DayKey): void {
-  const habit = recordById(store.data.habits, id);
-  if (!habit) return;
-  if (!done) playSound('complete', store.data.settings);
-  pressHabit(store, habit, day, done);
+function habitTickPress(store: PlanStore, { id }: AgendaItem, day: DayKey): () => void {
+  const press = habitPress(store, id, day);
+  return () => {
+    if (press()) playSound('complete', store.data.settings);
+  };
 }
 
 function tickLabel({ kind, done, missed }: AgendaItem): string {
@@ -32,7 +31,7 @@ function tickLabel({ kind, done, missed }: AgendaItem): string {
 
 function tickOf(store: PlanStore, item: AgendaItem, day: DayKey): HTMLElement {
   const says = tickLabel(item);
-  const press = () => (item.kind === 'task' ? toggleTask(store, item) : markHabit(store, item, day));
+  const press = item.kind === 'task' ? () => toggleTask(store, item) : habitTickPress(store, item, day);
   return itemTick(item.missed ? 'missed' : item.done ? 'on' : 'off', says, press);
 }
 

@@ -3,13 +3,12 @@ import { itemTick } from '#calendar/grid/item-tick.ts';
 import { openAgendaItem } from '#calendar/page/open-item.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { longDateLabel, todayKey } from '#foundation/dates.ts';
-import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { ownSignal } from '#foundation/ui/parts.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { quietText } from '#pages/blocks/empty-block-text.ts';
 import { type ScheduleItem, scheduleDayItems } from '#plan/calendar/schedule.ts';
-import { pressHabit } from '#tasks/habits/mark-habit.ts';
+import { habitPress } from '#tasks/habits/mark-habit.ts';
 import type { DrawnSchedule } from './drawn-schedule.ts';
 
 /** The classes for the kind and state of an item in a schedule. */
@@ -27,11 +26,9 @@ function habitTick({ store }: DrawnSchedule, item: ScheduleItem, day: DayKey): H
     : missed
       ? 'missed. Press to mark it done'
       : 'mark it for this day';
+  const press = habitPress(store, id, day);
   return itemTick(done ? 'on' : missed ? 'missed' : 'off', `${title} — ${says}.`, () => {
-    const habit = recordById(store.data.habits, id);
-    if (!habit) return;
-    if (!done) playSound('complete', store.data.settings);
-    pressHabit(store, habit, day, done);
+    if (press()) playSound('complete', store.data.settings);
   });
 }
 

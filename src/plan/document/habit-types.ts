@@ -39,6 +39,8 @@ export interface Habit {
   gradSnoozedAt?: DayKey;
   createdBy?: 'coach';
   createdAt: DayKey;
+  /** On which day the habit began at first, if a mark on an earlier day has moved `createdAt` back. */
+  begunAt?: DayKey;
   order: number;
   at?: ClockTime | null;
   remind?: boolean;
@@ -50,6 +52,8 @@ export interface Habit {
   planExtra?: DayKey[];
   pausedFrom?: DayKey | null;
   pausedUntil?: DayKey | null;
+  /** The pauses before that one: the last day of each, by its first. */
+  earlierPauses?: Record<DayKey, DayKey>;
   pinned?: boolean;
   impact?: Impact;
   priority?: Impact;

@@ -47,14 +47,6 @@ export function isHabitSkipped(plan: PlanDocument, habitId: string, day: DayKey)
   return habitEntryState(plan, habitId, day) === 'skipped';
 }
 
-/** How many times a habit was marked on a day. */
-export function habitEntryCount(plan: PlanDocument, habitId: string, day: DayKey): number {
-  const entry = habitEntryOn(plan, habitId, day);
-  if (!entry) return 0;
-  if (typeof entry.count === 'number') return Math.max(0, Math.floor(entry.count));
-  return entry.state === 'done' || entry.state === 'slipped' ? 1 : 0;
-}
-
 /** Whether the mark of a day was made on a later day; null when there is no mark or its time is not known. */
 export function markedLate(plan: PlanDocument, habitId: string, day: DayKey): boolean | null {
   const markedAt = habitEntryOn(plan, habitId, day)?.markedAt;

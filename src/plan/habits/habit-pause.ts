@@ -1,8 +1,9 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, daysBetween, shortDayLabel, todayKey } from '#foundation/dates.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
-import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { habitDayState, habitRule } from './habit-rules.ts';
+
+/** What a habit remembers about its pauses. */
+export type HabitPauses = Pick<Habit, 'pausedFrom' | 'pausedUntil' | 'earlierPauses'>;
 
 /** The last day of a pause that lasts until the person ends it. */
 export const pauseForever: DayKey = '9999-12-31';
@@ -22,33 +23,28 @@ export function pauseUntil(choice: string, from: DayKey = todayKey()): DayKey {
   return days ? addDays(from, days - 1) : pauseForever;
 }
 
-/** The most days of a pause that are marked as skipped. */
-const mostSkipped = 400;
-
-/**
- * The days of an ended pause that would count as missed after the next one has begun, because a habit remembers only one
- * pause. So these days have to be marked as skipped.
- */
-export function daysToSkip(plan: PlanDocument, habit: Habit, day: DayKey = todayKey()): DayKey[] {
-  const { pausedFrom, pausedUntil } = habit;
-  if (!pausedFrom || !pausedUntil || pausedUntil >= addDays(day, -1)) return [];
-  if (habitRule(habit).kind !== 'fixed') return [];
-  // However long ago the pause was, a row of done days can reach back to before it.
-  const length = Math.min(daysBetween(pausedFrom, pausedUntil) + 1, mostSkipped);
-  const alwaysOn = { ...habit, pausedFrom: null };
-  return Array.from({ length: Math.max(0, length) }, (_, back) => addDays(pausedUntil, -back)).filter(
-    (each) => habitDayState(plan, alwaysOn, each) === 'missed',
-  );
+/** On how many days between two days, both included, a habit rested because the person paused it. */
+export function pausedDaysBetween(habit: HabitPauses, first: DayKey, last: DayKey): number {
+  const { pausedFrom, pausedUntil, earlierPauses } = habit;
+  const daysOf = (from: DayKey, until: DayKey) => {
+    if (from > last || until < first || from > until) return 0;
+    return daysBetween(from > first ? from : first, until < last ? until : last) + 1;
+  };
+  let days = pausedFrom && pausedUntil ? daysOf(pausedFrom, pausedUntil) : 0;
+  for (const from in earlierPauses) days += daysOf(from, earlierPauses[from] ?? '');
+  return days;
 }
 
-/** A pause that begins on a day. One that ended the day before goes on. */
+/** A pause that begins on a day. One that ended the day before goes on, and an older one is remembered. */
 export function pauseFrom(
-  { pausedFrom, pausedUntil }: Pick<Habit, 'pausedFrom' | 'pausedUntil'>,
+  { pausedFrom, pausedUntil, earlierPauses }: HabitPauses,
   choice: string,
   day: DayKey = todayKey(),
-): Pick<Habit, 'pausedFrom' | 'pausedUntil'> {
-  const goesOn = pausedFrom && pausedUntil && pausedUntil >= addDays(day, -1);
-  return { pausedFrom: goesOn ? pausedFrom : day, pausedUntil: pauseUntil(choice, day) };
+): HabitPauses {
+  const next = { pausedFrom: day, pausedUntil: pauseUntil(choice, day) };
+  if (!pausedFrom || !pausedUntil) return next;
+  if (pausedUntil >= addDays(day, -1)) return { ...next, pausedFrom };
+  return { ...next, earlierPauses: { ...earlierPauses, [pausedFrom]: pausedUntil } };
 }
 
 /**

@@ -2,24 +2,21 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, daysBetween, todayKey } from '#foundation/dates.ts';
 import type { Habit, HabitPeriod, HabitRecurrence } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import {
-  doneDaysInRow,
-  habitEntryCount,
-  habitEntryState,
-  isHabitSkipped,
-  lastDoneDate,
-} from './habit-marks.ts';
+import { doneDaysInRow, habitEntryState, isHabitSkipped, lastDoneDate } from './habit-marks.ts';
+import { pausedDaysBetween } from './habit-pause.ts';
 import {
   daysLeftInPeriod,
   describeHabitRule,
   doneInPeriod,
   type HabitDayState,
   habitDayState,
+  habitEntryCount,
   habitRule,
   habitStart,
   isBeforeStart,
   isDoneState,
   isFixedDay,
+  isHabitPaused,
   isHabitTracking,
   limitCountInPeriod,
   periodDays,
@@ -99,7 +96,15 @@ function livedDays(habit: Habit, day: DayKey, days: number): DayKey[] {
   );
 }
 
-/** How well a habit was kept over the last days, or null when there is nothing to count yet. */
+/** Whether a habit was paused on a day of the period that begins with a day. */
+function hasPause(habit: Habit, start: DayKey, per: HabitPeriod): boolean {
+  return pausedDaysBetween(habit, start, periodEnd(start, per)) > 0;
+}
+
+/**
+ * How well a habit was kept over the last days, or null when there is nothing to count yet. A pause counts against no
+ * habit: a week or month that it touches counts only if the habit was done often enough all the same.
+ */
 export function habitSuccessRatio(
   plan: PlanDocument,
   habit: Habit,
@@ -113,7 +118,7 @@ export function habitSuccessRatio(
 
   if (rule.kind === 'limit' && rule.per === 'day') {
     const counted = unskipped();
-    const held = counted.filter((each) => habitEntryCount(plan, habit.id, each) <= rule.atMost);
+    const held = counted.filter((each) => habitEntryCount(plan, habit, each) <= rule.atMost);
     return success(held.length, counted.length, 'day');
   }
   if (rule.kind === 'limit') {
@@ -122,14 +127,15 @@ export function habitSuccessRatio(
     return success(held.length, counted.length, rule.per);
   }
   if (rule.kind === 'quota') {
-    const counted = periods(rule.per);
-    const met = counted.filter((start) => doneInPeriod(plan, habit, start, rule.per) >= rule.times);
-    return success(met.length, counted.length, rule.per);
+    const isMet = (start: DayKey) => doneInPeriod(plan, habit, start, rule.per) >= rule.times;
+    const counted = periods(rule.per).filter((start) => isMet(start) || !hasPause(habit, start, rule.per));
+    return success(counted.filter(isMet).length, counted.length, rule.per);
   }
   if (rule.kind === 'after') {
-    const counted = lived();
+    const isDone = (each: DayKey) => habitEntryState(plan, habit.id, each) === 'done';
+    const counted = lived().filter((each) => isDone(each) || !isHabitPaused(habit, each));
     if (counted.length < rule.everyDays) return null;
-    const done = counted.filter((each) => habitEntryState(plan, habit.id, each) === 'done').length;
+    const done = counted.filter(isDone).length;
     const turns = Math.max(1, Math.round(counted.length / rule.everyDays));
     return success(Math.min(done, turns), turns, 'turn');
   }
@@ -282,7 +288,9 @@ function missedTwoPeriods(
   const last = periodStart(addDays(since, -1), per);
   const before = periodStart(addDays(last, -1), per);
   if ((habitStart(habit) ?? '') > before) return null;
-  if ([last, before].some((start) => doneInPeriod(plan, habit, start, per) >= times)) return null;
+  const isShort = (start: DayKey) =>
+    doneInPeriod(plan, habit, start, per) < times && !hasPause(habit, start, per);
+  if (![last, before].every(isShort)) return null;
   return { since, said: `Short of ${times} ${perWords(per)} for the last two ${per}s` };
 }
 
@@ -294,9 +302,11 @@ function missedTwoTurns(
 ): MissedTwice | null {
   const done = lastDoneDate(plan, habit.id, day);
   const from = done ?? habitStart(habit);
-  if (!from || daysBetween(from, day) < 3 * everyDays) return null;
+  if (!from) return null;
+  const missedAfter = 3 * everyDays + pausedDaysBetween(habit, addDays(from, 1), day);
+  if (daysBetween(from, day) < missedAfter) return null;
   return {
-    since: addDays(from, 3 * everyDays),
+    since: addDays(from, missedAfter),
     said: done ? `Last done ${daysBetween(done, day)} days ago` : 'Not done yet',
   };
 }

@@ -13,7 +13,8 @@ import {
 } from '#foundation/dates.ts';
 import type { Habit, HabitMark, HabitPeriod, HabitRecurrence } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { doneDaysBetween, habitEntryCount, habitEntryState, lastDoneDate } from './habit-marks.ts';
+import { doneDaysBetween, habitEntryOn, habitEntryState, lastDoneDate } from './habit-marks.ts';
+import { type HabitPauses, pausedDaysBetween } from './habit-pause.ts';
 
 /**
  * Whether a habit is due on a day. "covered" means that its period has all its times already, and "resting" that too
@@ -117,6 +118,18 @@ export function habitStateForCount(rule: HabitRecurrence, count: number): HabitM
   return count >= timesPerDay(rule) ? 'done' : 'partial';
 }
 
+/** How many times a habit was marked on a day. A day marked as done has all its times, whatever way it was marked. */
+export function habitEntryCount(
+  plan: PlanDocument,
+  habit: Pick<Habit, 'id' | 'recurrence' | 'timesPerWeek'>,
+  day: DayKey,
+): number {
+  const entry = habitEntryOn(plan, habit.id, day);
+  if (!entry) return 0;
+  const count = Math.max(0, Math.floor(entry.count ?? (entry.state === 'slipped' ? 1 : 0)));
+  return entry.state === 'done' ? Math.max(count, timesPerDay(habitRule(habit))) : count;
+}
+
 /** Whether a day's state counts as kept. */
 export function isDoneState(state: HabitDayState): boolean {
   return state === 'done' || state === 'auto';
@@ -136,7 +149,7 @@ export function doneInPeriod(
 export function limitCountInPeriod(plan: PlanDocument, habit: Habit, day: DayKey = todayKey()): number {
   const rule = habitRule(habit);
   if (rule.kind !== 'limit') return 0;
-  return periodDays(day, rule.per).reduce((sum, each) => sum + habitEntryCount(plan, habit.id, each), 0);
+  return periodDays(day, rule.per).reduce((sum, each) => sum + habitEntryCount(plan, habit, each), 0);
 }
 
 /** The first day of a habit, or null when it is not known. */
@@ -150,12 +163,8 @@ export function isHabitTracking(habit: Pick<Habit, 'status'>): boolean {
 }
 
 /** Whether a habit rests on a day because the person paused it. */
-export function isHabitPaused(
-  habit: Pick<Habit, 'pausedFrom' | 'pausedUntil'>,
-  day: DayKey = todayKey(),
-): boolean {
-  const { pausedFrom, pausedUntil } = habit;
-  return !!pausedFrom && !!pausedUntil && day >= pausedFrom && day <= pausedUntil;
+export function isHabitPaused(habit: HabitPauses, day: DayKey = todayKey()): boolean {
+  return pausedDaysBetween(habit, day, day) > 0;
 }
 
 /**
@@ -221,7 +230,7 @@ export function habitDayState(plan: PlanDocument, habit: Habit, day: DayKey): Ha
   const marked = habitEntryState(plan, habit.id, day);
   if (rule.kind === 'limit') {
     if (marked === 'skipped') return 'skipped';
-    if (habitEntryCount(plan, habit.id, day) > 0) return 'slipped';
+    if (habitEntryCount(plan, habit, day) > 0) return 'slipped';
     if (isBeforeStart(habit, day)) return 'off';
     return day > todayKey() ? 'unknown' : 'done';
   }

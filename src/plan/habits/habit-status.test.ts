@@ -3,8 +3,8 @@ import { setClock } from '#kit/clock.ts';
 import { makeHabit, makePlan } from '#kit/plans.ts';
 import type { Habit, HabitEntry, HabitRecurrence } from '#plan/document/habit-types.ts';
 import { habitNudge } from './habit-nudge.ts';
-import { daysToSkip, endOfPause, pauseForever, pauseFrom, pauseUntil } from './habit-pause.ts';
-import { habitSuccessRatio } from './habit-progress.ts';
+import { endOfPause, pauseForever, pauseFrom, pauseUntil } from './habit-pause.ts';
+import { habitSuccessRatio, successText } from './habit-progress.ts';
 import { habitStatusText } from './habit-status.ts';
 
 // A Wednesday; its week began on the 2nd.
@@ -101,10 +101,40 @@ test('the days of a pause don’t count as missed once the habit is resumed', ()
   // Who pauses it again at once has had one long pause.
   const again = pauseFrom(endOfPause(paused), 'week');
   expect(again).toEqual({ pausedFrom: '2026-02-15', pausedUntil: '2026-03-10' });
-  // A later pause replaces the first one, whose days are then skipped. Here they are weekdays.
-  expect(pauseFrom(again, 'week', '2026-04-01').pausedFrom).toBe('2026-04-01');
-  const weekdays: HabitRecurrence = { kind: 'fixed', days: [1, 2, 3, 4, 5] };
-  const ended = { ...habit, recurrence: weekdays, pausedFrom: '2026-02-19', pausedUntil: '2026-02-24' };
-  const skipped = ['2026-02-24', '2026-02-23', '2026-02-20', '2026-02-19'];
-  expect([daysToSkip(plan, ended), daysToSkip(plan, ended, '2026-09-01')]).toEqual([skipped, skipped]);
+});
+
+test.each<[string, HabitRecurrence, done: string[], kept: string | null]>([
+  ['weekdays', { kind: 'fixed', days: [1, 2, 3, 4, 5] }, ['2026-02-05', '2026-03-03'], '3/6 days'],
+  ['times a week', { kind: 'quota', times: 1, per: 'week' }, ['2026-02-17'], '1/2 weeks'],
+  ['times a month', { kind: 'quota', times: 4, per: 'month' }, [], null],
+  ['every few days', { kind: 'after', everyDays: 3 }, ['2026-02-05'], '2/3 times it came round'],
+  // A limit is kept as easily during a pause.
+  ['a limit', { kind: 'limit', atMost: 1, per: 'week' }, [], '4/4 weeks'],
+])('a pause counts against no habit, also when the next one has begun: %s', (_, recurrence, done, kept) => {
+  setClock(`${today}T12:00:00Z`);
+  const ended = { recurrence, pausedFrom: '2026-02-10', pausedUntil: '2026-03-01' };
+  const next = { ...ended, ...pauseFrom(ended, 'week') };
+  const marks = recurrence.kind === 'limit' ? [] : [...done, today];
+  const successes = [ended, next].map((fields) => {
+    const { plan, habit } = planWith(
+      fields,
+      marks.map((day) => [day, 'done']),
+    );
+    const success = habitSuccessRatio(plan, habit);
+    return success && successText(success);
+  });
+  expect(successes).toEqual([kept, kept]);
+});
+
+test.each<HabitRecurrence>([
+  { kind: 'quota', times: 4, per: 'month' },
+  { kind: 'after', everyDays: 10 },
+])('a habit that rested for weeks was not missed twice: %o', (recurrence) => {
+  setClock('2026-03-15T12:00:00Z');
+  const nudge = (pause: Partial<Habit>) => {
+    const { plan, habit } = planWith({ recurrence, ...pause }, [['2026-01-31', 'done']]);
+    return habitNudge(plan, habit);
+  };
+  expect(nudge({})).toMatch(/^Short of|^Last done/);
+  expect(nudge({ pausedFrom: '2026-02-01', pausedUntil: '2026-02-25' })).toBeNull();
 });

@@ -5,7 +5,7 @@ import * as kit from '#kit/plans.ts';
 import type { Habit, HabitEntry, HabitMark, HabitRecurrence } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { habitPlanText, habitsOfDay, isHabitPlannable } from './habit-day-plan.ts';
-import { habitEntryCount, lastDoneDate, markedLate } from './habit-marks.ts';
+import { lastDoneDate, markedLate } from './habit-marks.ts';
 import {
   bestStreak,
   easierHabitRule,
@@ -21,6 +21,7 @@ import {
   doneInPeriod,
   habitDayState,
   habitDueState,
+  habitEntryCount,
   habitRule,
   habitStateForCount,
 } from './habit-rules.ts';
@@ -138,7 +139,13 @@ test('marks are counted', () => {
     false,
     null,
   ]);
-  expect(['2026-04-13', '2026-04-14'].map((day) => habitEntryCount(plan, 'h', day))).toEqual([1, 0]);
+  const countsOf = (rule: HabitRecurrence) =>
+    ['2026-04-13', '2026-04-14'].map((day) => habitEntryCount(plan, makeHabit(rule), day));
+  // A day marked as done in the habit's window has no number.
+  expect([countsOf(daily), countsOf(thrice)]).toEqual([
+    [1, 0],
+    [3, 0],
+  ]);
 });
 
 test.each<[HabitRecurrence, string]>([

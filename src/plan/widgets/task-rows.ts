@@ -14,8 +14,14 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { pillarById, pillarsOfTask, userPillars } from '#plan/goals/pillars.ts';
 import { habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
-import { habitEntryCount, habitEntryState, isHabitSkipped } from '#plan/habits/habit-marks.ts';
-import { dueHabits, habitRule, habitStateForCount, isDoneState } from '#plan/habits/habit-rules.ts';
+import { habitEntryState, isHabitSkipped } from '#plan/habits/habit-marks.ts';
+import {
+  dueHabits,
+  habitEntryCount,
+  habitRule,
+  habitStateForCount,
+  isDoneState,
+} from '#plan/habits/habit-rules.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
 import { listLabelById } from '#plan/lists/owned-lists.ts';
 import { impactLevels, impactOf } from '#plan/tasks/impact.ts';
@@ -85,7 +91,7 @@ export function widgetHabits(plan: PlanDocument, day: DayKey): Habit[] {
 
 /** Whether a habit was done on a day as often as it should be. */
 export function isHabitDoneOn(plan: PlanDocument, habit: Habit, day: DayKey): boolean {
-  const count = habitEntryCount(plan, habit.id, day);
+  const count = habitEntryCount(plan, habit, day);
   return (
     isDoneState(habitEntryState(plan, habit.id, day)) ||
     habitStateForCount(habitRule(habit), count) === 'done'

@@ -6,17 +6,17 @@ import { impactChip } from '#foundation/ui/impact-cube.ts';
 import { memo } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
-import { habitEntryCount, habitEntryState } from '#plan/habits/habit-marks.ts';
-import { habitDayResult, habitRule, timesPerDay } from '#plan/habits/habit-rules.ts';
+import { habitDayResult, habitEntryCount, habitRule, timesPerDay } from '#plan/habits/habit-rules.ts';
 import { habitStatusText } from '#plan/habits/habit-status.ts';
 import { impactEnabled, impactOf } from '#plan/tasks/impact.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import {
   habitMarkName,
+  habitPress,
+  habitPressWords,
   habitWeekDots,
   habitWeekWords,
-  pressHabit,
   takeJustTickedHabit,
 } from './mark-habit.ts';
 
@@ -27,19 +27,6 @@ interface HabitDay {
   /** How often the habit was done, or what it limits has happened. */
   count: number;
   times: number;
-}
-
-function tickTitle(store: PlanStore, { id, label }: Habit, day: DayKey, facts: HabitDay): string {
-  const { result, isLimit, count, times } = facts;
-  if (isLimit && count) return `${label} — ${count} today. Press again to take it back.`;
-  if (isLimit) return `${label} — held so far today. Press only if it happened.`;
-  if (times > 1) return `${label} — ${count} of ${times} today. Press for one more.`;
-  if (result === 'missed') {
-    const isMarked = habitEntryState(store.data, id, day) === 'missed';
-    return `${label} — missed. Press to ${isMarked ? 'clear it' : 'mark it done'}.`;
-  }
-  if (result === 'done') return `${label} — marked for today. Press again to mark it missed.`;
-  return `${label} — mark it for today.`;
 }
 
 function tickFace({ result, isLimit, count, times }: HabitDay): Child {
@@ -55,7 +42,7 @@ function drawHabitCard(store: PlanStore, habit: Habit, day: DayKey): HTMLDivElem
   const facts: HabitDay = {
     result: habitDayResult(data, habit, day),
     isLimit: rule.kind === 'limit',
-    count: habitEntryCount(data, id, day),
+    count: habitEntryCount(data, habit, day),
     times: timesPerDay(rule),
   };
   const { result, isLimit, count, times } = facts;
@@ -81,10 +68,10 @@ function drawHabitCard(store: PlanStore, habit: Habit, day: DayKey): HTMLDivElem
       role: 'switch',
       'aria-checked': String(isDone),
       'aria-label': habitMarkName(habit, result),
-      title: tickTitle(store, habit, day, facts),
+      title: `${label} — ${habitPressWords(data, habit, day)}`,
       // The share of the ring that is closed. It is complete after the last time of the day.
       style: times > 1 && { '--part': Math.min(1, count / times) },
-      onClick: () => pressHabit(store, habit, day, isDone),
+      onClick: habitPress(store, id, day),
     },
     tickFace(facts),
   );

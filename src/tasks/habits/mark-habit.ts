@@ -1,16 +1,21 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameShort, weekDates, weekStart } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
 import { buildElement, makeSpan } from '#foundation/ui/element.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
-import type { Habit } from '#plan/document/habit-types.ts';
+import type { Habit, HabitMark } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { habitEntryState } from '#plan/habits/habit-marks.ts';
 import { habitStreak } from '#plan/habits/habit-progress.ts';
 import {
   type HabitDayState,
-  type habitDayResult,
+  habitDayResult,
   habitDayState,
+  habitEntryCount,
   habitRule,
-  isDoneState,
+  rulePeriod,
+  thisPeriodWords,
+  timesPerDay,
 } from '#plan/habits/habit-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -24,26 +29,65 @@ export function takeJustTickedHabit(habitId: string): boolean {
 }
 
 /**
- * Shows a cheering toast if a mark has just completed a day. There is none for limits, because keeping one is the
- * normal state.
+ * What a press on a control does that is drawn now: it moves the mark of a day on by one step, and returns the new mark.
+ * If another device has changed the mark or its number meanwhile, it does nothing, because the next step would be another
+ * one than the control says.
  */
-export function habitTickToast(store: PlanStore, habit: Habit, day: DayKey, wasDone: boolean): void {
-  const { data } = store;
-  if (wasDone || habitRule(habit).kind === 'limit') return;
-  if (!isDoneState(habitDayState(data, habit, day))) return;
-  const streak = habitStreak(data, habit, day);
-  showLightToast(streak > 1 ? `Nice — ${streak}-day streak` : `Nice — ${habit.label} done`);
+export function habitStep(
+  store: PlanStore,
+  id: string,
+  day: DayKey,
+): () => HabitMark | 'unknown' | undefined {
+  const markNow = () => {
+    const habit = recordById(store.data.habits, id);
+    return habit && `${habitEntryState(store.data, id, day)} ${habitEntryCount(store.data, habit, day)}`;
+  };
+  const shown = markNow();
+  return () => {
+    if (markNow() !== shown) return undefined;
+    store.batch('Marked the habit', () => store.toggleHabit(id, day));
+    return habitEntryState(store.data, id, day);
+  };
 }
 
 /**
- * Moves the mark of a day on by one step, as a press does. `wasDone` is what the pressed control shows: if another device
- * has changed that meanwhile, a press on "Mark done" must not mark the day as missed.
+ * What a press on the tick of a habit does that is drawn now: the same step, and a cheer if the day is done with it.
+ * Returns whether something was done, be it one of several times.
  */
-export function pressHabit(store: PlanStore, habit: Habit, day: DayKey, wasDone: boolean): void {
-  if (isDoneState(habitDayState(store.data, habit, day)) !== wasDone) return;
-  justTickedHabit = habit.id;
-  store.batch('Marked the habit', () => store.toggleHabit(habit.id, day));
-  habitTickToast(store, habit, day, wasDone);
+export function habitPress(store: PlanStore, id: string, day: DayKey): () => boolean {
+  const step = habitStep(store, id, day);
+  return () => {
+    const mark = step();
+    if (mark) justTickedHabit = id;
+    const habit = recordById(store.data.habits, id);
+    if (mark === 'done' && habit) {
+      const streak = habitStreak(store.data, habit, day);
+      showLightToast(streak > 1 ? `Nice — ${streak}-day streak` : `Nice — ${habit.label} done`);
+    }
+    return mark === 'done' || mark === 'partial';
+  };
+}
+
+/** What a habit's tick says: how the day stands, and what the next press does. */
+export function habitPressWords(plan: PlanDocument, habit: Habit, day: DayKey): string {
+  const rule = habitRule(habit);
+  const count = habitEntryCount(plan, habit, day);
+  if (rule.kind === 'limit') {
+    if (!count) return 'held so far today. Press only if it happened.';
+    if (count <= rule.atMost) return `${count} today. Press if it happened again.`;
+    return `${count} today. Press again to take ${count > 1 ? 'them all' : 'it'} back.`;
+  }
+  const times = timesPerDay(rule);
+  if (times > 1) {
+    return `${count} of ${times} today. Press ${count < times ? 'for one more' : 'again to take them all back'}.`;
+  }
+  const marked = habitEntryState(plan, habit.id, day);
+  if (marked === 'done') return 'marked for today. Press again to mark it missed.';
+  if (marked === 'missed') return 'missed. Press to clear it.';
+  const result = habitDayResult(plan, habit, day);
+  if (result === 'missed') return 'missed. Press to mark it done.';
+  if (result === 'open') return 'mark it for today.';
+  return `covered ${thisPeriodWords(rulePeriod(rule) ?? 'week')}. Press to mark it done.`;
 }
 
 /**

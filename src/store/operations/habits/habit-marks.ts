@@ -1,9 +1,10 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, todayKey } from '#foundation/dates.ts';
+import { addDays, dateKeyOf, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { HabitMark } from '#plan/document/habit-types.ts';
-import { habitEntryCount, habitEntryOn, habitEntryState } from '#plan/habits/habit-marks.ts';
+import { habitEntryOn, habitEntryState } from '#plan/habits/habit-marks.ts';
 import {
+  habitEntryCount,
   habitRule,
   habitStateForCount,
   isBeforeStart,
@@ -11,6 +12,21 @@ import {
   timesPerDay,
 } from '#plan/habits/habit-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+
+/**
+ * Lets a habit that a mark has moved back begin later again, once that mark is gone: on the earliest day that is still
+ * marked, and no later than it began at first.
+ */
+function restoreStart(store: PlanStore, habitId: string): void {
+  const { begunAt, createdAt } = recordById(store.data.habits, habitId) ?? {};
+  if (!begunAt) return;
+  const start = store.data.habitEntries.reduce(
+    (first, entry) => (entry.habitId === habitId && entry.date < first ? entry.date : first),
+    begunAt,
+  );
+  const habit = start !== createdAt && store.edit('habits', habitId);
+  if (habit) habit.createdAt = start;
+}
 
 /** Writes the only mark that a habit has on a day, or removes it, so that other devices follow. */
 function markDay(
@@ -28,10 +44,15 @@ function markDay(
       (each) => each.habitId !== habitId || each.date !== date,
     );
     store.bury(`${habitId}|${date}`);
+    restoreStart(store, habitId);
     return;
   }
   const habit = store.edit('habits', habitId);
-  if (habit && (!habit.createdAt || isBeforeStart(habit, date))) habit.createdAt = date;
+  if (habit && !habit.createdAt) habit.createdAt = date;
+  else if (habit && isBeforeStart(habit, date)) {
+    habit.begunAt ??= dateKeyOf(habit.createdAt);
+    habit.createdAt = date;
+  }
   if (entry) {
     delete entry.count;
     Object.assign(entry, { state, markedAt }, count !== undefined && { count });
@@ -98,7 +119,7 @@ export const habitMarkOperations = {
       this.setHabitState(id, nextState[this.habitState(id, day)] ?? 'done', day);
       return;
     }
-    const count = habitEntryCount(this.data, id, day);
+    const count = habitEntryCount(this.data, habit, day);
     this.setHabitCount(id, count >= most ? 0 : count + 1, day);
   },
 

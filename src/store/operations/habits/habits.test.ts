@@ -57,6 +57,21 @@ test('marking a day before a habit began moves its beginning there, and clearing
   expect(store.habitState('hb-run', '2026-03-03')).toBe('unknown');
 });
 
+test('a habit begins again where it did once a mistaken earlier mark is gone, or on the earliest that stays', () => {
+  const store = makeStore({ habits: [makeHabit('Run', { createdAt: '2026-03-02' })] });
+  const startAfter = (day: string, state: 'done' | 'missed' | 'unknown') => {
+    store.setHabitState('hb-run', state, day);
+    return store.data.habits[0]?.createdAt;
+  };
+  expect(startAfter('2026-02-10', 'done')).toBe('2026-02-10');
+  expect(startAfter('2026-02-10', 'missed')).toBe('2026-02-10');
+  expect(startAfter('2026-02-20', 'done')).toBe('2026-02-10');
+  expect(startAfter(today, 'done')).toBe('2026-02-10');
+  expect(startAfter('2026-02-10', 'unknown')).toBe('2026-02-20');
+  expect(startAfter('2026-02-20', 'unknown')).toBe('2026-03-02');
+  expect(startAfter(today, 'unknown')).toBe('2026-03-02');
+});
+
 test('a weekday that is added to a habit counts from then on, and leaves its streak', () => {
   const fixed = (...days: Weekday[]): HabitRecurrence => ({ kind: 'fixed', days });
   const monday = { date: '2026-03-02', state: 'done' as const, habitId: 'hb-run' };

@@ -8,7 +8,7 @@ import { stepRecord } from '#plan/document/neighbours.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { assignChanges, type Changes, syncImpactAlias, withoutAbsent } from '#plan/document/record-fields.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
-import { daysToSkip, pauseFrom } from '#plan/habits/habit-pause.ts';
+import { pauseFrom } from '#plan/habits/habit-pause.ts';
 import { isHabitTracking, weekdayDates } from '#plan/habits/habit-rules.ts';
 import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
 import { currentSpaceId } from '#plan/lists/current-space.ts';
@@ -87,10 +87,7 @@ export const habitOperations = {
   pauseHabit(this: PlanStore, id: string, choice: string): void {
     const habit = recordById(this.data.habits, id);
     if (!habit) return;
-    this.batch('Paused the habit', () => {
-      for (const day of daysToSkip(this.data, habit)) this.setHabitState(id, 'skipped', day);
-      this.updateHabit(id, pauseFrom(habit, choice));
-    });
+    this.batch('Paused the habit', () => this.updateHabit(id, pauseFrom(habit, choice)));
   },
 
   /**
