@@ -77,6 +77,20 @@ test('a zone is the first choice for what it is kept for, and takes nothing else
   expect(timeOf(plan, { ...tooLong, zoneId: 'Work' }, { days: 1 })).toBe('No room today in its Work zone.');
 });
 
+test('other zones keep a task out of open time, but not out of its own zone, and not once their list is gone', () => {
+  setClock(`${today}T00:00:00Z`);
+  const work = makeList('Work');
+  const office = zone('Office', '00:00', '17:00', { boardIds: [work.id] });
+  const chores = zone('Chores', '10:00', '12:00', { boardIds: [home.id] });
+  const lunch = zone('Lunch', '10:00', '10:30', { dns: true });
+  const plan = makePlan({ lists: [home, work], timeBlocks: [office, chores, lunch] });
+  expect(timeOf(plan, { listId: home.id, estimateMin: 60 })).toBe('02 10:30');
+  expect(timeOf(plan, { listId: home.id, estimateMin: 120 })).toBe('02 17:00');
+  expect(timeOf(plan, { zoneId: 'Chores' })).toBe('02 10:30');
+  expect(timeOf(plan)).toBe('02 17:00');
+  expect(timeOf({ ...plan, lists: [home] })).toBe('02 00:00');
+});
+
 test('a habit takes the time that it has on the day, and none if it was skipped or taken off there', () => {
   setClock(`${today}T08:00:00Z`);
   const timeBeside = (planTime: ClockTime | undefined, isSkipped = false) => {

@@ -13,6 +13,7 @@ import { resolveSchedulingPreference, type SchedulableItem } from './scheduling-
 import {
   isLinkedZone,
   windowEndMinutes,
+  type ZoneTime,
   zoneAcceptsTask,
   zoneHasHabit,
   zonesForDay,
@@ -56,15 +57,19 @@ export function heldMinutes({ estimateMin }: Pick<Task, 'estimateMin'>): number 
   return Math.max(shortestTask, estimateMin || 0);
 }
 
-/** The parts of a day that are taken, as far as the given task or habit is concerned. */
-function takenFor(plan: PlanDocument, date: DayKey, item: SchedulableItem): Interval[] {
+/**
+ * The parts of a day that are taken, as far as the given task or habit is concerned. Zones that are kept for other things
+ * are taken, too, unless it is looked for within a zone of its own.
+ */
+function takenFor(plan: PlanDocument, date: DayKey, item: SchedulableItem, isInOwnZone: boolean): Interval[] {
   const own = item.kind === 'task' ? item.task.id : item.habit.id;
   const isHeldToZone = item.kind === 'task' && recordById(plan.timeBlocks, item.task.zoneId) !== undefined;
   const isOpenTo = (zone: TimeBlock) => {
     if (zone.dns) return false;
+    if (isInOwnZone) return true;
     const takes =
       item.kind === 'task' ? zoneAcceptsTask(plan, zone, item.task) : zoneHasHabit(zone, item.habit);
-    return takes || !(isLinkedZone(zone) || isHeldToZone);
+    return takes || !(isLinkedZone(plan, zone) || isHeldToZone);
   };
   const tasks = (tasksByDay(plan).get(date) ?? [])
     .filter((task) => task.scheduledStart && task.status === 'open' && !isPutAway(plan, task))
@@ -150,8 +155,9 @@ class TimeSearch {
             .sort(([a], [b]) => a - b);
   }
 
-  #takenByDay(day: DayKey): readonly Interval[] {
-    return [...takenFor(this.#plan, day, this.#item), ...this.#alsoTaken].sort(([a], [b]) => a - b);
+  #takenByDay(day: DayKey, isInOwnZone = false): readonly Interval[] {
+    const taken = takenFor(this.#plan, day, this.#item, isInOwnZone);
+    return [...taken, ...this.#alsoTaken].sort(([a], [b]) => a - b);
   }
 
   #takenOn(day: DayKey): readonly Interval[] {
@@ -160,9 +166,14 @@ class TimeSearch {
     return taken;
   }
 
-  #place(day: DayKey, from: ClockTime, to: ClockTime, why: string): FreeTimePlacement | undefined {
-    const first = Math.max(minutesOf(from), day === this.#today ? this.#earliestToday : 0);
-    const minute = firstGap(this.#takenOn(day), first, windowEndMinutes(from, to), this.#length);
+  #place(
+    day: DayKey,
+    { start, end }: Pick<ZoneTime, 'start' | 'end'>,
+    why: string,
+    taken = this.#takenOn(day),
+  ): FreeTimePlacement | undefined {
+    const first = Math.max(minutesOf(start), day === this.#today ? this.#earliestToday : 0);
+    const minute = firstGap(taken, first, windowEndMinutes(start, end), this.#length);
     if (minute === null) return undefined;
     const deadline = this.#item.kind === 'task' ? this.#item.task.deadline : null;
     const late = Boolean(deadline && deadline < day);
@@ -178,7 +189,11 @@ class TimeSearch {
           .filter((window) => window.days.includes(weekdayOf(day)))
           .sort((one, other) => order(one) - order(other)),
         ({ from, to, rank }) =>
-          this.#place(day, from, to, why(rank === 'preferred' ? 'a preferred time' : 'an OK time')),
+          this.#place(
+            day,
+            { start: from, end: to },
+            why(rank === 'preferred' ? 'a preferred time' : 'an OK time'),
+          ),
       ),
     );
   }
@@ -190,12 +205,12 @@ class TimeSearch {
       const zones = zonesOf(plan).filter((zone) => zoneHasHabit(zone, item.habit));
       return this.inWindows(zones.flatMap(zoneWindowsAsPreference), () => 'in its dedicated zone');
     }
-    return firstOf(this.#days, (day) =>
-      firstOf(
-        zonesForDay(plan, day).filter(({ block }) => zoneAcceptsTask(plan, block, item.task)),
-        ({ block, start, end }) => this.#place(day, start, end, `in your ${block.name} zone`),
-      ),
-    );
+    return firstOf(this.#days, (day) => {
+      const zones = zonesForDay(plan, day).filter(({ block }) => zoneAcceptsTask(plan, block, item.task));
+      if (!zones.length) return undefined;
+      const taken = this.#takenByDay(day, true);
+      return firstOf(zones, (zone) => this.#place(day, zone, `in your ${zone.block.name} zone`, taken));
+    });
   }
 }
 

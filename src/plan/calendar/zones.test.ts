@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { makeGoal, makeHabit, makeList, makePlan, makeTask } from '#kit/plans.ts';
+import { makeGoal, makeHabit, makeList, makePillar, makePlan, makeTask } from '#kit/plans.ts';
 import type { TimeBlock } from '#plan/document/calendar-types.ts';
 import type { SchedulingPreference } from '#plan/document/task-types.ts';
 import { resolveSchedulingPreference } from './scheduling-preferences.ts';
@@ -74,10 +74,13 @@ test('a zone takes what is linked to it, and a task that is assigned to it', () 
   const running = makeZone('running', { habitIds: ['hb-run'] });
   const open = makeZone('open');
   const never = makeZone('never', { dns: true, boardIds: ['l-work'], habitIds: ['hb-run'] });
-  const zones = [work, health, running, open, never];
+  const ofGone = makeZone('ofGone', { boardIds: ['l-gone'], pillarIds: ['p-gone'], habitIds: ['hb-gone'] });
+  const zones = [work, health, running, open, never, ofGone];
   const plan = makePlan({
     timeBlocks: zones,
     lists: [makeList('Work'), makeList('Gym', { pillarId: 'p-health' })],
+    pillars: [makePillar('Health')],
+    habits: [makeHabit('Run')],
   });
   const takers = (fields: object) =>
     zones.filter((zone) => zoneAcceptsTask(plan, zone, makeTask('x', fields))).map(({ id }) => id);
@@ -87,7 +90,7 @@ test('a zone takes what is linked to it, and a task that is assigned to it', () 
   expect(takers({ listId: 'l-work', zoneId: 'open' })).toEqual(['open']);
   expect(takers({ listId: 'l-work', zoneId: 'deleted' })).toEqual(['work']);
   expect(zones.filter((zone) => zoneHasHabit(zone, { id: 'hb-run' }))).toEqual([running]);
-  expect(zones.filter(isLinkedZone)).toEqual([work, health, running]);
+  expect(zones.filter((zone) => isLinkedZone(plan, zone))).toEqual([work, health, running]);
 });
 
 function mornings(fields: Partial<SchedulingPreference> = {}): SchedulingPreference {

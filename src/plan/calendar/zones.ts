@@ -104,9 +104,14 @@ function plainZoneOn(block: TimeBlock, date: DayKey): ZoneOccurrence[] {
   return occurrences;
 }
 
-/** Whether a zone is kept for certain things. Any other zone is open for everything. */
-export function isLinkedZone(zone: TimeBlock): boolean {
-  return !zone.dns && !!(zone.boardIds?.length || zone.pillarIds?.length || zone.habitIds?.length);
+/** Whether a zone is kept for certain things that still exist. Any other zone is open for everything. */
+export function isLinkedZone(
+  { lists, pillars, habits }: PlanDocument,
+  { dns, boardIds, pillarIds, habitIds }: TimeBlock,
+): boolean {
+  const isAnyIn = (records: readonly { id: string }[], ids: readonly string[] = []) =>
+    ids.some((id) => recordById(records, id));
+  return !dns && (isAnyIn(lists, boardIds) || isAnyIn(pillars, pillarIds) || isAnyIn(habits, habitIds));
 }
 
 /**
