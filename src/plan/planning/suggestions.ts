@@ -163,12 +163,15 @@ const offersFor = derivedInOrder((plan, day: DayKey, choices: OfferChoices) => {
   };
 });
 
+/** Whether a planner lists a task among the planned ones: if the person wants that, only from some lists and pillars. */
+export function isListedAsPlanned(plan: PlanDocument, config: PlanViewConfig, task: Task): boolean {
+  return config.todayShows === 'all' || passesPlanView(plan, config, task);
+}
+
 /** The tasks of a day, and those that could be added to it, by the settings of a planner. */
 export function dayPlanOf(plan: PlanDocument, config: PlanViewConfig, day: DayKey): DayPlan {
-  const { on: _on, span: _span, todayShows, ...choices } = config;
-  const onDay = tasksOfDay(plan, day).filter(
-    (task) => todayShows === 'all' || passesPlanView(plan, choices, task),
-  );
+  const { on: _on, span: _span, todayShows: _todayShows, ...choices } = config;
+  const onDay = tasksOfDay(plan, day).filter((task) => isListedAsPlanned(plan, config, task));
   const { groups } = offersFor(plan, plan.tasks, day, choices);
   return { day: onDay, overdue: groups.get('overdue') ?? [], suggested: groups.get('suggested') ?? [] };
 }

@@ -7,6 +7,8 @@ import { memo } from '#foundation/ui/parts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { plannedTasksOf } from '#plan/planning/day-items.ts';
+import { planViewConfig } from '#plan/planning/planner-prefs.ts';
+import { isListedAsPlanned } from '#plan/planning/suggestions.ts';
 import { plannedFilter, plannedFilterToggle } from '#planning/day/planned-filter.ts';
 import { doneTick } from '#planning/decisions/done-tick.ts';
 import { plannerCard } from '#planning/planner-card.ts';
@@ -52,11 +54,14 @@ export function renderPlannedColumn(
   store: PlanStore,
   { view, first, last, title, below }: PlannedColumn,
 ): HTMLElement {
+  const { data } = store;
   const onlyPinned = plannedFilter(view) === 'pinned';
+  // The month planner shows the same tasks on its days as here, from all lists.
+  const config = view === 'week' && planViewConfig(data, view);
   const all = daysBetweenKeys(first, last).flatMap((day) =>
-    plannedTasksOf(store.data, day).toSorted(
-      (a, b) => Number(b.starred ?? false) - Number(a.starred ?? false) || a.order - b.order,
-    ),
+    plannedTasksOf(data, day)
+      .filter((task) => !config || isListedAsPlanned(data, config, task))
+      .sort((a, b) => Number(b.starred ?? false) - Number(a.starred ?? false) || a.order - b.order),
   );
   const tasks = onlyPinned ? all.filter(({ starred }) => starred) : all;
   const hidden = all.length - tasks.length;
