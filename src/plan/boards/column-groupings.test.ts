@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
+import { clockOf } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
-import { makeGoal, makeList, makePillar, makeTask } from '#kit/plans.ts';
+import { makeGoal, makeList, makePillar, makePlan, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { taskItem } from '#plan/feeds/feed-item.ts';
-import { columnDrop, type Grouping, groupings, noDropReason } from './column-groupings.ts';
+import { columnDrop, type Grouping, groupings, noDropReason, partOfDay } from './column-groupings.ts';
 
 const today = '2026-03-10';
 
@@ -58,3 +59,22 @@ test('a drop keeps a day that already fits the column, and tells what it changes
   expect(noDropReason('tag', '~none')).toContain('untagged work');
   expect(noDropReason('column', 'repeating')).toContain('Nothing about this column');
 });
+
+test.each([
+  ['09:00', '13:00', '18:00', '12:00', '17:00'],
+  ['09:00', '13:00', '16:30', '12:00', '16:30'],
+  ['08:00', '11:15', '20:00', '11:15', '17:00'],
+  ['12:30', '17:30', '19:00', '12:31', '17:31'],
+  // The evening isn't after the afternoon.
+  ['09:00', '16:45', '16:30', '12:00', '17:00'],
+])(
+  'with %s, %s and %s as own times of day, the afternoon begins at %s and the evening at %s',
+  (morning, afternoon, evening, noon, night) => {
+    const plan = makePlan({ settings: { dayTimes: { morning, afternoon, evening } } as never });
+    const partAt = (minute: number) => partOfDay(plan, clockOf(minute));
+    const begins = (part: string) =>
+      clockOf(Array.from({ length: 1440 }, (_, at) => partAt(at)).indexOf(part));
+    expect([begins('morning'), begins('afternoon'), begins('evening')]).toEqual(['00:00', noon, night]);
+    expect([partOfDay(plan, null), partAt(1439)]).toEqual(['any', 'evening']);
+  },
+);

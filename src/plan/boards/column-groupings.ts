@@ -1,6 +1,7 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { addDays, shortDayLabel } from '#foundation/dates.ts';
+import { addDays, minutesOf, shortDayLabel } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
+import { derived } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import {
@@ -16,7 +17,7 @@ import { goalOfTask, pillarById, pillarsInOrder, pillarsOfTask, projectOfTask } 
 import { pillarIdsOf, uniqueIds } from '#plan/links/record-links.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
 import { boardOfItem, pillarsOfNote } from '#plan/rules/rule-values.ts';
-import { type DayTimeId, dayTimeOf } from '#plan/tasks/day-times.ts';
+import { type DayTimeId, dayTimeOf, dayTimesOf } from '#plan/tasks/day-times.ts';
 import { impactLevels, impactOf } from '#plan/tasks/impact.ts';
 import { quadrantIds, quadrantLabels, quadrantOf } from '#plan/tasks/quadrants.ts';
 import type { TaskMove } from '#plan/tasks/task-move.ts';
@@ -119,12 +120,27 @@ const partsOfDay: readonly ColumnHeading[] = [
   { id: 'evening', label: 'Evening' },
 ];
 
+/**
+ * The minutes at which the afternoon and the evening begin: at noon and at 5 PM, or at the time that the person has set for
+ * them, if that is earlier. A part begins only after the time that is set for the one before it. So whatever is put into a
+ * part stands there. Times that aren't in the order of the day change nothing.
+ */
+const partLimits = derived((plan): readonly [afternoon: number, evening: number] => {
+  const times = dayTimesOf(plan.settings);
+  const own = (id: DayTimeId) => minutesOf(times[id]);
+  const [morning, afternoon, evening] = [own('morning'), own('afternoon'), own('evening')];
+  const [noon, five] = [12 * 60, 17 * 60];
+  if (!(morning < afternoon && afternoon < evening)) return [noon, five];
+  return [Math.max(Math.min(noon, afternoon), morning + 1), Math.max(Math.min(five, evening), afternoon + 1)];
+});
+
 /** The part of the day in which a task or event with the given start stands. */
-export function partOfDay(start: ClockTime | null): string {
-  const hour = Number.parseInt(start ?? '', 10);
-  if (Number.isNaN(hour)) return 'any';
-  if (hour < 12) return 'morning';
-  return hour < 17 ? 'afternoon' : 'evening';
+export function partOfDay(plan: PlanDocument, start: ClockTime | null): string {
+  if (!start || Number.isNaN(Number.parseInt(start, 10))) return 'any';
+  const minute = minutesOf(start);
+  const [afternoon, evening] = partLimits(plan);
+  if (minute < afternoon) return 'morning';
+  return minute < evening ? 'afternoon' : 'evening';
 }
 
 const noteTypeLabels = new Map([
@@ -210,7 +226,7 @@ export const groupings = {
     board: { hint: 'Morning, afternoon, evening, and any time.' },
     feed: { hint: 'Unscheduled, morning, afternoon and evening.', showsAll: true },
     columns: () => partsOfDay,
-    valuesOf: (item) => [partOfDay(startOfItem(item))],
+    valuesOf: (item, { plan }) => [partOfDay(plan, startOfItem(item))],
     drop(part) {
       const column = partsOfDay.find(({ id }) => id === part);
       if (!column) return undefined;

@@ -132,7 +132,8 @@ export const remindersGroup: SettingsGroup = {
       experimentalOn(data) && pushRow(context),
       isNativeApp() && heldAlarmsRow(context),
       flipRow('Notify tasks with a time', 'tasks', tasks),
-      experimentalOn(data) && flipRow('Recaps at their hour', 'recaps', recaps),
+      // Whoever has switched it on can switch it off.
+      (experimentalOn(data) || recaps) && flipRow('Recaps at their hour', 'recaps', recaps),
       enabled && [
         selectRow('Warning', String(leadMinutes), leads, (minutes) =>
           changeReminders(context, { leadMinutes: Number(minutes) }),

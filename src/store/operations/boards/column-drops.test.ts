@@ -93,6 +93,18 @@ test.each<[string, Partial<Task>, Omit<TaskMove, 'label'>, Partial<Task>]>([
   expect(store.data.tasks[0]).toMatchObject(moved);
 });
 
+test.each([
+  ['16:00', '16:30'],
+  ['16:45', '16:45'],
+])('in an evening from 16:30 on, a task at %s that is moved there is at %s', (scheduledStart, moved) => {
+  const store = makeStore({
+    tasks: [makeTask('Read', { scheduledFor: '2026-03-04', scheduledStart })],
+    settings: { dayTimes: { morning: '09:00', afternoon: '13:00', evening: '16:30' } } as never,
+  });
+  store.applyMove('t-read', { label: 'Set it for the evening', startTime: '16:30' });
+  expect(store.data.tasks[0]?.scheduledStart).toBe(moved);
+});
+
 test('all that a move does is one step to undo', () => {
   const store = makeStore({
     tasks: [makeTask('Read')],

@@ -27,7 +27,9 @@ function changeFields(store: PlanStore, task: Task, move: TaskMove): void {
   if (move.addTag) store.addTagTo('task', id, move.addTag);
   // A time that is already in this part of the day stays.
   const keepsTime =
-    task.scheduledStart && startTime && partOfDay(task.scheduledStart) === partOfDay(startTime);
+    task.scheduledStart &&
+    startTime &&
+    partOfDay(store.data, task.scheduledStart) === partOfDay(store.data, startTime);
   if (startTime && !keepsTime) store.scheduleTask(id, task.scheduledFor ?? todayKey(), startTime);
   else if (startTime === null) store.updateTask(id, { scheduledStart: null });
   if (move.impact !== undefined) store.updateTask(id, { impact: move.impact });
