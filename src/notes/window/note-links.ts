@@ -13,7 +13,6 @@ import { openScreen } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
 import { goalLinkChoices } from '#tasks/pickers/link-choices.ts';
 import { buildPillarChips } from '#tasks/pillar-chips.ts';
-import { makeTickMark } from '#tasks/row/tick-marks.ts';
 import { setTaskDone } from '#tasks/row/tick-press.ts';
 import { itemLinksField } from '#tasks/window/item-links.ts';
 import type { NoteView } from './note-parts.ts';
@@ -28,11 +27,7 @@ function inheritedPillars({ store, note }: NoteView): { ids: readonly string[]; 
 
 function linkedTask({ store, close }: NoteView, task: Task): HTMLElement {
   const isDone = task.status === 'done';
-  const tick = makeButton(
-    'step-tick',
-    () => setTaskDone(store, task.id, !isDone),
-    isDone ? makeTickMark() : '☐',
-  );
+  const tick = makeButton('step-tick', () => setTaskDone(store, task.id, !isDone), isDone ? '☑' : '☐');
   tick.title = isDone ? 'Done — press to undo' : 'Mark done';
   tick.role = 'checkbox';
   tick.ariaChecked = String(isDone);

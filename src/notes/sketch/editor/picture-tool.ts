@@ -78,12 +78,15 @@ export function beginPicture(desk: SketchDesk, start: Place): SketchGesture | un
   });
 }
 
-/** Moves the selected picture in front of the strokes or behind them. */
+/** Moves the selected picture in front of the strokes and of the other pictures, or behind them. */
 export function bringPicture(desk: SketchDesk, toFront: boolean): void {
   const picture = pickedPicture(desk);
-  if (!picture) return;
+  const { imgs = [] } = desk.sketch;
+  if (!picture || (imgs.at(toFront ? -1 : 0) === picture && Boolean(picture.front) === toFront)) return;
   desk.step();
-  changePicture(desk, picture.id, ({ front: _, ...rest }) => ({ ...rest, ...(toFront && { front: true }) }));
+  const { front: _, ...moved } = picture;
+  const others = imgs.filter((other) => other !== picture);
+  desk.put({ imgs: toFront ? [...others, { ...moved, front: true }] : [moved, ...others] });
   desk.toolsChanged();
 }
 

@@ -402,6 +402,27 @@ test('a new picture is half as large as a page, and is kept even if the editor c
   await vi.waitFor(() => expect(sketches()[0]?.imgs).toMatchObject([{ w: 600, h: 300 }]));
 });
 
+test('a picture goes behind and in front of the others, and no step is left where it already was', async () => {
+  const box = { x: 300, y: 300, w: 200, h: 200 };
+  openStored({
+    imgs: [
+      { id: 'ski-low', imageId: 'im-1', ...box },
+      { id: 'ski-high', imageId: 'im-2', ...box },
+    ],
+  });
+  const placeOn = await placesOfSketch();
+  press('Image: put pictures on the page');
+  drawLine(stage(), 'mouse', [placeOn(400, 400)]);
+  press('Front');
+  press('Back');
+  press('Back');
+  const order = () => sketches()[0]?.imgs?.map(({ id, front }) => (front ? `${id}, front` : id));
+  await vi.waitFor(() => expect(order()).toEqual(['ski-high', 'ski-low']));
+  pressKey('z', { ctrlKey: true });
+  press('Save');
+  expect(order()).toEqual(['ski-low', 'ski-high, front']);
+});
+
 test('pages can be added, are only turned if the drawing fits, and their format is used for the next sketch', () => {
   openStored({ strokes: [makeStroke([[100, 1700]])], h: 3200 });
   press('Page: portrait, landscape or fill screen; which way pages go; lines; paper');
