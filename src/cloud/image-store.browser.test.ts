@@ -215,9 +215,11 @@ test('the person is told why a picture can’t be stored', async () => {
 test('a new picture is shown before it is uploaded, and removed if the account refuses it at any time', async () => {
   const answer = holdAccount();
   status = 413;
-  const id = (await saveImage(picture('x'.repeat(2048)), { imageId: 'im-before' })) ?? '';
+  const drawing = '<svg xmlns="http://www.w3.org/2000/svg"/>'.padEnd(2048);
+  const file = new Blob([drawing], { type: 'image/svg+xml' });
+  const id = (await saveImage(file, { imageId: 'im-before' })) ?? '';
   show(id);
-  expect([await textOf(id), toast()]).toEqual(['x'.repeat(2048), undefined]);
+  expect([await textOf(id), toast()]).toEqual([drawing, undefined]);
   answer();
   await vi.waitFor(() => expect(shown()).toEqual(['im-before']));
   expect(toast()).toBe('That file couldn’t be saved (2 KB). Try a smaller one.');
@@ -228,6 +230,12 @@ test('a new picture is shown before it is uploaded, and removed if the account r
   lookAfter();
   await vi.waitFor(() => expect(shown()).toEqual(['im-before']));
   expect(toast()).toContain('couldn’t be saved');
+});
+
+test('a picture that can’t be shown doesn’t take the place of another one', async () => {
+  expect(await saveImage(picture('damaged'), { imageId: 'im-before' })).toBeNull();
+  expect(toast()).toBe('That picture can’t be shown here, so the one before stays.');
+  expect(await saveImage(picture('damaged'), { imageId: null })).not.toBeNull();
 });
 
 test('a picture from before signing up stays on the device if the account refuses it, and isn’t uploaded again', async () => {

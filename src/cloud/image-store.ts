@@ -1,5 +1,6 @@
 import { formatBytes } from '#foundation/byte-count.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
+import { pictureSize } from '#foundation/ui/picture-size.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import type { FormerPicture } from '#plan/changes/without-picture.ts';
 import { collectImageIdsInUse } from '#plan/document/images-in-use.ts';
@@ -239,9 +240,14 @@ async function storeReduced(id: string, file: Blob): Promise<Blob | undefined> {
 /**
  * Stores a picture or file on this device and returns its id, so that it can be used in the plan at once. It is
  * uploaded in the background, or after the next start. If the account refuses it, it is removed again, and the `former`
- * picture returns. If it can't be stored on the device, the person is told why, and the result is null.
+ * picture returns. If it can't be stored on the device, or can't be shown in the place of a former one, the person is
+ * told why, and the result is null.
  */
 export async function saveImage(file: Blob, former: FormerPicture = {}): Promise<string | null> {
+  if (Object.values(former).some(Boolean) && !(await pictureSize(file))) {
+    showPlainToast('That picture can’t be shown here, so the one before stays.', refusedMs);
+    return null;
+  }
   const id = newImageId();
   // Reducing a photo takes seconds, and the page may be closed in the meantime. So it is first stored as it is, if it
   // will be small enough for the account. Even the largest JPEG will.

@@ -5,7 +5,7 @@ import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { onPressBeside } from '#foundation/ui/pointer-press.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
-import { pictureLoading } from '#notes/pictures/stored-image.ts';
+import { pictureLoading, unshowable } from '#notes/pictures/stored-image.ts';
 import { isPdf } from './attachments.ts';
 
 /** Shows an attached picture or PDF file above everything else. */
@@ -41,6 +41,7 @@ export function openAttachmentViewer(attachment: Attachment): void {
   onPressBeside(stage, opened.close);
 
   const say = (text: string) => stage.replaceChildren(makeDiv('attachment-missing', text));
+  if (!isDocument && shown) shown.addEventListener('error', () => say(unshowable));
   void loadImageUrl(imageId).then((address) => {
     loading.remove();
     if (!address) {

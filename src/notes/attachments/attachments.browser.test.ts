@@ -58,6 +58,19 @@ test('a picture that is still on its way is not drawn as a broken one', async ()
   await expect.poll(() => document.querySelector('.att-open')?.textContent).toBe('Not on this device');
 });
 
+test('a picture that the browser can’t show says so, and can still be downloaded', async () => {
+  const store = makeStore({ tasks: [makeTask('Roof')] });
+  document.body.append(followedDiv('', () => [renderAttachmentStrip(store, task)]));
+  await attachFiles(store, task, [picture('roof.heic', 'of another kind')]);
+  drawNow();
+  const says = 'This picture can’t be shown here';
+  await expect.poll(() => document.querySelector('.att-open')?.textContent).toBe(says);
+  press(says);
+  await expect.poll(() => document.querySelector('.attachment-stage')?.textContent).toBe(says);
+  expect(document.querySelector<HTMLAnchorElement>('[download="roof.heic"]')?.href).toMatch(/^blob:/);
+  press('Close');
+});
+
 test.each([
   ['cells of a spreadsheet', { 'text/plain': 'Roof\t4800', 'text/html': '<td>Roof</td><td>4800</td>' }, 0],
   ['a picture of a web page', { 'text/html': '<img src="roof.png">' }, 1],
@@ -77,7 +90,7 @@ test.each([
   await expect.poll(() => store.data.notes[0]?.attachments?.length ?? 0).toBe(attached);
 });
 
-test('a file dropped on a note is attached, and comes into sight', async () => {
+test('a file dropped on a note is attached and comes into sight, or it is said that it can’t be', async () => {
   const store = makeStore({ notes: [makeNote('Roof')] });
   const note = { kind: 'note', id: 'n-roof' } as const;
   const text = document.createElement('p');
@@ -87,9 +100,14 @@ test('a file dropped on a note is attached, and comes into sight', async () => {
     followedDiv('', () => [renderAttachmentStrip(store, note)]),
   );
   bindAttachmentDrop([document.body], store, note);
-  const dataTransfer = new DataTransfer();
-  dataTransfer.items.add(picture('tiles.gif'));
-  document.body.dispatchEvent(new DragEvent('drop', { bubbles: true, dataTransfer }));
+  const drop = (file: File) => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(file);
+    document.body.dispatchEvent(new DragEvent('drop', { bubbles: true, dataTransfer }));
+  };
+  drop(new File(['x'], 'offer.docx'));
+  expect(toastText()).toBe('Only pictures and PDFs can be attached');
+  drop(picture('tiles.gif'));
   await expect.poll(() => store.data.notes[0]?.attachments?.length).toBe(1);
   await expect.poll(() => scrollY).toBeGreaterThan(0);
 });

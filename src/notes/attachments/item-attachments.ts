@@ -34,7 +34,7 @@ function attachmentFace(attachment: Attachment): HTMLElement {
     return makeSpan('att-file', makeSpan('att-badge', 'PDF'), makeSpan('att-name', name));
   const image = pictureElement(name);
   const face = makeSpan('att-picture', image);
-  showStoredImage(image, imageId, () => setChildren(face, 'Not on this device'));
+  showStoredImage(image, imageId, 'Not on this device', (text) => setChildren(face, text));
   return face;
 }
 
@@ -101,9 +101,7 @@ export function bindAttachmentDrop(
   store: PlanStore,
   target: AttachmentTarget,
 ): void {
-  const take = (event: Event, transfer: DataTransfer | null) => {
-    const files = [...(transfer?.files ?? [])];
-    if (!files.some(isAttachable)) return;
+  const take = (event: Event, files: readonly File[]) => {
     event.preventDefault();
     event.stopPropagation();
     void attachFiles(store, target, files).then((hasAdded) => hasAdded && showNewest());
@@ -112,10 +110,17 @@ export function bindAttachmentDrop(
     // On the capture phase, because the editors inside would otherwise only paste the text.
     element.addEventListener(
       'paste',
-      (event) => !isPastedText(event) && take(event, event.clipboardData),
+      (event) => {
+        const files = [...(event.clipboardData?.files ?? [])];
+        if (files.some(isAttachable) && !isPastedText(event)) take(event, files);
+      },
       true,
     );
-    element.addEventListener('drop', (event) => isFileDrag(event) && take(event, event.dataTransfer), true);
+    element.addEventListener(
+      'drop',
+      (event) => isFileDrag(event) && take(event, [...(event.dataTransfer?.files ?? [])]),
+      true,
+    );
     element.addEventListener('dragover', (event) => {
       if (!isFileDrag(event)) return;
       event.preventDefault();

@@ -21,7 +21,7 @@ export function notePictureView(note: Note, className = 'note-ref-image'): HTMLE
     image.addEventListener('error', () => say('That link did not load.'));
     image.src = imageUrl;
   } else if (imageId) {
-    showStoredImage(image, imageId, () => say('This picture was added on another device.'));
+    showStoredImage(image, imageId, 'This picture was added on another device.', say);
   }
   return box;
 }

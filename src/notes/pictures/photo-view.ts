@@ -12,7 +12,7 @@ export function photoView(className: string, { url, imageId }: Photo, alt: strin
     image.addEventListener('error', () => say('That link did not load.'));
     image.src = url;
   } else if (imageId) {
-    showStoredImage(image, imageId, () => say('Photo is on another device'));
+    showStoredImage(image, imageId, 'Photo is on another device', say);
   }
   return place;
 }

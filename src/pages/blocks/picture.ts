@@ -158,11 +158,10 @@ function renderPictureBlock(context: BlockContext): HTMLElement {
   };
   if (imageId) {
     setChildren(frame, image, change('Change'));
-    showStoredImage(image, imageId, () =>
-      say(
-        'This picture was added on another device. Pictures you upload stay on the device you added them from for now — a link travels everywhere.',
-        change('Add it here'),
-      ),
+    const missing =
+      'This picture was added on another device. Pictures you upload stay on the device you added them from for now — a link travels everywhere.';
+    showStoredImage(image, imageId, missing, (text) =>
+      say(text, change(text === missing ? 'Add it here' : 'Change')),
     );
   } else {
     const load = () => {

@@ -1,4 +1,5 @@
 import { releaseImage, saveImage } from '#cloud/image-store.ts';
+import { pictureSize } from '#foundation/ui/picture-size.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { pickImageFile } from '#notes/pictures/picture-files.ts';
 import { newSketchPartId } from '#notes/sketch/sketch-ids.ts';
@@ -110,15 +111,10 @@ export function takeOutPicture(desk: SketchDesk, imageId: string): boolean {
   return true;
 }
 
-/** The height of a picture in relation to its width. The picture isn't decoded, which would take a second for a photo. */
-function ratioOf(file: File): Promise<number> {
-  const picture = new Image();
-  const ratio = new Promise<number>((resolve) => {
-    picture.onload = () => resolve(picture.naturalHeight / Math.max(1, picture.naturalWidth) || usualRatio);
-    picture.onerror = () => resolve(usualRatio);
-  });
-  picture.src = URL.createObjectURL(file);
-  return ratio.finally(() => URL.revokeObjectURL(picture.src));
+/** The height of a picture in relation to its width. */
+async function ratioOf(file: File): Promise<number> {
+  const { width = 0, height = 0 } = (await pictureSize(file)) ?? {};
+  return height / Math.max(1, width) || usualRatio;
 }
 
 /** Adds a picture from a file to the sketch, in the middle of the view. */
