@@ -34,7 +34,9 @@ function attachmentFace(attachment: Attachment): HTMLElement {
     return makeSpan('att-file', makeSpan('att-badge', 'PDF'), makeSpan('att-name', name));
   const image = pictureElement(name);
   const face = makeSpan('att-picture', image);
-  showStoredImage(image, imageId, 'Not on this device', (text) => setChildren(face, text));
+  showStoredImage(image, imageId, 'Not on this device', (text) =>
+    setChildren(face, makeSpan('att-says', text)),
+  );
   return face;
 }
 

@@ -31,12 +31,13 @@ const boardOf = ({ store, note }: NoteView): BoardEntry | undefined =>
   listBoards(store.data, { includeHidden: true }).find(({ id }) => id === note.attachedToId);
 
 /**
- * A menu for choosing the note's column on its board. If there are no columns, the age of the note is shown instead.
+ * A menu for choosing the note's column on its board. If there are no columns, the age of the note is shown instead. So
+ * it is on lists, whose columns don't show notes.
  */
 function placeOrAge(view: NoteView, board: BoardEntry | undefined): HTMLElement {
   const { store, note } = view;
   const lanes = lanesOf(boardRecord(store.data, board));
-  if (lanes.length < 2) return makeSpan('note-sheet-age', noteAge(note));
+  if (board?.kind === 'list' || lanes.length < 2) return makeSpan('note-sheet-age', noteAge(note));
   const lane = lanes.find(({ id }) => id === note.laneId);
   const select = buildElement(
     'select',

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
-import { makeList, makeNote, makeTask } from '#kit/plans.ts';
+import { makeGoal, makeList, makeNote, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, choose, press, pressKey, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { registerOpeners } from '#shell/openers.ts';
@@ -133,6 +133,25 @@ test('all fields of a note can be changed in its window, each as one step to und
   expect([windows(), note(store), toastText()]).toEqual([[], undefined, 'Deleted']);
   press('Undo');
   expect(note(store)).toBeDefined();
+});
+
+test('the large window offers the columns of a goal, but not those of a list, which don’t show notes', () => {
+  const lanes = ['Ideas', 'Doing'].map((name, order) => ({ id: `ln-${order}`, name, order }));
+  const store = makeStore({
+    notes: [
+      makeNote('Route', { attachedToType: 'list', attachedToId: 'l-trip', laneId: 'ln-1' }),
+      makeNote('Diet', { attachedToType: 'goal', attachedToId: 'g-run', laneId: 'ln-1' }),
+    ],
+    lists: [makeList('Trip', { lanes })],
+    goals: [makeGoal('Run', { lanes })],
+  });
+  const columnOf = (noteId: string) => {
+    openNote(store, noteId, undefined, { large: true });
+    return document.querySelector('[aria-label="Column"]');
+  };
+  expect(columnOf('n-diet')).toHaveProperty('value', 'ln-1');
+  expect(columnOf('n-route')).toBeNull();
+  expect(document.querySelector('.note-sheet-strip')?.textContent).toContain('written');
 });
 
 test('Escape first leaves the field and then closes the note, but closes the large window at once', async () => {
