@@ -10,26 +10,67 @@ function showsRecord({ store, query }: Pick<ShellCore, 'store' | 'query'>): bool
   );
 }
 
-const sayUndone = (label: string | undefined): string =>
+export const sayUndone = (label: string | undefined): string =>
   label ? `Undone — ${label.charAt(0).toLowerCase()}${label.slice(1)}.` : 'Nothing to undo.';
 
-// The latest change with its own way to be undone.
-let ownUndo: { at: number; takeBack: () => boolean } | undefined;
+/**
+ * What has become of a change that was to be taken back. `undone` describes it, and is empty if the person sees it
+ * anyway. `refused` says why it stays, and then everything older stays, too. Undefined if it had already gone.
+ */
+export type TakenBack = { undone: string } | { refused: string } | undefined;
 
 /**
- * Registers a change that has its own way to be undone, such as one within a text. As long as nothing else was changed
- * since, Ctrl+Z undoes it, even outside the text. `takeBack` returns whether it has undone anything.
+ * Changes that are no steps of the plan and have their own way to be undone, such as those of a text. Together with the
+ * steps of the plan, Ctrl+Z takes them back in the order in which they were made, the newest first.
  */
-export function noteOwnUndo(takeBack: () => boolean): void {
-  ownUndo = { at: performance.now(), takeBack };
+export interface UndoSource {
+  /** When the newest change was made that still stands, in milliseconds since the page was loaded; −∞ without one. */
+  readonly newestAt: number;
+  /** When the last change was made that still stands but isn't known any more. Nothing older is taken back. */
+  forgottenAt?: number;
+  /** Takes back the newest change. All others have been made before `since`, or are its own. */
+  takeBack(since: number): TakenBack;
+}
+
+const sources = new Set<UndoSource>();
+
+/** Lets Ctrl+Z take back changes that the plan doesn't know. Returns the function that ends this. */
+export function addUndoSource(source: UndoSource): () => void {
+  sources.add(source);
+  return () => sources.delete(source);
 }
 
 /**
- * Undoes the latest step and shows a toast. If this removes the item on the current page, Today is opened. The toast offers to put back what the step had added.
+ * Takes back the newest change if it is no step of the plan. Returns false if it is one, or if there is none.
+ */
+function undoBesidePlan({ store, toast }: Pick<ShellCore, 'store' | 'toast'>): boolean {
+  for (;;) {
+    const planAt = store.newestUndo()?.at ?? Number.NEGATIVE_INFINITY;
+    const [source, next] = [...sources].sort((one, other) => other.newestAt - one.newestAt);
+    const newestAt = Math.max(planAt, source?.newestAt ?? planAt);
+    const forgottenAt = Math.max(
+      store.undoForgottenAt,
+      ...[...sources].map((each) => each.forgottenAt ?? -1),
+    );
+    if (newestAt <= forgottenAt) {
+      toast(sayUndone(undefined));
+      return true;
+    }
+    if (!source || newestAt === planAt) return false;
+    const taken = source.takeBack(Math.max(planAt, next?.newestAt ?? planAt));
+    if (!taken) continue;
+    const says = 'refused' in taken ? taken.refused : taken.undone && sayUndone(taken.undone);
+    if (says) toast(says);
+    return true;
+  }
+}
+
+/**
+ * Undoes the latest change and shows a toast. If this removes the item on the current page, Today is opened. The toast offers to put back what the step had added.
  */
 export function undoNewest(shell: Pick<ShellCore, 'store' | 'current' | 'query' | 'go' | 'toast'>): void {
   const { store, current, query, go, toast } = shell;
-  if (ownUndo && ownUndo.at > (store.lastUndo?.at ?? 0) && ownUndo.takeBack()) return;
+  if (undoBesidePlan(shell)) return;
   const hadRecord = showsRecord(shell);
   const lay = store.trash.length;
   const label = store.undo();

@@ -506,6 +506,16 @@ export class StoreCore extends SavedPlan {
     return this.#steps.lastChange?.label;
   }
 
+  /** The newest step of a kind that `undoThis` can take back. */
+  newestUndo(isMeant: (step: UndoStep) => boolean = () => true): UndoStep | undefined {
+    return this.#steps.newest(isMeant);
+  }
+
+  /** When the last step was made that still stands but can't be taken back any more. */
+  get undoForgottenAt(): number {
+    return this.#steps.forgottenAt;
+  }
+
   get canUndo(): boolean {
     return this.#steps.lastChange !== undefined;
   }

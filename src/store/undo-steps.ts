@@ -7,8 +7,8 @@ import { diffPictures, type PlanPicture } from './plan-picture.ts';
 /** One operation that the person can take back. */
 export interface UndoStep {
   readonly label: string;
-  /** When it was opened, in milliseconds since the page was loaded. */
-  readonly at: number;
+  /** When it was opened or last went on, in milliseconds since the page was loaded. */
+  at: number;
   /** The changes that undo the step; empty until the operation has ended. */
   changes: readonly ChangeEntry[];
   /** Whether something was deleted on purpose. */
@@ -58,6 +58,8 @@ export class UndoSteps {
   readonly #committed: () => PlanPicture;
   readonly #open = new Map<UndoStep, OpenStep>();
   #steps: UndoStep[] = [];
+  /** When the last step was made that still stands but can't be taken back any more. */
+  forgottenAt = Number.NEGATIVE_INFINITY;
 
   constructor(plan: PlanDocument, committed: () => PlanPicture) {
     this.#plan = plan;
@@ -71,8 +73,13 @@ export class UndoSteps {
 
   /** The newest step that changed something. */
   get lastChange(): UndoStep | undefined {
+    return this.newest(() => true);
+  }
+
+  /** The newest step of a kind that changed something. */
+  newest(isMeant: (step: UndoStep) => boolean): UndoStep | undefined {
     this.#settleAll();
-    return this.last;
+    return this.#steps.findLast(isMeant);
   }
 
   /**
@@ -98,7 +105,7 @@ export class UndoSteps {
       this.#steps = this.#steps.filter((other) => other !== step);
       return;
     }
-    this.#steps = this.#steps.slice(-undoLimit);
+    for (const { at } of this.#steps.splice(0, this.#steps.length - undoLimit)) this.forgottenAt = at;
     open.settled(step);
   }
 
@@ -111,6 +118,7 @@ export class UndoSteps {
     if (!newest || newest === before) return step;
     if (!step || step !== before) return newest;
     step.changes = joinedChanges(step.changes, newest.changes);
+    step.at = newest.at;
     const isEmpty = step.changes.length === 0;
     this.#steps = this.#steps.filter((other) => other !== newest && !(isEmpty && other === step));
     return step;
@@ -170,7 +178,9 @@ export class UndoSteps {
     );
   }
 
+  /** Forgets all steps, because they can't be taken back any more. */
   clear(): void {
+    this.forgottenAt = this.last?.at ?? this.forgottenAt;
     this.#steps = [];
   }
 }

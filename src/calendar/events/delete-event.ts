@@ -19,7 +19,7 @@ import type { SeriesScope } from '#plan/calendar/series-moves.ts';
 import { pillarOfEvent } from '#plan/changes/activity.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { noteOwnUndo } from '#shell/undo.ts';
+import { addUndoSource } from '#shell/undo.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { afterWrite } from './calendar-sync.ts';
 import { askRecurringScope, deleteFollowing } from './recurring-events.ts';
@@ -166,6 +166,7 @@ function deleteElsewhere(deletion: Deletion): void {
   const settle = () => {
     if (!isWaiting) return false;
     isWaiting = false;
+    endUndo();
     document.removeEventListener('visibilitychange', onHide);
     if (sendWaiting === send) sendWaiting = undefined;
     return true;
@@ -186,10 +187,9 @@ function deleteElsewhere(deletion: Deletion): void {
   };
   const closeToast = choicesToast('Deleted', [{ label: 'Undo', run: undo }], toastLifetime, send);
   sendWaiting = send;
-  noteOwnUndo(() => {
-    if (!undo()) return false;
-    showPlainToast('Undone — deleted the event.');
-    return true;
+  const endUndo = addUndoSource({
+    newestAt: performance.now(),
+    takeBack: () => (undo() ? { undone: 'Deleted the event' } : undefined),
   });
   document.addEventListener('visibilitychange', onHide);
 }

@@ -16,10 +16,12 @@ interface OthersChange {
   next?: OthersChange;
 }
 
-/** A moment, and the last change by others that its text contains. */
+/** The text before a step, and the last change by others that it contains. */
 interface Kept {
   moment: TextMoment;
   after: OthersChange;
+  /** When the step was made last, in milliseconds since the page was loaded. */
+  at: number;
 }
 
 const mostMoments = 100;
@@ -64,9 +66,13 @@ export class TextHistory {
     this.#doing = kind;
     this.#at = at;
     this.#isOthersTurn = false;
-    if (goesOn) return;
+    const last = this.#past.at(-1);
+    if (goesOn && last) {
+      last.at = at;
+      return;
+    }
     this.#begunAt = at;
-    this.#past.push({ moment: now(), after: this.#others });
+    this.#past.push({ moment: now(), after: this.#others, at });
     if (this.#past.length > mostMoments) this.#past.shift();
     this.#future = [];
   }
@@ -86,6 +92,17 @@ export class TextHistory {
     this.#isOthersTurn = true;
   }
 
+  /** When the last step was made that `undo` would take back. Undefined if there is none. */
+  newestAt(now: TextMoment): number | undefined {
+    for (let last = this.#past.at(-1); last; last = this.#past.at(-1)) {
+      if (this.#withOthers(last).html !== now.html) return last.at;
+      // It has changed nothing.
+      this.#past.pop();
+      this.pause();
+    }
+    return undefined;
+  }
+
   /** Returns the text before the last step, if there is one. */
   undo(now: TextMoment): TextMoment | undefined {
     return this.#step(this.#past, this.#future, now);
@@ -103,7 +120,7 @@ export class TextHistory {
       const moment = this.#withOthers(kept);
       // Skip steps that didn't change anything.
       if (moment.html === now.html) continue;
-      to.push({ moment: now, after: this.#others });
+      to.push({ moment: now, after: this.#others, at: performance.now() });
       return moment;
     }
     return undefined;
@@ -130,8 +147,14 @@ export function keepHistory(key: string, html: string, history: TextHistory): vo
   if (keptHistories.size > mostKept && oldest !== undefined) keptHistories.delete(oldest);
 }
 
-/** The history of a text. If the text was changed elsewhere since it was saved here, it is a new one. */
-export function historyOf(key: string, html: string, merge: Merge): TextHistory {
+/**
+ * The history of a text. If the text was changed elsewhere since it was saved here, the history goes on from there if
+ * others can change it, and is otherwise a new one.
+ */
+export function historyOf(key: string, html: string, merge: Merge, isShared: boolean): TextHistory {
   const kept = keptHistories.get(key);
-  return kept?.html === html ? kept.history : new TextHistory(merge);
+  if (!kept || (kept.html !== html && !isShared)) return new TextHistory(merge);
+  if (kept.html !== html) kept.history.noteOthers(kept.html, html);
+  kept.html = html;
+  return kept.history;
 }

@@ -27,6 +27,16 @@ export interface RichEditorOptions {
   latest?: (() => StoredText | undefined) | undefined;
   /** Stores the text, as clean markup and as plain text. */
   save: (html: string, text: string) => void;
+  /**
+   * What the text is called. With a name, Ctrl+Z also undoes its last change when the editor is closed. Undefined if the
+   * text was deleted.
+   */
+  nameNow?: (() => string | undefined) | undefined;
+  /**
+   * Undoes the last change of what belongs to the text, such as its pictures, if it was made after `since`. Returns
+   * whether there was one.
+   */
+  undoBeside?: ((since: number | undefined) => boolean) | undefined;
   placeholder?: string;
   /** Without it, the text is in a plain box. */
   look?: PaperLook | undefined;

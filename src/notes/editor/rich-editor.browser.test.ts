@@ -88,9 +88,10 @@ describe('while others write in the same text', () => {
     stored.value = { html: change(stored.value?.html ?? '') };
     drawNow();
   };
+  let texts = 0;
   const open = (html: string) => {
     save(html);
-    write(html, { latest: () => stored.value, save });
+    write(html, { key: `shared:${++texts}`, latest: () => stored.value, save });
   };
 
   test.each([

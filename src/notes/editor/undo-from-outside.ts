@@ -1,14 +1,58 @@
 import { isBehindWindow } from '#foundation/ui/windows.ts';
+import { addUndoSource, type TakenBack } from '#shell/undo.ts';
 import type { WrittenText } from './written-text.ts';
 
-/**
- * Undoes the last change of a text after the person has left it, and returns the focus to the text. Does nothing if the
- * text isn't visible. Returns whether something was undone.
- */
-export function undoFromOutside(text: WrittenText): boolean {
-  const { body } = text;
-  if (!body.isConnected || isBehindWindow(body) || !text.undo()) return false;
-  text.restoreSelection();
-  body.scrollIntoView({ block: 'nearest' });
-  return true;
+const mostTexts = 8;
+
+/** The texts in which the person has written last, by the keys of their editors. */
+const texts = new Map<string, WrittenText>();
+
+/** When the last change was made that still stands in a text which isn't remembered any more. */
+let forgottenAt = Number.NEGATIVE_INFINITY;
+
+const isSeen = ({ body }: WrittenText): boolean => body.isConnected && !isBehindWindow(body);
+
+/** When the last change of a text was made that can be undone from outside. */
+function newestAt(text: WrittenText): number {
+  const isInReach = isSeen(text) || text.name !== undefined;
+  return (isInReach ? text.newestAt : undefined) ?? Number.NEGATIVE_INFINITY;
+}
+
+// Ctrl+Z also undoes the changes of a text after the person has left it, or has closed it.
+addUndoSource({
+  get forgottenAt() {
+    return forgottenAt;
+  },
+  get newestAt() {
+    return Math.max(...[...texts.values()].map(newestAt));
+  },
+  takeBack(): TakenBack {
+    const [text] = [...texts.values()].sort((one, other) => newestAt(other) - newestAt(one));
+    if (!text) return undefined;
+    if (!isSeen(text)) return text.undoUnseen() ? { undone: `Wrote in “${text.name}”` } : undefined;
+    if (!text.undo()) return undefined;
+    text.restoreSelection();
+    text.body.scrollIntoView({ block: 'nearest' });
+    return { undone: '' };
+  },
+});
+
+function forget(key: string, text: WrittenText): void {
+  texts.delete(key);
+  forgottenAt = Math.max(forgottenAt, newestAt(text));
+}
+
+/** To be called after each change of a text. */
+export function noteWriting(key: string, text: WrittenText): void {
+  texts.delete(key);
+  texts.set(key, text);
+  const [[oldest, last] = []] = texts;
+  if (texts.size > mostTexts && oldest !== undefined && last) forget(oldest, last);
+}
+
+/** To be called when a text is shown in a new editor. */
+export function followText(key: string, text: WrittenText): void {
+  const before = texts.get(key);
+  if (before?.history === text.history) texts.set(key, text);
+  else if (before) forget(key, before);
 }

@@ -13,7 +13,6 @@ import {
 } from '#foundation/ui/text-history.ts';
 import { htmlToPlainText, noteHtml, sanitizeRichHtml } from '#plan/notes/markup.ts';
 import { mergeMarkup, mergeWritten, movedPlaces } from '#plan/sync/merge-texts.ts';
-import { noteOwnUndo } from '#shell/undo.ts';
 import { richAutoformat } from './autoformat.ts';
 import {
   countedText,
@@ -39,7 +38,7 @@ import { isBlank, lineAt, selectedRange } from './lines.ts';
 import { currentItem, joinLists } from './lists.ts';
 import { coloursIn, noColour, tidyText, writtenColour } from './tidy.ts';
 import { TypedMarkers } from './typed-markers.ts';
-import { undoFromOutside } from './undo-from-outside.ts';
+import { followText, noteWriting } from './undo-from-outside.ts';
 
 const blankText = '<p><br></p>';
 
@@ -149,15 +148,18 @@ export class WrittenText implements DraftText {
     this.saved = cleanText(this.body.innerHTML);
     this.#known = wordsIn(options.latest?.());
     const draft = richDrafts.get(key);
-    // The old history is only used if the text hasn't been changed elsewhere, because undo would remove that change.
+    const isShared = options.latest !== undefined;
     this.history =
-      draft?.text.saved === this.saved ? draft.text.history : historyOf(key, this.saved, mergeMarkup);
+      draft && (isShared || draft.text.saved === this.saved)
+        ? draft.text.history
+        : historyOf(key, this.saved, mergeMarkup, isShared);
     const before = textInEditor(key);
     // A redraw is about to replace it.
     const [start, end] = before?.body.isConnected ? before.selection() : [-1];
     if (draft) this.#takeOver(draft);
     if (start >= 0) this.#selected = placesAt(this.body, start, end);
     newest.set(key, new WeakRef(this));
+    followText(key, this);
     this.#listen();
     if (options.latest) followChanges(this.body, () => this.#takeIn());
   }
@@ -237,6 +239,29 @@ export class WrittenText implements DraftText {
 
   redo(): void {
     this.#goTo(this.history.redo(this.#moment()));
+  }
+
+  /** When the last change was made that `undo` would take back. Undefined if there is none. */
+  get newestAt(): number | undefined {
+    return this.history.newestAt(this.#moment());
+  }
+
+  /** Undoes what the person has done last while writing: a change of the text, or of the pictures and files beside it. */
+  undoNewest(): void {
+    if (!this.#options.undoBeside?.(this.newestAt)) this.undo();
+  }
+
+  /** What the text is called outside its editor. Undefined if it can't be changed any more once that is closed. */
+  get name(): string | undefined {
+    return this.#options.nameNow?.();
+  }
+
+  /** Undoes the last change of a text that the person doesn't see, and saves it. Returns whether there was one. */
+  undoUnseen(): boolean {
+    this.#takeIn();
+    const isUndone = this.undo();
+    if (isUndone) flushRichSave(this.#options.key);
+    return isUndone;
   }
 
   /** Ticks or unticks a checklist item. */
@@ -344,7 +369,7 @@ export class WrittenText implements DraftText {
   #goTo(moment: TextMoment | undefined): boolean {
     if (!moment) return false;
     this.#show(moment.html);
-    if (moment.start >= 0) setSelectionOffsets(this.body, moment.start, moment.end);
+    if (moment.start >= 0 && this.body.isConnected) setSelectionOffsets(this.body, moment.start, moment.end);
     this.#changed();
     return true;
   }
@@ -358,7 +383,10 @@ export class WrittenText implements DraftText {
     // If the text was also changed elsewhere since, that change is already in this editor, and the unsaved text is
     // merged into it.
     if (text.saved === this.saved) this.#show(text.markup());
-    else if (written !== text.saved) this.#show(mergeMarkup(text.saved, written, this.saved));
+    else {
+      if (written !== text.saved) this.#show(mergeMarkup(text.saved, written, this.saved));
+      if (text.history === this.history) this.history.noteOthers(text.markup(), this.markup());
+    }
     draft.text = this;
     takeOverSave(key, this.#save);
     if (!focused) return;
@@ -385,7 +413,7 @@ export class WrittenText implements DraftText {
     this.#markBlank();
     this.#record();
     saveSoon(this.#options.key, this.#save);
-    noteOwnUndo(() => undoFromOutside(this.#successor()));
+    noteWriting(this.#options.key, this);
     this.onSelect();
   }
 
@@ -493,7 +521,7 @@ export class WrittenText implements DraftText {
     const { inputType, isComposing } = event;
     const isMarkerBack = this.#markers.isUndoneBy(inputType, () => this.#moment());
     const command = formatCommands[inputType];
-    if (inputType === 'historyUndo') return () => this.undo();
+    if (inputType === 'historyUndo') return () => this.undoNewest();
     if (inputType === 'historyRedo') return () => this.redo();
     if (command) return () => this.command(command);
     if (inputType === 'insertFromDrop') return () => this.#drop(event);

@@ -1,0 +1,75 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { makeNote, makeTask } from '#kit/plans.ts';
+import { toastText } from '#kit/screen.ts';
+import { makeStore } from '#kit/stores.ts';
+import { attachFiles } from '#notes/attachments/attachments.ts';
+import { shellToast } from '#shell/toast.ts';
+import { undoNewest } from '#shell/undo.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { closeNote, openNote } from './open-note.ts';
+
+let store: PlanStore;
+
+beforeEach(() => {
+  document.body.replaceChildren();
+  store = makeStore({
+    notes: [makeNote('Plan', { body: 'Go north' }), makeNote('List', { body: 'Tea' })],
+    tasks: [makeTask('Pack')],
+  });
+});
+afterEach(closeNote);
+
+const textOf = (id: string) => store.data.notes.find((note) => note.id === id)?.body;
+
+/** Opens a note, presses some keys with the cursor at the end of its text, and closes it. */
+async function writeIn(id: string, typed: string): Promise<void> {
+  openNote(store, id);
+  const text = document.querySelector<HTMLElement>('.tw .rich-body') as HTMLElement;
+  text.focus();
+  getSelection()?.selectAllChildren(text);
+  getSelection()?.collapseToEnd();
+  await userEvent.keyboard(typed);
+}
+
+/** Presses Ctrl+Z on the page, and returns what the person reads then. */
+function undo(): string | undefined {
+  undoNewest({ store, current: 'notes', query: '', go: vi.fn(), toast: shellToast(store) });
+  return toastText();
+}
+
+test('texts of closed notes come back in the order in which they and everything else were changed', async () => {
+  store.batch('Something older', () => store.updateTask('t-pack', { deadline: '2026-03-09' }));
+  await writeIn('n-plan', '{Control>}a{/Control}{Delete}');
+  closeNote();
+  expect(textOf('n-plan')).toBe('');
+  store.toggleTaskDone('t-pack');
+  await writeIn('n-list', ' and milk');
+  closeNote();
+  // Meanwhile, another device has added a line.
+  store.applying(() => store.updateNote('n-list', { html: '<p>Tea and milk</p><p>Jam</p>', body: '' }));
+
+  expect(undo()).toBe('Undone — wrote in “List”.');
+  expect(store.data.notes[1]?.html).toBe('<p>Tea</p><p>Jam</p>');
+  expect([undo(), store.data.tasks[0]?.status]).toEqual(['Undone — marked done.', 'open']);
+  expect([undo(), textOf('n-plan')]).toEqual(['Undone — wrote in “Plan”.', 'Go north']);
+  expect(store.data.tasks[0]?.deadline).toBe('2026-03-09');
+  // What was undone can be done again in the note itself.
+  await writeIn('n-plan', '{Control>}y{/Control}');
+  closeNote();
+  expect(textOf('n-plan')).toBe('');
+  expect([undo(), undo()]).toEqual(['Undone — wrote in “Plan”.', 'Undone — something older.']);
+});
+
+test('while somebody writes, Ctrl+Z takes back a pasted picture before the words in front of it', async () => {
+  await writeIn('n-plan', ' soon');
+  const picture = new File([new Uint8Array(9)], 'a.gif', { type: 'image/gif' });
+  await attachFiles(store, { kind: 'note', id: 'n-plan' }, [picture]);
+  const undoHere = async () => {
+    await userEvent.keyboard('{Control>}z{/Control}');
+    const text = document.querySelector('.tw .rich-body')?.textContent;
+    return [text, store.data.notes[0]?.attachments?.length ?? 0];
+  };
+  expect(await undoHere()).toEqual(['Go north soon', 0]);
+  expect(await undoHere()).toEqual(['Go north', 0]);
+});
