@@ -11,14 +11,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { feedWouldShow } from '#plan/feeds/feed.ts';
 import { nofitKey } from '#plan/feeds/feed-columns.ts';
 import { feedBoardOf, feedNewItemDefaults } from '#plan/feeds/feed-defaults.ts';
-import {
-  type FeedItem,
-  type FeedKind,
-  feedItemTitle,
-  habitItem,
-  noteItem,
-  taskItem,
-} from '#plan/feeds/feed-item.ts';
+import { type FeedItem, type FeedKind, feedItemTitle } from '#plan/feeds/feed-item.ts';
 import {
   categoryStatus,
   type GoalCategory,
@@ -32,19 +25,11 @@ import { boardOfItem } from '#plan/rules/rule-values.ts';
 import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
 import { hasQuickAddHost, openQuickAdd } from '#tasks/capture/quick-add.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
-import { applyFeedDrop } from './feed-drops.ts';
+import { applyFeedDrop, boardGroups, type FeedPlace, feedItemNow } from './feed-drops.ts';
 import { sayInFeed } from './feed-notices.ts';
-
-/**
- * The column in which something is added, and possibly its section. For each, `group` is the grouping and `key` its
- * value.
- */
-export type FeedPlace = readonly { group: string; key: string }[];
 
 const keyIn = (place: FeedPlace, ...groups: string[]): string | undefined =>
   place.find(({ group, key }) => groups.includes(group) && isValueKey(key))?.key;
-
-const boardGroups = ['board', 'boardOnly'];
 
 /**
  * The board for new items in a place: the one that the place stands for, else the one that the rules of the box
@@ -145,17 +130,6 @@ function createGoal({ store, spec }: DrawnFeed, place: FeedPlace, title: string)
 
 const createOfKind = { task: createTask, note: createNote, habit: createHabit, vision: createGoal };
 
-function itemNow(plan: PlanDocument, kind: FeedKind, id: string): FeedItem | undefined {
-  const task = kind === 'task' && recordById(plan.tasks, id);
-  const note = kind === 'note' && recordById(plan.notes, id);
-  const habit = kind === 'habit' && recordById(plan.habits, id);
-  const vision = kind === 'vision' && recordById(plan.goals, id);
-  if (task) return taskItem(task);
-  if (note) return noteItem(note);
-  if (habit) return habitItem(habit);
-  return vision ? { kind: 'vision', id, vision } : undefined;
-}
-
 const homes: Readonly<Record<FeedKind, string>> = {
   task: 'your Inbox',
   note: 'your notes',
@@ -171,7 +145,7 @@ export function feedPlaceName(plan: PlanDocument, item: FeedItem): string {
 
 /** If the box doesn't show a new item, makes it say where the item went. */
 function sayWhenNotShown({ store, blockId, spec, lens }: DrawnFeed, kind: FeedKind, id: string): void {
-  const item = itemNow(store.data, kind, id);
+  const item = feedItemNow(store.data, kind, id);
   if (!item || feedWouldShow(store.data, spec, item, { wrap: lens })) return;
   const day = item.kind === 'task' && item.task.scheduledFor;
   const where = feedPlaceName(store.data, item) + (day ? ` for ${longDateLabel(day)}` : '');

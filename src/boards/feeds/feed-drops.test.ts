@@ -3,14 +3,14 @@ import { setClock } from '#kit/clock.ts';
 import { makeGoal, makeHabit, makeList, makeNote, makePillar, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { applyFeedDrop } from './feed-drops.ts';
+import { applyFeedDrop, dropInPlace } from './feed-drops.ts';
 
 const records = () => ({
   lists: [makeList('Inbox', { isInbox: true }), makeList('Garden', { pillarId: 'p-home' })],
   pillars: [makePillar('Home'), makePillar('Work')],
   goals: [makeGoal('Sail', { status: 'dormant' }), makeGoal('Paint', { achievedAt: '2024-01-01' })],
   tasks: [makeTask('Dig')],
-  notes: [makeNote('Seeds', { pillarId: 'p-home', pillarIds: ['p-home'] })],
+  notes: [makeNote('Seeds', { pillarId: 'p-home', pillarIds: ['p-home', 'p-work'] })],
   habits: [makeHabit('Water')],
 });
 
@@ -38,12 +38,6 @@ test.each([
   ['boardOnly', 'l-garden', {}, { listId: 'l-garden', pillarId: 'p-home' }],
   ['board', 'g-sail', {}, { goalId: 'g-sail' }],
   ['pillar', 'p-work', { pillarId: 'p-home', pillarIds: ['p-home'] }, { pillarIds: ['p-work'] }],
-  [
-    'pillar',
-    'p-work',
-    { pillarId: 'p-home', pillarIds: ['p-home', 'p-work'] },
-    { pillarIds: ['p-home', 'p-work'] },
-  ],
   ['starred', 'yes', {}, { starred: true }],
   ['impact', 'high', {}, { impact: 'high' }],
   ['tag', 'red', { tags: ['blue'] }, { tags: ['blue'] }],
@@ -56,6 +50,54 @@ test.each([
     expect(store.data.tasks[0]).toMatchObject(to);
   },
 );
+
+test.each([
+  [
+    'the pillar of the section',
+    'boardOnly l-garden',
+    'pillar p-work',
+    { listId: 'l-garden', pillarIds: ['p-work'] },
+  ],
+  [
+    'the pillar of the column',
+    'pillar p-work',
+    'boardOnly l-garden',
+    { listId: 'l-garden', pillarIds: ['p-work'] },
+  ],
+  [
+    'its own time',
+    'boardOnly l-garden',
+    'timeOfDay morning',
+    { listId: 'l-garden', scheduledStart: '10:30' },
+  ],
+  [
+    'its other pillar',
+    'day today',
+    'pillar p-home',
+    { scheduledFor: '2025-06-04', pillarIds: ['p-play', 'p-home'] },
+  ],
+  [
+    'its other pillar, on its list',
+    'boardOnly l-inbox',
+    'pillar p-work',
+    { pillarIds: ['p-work', 'p-home'] },
+  ],
+])('a task dropped in a section of a column has %s', (_, column, section, to) => {
+  setClock('2025-06-04T10:00:00Z');
+  const dig = makeTask('Dig', {
+    scheduledStart: '10:30',
+    scheduledFor: '2025-06-05',
+    pillarIds: ['p-play', 'p-home'],
+  });
+  const pillars = [makePillar('Home'), makePillar('Work'), makePillar('Play')];
+  const store = makeStore({ ...records(), pillars, tasks: [dig] });
+  const place = [section, column].map((each) => {
+    const [group = '', key = ''] = each.split(' ');
+    return { group, key };
+  });
+  dropInPlace(store, place, { kind: 'task', id: 't-dig' });
+  expect(store.data.tasks[0]).toMatchObject(to);
+});
 
 test('notes, habits and goals are changed to fit where they are dropped, each in one step to undo', () => {
   setClock('2025-06-04T10:00:00Z');

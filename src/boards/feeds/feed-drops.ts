@@ -12,14 +12,22 @@ import { columnDropPatch } from '#plan/boards/column-rules.ts';
 import { storedGroupings } from '#plan/boards/stored-names.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { Note } from '#plan/document/note-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import type { FeedKind } from '#plan/feeds/feed-item.ts';
+import { feedColumnFinder } from '#plan/feeds/feed-columns.ts';
+import { type FeedItem, type FeedKind, habitItem, noteItem, taskItem } from '#plan/feeds/feed-item.ts';
 import { defaultFeedColumns, type FeedOwnColumn } from '#plan/feeds/feed-spec.ts';
 import { categoryStatus, goalCategoryOrder } from '#plan/goals/goal-categories.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { boardKindOf } from '#plan/lists/board-reads.ts';
 import { tellLostGoals } from '#shell/move-to-list.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+
+/** A column, and possibly a section of it. For each, `group` is the grouping and `key` its value. */
+export type FeedPlace = readonly { group: string; key: string }[];
+
+/** The groupings whose columns are lists, goals and projects. */
+export const boardGroups: readonly string[] = ['board', 'boardOnly'];
 
 /** Changes an item so that it belongs to the value that a column or section stands for. */
 type Drop = (store: PlanStore, id: string, key: string, own: readonly FeedOwnColumn[]) => void;
@@ -40,12 +48,12 @@ const fitIntoColumn: Drop = (store, id, key, own) => {
   if (starred) store.setStarred('task', id, true);
 };
 
-/** Replaces the main pillar of an item, if it doesn't have the pillar yet, and keeps its other pillars. */
+/** Replaces the main pillar of an item and keeps its other pillars. */
 const setMainPillar =
   (kind: 'task' | 'note' | 'habit'): Drop =>
   (store, id, key) => {
-    const pillarIds = pillarIdsOf(recordById<Task | Note | Habit>(store.data[`${kind}s`], id));
-    if (!pillarIds.includes(key)) store.setPillars(kind, id, [key, ...pillarIds.slice(1)]);
+    const record = recordById<Task | Note | Habit>(store.data[`${kind}s`], id);
+    store.setPillars(kind, id, [key, ...pillarIdsOf(record).slice(1)]);
   };
 
 const toBoard: Drops = {
@@ -121,4 +129,38 @@ export function applyFeedDrop(
   const drop = isValueKey(key) && dropOf(group, kind);
   const says = 'Moved';
   if (drop) tellLostGoals(store, [id], says, () => store.batch(says, () => drop(store, id, key, own)));
+}
+
+/** The item of a kind and id as it is now. */
+export function feedItemNow(plan: PlanDocument, kind: string, id: string): FeedItem | undefined {
+  const task = kind === 'task' && recordById(plan.tasks, id);
+  const note = kind === 'note' && recordById(plan.notes, id);
+  const habit = kind === 'habit' && recordById(plan.habits, id);
+  const vision = kind === 'vision' && recordById(plan.goals, id);
+  if (task) return taskItem(task);
+  if (note) return noteItem(note);
+  if (habit) return habitItem(habit);
+  return vision ? { kind: 'vision', id, vision } : undefined;
+}
+
+/**
+ * Changes an item so that it belongs to all of a place, as one step to undo. Where it is already, it keeps what it has,
+ * such as its exact time.
+ */
+export function dropInPlace(
+  store: PlanStore,
+  place: FeedPlace,
+  dropped: DragItem,
+  own?: readonly FeedOwnColumn[],
+): void {
+  // A list gives what comes to it its own pillars, so it comes first.
+  const isBoard = ({ group }: FeedPlace[number]) => boardGroups.includes(group);
+  const inOrder = place.toSorted((a, b) => Number(isBoard(b)) - Number(isBoard(a)));
+  store.batch('Moved', () => {
+    for (const { group, key } of inOrder) {
+      const item = feedItemNow(store.data, dropped.kind, dropped.id);
+      const isThere = item && feedColumnFinder(store.data, group, own)(item).includes(key);
+      if (!isThere) applyFeedDrop(store, group, key, dropped, own);
+    }
+  });
 }

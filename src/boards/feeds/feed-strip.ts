@@ -17,8 +17,8 @@ import { type FeedOwnColumn, type FeedSpec, feedGroupOptions } from '#plan/feeds
 import { newRuleGroup } from '#plan/rules/rule-nodes.ts';
 import { drawStretches } from '#tasks/row/long-lists.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
-import { type FeedPlace, feedAdds, sectionAddButton } from './feed-adds.ts';
-import { applyFeedDrop, takesGroupDrop } from './feed-drops.ts';
+import { feedAdds, sectionAddButton } from './feed-adds.ts';
+import { dropInPlace, type FeedPlace, takesGroupDrop } from './feed-drops.ts';
 import { ownColumnMark, ownFeedColumns } from './feed-group-sort.ts';
 import { renderFeedItem } from './feed-item-view.ts';
 
@@ -31,20 +31,16 @@ const ownColumnsOf = (spec: FeedSpec) => ownFeedColumns({ ...spec, group: 'colum
 const isAmong = (items: readonly FeedItem[], item: DragItem) =>
   items.some(({ kind, id }) => kind === item.kind && id === item.id);
 
-/** Lets items be dropped on a column or section. They are changed so that they belong to all of the given places. */
+/** Lets items be dropped on a column or section. They are changed so that they belong there. */
 export function bindFeedDrop(
   { store, own }: DrawnFeed,
   element: HTMLElement,
-  places: FeedPlace,
+  place: FeedPlace,
   held: () => readonly FeedItem[],
 ): void {
   const accepts = (item: DragItem) =>
-    places.some(({ group }) => takesGroupDrop(group, item.kind)) && !isAmong(held(), item);
-  const take = (item: DragItem) => {
-    store.batch('Moved', () => {
-      for (const { group, key } of places) applyFeedDrop(store, group, key, item, own);
-    });
-  };
+    place.some(({ group }) => takesGroupDrop(group, item.kind)) && !isAmong(held(), item);
+  const take = (item: DragItem) => dropInPlace(store, place, item, own);
   bindDropTarget(element, { accepts, drop: take });
   takeByKeys(element, (item) => {
     if (accepts(item)) take(item);
@@ -130,7 +126,7 @@ function sections(
       drawItems(feed, column)(items),
     );
     if (droppable) {
-      bindFeedDrop(feed, element, column.droppable ? [inColumn, inSection] : [inSection], () => items);
+      bindFeedDrop(feed, element, column.droppable ? [inSection, inColumn] : [inSection], () => items);
     }
     return { element, band: sectionKeys.indexOf(key) };
   });

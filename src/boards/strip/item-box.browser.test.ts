@@ -2,6 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeHabit, makeList, makeTask } from '#kit/plans.ts';
+import { pressKey } from '#kit/screen.ts';
 import '#kit/page-tools.ts';
 import './item-box.ts';
 
@@ -51,4 +52,22 @@ test.each([
   };
   openPage(layout, plan, { view: 'list', query: 'l-home' });
   expect(document.body.textContent).toContain(says);
+});
+
+test.each([
+  ['a view', undefined],
+  ['the page of the list', 'list:l-home'],
+])('groups that are moved in a box on %s have another order there, and nowhere else', (_, target) => {
+  const config = { group: 'impact', ...(!target && { board: 'list:l-home' }) };
+  const layout = makeLayout(
+    [makeRow([[makeBlock('items', { config })]])],
+    target ? { target, isDefault: true } : {},
+  );
+  const plan = { lists: [makeList('Home')], dashboards: [layout] };
+  const { store } = openPage(layout, plan, { view: 'list', query: target ? 'l-home' : '' });
+  const heads = () => [...document.querySelectorAll<HTMLElement>('.bcol-label')];
+  heads()[0]?.focus();
+  pressKey('ArrowDown', { altKey: true });
+  expect(heads().map((head) => head.textContent)).toEqual(['Medium', 'High', 'Low']);
+  expect(store.data.dashboards).toHaveLength(1);
 });

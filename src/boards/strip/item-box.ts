@@ -53,7 +53,8 @@ function renderItemBox(context: BlockContext): HTMLElement {
   const listShape = isMain && kind === 'list' ? listShapeOf(store, id) : undefined;
   const shape = itemBoxShapes.find((each) => each.id === listShape) ?? itemBoxShapeOf(config);
   const setView = (changes: BlockConfig) => {
-    if (isMain) store.setMainBlockView(kind, id, changes);
+    // A box that shows the board on another page has an order of its own.
+    if (isMain && !config.board) store.setMainBlockView(kind, id, changes);
     else saveConfig?.(changes);
   };
   const slotFilter = layoutBoxSlots(store, board);

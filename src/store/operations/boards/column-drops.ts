@@ -1,4 +1,4 @@
-import type { DayKey } from '#foundation/basic-types.ts';
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { partOfDay } from '#plan/boards/column-groupings.ts';
@@ -26,12 +26,10 @@ function changeFields(store: PlanStore, task: Task, move: TaskMove): void {
   if (move.shortlisted !== undefined && move.shortlisted !== task.shortlisted) store.toggleShortlist(id);
   if (move.addTag) store.addTagTo('task', id, move.addTag);
   // A time that is already in this part of the day stays.
-  const keepsTime =
-    task.scheduledStart &&
-    startTime &&
-    partOfDay(store.data, task.scheduledStart) === partOfDay(store.data, startTime);
-  if (startTime && !keepsTime) store.scheduleTask(id, task.scheduledFor ?? todayKey(), startTime);
-  else if (startTime === null) store.updateTask(id, { scheduledStart: null });
+  const partAt = (time: ClockTime | null) => partOfDay(store.data, time);
+  if (startTime && partAt(task.scheduledStart) !== partAt(startTime)) {
+    store.scheduleTask(id, task.scheduledFor ?? todayKey(), startTime);
+  } else if (startTime === null) store.updateTask(id, { scheduledStart: null });
   if (move.impact !== undefined) store.updateTask(id, { impact: move.impact });
   if (move.starred !== undefined) store.setStarred('task', id, move.starred);
   if (move.stageId) store.setTaskStage(id, move.stageId);
