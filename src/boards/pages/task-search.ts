@@ -14,6 +14,7 @@ import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
 import { derived } from '#plan/document/derived.ts';
 import type { SavedFilter } from '#plan/document/layout-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { isListSecluded } from '#plan/lists/lists-on-pages.ts';
 import { describeSearchFilters, suggestSearchFilters } from '#plan/search/filter-suggestions.ts';
 import { parseSearchFilters, type SearchFilters } from '#plan/search/filter-tokens.ts';
 import { ghostingTasks, openTasks, staleTasks, stillOpen } from '#plan/tasks/task-queries.ts';
@@ -44,7 +45,7 @@ interface SearchPage {
 
 const newestDone = derived((plan) =>
   sortedBy(
-    plan.tasks.filter(({ status }) => status === 'done'),
+    plan.tasks.filter(({ status, listId }) => status === 'done' && !isListSecluded(plan, listId)),
     ({ doneAt }) => doneAt ?? '',
     (a, b) => compareKeys(b, a),
   ),

@@ -9,6 +9,7 @@ import { type GridPlacement, layoutOverlaps, type TimeSpan } from '#plan/calenda
 import type { Task } from '#plan/document/task-types.ts';
 import { habitMinutes, habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
 import { isHabitPaused, isHabitTracking } from '#plan/habits/habit-rules.ts';
+import { habitsOnPages } from '#plan/habits/habits-on-pages.ts';
 import { habitInSpace } from '#plan/lists/spaces.ts';
 import { isOffCalendar, tasksByDay } from '#plan/tasks/task-queries.ts';
 import { bindDrawToCreate, draftOnDay } from './draw-to-create.ts';
@@ -68,7 +69,7 @@ function timedItems(context: TimeGridContext, day: DayKey): TimedItem[] {
     });
   }
   if (context.habits === 'none') return items;
-  for (const habit of data.habits) {
+  for (const habit of habitsOnPages(data)) {
     if (!habitInSpace(data, habit) || (context.habits === 'pinned' && !habit.pinned)) continue;
     if (!isHabitTracking(habit) || isHabitPaused(habit, day)) continue;
     const start = habitTimeOnDay(data, habit, day);

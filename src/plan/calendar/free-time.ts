@@ -6,6 +6,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { SchedulingPreference, Task } from '#plan/document/task-types.ts';
 import { habitMinutes, habitPlanDays, habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
 import { isHabitTracking } from '#plan/habits/habit-rules.ts';
+import { habitsInUse } from '#plan/habits/habits-on-pages.ts';
 import { boardRecord, rootOfTask } from '#plan/lists/board-reads.ts';
 import { busyIntervals } from '#plan/planning/day-capacity.ts';
 import { isPutAway, tasksByDay } from '#plan/tasks/task-queries.ts';
@@ -78,7 +79,7 @@ function takenFor(plan: PlanDocument, date: DayKey, item: SchedulableItem, isInO
       const start = minutesOf(task.scheduledStart ?? '');
       return [start, start + heldMinutes(task)];
     });
-  const habits = plan.habits.flatMap((habit): Interval[] => {
+  const habits = habitsInUse(plan).flatMap((habit): Interval[] => {
     const time = habit.id !== own && isHabitTracking(habit) && habitTimeOnDay(plan, habit, date);
     return time ? [[minutesOf(time), minutesOf(time) + habitMinutes]] : [];
   });

@@ -11,6 +11,7 @@ import {
   makeTask,
 } from '#kit/plans.ts';
 import type { RuleCondition, RuleGroup } from '#plan/document/rule-types.ts';
+import type { ViewPlacement } from '#plan/document/settings-types.ts';
 import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import { evaluateFeed, type FeedOptions, feedWouldShow } from './feed.ts';
 import { feedBoardOf, feedDayOf, feedNewItemDefaults } from './feed-defaults.ts';
@@ -34,7 +35,9 @@ const spec = (fields: Partial<FeedSpec> = {}): FeedSpec => ({
   ...fields,
 });
 
+const withoutQuiet: ViewPlacement = { mode: 'out', ids: ['l-quiet'] };
 const plan = makePlan({
+  settings: { placeLists: { tasks: withoutQuiet, today: withoutQuiet } },
   pillars: [makePillar('Work', { order: 2 }), makePillar('Health', { order: 1 })],
   goals: [makeGoal('Run', { pillarId: 'p-health' }), makeGoal('Old', { archivedAt: '2026-01-01T00:00:00Z' })],
   projects: [makeProject('Shed')],
@@ -44,6 +47,7 @@ const plan = makePlan({
     makeList('Away', { archivedAt: '2026-01-01T00:00:00Z' }),
     makeList('Dreams', { someday: true }),
     makeList('Secret', { secluded: true }),
+    makeList('Quiet'),
     makeList('Shed', { projectId: 'pr-shed', isDefault: true }),
   ],
   tasks: [
@@ -56,6 +60,7 @@ const plan = makePlan({
     makeTask('away', { listId: 'l-away' }),
     makeTask('dream', { listId: 'l-dreams' }),
     makeTask('secret', { listId: 'l-secret', scheduledFor: day }),
+    makeTask('quiet', { listId: 'l-quiet', scheduledFor: day }),
     makeTask('shed', { listId: 'l-shed' }),
   ],
   notes: [
@@ -91,10 +96,10 @@ describe('what a Feed Box pulls', () => {
       'dream secret',
     ],
     [
-      'planned tasks of secluded lists when days are asked for',
+      'planned tasks of lists that All tasks leaves out when days are asked for, but not of secluded ones',
       { rules: all(asks('day', 'within', 'today')) },
       {},
-      'secret',
+      'quiet',
     ],
     [
       'no such task on a page that keeps lists out',
@@ -133,11 +138,12 @@ describe('what a Feed Box pulls', () => {
     expect(said(spec(fields), options)).toBe(`: ${expected}`.trim());
   });
 
-  test('items on an open list whatever the state of their goal, and others only if their goal is active', () => {
+  test('items on an open list whatever the state of their goal, other tasks if it is active, and habits until it is archived', () => {
     const goals = [
       makeGoal('Run'),
       makeGoal('Sail', { status: 'dormant' }),
       makeGoal('Fly', { status: 'achieved' }),
+      makeGoal('Ski', { archivedAt: '2026-01-01T00:00:00Z' }),
     ];
     const lists = [
       makeList('Errands'),
@@ -147,16 +153,25 @@ describe('what a Feed Box pulls', () => {
     const served = ['g-run', 'g-sail', 'g-fly'].flatMap((goalId) =>
       lists.map(({ id: listId }) => makeTask(`${goalId} ${listId}`, { goalId, listId, scheduledFor: day })),
     );
-    const habits = [makeHabit('tack', { goalId: 'g-sail' }), makeHabit('jog', { goalId: 'g-run' })];
+    const habits = [
+      makeHabit('jog', { goalId: 'g-run' }),
+      makeHabit('tack', { goalId: 'g-sail' }),
+      makeHabit('flap', { goalId: 'g-fly' }),
+      makeHabit('wax', { goalId: 'g-ski' }),
+      makeHabit('paint', { projectId: 'pr-shed' }),
+    ];
     const { columns } = evaluateFeed(
-      makePlan({ goals, lists, tasks: served, habits }),
+      makePlan({ goals, lists, tasks: served, habits, projects: [makeProject('Shed')] }),
       spec({ kinds: ['task', 'habit'] }),
     );
     expect(columns[0]?.items.map(feedItemTitle).sort()).toEqual([
+      'flap',
       'g-fly l-errands',
       'g-run l-errands',
       'g-sail l-errands',
       'jog',
+      'paint',
+      'tack',
     ]);
   });
 

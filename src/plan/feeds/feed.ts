@@ -11,11 +11,11 @@ import { isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
 import { currentSpace } from '#plan/lists/current-space.ts';
-import { hiddenIdsInPlace } from '#plan/lists/lists-on-pages.ts';
+import { hiddenIdsInPlace, isArchivedItem, isSecludedItem } from '#plan/lists/lists-on-pages.ts';
 import { thingInSpace } from '#plan/lists/spaces.ts';
 import { isBlankNotebookPage } from '#plan/notes/blank-page.ts';
 import { viewScopeNow } from '#plan/pages/page-dates.ts';
-import { isRuleGroup, type RuleNode } from '#plan/rules/rule-nodes.ts';
+import { isRuleGroup, type RuleNode, ruleValues } from '#plan/rules/rule-nodes.ts';
 import { boardOfItem, homeOfItem } from '#plan/rules/rule-values.ts';
 import { compileRule, isEmptyRule, type RuleTest } from '#plan/rules/rules.ts';
 import {
@@ -71,6 +71,12 @@ export function rulesMention(node: RuleNode, field: string): boolean {
   return node.field === field && !isEmptyRule(node);
 }
 
+/** The lists, goals and projects that the conditions of a rule tree name. */
+function boardsNamedIn(node: RuleNode): string[] {
+  if (isRuleGroup(node)) return node.rules.flatMap(boardsNamedIn);
+  return node.field === 'board' ? ruleValues(node.value) : [];
+}
+
 function sourceOf(item: FeedItem, board: string | null): FeedSource {
   if (board) return 'board';
   const filed =
@@ -106,13 +112,14 @@ export function itemLensTest(
 }
 
 /**
- * Makes a test for where an item belongs. It rejects items on closed boards, on lists kept out of the page, in other
- * spaces, and from sources that are off.
+ * Makes a test for where an item belongs. It rejects items on closed boards, on secluded lists that nobody names, on lists
+ * kept out of the page, in other spaces, and from sources that are off.
  */
 function placeTest(plan: PlanDocument, asked: Asked): RuleTest {
   const asksBoard = rulesMention(asked.rules, 'board');
   const asksDay = rulesMention(asked.rules, 'day');
   const lensLists = new Set(asked.wrap?.lists);
+  const named = new Set([...boardsNamedIn(asked.rules), ...lensLists]);
   const openBoards = new Set(listBoards(plan, { includeHidden: true }).map((board) => board.id));
   const someday = new Set(asksBoard ? [] : plan.lists.filter((list) => list.someday).map((list) => list.id));
   const hidden = (place: string): ReadonlySet<string> =>
@@ -120,6 +127,12 @@ function placeTest(plan: PlanDocument, asked: Asked): RuleTest {
   const hiddenForTasks = hidden('tasks');
   const hiddenForNotes = asked.place === undefined ? hidden('notes') : hiddenForTasks;
   const seesAll = currentSpace() === 'all';
+
+  /** Whether an item is put away with what it belongs to. A habit goes on until somebody archives its list or goal. */
+  function isClosed(item: FeedItem, home: string | null): boolean {
+    if (item.kind === 'habit') return isArchivedItem(plan, item.habit);
+    return (!!home && !openBoards.has(home)) || (item.kind === 'task' && isArchivedItem(plan, item.task));
+  }
 
   function isKeptOut(item: FeedItem, board: string | null, chosenByLens: boolean): boolean {
     const ids = item.kind === 'note' ? hiddenForNotes : hiddenForTasks;
@@ -135,9 +148,9 @@ function placeTest(plan: PlanDocument, asked: Asked): RuleTest {
     const board = boardOfItem(plan, item);
     const home = homeOfItem(plan, item);
     const chosenByLens = (!!board && lensLists.has(board)) || (!!home && lensLists.has(home));
-    if (home && !asked.putAway && !openBoards.has(home)) return false;
+    if (!asked.putAway && isClosed(item, home)) return false;
     if (home && someday.has(home) && !chosenByLens) return false;
-    if (isKeptOut(item, board, chosenByLens)) return false;
+    if (isSecludedItem(plan, item, named) || isKeptOut(item, board, chosenByLens)) return false;
     return (seesAll || chosenByLens || thingInSpace(plan, item)) && pullsFrom(asked, sourceOf(item, board));
   };
 }

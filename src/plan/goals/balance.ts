@@ -12,6 +12,7 @@ import type { ActivityEntry, ActivityKind } from '#plan/document/history-types.t
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
+import { isListSecluded } from '#plan/lists/lists-on-pages.ts';
 import { doneMinutesByPillar } from './pillar-time.ts';
 import {
   isListOffBalance,
@@ -33,7 +34,7 @@ export interface BalanceList {
 export interface PillarAudit {
   calendars: CalendarSource[];
   lists: BalanceList[];
-  /** Those with a day first, in its order. */
+  /** Those with a day first, in its order. Tasks of secluded lists are never named. */
   tasks: Task[];
   leftOut: { calendars: CalendarSource[]; lists: BalanceList[] };
 }
@@ -60,6 +61,7 @@ export const pillarAudit = derived((plan): PillarAudit => {
         (task) =>
           task.status === 'open' &&
           !isOffBalanceTask(plan, task) &&
+          !isListSecluded(plan, task.listId) &&
           isNotUserPillar(plan, resolveTaskPillar(plan, task)),
       ),
       ({ scheduledFor }) => scheduledFor ?? afterEveryDay,
@@ -74,11 +76,14 @@ export const pillarAudit = derived((plan): PillarAudit => {
 
 const mostActivity = 150;
 
-/** The latest activity, without that of lists and calendars which are left out of the balance. */
+/** The latest activity, without that of secluded lists, and of lists and calendars that are left out of the balance. */
 export const balanceActivity = derived((plan, kind: ActivityKind | 'all'): ActivityEntry[] =>
   listActivity(plan, kind, Number.POSITIVE_INFINITY)
     .filter(
-      ({ listId, sourceId = '' }) => !isListOffBalance(plan, listId) && !isSourceOffBalance(plan, sourceId),
+      ({ listId, sourceId = '' }) =>
+        !isListOffBalance(plan, listId) &&
+        !isListSecluded(plan, listId) &&
+        !isSourceOffBalance(plan, sourceId),
     )
     .slice(0, mostActivity),
 );

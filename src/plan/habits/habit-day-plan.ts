@@ -13,6 +13,7 @@ import {
   sortedWeekdays,
   weekdayNames,
 } from './habit-rules.ts';
+import { habitsOnPages } from './habits-on-pages.ts';
 
 /** How many minutes a habit takes in the plan of a day. */
 export const habitMinutes = 30;
@@ -60,7 +61,7 @@ export function habitsOfDay(plan: PlanDocument, day: DayKey = todayKey()): Habit
   // Sorts after every time of day.
   const untimed = '~';
   const time = (habit: Habit) => habitTime(habit) ?? untimed;
-  return plan.habits
+  return habitsOnPages(plan)
     .filter((habit) => isHabitPlannable(plan, habit, day))
     .sort((a, b) => compareKeys(time(a), time(b)) || a.order - b.order);
 }

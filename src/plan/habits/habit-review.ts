@@ -14,6 +14,7 @@ import {
   isHabitPaused,
   isHabitTracking,
 } from './habit-rules.ts';
+import { habitsOnPages } from './habits-on-pages.ts';
 
 const reviewedDays = 28;
 
@@ -72,10 +73,10 @@ export function reviewedWeeks(day: DayKey): DayKey[] {
   return Array.from({ length: reviewedDays }, (_, index) => addDays(day, index + 1 - reviewedDays));
 }
 
-/** All tracked habits. Those that need attention come first. */
+/** All tracked habits that pages show. Those that need attention come first. */
 export const reviewedHabits = derived((plan, day: DayKey): readonly ReviewedHabit[] => {
   const weeks = reviewedWeeks(day);
-  return plan.habits
+  return habitsOnPages(plan)
     .filter(isHabitTracking)
     .map((habit) => ({
       habit,

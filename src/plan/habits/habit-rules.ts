@@ -15,6 +15,7 @@ import type { Habit, HabitMark, HabitPeriod, HabitRecurrence } from '#plan/docum
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { doneDaysBetween, habitEntryOn, habitEntryState, lastDoneDate } from './habit-marks.ts';
 import { type HabitPauses, pausedDaysBetween } from './habit-pause.ts';
+import { habitsOnPages } from './habits-on-pages.ts';
 
 /**
  * Whether a habit is due on a day. "covered" means that its period has all its times already, and "resting" that too
@@ -249,9 +250,9 @@ export function habitDayResult(plan: PlanDocument, habit: Habit, day: DayKey): '
   return isDoneState(state) ? 'done' : 'open';
 }
 
-/** The tracked habits that are due on a day. */
-export function dueHabits(plan: PlanDocument, day: DayKey = todayKey()): Habit[] {
-  return plan.habits
+/** The tracked habits that are due on a day, as pages show them; those of a secluded list only if the list is named. */
+export function dueHabits(plan: PlanDocument, day: DayKey = todayKey(), listId?: string): Habit[] {
+  return habitsOnPages(plan, listId)
     .filter((habit) => isHabitTracking(habit) && isHabitDue(plan, habit, day))
     .sort((a, b) => a.order - b.order);
 }

@@ -8,6 +8,7 @@ import { habitPlanDays, habitsOfDay } from './habit-day-plan.ts';
 import { lastDoneDate } from './habit-marks.ts';
 import { habitNudge } from './habit-nudge.ts';
 import { habitRule, habitStart, isHabitPaused, isHabitTracking } from './habit-rules.ts';
+import { habitsOnPages } from './habits-on-pages.ts';
 
 /** After this many days without being done, a habit counts as neglected. */
 export const habitQuietDays = 14;
@@ -40,7 +41,7 @@ const habitPlan = derived((plan, day: DayKey): DayHabitPlan => {
   const isThere = (habit: Habit) => !isHabitPaused(habit, day) && habitInSpace(plan, habit);
   const ofDay = habitsOfDay(plan, day).filter(isThere);
   const taken = new Set(ofDay);
-  const suggested = plan.habits
+  const suggested = habitsOnPages(plan)
     .filter(
       (habit) =>
         !taken.has(habit) &&

@@ -1,10 +1,13 @@
 import { recordById } from '#foundation/records.ts';
 import type { BoardFields } from '#plan/document/board-types.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { ViewPlacement } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { listsOfNote } from '#plan/links/record-links.ts';
 import { rootOfTask } from './board-reads.ts';
-import { taskInSpace } from './spaces.ts';
+import { ownerOfList } from './owned-lists.ts';
+import { type SpaceThing, taskInSpace } from './spaces.ts';
 
 /** The pages that gather items from everywhere. A view of the person's own is the place "view:<id>". */
 export const viewPlaces = ['today', 'week', 'calendar', 'tasks', 'notes', 'cleanup', 'belt'] as const;
@@ -32,6 +35,18 @@ export function notebookPlacement(plan: PlanDocument, place: string): ViewPlacem
   return storedPlacement(plan.settings.placeNotebooks?.[place]);
 }
 
+/**
+ * Whether a task or habit is archived with its list, or with its goal if it is on no other list than the Inbox. While it
+ * is open, it is only shown on the pages of its list and goal, in searches, and where archived items are asked for, and
+ * it doesn't remind.
+ */
+export function isArchivedItem(plan: PlanDocument, item: Pick<Habit, 'goalId' | 'listId'>): boolean {
+  const list = recordById(plan.lists, item.listId);
+  if (list?.archivedAt) return true;
+  const owner = list && !list.isInbox ? ownerOfList(list) : { kind: 'goal', id: item.goalId };
+  return owner?.kind === 'goal' && Boolean(recordById(plan.goals, owner.id)?.archivedAt);
+}
+
 /** Whether a list is shown on its own page only. */
 export function isListSecluded(plan: PlanDocument, listId: string | null | undefined): boolean {
   return recordById(plan.lists, listId)?.secluded === true;
@@ -40,6 +55,22 @@ export function isListSecluded(plan: PlanDocument, listId: string | null | undef
 /** The lists that are shown on their own page only. */
 export function secludedListIds(plan: PlanDocument): Set<string> {
   return new Set((plan.lists ?? []).filter((list) => list.secluded).map((list) => list.id));
+}
+
+const noLists: ReadonlySet<string> = new Set();
+
+/**
+ * Whether a task, habit or note is on a secluded list, so that it is shown on the page of the list only, and where one of
+ * its lists is asked for by name. A note that is attached to a task is where the task is.
+ */
+export function isSecludedItem(
+  plan: PlanDocument,
+  { task, habit, note }: SpaceThing,
+  named: ReadonlySet<string> = noLists,
+): boolean {
+  const filed = note?.attachedToType === 'task' ? recordById(plan.tasks, note.attachedToId) : (task ?? habit);
+  const lists = [filed?.listId, ...(note ? listsOfNote(note) : [])];
+  return lists.some((id) => isListSecluded(plan, id)) && !lists.some((id) => id && named.has(id));
 }
 
 /** The notebooks that are shown on their own page only. */

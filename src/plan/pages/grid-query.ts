@@ -19,7 +19,9 @@ import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { taskItem } from '#plan/feeds/feed-item.ts';
 import { isActiveGoal } from '#plan/goals/goal-categories.ts';
+import { habitsInUse } from '#plan/habits/habits-on-pages.ts';
 import { uniqueIds } from '#plan/links/record-links.ts';
+import { isSecludedItem } from '#plan/lists/lists-on-pages.ts';
 import { pillarsOfNote } from '#plan/rules/rule-values.ts';
 import {
   goalMatchesFilter,
@@ -90,7 +92,10 @@ const objects = {
     sorts: ['title', 'added'],
     items: (plan, lens) =>
       (plan.notes ?? [])
-        .filter((note) => noteMatchesFilter(plan, note, lens))
+        .filter(
+          (note) =>
+            noteMatchesFilter(plan, note, lens) && !isSecludedItem(plan, { note }, new Set(lens.lists)),
+        )
         .map((note) => ({
           ...note,
           title: note.title || 'Untitled',
@@ -108,8 +113,11 @@ const objects = {
     groupings: ['none', 'pillar', 'goal', 'tag'],
     sorts: ['manual', 'title', 'added'],
     items: (plan, lens) =>
-      plan.habits
-        .filter((habit) => habitMatchesFilter(plan, habit, lens))
+      habitsInUse(plan)
+        .filter(
+          (habit) =>
+            habitMatchesFilter(plan, habit, lens) && !isSecludedItem(plan, { habit }, new Set(lens.lists)),
+        )
         .map((habit) => ({
           ...habit,
           title: habit.label,

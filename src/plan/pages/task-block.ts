@@ -7,6 +7,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { resolveTaskPillar } from '#plan/goals/pillars.ts';
+import { isArchivedItem, isSecludedItem } from '#plan/lists/lists-on-pages.ts';
 import { dayShortlist } from '#plan/planning/day-shortlist.ts';
 import { taskFilterTest } from '#plan/rules/task-filter.ts';
 import { matchSearchFilters, parseSearchFilters } from '#plan/search/filter-tokens.ts';
@@ -20,11 +21,20 @@ interface TaskScope {
 
 const isOpen = ({ status }: Task) => status === 'open';
 
+/** Tells which tasks of the whole plan a block may show, given the lists that are asked for by name. */
+function mayShow(plan: PlanDocument, lists: readonly (string | null)[] = []): (task: Task) => boolean {
+  const named = new Set(lists.filter((id) => id !== null));
+  return (task) =>
+    !isSecludedItem(plan, { task }, named) &&
+    (!isOpen(task) || named.has(task.listId) || !isArchivedItem(plan, task));
+}
+
 const scopes: Record<string, TaskScope> = {
   lens: {
     label: 'Anything I choose…',
     tasks(plan, { lens, sort, desc }) {
-      const tasks = plan.tasks.filter(taskFilterTest(plan, (lens ?? {}) as TaskLens));
+      const wanted = (lens ?? {}) as TaskLens;
+      const tasks = plan.tasks.filter(taskFilterTest(plan, wanted)).filter(mayShow(plan, wanted.lists));
       return sortLensTasks(plan, tasks, String(sort), desc === true);
     },
   },
@@ -59,8 +69,13 @@ export function tasksOfFilter(plan: PlanDocument, filterId: unknown): Task[] {
   if (!saved) return [];
   const filters = parseSearchFilters(plan, saved.query);
   const text = searchForm(filters.text);
+  const isShown = mayShow(
+    plan,
+    filters.where.map(({ id }) => id),
+  );
   return plan.tasks.filter(
-    (task) => matchSearchFilters(plan, task, filters) && searchForm(task.title).includes(text),
+    (task) =>
+      matchSearchFilters(plan, task, filters) && searchForm(task.title).includes(text) && isShown(task),
   );
 }
 

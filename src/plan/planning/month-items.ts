@@ -7,6 +7,7 @@ import type { GoalDateMark } from '#plan/goals/milestones.ts';
 import { isHabitPlannable } from '#plan/habits/habit-day-plan.ts';
 import { isHabitSkipped } from '#plan/habits/habit-marks.ts';
 import { isHabitPaused } from '#plan/habits/habit-rules.ts';
+import { habitsOnPages } from '#plan/habits/habits-on-pages.ts';
 import { habitInSpace } from '#plan/lists/spaces.ts';
 import {
   type DayItem,
@@ -53,7 +54,7 @@ export function monthMarks(
 
 function habitsOn(plan: PlanDocument, day: DayKey, choice: MonthFilter['habits']): DayItem[] {
   if (choice === 'none') return [];
-  return (plan.habits ?? [])
+  return habitsOnPages(plan)
     .filter((habit) => choice === 'all' || habit.pinned === true)
     .filter(
       (habit) =>

@@ -7,6 +7,8 @@ import type { Recap, RecapRun, RecapStep } from '#plan/document/review-types.ts'
 import { activeGoals } from '#plan/goals/goal-categories.ts';
 import { userPillars } from '#plan/goals/pillars.ts';
 import { isHabitTracking } from '#plan/habits/habit-rules.ts';
+import { habitsOnPages } from '#plan/habits/habits-on-pages.ts';
+import { isListSecluded } from '#plan/lists/lists-on-pages.ts';
 import { isWaiting, openTasks, staleTasks, tasksOfDay } from '#plan/tasks/task-queries.ts';
 import { lastChangedAt } from './last-change.ts';
 import { weekToPlan } from './planned-periods.ts';
@@ -42,11 +44,12 @@ const sections: Readonly<Record<string, (plan: PlanDocument, today: DayKey) => r
       .filter(isOpenAndAwake),
   waiting: (plan) => openTasks(plan).filter((task) => isWaiting(task) && isOpenAndAwake(task)),
   week: (_plan, today) => [{ id: weekRecord(weekToPlan(today)) }],
-  habits: (plan) => plan.habits.filter(isHabitTracking),
+  habits: (plan) => habitsOnPages(plan).filter(isHabitTracking),
   projects: (plan) => plan.projects.filter(({ status, archivedAt }) => status === 'active' && !archivedAt),
   goals: activeGoals,
   pillars: userPillars,
-  released: (plan) => plan.tasks.filter(({ status }) => status === 'released'),
+  released: (plan) =>
+    plan.tasks.filter(({ status, listId }) => status === 'released' && !isListSecluded(plan, listId)),
 };
 
 /** The day on which somebody last looked at a record, or changed it. */

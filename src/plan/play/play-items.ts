@@ -10,6 +10,7 @@ import { pillarHue } from '#plan/goals/pillar-colours.ts';
 import { pillarById, resolveTaskPillar } from '#plan/goals/pillars.ts';
 import { pillarOfHabit } from '#plan/habits/habit-owners.ts';
 import { listBoards, rootOfTask } from '#plan/lists/board-reads.ts';
+import { isSecludedItem } from '#plan/lists/lists-on-pages.ts';
 import { impactOf } from '#plan/tasks/impact.ts';
 import { openTasks } from '#plan/tasks/task-queries.ts';
 
@@ -123,7 +124,7 @@ const doneMarksByDay = derivedGroups(
       state === 'done' ? [date] : [],
 );
 
-/** Everything that was finished in a window, in the order of finishing. */
+/** Everything that was finished in a window, in the order of finishing; nothing of secluded lists. */
 export function finishedItems(plan: PlanDocument, from: DayKey, to: DayKey): PlayItem[] {
   const boardNames = playBoardNames(plan);
   const doneTasks = tasksByDoneDay(plan, currentTimeZone());
@@ -131,13 +132,16 @@ export function finishedItems(plan: PlanDocument, from: DayKey, to: DayKey): Pla
   const days = daysOfWindow(from, to);
   const tasks = days
     .flatMap((day) => doneTasks.get(day) ?? [])
+    .filter((task) => !isSecludedItem(plan, { task }))
     .map((task) => ({ at: task.doneAt ?? '', item: playItemOfTask(plan, task, boardNames) }));
   const marks = days
     .flatMap((day) => doneMarks.get(day) ?? [])
     .flatMap(({ habitId, date }) => {
       const habit = recordById(plan.habits, habitId);
       // The plan does not store at what time of day a habit was done, so it counts as noon.
-      return habit ? [{ at: `${date}T12:00:00`, item: playItemOfHabit(plan, habit, date, boardNames) }] : [];
+      return habit && !isSecludedItem(plan, { habit })
+        ? [{ at: `${date}T12:00:00`, item: playItemOfHabit(plan, habit, date, boardNames) }]
+        : [];
     });
   return [...tasks, ...marks].sort((a, b) => compareKeys(a.at, b.at)).map(({ item }) => item);
 }

@@ -4,6 +4,7 @@ import { recordById } from '#foundation/records.ts';
 import { derivedGroups } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { isArchivedItem } from '#plan/lists/lists-on-pages.ts';
 import { taskNotifies } from '#plan/tasks/start-notifications.ts';
 import { laterDayOf, occurrenceOn, seriesOf } from '#plan/tasks/task-series.ts';
 import { makeReminder } from './make-reminder.ts';
@@ -177,10 +178,11 @@ export function remindedTask(plan: PlanDocument, id: string, answeredAt: Date): 
   return next && remindersUntil(plan, next, answeredAt).length > 0 ? next : undefined;
 }
 
-/** The reminders of tasks that come on a day. */
+/** The reminders of tasks that come on a day. Archived tasks have none. */
 export function taskReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] {
   const found: ReminderOccurrence[] = [];
   for (const task of remindingTasks(plan).get(date) ?? []) {
+    if (isArchivedItem(plan, task)) continue;
     const { id: objectId, title } = task;
     const reminder = taskReminder(plan, task, date);
     if (reminder) found.push(reminder);
@@ -203,6 +205,7 @@ export function taskReminders(plan: PlanDocument, date: DayKey): ReminderOccurre
     }
   }
   for (const task of repeatingTasks(plan).get('open') ?? []) {
+    if (isArchivedItem(plan, task)) continue;
     const later = nextLaterReminder(plan, task, date);
     if (later?.date !== date) continue;
     // A task that was put off can already remind at the same minute.

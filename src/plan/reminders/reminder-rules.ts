@@ -20,6 +20,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
 import { habitEntryState } from '#plan/habits/habit-marks.ts';
 import { isHabitPaused, isHabitTracking } from '#plan/habits/habit-rules.ts';
+import { habitsInUse } from '#plan/habits/habits-on-pages.ts';
 import { isRecapDue } from '#plan/planning/recap-due.ts';
 import { makeReminder } from './make-reminder.ts';
 import { isPlanReminderOn, type PlanReminderKind, planReminderSettings } from './plan-reminders.ts';
@@ -66,7 +67,7 @@ function remindedHabitTime(plan: PlanDocument, habit: Habit, date: DayKey): numb
 }
 
 function habitReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] {
-  return plan.habits.flatMap((habit) => {
+  return habitsInUse(plan).flatMap((habit) => {
     const at = remindedHabitTime(plan, habit, date);
     if (at === null) return [];
     return makeReminder({

@@ -9,7 +9,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { goalStatusWord } from '#plan/goals/goal-categories.ts';
 import { isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { currentSpace, inCurrentSpace } from '#plan/lists/current-space.ts';
-import { secludedListIds, secludedNotebookIds } from '#plan/lists/lists-on-pages.ts';
+import { isSecludedItem, secludedListIds, secludedNotebookIds } from '#plan/lists/lists-on-pages.ts';
 import { containerInSpace, taskInSpace, thingInSpace } from '#plan/lists/spaces.ts';
 import { boxKinds } from '#plan/pages/display-options.ts';
 import { searchablePages } from '#plan/pages/page-catalog.ts';
@@ -146,7 +146,8 @@ const kindAndStatus = (kind: string, status: string, isActive: boolean) =>
 function* candidatesBesideTasks(plan: PlanDocument): Generator<Candidate> {
   const secluded = secludedNotebookIds(plan);
   for (const note of plan.notes) {
-    if (!secluded.has(note.notebookId ?? '')) yield noteCandidate(plan, note);
+    if (secluded.has(note.notebookId ?? '') || isSecludedItem(plan, { note })) continue;
+    yield noteCandidate(plan, note);
   }
   for (const goal of plan.goals) {
     const { id, title, why, status } = goal;
@@ -169,6 +170,7 @@ function* candidatesBesideTasks(plan: PlanDocument): Generator<Candidate> {
     if (!system) yield { kind: 'pillar', id, title: name, detail: `pillar · ${stance}` };
   }
   for (const habit of plan.habits) {
+    if (isSecludedItem(plan, { habit })) continue;
     const tracking = isHabitTracking(habit);
     const detail = kindAndStatus('habit', habit.status ?? '', tracking);
     yield { kind: 'habit', id: habit.id, title: habit.label, detail, muted: !tracking };

@@ -8,7 +8,7 @@ import { defaultStages } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Stage, Task } from '#plan/document/task-types.ts';
 import { goalOfTask } from '#plan/goals/pillars.ts';
-import { isTaskHiddenInView } from '#plan/lists/lists-on-pages.ts';
+import { isArchivedItem, isTaskHiddenInView } from '#plan/lists/lists-on-pages.ts';
 
 /** Whether a task waits for somebody or is something to do. The retired kind "decision" counts as something to do. */
 export function taskKind(task: Pick<Task, 'kind'>): 'waiting' | 'action' {
@@ -57,10 +57,9 @@ export function taskServes(
   return goal || task.pillarId ? 'upkeep' : 'unsorted';
 }
 
-/** Whether the list of a task is archived or for someday. Its open tasks are then shown nowhere else. */
-export function isPutAway(plan: PlanDocument, { listId }: Pick<Task, 'listId'>): boolean {
-  const list = recordById(plan.lists, listId);
-  return !!list?.archivedAt || !!list?.someday;
+/** Whether a task is archived with its list or goal, or its list is for someday. While it is open, few pages show it. */
+export function isPutAway(plan: PlanDocument, task: Pick<Task, 'goalId' | 'listId'>): boolean {
+  return isArchivedItem(plan, task) || recordById(plan.lists, task.listId)?.someday === true;
 }
 
 /**
@@ -72,7 +71,7 @@ export function isOffCalendar(plan: PlanDocument, task: Task, place = 'calendar'
 
 /**
  * Whether a task is kept out of a place: a page such as "today", or "view:<id>" for a view of the person's own. Tasks
- * of archived and Someday lists are shown nowhere. A task without a list and a goal is shown everywhere.
+ * that are archived, and those of Someday lists, are shown nowhere. A task without a list and a goal is shown everywhere.
  */
 export function isHiddenForPlace(
   plan: PlanDocument,

@@ -26,6 +26,7 @@ import { listBoards } from '#plan/lists/board-reads.ts';
 import { listLabelById } from '#plan/lists/owned-lists.ts';
 import { impactLevels, impactOf } from '#plan/tasks/impact.ts';
 import type { WidgetGroupRow, WidgetRow, WidgetTaskRow } from './content-types.ts';
+import { readTaskSource } from './task-source.ts';
 import type { TasksWidgetFields } from './widget-config.ts';
 import { dueDayOf, inWidgetOrder, taskStartOn, widgetTasks } from './widget-tasks.ts';
 
@@ -84,9 +85,9 @@ export function widgetTaskRow(
   };
 }
 
-/** The habits that are to be done on a day. */
-export function widgetHabits(plan: PlanDocument, day: DayKey): Habit[] {
-  return dueHabits(plan, day).filter(({ id }) => !isHabitSkipped(plan, id, day));
+/** The habits that are to be done on a day; those of a secluded list only on a widget for that list. */
+export function widgetHabits(plan: PlanDocument, day: DayKey, listId?: string): Habit[] {
+  return dueHabits(plan, day, listId).filter(({ id }) => !isHabitSkipped(plan, id, day));
 }
 
 /** Whether a habit was done on a day as often as it should be. */
@@ -177,7 +178,9 @@ function inHeadingOrder(groups: ReadonlyMap<string, Task[]>, { first, last }: He
 /** The rows of a list of tasks on a day. */
 export function tasksWidgetRows(plan: PlanDocument, config: TasksWidgetFields, day: DayKey): WidgetRow[] {
   const { source, group, habits, taskOpens } = config;
-  const habitRows = habits ? widgetHabits(plan, day).map((habit) => widgetHabitRow(plan, habit, day)) : [];
+  const { kind, id } = readTaskSource(source);
+  const shownHabits = habits ? widgetHabits(plan, day, kind === 'list' ? id : undefined) : [];
+  const habitRows = shownHabits.map((habit) => widgetHabitRow(plan, habit, day));
   const above = habitRows.length > 0 ? [groupRow('Habits'), ...habitRows] : [];
   const tasks = inWidgetOrder(widgetTasks(plan, config, day), config);
   const isDated = group === 'date' || source === 'today';

@@ -3,7 +3,7 @@ import { recordById } from '#foundation/records.ts';
 import { cutText } from '#foundation/text.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { secludedNotebookIds } from '#plan/lists/lists-on-pages.ts';
+import { isSecludedItem, secludedNotebookIds } from '#plan/lists/lists-on-pages.ts';
 import { isBlankNotebookPage } from '#plan/notes/blank-page.ts';
 import { noteDisplayTitle } from '#plan/notes/note-title.ts';
 import type { WidgetLineRow, WidgetNote } from './content-types.ts';
@@ -36,9 +36,11 @@ export function widgetNote(
     const chosen = recordById(plan.notes, noteId);
     return chosen?.deletedAt ? undefined : chosen;
   }
-  // Pages of a secluded notebook appear on the home screen only if they were chosen.
+  // Notes of secluded notebooks and lists appear on the home screen only if they were chosen.
   const secluded = secludedNotebookIds(plan);
-  const notes = latestNotes(plan).filter(({ notebookId }) => !secluded.has(notebookId ?? ''));
+  const notes = latestNotes(plan).filter(
+    (note) => !secluded.has(note.notebookId ?? '') && !isSecludedItem(plan, { note }),
+  );
   return notes.find(isPinned) ?? notes[0];
 }
 
