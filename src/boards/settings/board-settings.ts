@@ -110,35 +110,37 @@ function listPlaceRows(settings: BoardSettings): Rows {
     set(!on);
   };
   const label = 'Secluded list';
+  const isExperimental = experimentalOn(store.data);
   return [
-    settingsRow(
-      label,
-      [
-        buildSwitchSelect({
-          label,
-          on: secluded,
-          flip: flip((on) => store.setListSecluded(id, on), secluded),
-        }),
-        makeDiv(
-          'set-hint',
-          'Only shown on its own page: not in any view, the Calendar, the Planner, search, widgets, Assistant or AI apps.',
-        ),
-      ],
-      { wide: true },
-    ),
-    ...(experimentalOn(store.data)
-      ? [
-          switchRow({
-            label: 'Show in Balance',
-            on: !offBalance,
-            flip: flip((off) => store.setListOffBalance(id, off), offBalance),
+    // Otherwise, new tasks would be missing on every page from which they are added.
+    (secluded || captureList(store.data)?.id !== id) &&
+      settingsRow(
+        label,
+        [
+          buildSwitchSelect({
+            label,
+            on: secluded,
+            flip: flip((on) => store.setListSecluded(id, on), secluded),
           }),
-          !takesNewTasks(settings) &&
-            selectRow('Status', someday ? 'someday' : 'active', statuses, (picked) =>
-              store.setListSomeday(id, picked === 'someday'),
-            ),
-        ]
-      : []),
+          makeDiv(
+            'set-hint',
+            'Only shown on its own page: not in any view, the Calendar, the Planner, search, widgets, Assistant or AI apps.',
+          ),
+        ],
+        { wide: true },
+      ),
+    isExperimental &&
+      switchRow({
+        label: 'Show in Balance',
+        on: !offBalance,
+        flip: flip((off) => store.setListOffBalance(id, off), offBalance),
+      }),
+    // A list that is for someday can always be taken out again.
+    (isExperimental || someday) &&
+      !takesNewTasks(settings) &&
+      selectRow('Status', someday ? 'someday' : 'active', statuses, (picked) =>
+        store.setListSomeday(id, picked === 'someday'),
+      ),
   ];
 }
 

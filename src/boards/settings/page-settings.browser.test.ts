@@ -5,6 +5,7 @@ import { makeLayout, makeRow } from '#kit/pages.ts';
 import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, choose, field, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import type { PlanList } from '#plan/document/board-types.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -156,6 +157,28 @@ describe('a list', () => {
       openSettings(store, 'list', list.id, 'Manage');
       expect([list.name, rows().includes('Archive')]).toEqual([list.name, canRest]);
     }
+  });
+
+  test('that takes new tasks can’t be secluded, and whatever keeps a list out of sight can be taken back', () => {
+    const lists = [
+      inbox,
+      makeList('Away', { secluded: true }),
+      makeList('Dreams', { someday: true }),
+      { ...work, isCapture: true as const },
+    ];
+    const store = makeStore({ lists, settings: { experimental: false } });
+    const offered = (list: PlanList) => {
+      openSettings(store, 'list', list.id, 'List');
+      return ['Secluded list', 'Status'].filter((name) => rows().includes(name));
+    };
+    expect(lists.map(offered)).toEqual([
+      ['Secluded list'],
+      ['Secluded list'],
+      ['Secluded list', 'Status'],
+      [],
+    ]);
+    store.setListSecluded(work.id, true);
+    expect(offered(work)).toEqual(['Secluded list']);
   });
 
   test('sets defaults for its new tasks, and refuses keywords of other lists', async () => {

@@ -6,6 +6,7 @@ import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
 import { captureList } from '#plan/lists/inbox.ts';
+import { isListSecluded } from '#plan/lists/lists-on-pages.ts';
 import { pageLabel } from '#plan/pages/page-labels.ts';
 import { completedKeepChoices, completedSettings, completedSummary } from '#plan/tasks/completed-display.ts';
 import { defaultImpactLevel, impactEnabled, impactLevels } from '#plan/tasks/impact.ts';
@@ -33,12 +34,14 @@ export const newTasksGroup: SettingsGroup = {
   body(context) {
     const { store } = context;
     const { data } = store;
+    const chosen = captureList(data)?.id;
+    // New tasks on a secluded list would be missing on every page from which they are added.
     const lists = listBoards(data)
-      .filter(({ kind }) => kind === 'list')
+      .filter(({ kind, id }) => kind === 'list' && (id === chosen || !isListSecluded(data, id)))
       .map(({ id, name }) => ({ id, label: name }));
     const minutes = defaultEstimate(data);
     return settingsCard(
-      selectRow('New tasks go to', captureList(data)?.id ?? '', lists, (id) => store.setCaptureBoard(id)),
+      selectRow('New tasks go to', chosen ?? '', lists, (id) => store.setCaptureBoard(id)),
       selectRow('New task date', dayOf(data).id, days, (newTaskDay) =>
         changeSettings(context, { newTaskDay }),
       ),

@@ -68,6 +68,18 @@ test('In a space without lists, the person is told where the task went', async (
   await vi.waitFor(() => expect(toastText()).toBe('Task added to Inbox, outside this space'));
 });
 
+test('Where a page leaves out the list of a new task, the person is told', async () => {
+  const store = makeStore({
+    lists: [makeList('Work', { isCapture: true, secluded: true }), makeList('Home')],
+  });
+  showLine(store);
+  await userEvent.keyboard('Pay fees{Enter}');
+  await vi.waitFor(() => expect(toastText()).toBe('Task added to Work, which isn’t shown here'));
+  showLine(store, { board: { kind: 'list', id: 'l-work' } });
+  await userEvent.keyboard('Call Ben{Enter}');
+  await vi.waitFor(() => expect(toastText()).toBe('Task added'));
+});
+
 test('The message goes with its task, but stays if the task was merged into an equal one', async () => {
   const store = makeStore();
   showLine(store);

@@ -83,7 +83,7 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
       after?.(added);
       return added;
     });
-    if (!quiet) tellTaskAdded(store, toast, id);
+    if (!quiet) tellTaskAdded(store, toast, id, listId);
   };
 
   bindEnterAction(field, add, (event) => !event.shiftKey);

@@ -45,7 +45,7 @@ const saveTask: Save = (sheet, thenOpen) => {
   void storeFiles(item, { kind: 'task', id }, task.files);
   sheet.finish();
   if (!thenOpen) {
-    tellTaskAdded(store, item.options.toast, id);
+    tellTaskAdded(store, item.options.toast, id, task.ownListId);
     return;
   }
   openScreen('openTaskWindow', store, id, { isNew: true });

@@ -4,10 +4,12 @@ import { recordById } from '#foundation/records.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { ReminderRule, RepeatRule, Task } from '#plan/document/task-types.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
+import { placeOfPage } from '#plan/lists/lists-on-pages.ts';
 import { taskInSpace } from '#plan/lists/spaces.ts';
 import { taskOrTwin } from '#plan/tasks/duplicate-tasks.ts';
 import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
 import { normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
+import { isHiddenForPlace } from '#plan/tasks/task-queries.ts';
 import { firstReminderOffer, reminderAtForRule } from '#plan/tasks/task-reminders.ts';
 import { parseTypedLine, type SmartAddResult, type TypedLineOptions } from '#plan/typing/typed-line.ts';
 import type { ToastHook } from '#shell/hooks.ts';
@@ -110,18 +112,37 @@ export function addTypedTask(
   return added;
 }
 
-/** What is said of a new task. In a space without lists, it goes to the Inbox, which that space doesn't show. */
-function taskAddedText({ data }: PlanStore, task: Task): string {
-  if (taskInSpace(data, task)) return 'Task added';
-  return `Task added to ${recordById(data.lists, task.listId)?.name ?? 'a list'}, outside this space`;
+/** Whether the open page gathers tasks, but leaves out the list of this one. */
+function isLeftOutHere({ data }: PlanStore, task: Task): boolean {
+  const [page = '', search] = location.hash.slice(1).split('?', 2);
+  const place =
+    page === 'planner' ? page : placeOfPage(page || 'today', new URLSearchParams(search).get('q'));
+  return place !== undefined && place !== 'notes' && isHiddenForPlace(data, task, place);
 }
 
-/** Tells that a task was added, with a button that opens it. */
-export function tellTaskAdded(store: PlanStore, toast: ToastHook, id: string): void {
+/**
+ * What is said of a new task. In a space without lists, it goes to the Inbox, which that space doesn't show.
+ * `shownList` is the list that is shown where the task was added.
+ */
+function taskAddedText(store: PlanStore, task: Task, shownList: string | null | undefined): string {
+  const { data } = store;
+  const where = `Task added to ${recordById(data.lists, task.listId)?.name ?? 'a list'}`;
+  if (!taskInSpace(data, task)) return `${where}, outside this space`;
+  const isShown = task.listId === shownList || !isLeftOutHere(store, task);
+  return isShown ? 'Task added' : `${where}, which isn’t shown here`;
+}
+
+/** Tells that a task was added, with a button that opens it. `shownList` is the list that is shown where that was. */
+export function tellTaskAdded(
+  store: PlanStore,
+  toast: ToastHook,
+  id: string,
+  shownList?: string | null,
+): void {
   const added = recordById(store.data.tasks, id);
   if (!added) return;
   // Whoever has added the same task before now has one of them.
   const now = () => taskOrTwin(store.data, added);
   const open = () => openScreen('openTaskWindow', store, now()?.id ?? id);
-  toast(taskAddedText(store, added), 'Open it', open, () => now() !== undefined);
+  toast(taskAddedText(store, added, shownList), 'Open it', open, () => now() !== undefined);
 }
