@@ -7,14 +7,22 @@ import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { BlockPlace } from './block-kinds.ts';
 
+/** What Discard puts back. */
+export interface ArrangeSnapshot {
+  readonly store: PlanStore;
+  /** A copy of the layout from the start of arranging. */
+  readonly layout: Dashboard;
+  /** Whether phones showed its rows as tabs. */
+  readonly rowsAsTabs: boolean;
+  /** What block settings have changed outside the layout, such as the shape of a list. */
+  readonly beside: Map<string, { isStill: () => boolean; takeBack: () => void }>;
+}
+
 /** What pages of blocks remember between redraws. It is reset when the page is left. */
 export interface PageState {
   /** The id of the layout that is being arranged. */
   arrangingLayoutId: string | undefined;
-  /**
-   * A copy of the layout from the start of arranging, and whether phones showed its rows as tabs. Discard restores both.
-   */
-  arrangeSnapshot: { store: PlanStore; layout: Dashboard; rowsAsTabs: boolean } | undefined;
+  arrangeSnapshot: ArrangeSnapshot | undefined;
   /** Rows and blocks that are collapsed by their settings, but that the person has opened. */
   readonly opened: SignalSet<string>;
 }
@@ -33,6 +41,24 @@ export function stopArranging(): void {
 }
 
 onLeavePage(stopArranging);
+
+/**
+ * Changes a setting of a block that is stored outside the layout. While the page is being arranged, Discard takes that
+ * back, unless the setting has been changed elsewhere since.
+ */
+export function changeBesideLayout<Value>(
+  key: string,
+  read: () => Value,
+  write: (value: Value) => void,
+  value: Value,
+): void {
+  const beside = pageState.arrangeSnapshot?.beside;
+  const earlier = beside?.get(key);
+  const before = read();
+  const takeBack = earlier?.isStill() ? earlier.takeBack : () => write(before);
+  write(value);
+  beside?.set(key, { isStill: () => read() === value, takeBack });
+}
 
 let isPreview = false;
 

@@ -8,7 +8,7 @@ import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { flushAllRichSaves } from '#notes/editor/drafts.ts';
 import { setRowsAsTabs, showsRowsAsTabs } from '#pages/engine/rows-as-tabs.ts';
-import { pageState, stopArranging } from '#pages/page-state.ts';
+import { type ArrangeSnapshot, pageState, stopArranging } from '#pages/page-state.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -39,7 +39,7 @@ function keepInSnapshot(store: PlanStore, { dashboards, settings }: PlanDocument
   const [layout] = mergeLayouts([now], [snapshot.layout], [next]);
   const asTabs = showsRowsAsTabs(settings, next);
   const rowsAsTabs = asTabs === showsRowsAsTabs(store.data.settings, now) ? snapshot.rowsAsTabs : asTabs;
-  if (layout) pageState.arrangeSnapshot = { store, layout: structuredClone(layout), rowsAsTabs };
+  if (layout) pageState.arrangeSnapshot = { ...snapshot, layout: structuredClone(layout), rowsAsTabs };
 }
 
 /** Starts arranging a layout. */
@@ -51,6 +51,7 @@ export function openArrange(store: PlanStore, layoutId: string): void {
     store,
     layout: structuredClone(layout),
     rowsAsTabs: showsRowsAsTabs(store.data.settings, layout),
+    beside: new Map(),
   };
   pageState.arrangingLayoutId = layoutId;
   store.onTakeOver = (plan) => keepInSnapshot(store, plan);
@@ -60,11 +61,13 @@ export function openArrange(store: PlanStore, layoutId: string): void {
 }
 
 /** Restores a layout from the snapshot, and removes fields that it has gained since. */
-function restoreLayout({ store, layout, rowsAsTabs }: NonNullable<typeof pageState.arrangeSnapshot>): void {
+function restoreLayout({ store, layout, rowsAsTabs, beside }: ArrangeSnapshot): void {
   const isSame = sameJson(recordById(store.data.dashboards, layout.id), layout);
   const isSameOnPhones = showsRowsAsTabs(store.data.settings, layout) === rowsAsTabs;
-  if (isSame && isSameOnPhones) return;
+  const changed = [...beside.values()].filter(({ isStill }) => isStill());
+  if (isSame && isSameOnPhones && changed.length === 0) return;
   store.batch('Put the layout back', () => {
+    for (const { takeBack } of changed) takeBack();
     if (!isSameOnPhones) setRowsAsTabs(store, layout, rowsAsTabs);
     store.editDashboard(layout.id, (stored) => {
       const emptied = Object.fromEntries(Object.keys(stored).map((field) => [field, undefined]));
