@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { makeStore } from '#kit/stores.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
+import type { ViewPlacement } from '#plan/document/settings-types.ts';
 import { allLayoutBlocks, layoutColumns } from '#plan/pages/layout-model.ts';
 
 const layout = (name: string, fields: Partial<Dashboard> = {}): Dashboard => ({
@@ -95,6 +96,26 @@ test('a copied layout is a view of its own with a free name', () => {
     'You already have a view called “PLAN”. Pick another name.',
   ]);
   expect(store.addDashboard(' ').name).toBe('My view');
+});
+
+test.each([
+  ['a view', 'view:db-mine', { board: layout('mine') }],
+  ['The week', 'week', { target: 'week' }],
+])('a copy of %s shows the same lists, notebooks and date', (_, key, from) => {
+  const out: ViewPlacement = { mode: 'out', ids: ['l-home'] };
+  const pick: ViewPlacement = { mode: 'pick', ids: ['np-work'] };
+  const settings = {
+    placeLists: { [key]: out, calendar: pick },
+    placeNotebooks: { [key]: pick },
+    titleDate: { [key]: true },
+    rowsStacked: [key.replace('view:', '')],
+  };
+  const store = makeStore({ dashboards: [layout('mine')], settings });
+  const copy = store.duplicateAsView(from, 'Copy');
+  const { placeLists, placeNotebooks, titleDate, rowsStacked } = store.data.settings;
+  const place = `view:${copy.id}`;
+  expect([placeLists?.[place], placeNotebooks?.[place], titleDate?.[place]]).toEqual([out, pick, true]);
+  expect(rowsStacked).toContain(copy.id);
 });
 
 test('resetting a page deletes its old phone layout and the pick of it in one step, unless a page shows the layout', () => {

@@ -2,6 +2,7 @@ import type { Dashboard } from '#plan/document/layout-types.ts';
 import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import type { BoardSide } from '#plan/lists/board-reads.ts';
+import { showsTitleDate, titleDateKey } from '#plan/navigation/title-date.ts';
 import { buildDefaultLayout } from '#plan/pages/default-layouts.ts';
 import { renewLayoutIds } from '#plan/pages/layout-copies.ts';
 import { newOwnView } from '#plan/pages/own-views.ts';
@@ -22,6 +23,19 @@ function addView(store: PlanStore, view: Dashboard, name: string): Dashboard {
   return view;
 }
 
+/** Gives a copy what the settings say about the page or view that it was made from. */
+function copyPageSettings({ data }: PlanStore, { board, target = '' }: ViewSource, copyId: string): void {
+  const { settings } = data;
+  const [from, to] = [board ? titleDateKey('views', board.id) : target, titleDateKey('views', copyId)];
+  for (const key of ['placeLists', 'placeNotebooks'] as const) {
+    const placement = settings[key]?.[from];
+    if (placement) settings[key] = { ...settings[key], [to]: structuredClone(placement) };
+  }
+  if (showsTitleDate(settings, from)) settings.titleDate = { ...settings.titleDate, [to]: true };
+  const { rowsStacked = [] } = settings;
+  if (rowsStacked.includes(board?.id ?? target)) settings.rowsStacked = [...rowsStacked, copyId];
+}
+
 /**
  * Making, changing and deleting the person's own views. The operations that change a view also work on the layouts of
  * pages.
@@ -32,19 +46,17 @@ export const viewOperations = {
     return addView(this, newOwnView(this.id), name);
   },
 
-  /** Adds a view that starts as a copy of a layout, or as a new one if there is nothing to copy. */
-  duplicateAsView(
-    this: PlanStore,
-    { board, target }: ViewSource,
-    name = newViewName,
-    dates?: string,
-  ): Dashboard {
+  /** Adds a view that starts as a copy of a page or view, or as a new one if there is nothing to copy. */
+  duplicateAsView(this: PlanStore, from: ViewSource, name = newViewName, dates?: string): Dashboard {
+    const { board, target } = from;
     const shown = board ?? (target ? this.activeLayout(target) : null);
     const source = shown ?? (target ? buildDefaultLayout(this.id, target, name) : newOwnView(this.id));
     const copy = renewLayoutIds(structuredClone(source), this.id);
     const ofPage = { target: undefined, isDefault: undefined, mobile: undefined, folderId: undefined };
     assignChanges(copy, { ...ofPage, dates });
-    return addView(this, copy, name);
+    const added = addView(this, copy, name);
+    copyPageSettings(this, from, added.id);
+    return added;
   },
 
   /** Changes a view or layout. A name that another one has is not taken. */
