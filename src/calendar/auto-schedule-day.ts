@@ -4,6 +4,7 @@ import { plural } from '#foundation/text.ts';
 import { placeTasksOnDay } from '#plan/calendar/auto-schedule.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { stillOpen } from '#plan/tasks/task-queries.ts';
+import { startWhenMoved } from '#plan/tasks/task-series.ts';
 import type { ToastHook } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openAskSheet } from './ask-sheet.ts';
@@ -31,7 +32,7 @@ export function autoScheduleDay(
   const tellPlaced = () => tell(`Placed ${plural(placed.length, 'task')}`);
   if (placed.length) {
     store.batch('Added to the calendar', () => {
-      for (const { id, start } of placed) store.scheduleTask(id, day, start);
+      for (const { id, start } of placed) store.scheduleForDay(id, day, start);
     });
   }
   if (!left.length) {
@@ -44,7 +45,7 @@ export function autoScheduleDay(
     const waiting = untimedOf(left);
     if (!waiting.length) return;
     store.batch('Moved what didn’t fit', () => {
-      for (const { id } of waiting) store.scheduleTask(id, nextDay);
+      for (const task of waiting) store.scheduleTask(task.id, nextDay, startWhenMoved(task, nextDay));
     });
     tell(`Moved ${plural(waiting.length, 'task')} to ${dayNameShort(nextDay)}`);
   };

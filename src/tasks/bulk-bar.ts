@@ -1,3 +1,4 @@
+import { startWhenMoved } from '#plan/tasks/task-series.ts';
 import { tellLostGoals } from '#shell/move-to-list.ts';
 import './bulk-bar.css';
 import { todayKey } from '#foundation/dates.ts';
@@ -46,12 +47,14 @@ function forgetSelection(): void {
 }
 
 const changeTask: Readonly<Record<BulkActionId, (store: PlanStore, task: Task) => void>> = {
-  today(store, { id, scheduledStart }) {
-    store.scheduleTask(id, todayKey(), scheduledStart);
+  today(store, task) {
+    const { id } = task;
+    store.scheduleTask(id, todayKey(), startWhenMoved(task, todayKey()));
     store.updateTask(id, { shortlisted: true });
   },
-  soon(store, { id, scheduledStart }) {
-    store.scheduleTask(id, soonDay(), scheduledStart);
+  soon(store, task) {
+    const { id } = task;
+    store.scheduleTask(id, soonDay(), startWhenMoved(task, soonDay()));
     store.updateTask(id, { shortlisted: false });
   },
   unschedule: (store, { id }) => store.scheduleTask(id, null),

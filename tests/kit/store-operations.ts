@@ -434,6 +434,7 @@ export const storeOperations: Calls = {
   runTemplate: (pick) => [pick.id('templates'), pick.day(), pick.present('lists')],
   saveFilter: (pick) => [pick.text(), pick.of('is:open', 'is:done')],
   saveTemplate: (pick) => [pick.text(), pick.plan.tasks.slice(0, 2)],
+  scheduleForDay: (pick) => [pick.id('tasks'), pick.day(), pick.of(null, '10:00')],
   scheduleTask: (pick) => [pick.id('tasks'), pick.of(null, pick.day()), pick.of(null, '09:00')],
   sequenceTasks: (pick) => [pick.ids('tasks')],
   setActiveLayout: (pick) => [aPage(pick), pick.of(null, pick.id('dashboards'))],

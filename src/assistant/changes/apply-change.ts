@@ -12,6 +12,7 @@ import type { Changes } from '#plan/document/record-fields.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import { goalCategory } from '#plan/goals/goal-categories.ts';
 import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
+import { startWhenMoved } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeEvent } from './change-event.ts';
 
@@ -52,7 +53,7 @@ function changeTask(store: PlanStore, id: string, patch: Patch): void {
   // A repeating task needs a day. If it has none, this is the first day that matches the rule.
   const firstDay = task.scheduledFor ?? (repeat ? nextMatchingDay(repeat) : null);
   const day = scheduledFor === undefined ? firstDay : scheduledFor;
-  const start = scheduledStart === undefined ? task.scheduledStart : scheduledStart;
+  const start = scheduledStart === undefined ? startWhenMoved(task, day) : scheduledStart;
   if (day !== task.scheduledFor || start !== task.scheduledStart) store.scheduleTask(id, day, start);
   if (repeat !== undefined) store.setTaskRepeat(id, repeat && repeatFrom(task.repeat, repeat));
 

@@ -20,6 +20,7 @@ import { defaultFeedColumns, type FeedOwnColumn } from '#plan/feeds/feed-spec.ts
 import { categoryStatus, goalCategoryOrder } from '#plan/goals/goal-categories.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { boardKindOf } from '#plan/lists/board-reads.ts';
+import { startWhenMoved } from '#plan/tasks/task-series.ts';
 import { tellLostGoals } from '#shell/move-to-list.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -44,7 +45,7 @@ const fitIntoColumn: Drop = (store, id, key, own) => {
   if (!patch || column.rule === 'default') return;
   const { done = false, scheduledFor, starred } = patch;
   if ((task.status === 'done') !== done) store.toggleTaskDone(id);
-  if (scheduledFor !== undefined) store.scheduleTask(id, scheduledFor, task.scheduledStart);
+  if (scheduledFor !== undefined) store.scheduleTask(id, scheduledFor, startWhenMoved(task, scheduledFor));
   if (starred) store.setStarred('task', id, true);
 };
 

@@ -12,6 +12,7 @@ import { isTaskOfEvent } from '#plan/calendar/event-tasks.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { listLabelById } from '#plan/lists/owned-lists.ts';
 import { stillOpen } from '#plan/tasks/task-queries.ts';
+import { startWhenMoved } from '#plan/tasks/task-series.ts';
 import { openScreen } from '#shell/openers.ts';
 import { setTaskDone } from '#tasks/row/tick-press.ts';
 import type { EventView } from './event-view.ts';
@@ -28,7 +29,7 @@ function step({ store, leave }: EventView, label: string, work: () => void): voi
 function plan(view: EventView, shown: Task, day: string | null, says: string): void {
   const [task] = stillOpen(view.store.data, [shown]);
   if (!task) return;
-  step(view, says, () => view.store.scheduleTask(task.id, day, day && task.scheduledStart));
+  step(view, says, () => view.store.scheduleTask(task.id, day, startWhenMoved(task, day)));
   undoToast(view.store, says);
 }
 

@@ -5,6 +5,7 @@ import type { DragItem } from '#foundation/ui/drag.ts';
 import { eventById } from '#plan/calendar/calendar-events.ts';
 import { shownDays } from '#plan/calendar/event-hours.ts';
 import { timeOfEvent } from '#plan/calendar/moved-event-times.ts';
+import { startWhenMoved } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { planTask } from '#tasks/change-task.ts';
 import { moveEvent } from './move-event.ts';
@@ -17,7 +18,7 @@ export async function moveCalendarItemToDay(
 ): Promise<void> {
   if (kind === 'task') {
     const task = recordById(store.data.tasks, id);
-    if (task) planTask(store, id, day, task.scheduledStart);
+    if (task) planTask(store, id, day, startWhenMoved(task, day));
     return;
   }
   const event = eventById(store.data, id);

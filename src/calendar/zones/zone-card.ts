@@ -25,7 +25,7 @@ function fillWithTasks(store: PlanStore, zone: ZoneOccurrence): void {
     return;
   }
   store.batch('Filled a dedicated zone', () => {
-    for (const { id, start } of placed) store.scheduleTask(id, date, start);
+    for (const { id, start } of placed) store.scheduleForDay(id, date, start);
   });
   undoToast(store, `Placed ${plural(placed.length, 'task')} in ${block.name}`);
 }

@@ -107,6 +107,8 @@ export interface Task {
   estimateMin: number;
   scheduledFor: DayKey | null;
   scheduledStart: ClockTime | null;
+  /** Set while a repeating task has a start for one day only: that start, and the usual one, which other days have. */
+  dayStart?: { start: ClockTime | null; usual: ClockTime | null };
   shortlisted: boolean;
   status: TaskStatus;
   doneAt: IsoTime | null;

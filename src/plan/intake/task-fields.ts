@@ -108,6 +108,7 @@ export const task = record<Task>(
     ...all(text, 'noteId', 'seriesId', 'spawnedFrom', 'zoneId'),
     ...all(moment, 'updatedAt', 'starredAt'),
     fieldAt: mapOf(moment),
+    dayStart: record<NonNullable<Task['dayStart']>>(all(orNull(clock), 'start', 'usual'), {}),
     ...all(orNull(impact), 'impact', 'priority'),
     ...all(flag, 'starred', 'important', 'notify', 'reviewOff'),
     urgentMark: record<NonNullable<Task['urgentMark']>>({ urgent: flag, on: day }, {}),

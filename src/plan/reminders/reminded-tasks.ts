@@ -6,7 +6,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { isArchivedItem } from '#plan/lists/lists-on-pages.ts';
 import { taskNotifies } from '#plan/tasks/start-notifications.ts';
-import { laterDayOf, occurrenceOn, seriesOf } from '#plan/tasks/task-series.ts';
+import { laterDayOf, occurrenceOn, seriesOf, usualStart } from '#plan/tasks/task-series.ts';
 import { makeReminder } from './make-reminder.ts';
 import type { ReminderOccurrence } from './reminder-rules.ts';
 import { isQuietMinute, reminderFireMinute, reminderSettings } from './reminder-settings.ts';
@@ -115,9 +115,9 @@ function ownReminder(plan: PlanDocument, task: Task): ReminderOccurrence | undef
 
 /** The open tasks that may also remind on later days of their series, all in one group. */
 const repeatingTasks = derivedGroups('tasks', () => (task) => {
-  const { status, repeat, remindRule, scheduledStart } = task;
+  const { status, repeat, remindRule } = task;
   const goesOn = status === 'open' && repeat && repeat.from !== 'completed';
-  return goesOn && (remindRule || scheduledStart) ? ['open'] : [];
+  return goesOn && (remindRule || usualStart(task)) ? ['open'] : [];
 });
 
 /**

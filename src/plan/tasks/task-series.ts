@@ -1,9 +1,10 @@
-import type { DayKey } from '#foundation/basic-types.ts';
+import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { addDays, daysBetween } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { derivedGroups } from '#plan/document/derived.ts';
 import { stableId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Changes } from '#plan/document/record-fields.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import { anchoredDayOfMonth, anchorRepeatToDate, nextAfterDone } from './repeat-rules.ts';
 import { reminderAtForRule } from './task-reminders.ts';
@@ -51,15 +52,42 @@ export function nextOccurrenceId({ id }: Pick<Task, 'id'>): string {
   return stableId('t', `next:${id}`);
 }
 
+/**
+ * The start of a task on the other days of its series. If it no longer has the start that was meant for one day, somebody
+ * has chosen another one since, which is for all days.
+ */
+export function usualStart({
+  scheduledStart,
+  dayStart,
+}: Pick<Task, 'scheduledStart' | 'dayStart'>): ClockTime | null {
+  return dayStart?.start === scheduledStart ? dayStart.usual : scheduledStart;
+}
+
+/** The start that a task has when it moves to a day, or to none, and nobody chooses a time. */
+export function startWhenMoved(
+  task: Pick<Task, 'scheduledFor' | 'scheduledStart' | 'dayStart'>,
+  day: DayKey | null,
+): ClockTime | null {
+  return day && (day === task.scheduledFor ? task.scheduledStart : usualStart(task));
+}
+
+/** What else changes in a task with a start for one day only when it gets another day or start. */
+export function afterDayStart(task: Task, changes: Changes<Task>): Changes<Task> {
+  const { dayStart, scheduledFor } = task;
+  if (!dayStart || 'dayStart' in changes) return {};
+  const { scheduledFor: day = scheduledFor, scheduledStart: start = startWhenMoved(task, day) } = changes;
+  return start === dayStart.start ? {} : { scheduledStart: start, dayStart: undefined };
+}
+
 /** What the occurrence of a task's series on another day has of its own: the day, the time, deadline and reminder. */
 export function occurrenceOn(
   task: Task,
   day: DayKey,
 ): Pick<Task, 'scheduledFor' | 'scheduledStart' | 'deadline' | 'remindRule' | 'remindAt'> {
-  const { scheduledFor, scheduledStart } = task;
+  const { scheduledFor } = task;
   const deadline =
     task.deadline && scheduledFor ? addDays(task.deadline, daysBetween(scheduledFor, day)) : null;
-  const when = { scheduledFor: day, scheduledStart };
+  const when = { scheduledFor: day, scheduledStart: usualStart(task) };
   const remindRule = task.remindRule && task.remindRule.every !== false ? { ...task.remindRule } : null;
   return { ...when, deadline, remindRule, remindAt: remindRule && reminderAtForRule(when, remindRule) };
 }
@@ -118,6 +146,7 @@ export function isUntouchedNext(next: Task, previous: Task): boolean {
     !next.comments?.some(({ at }) => at > createdAt) &&
     next.title === previous.title &&
     (next.note ?? '') === (previous.note ?? '') &&
-    (next.scheduledStart ?? null) === (previous.scheduledStart ?? null)
+    // An earlier version gives it the start that the previous one had on its day.
+    [previous.scheduledStart ?? null, usualStart(previous) ?? null].includes(next.scheduledStart ?? null)
   );
 }

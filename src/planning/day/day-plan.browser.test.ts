@@ -7,6 +7,7 @@ import { showInParts } from '#kit/drawn-screen.ts';
 import { makeHabit, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderDayPlan } from './day-plan.ts';
 
@@ -117,6 +118,30 @@ test('the times of a task that was just ticked stay as they are', () => {
   press('Mark Run done');
   press('Remove from calendar');
   expect([starts(), toastText()]).toEqual([[null, null, '11:00', null], 'Took 2 tasks off the calendar']);
+  press('More');
+});
+
+test('the buttons for the times of a day leave later occurrences at their usual time', () => {
+  const repeating = (title: string, scheduledStart: string | null) =>
+    makeTask(title, {
+      scheduledFor: today,
+      scheduledStart,
+      repeat: { unit: 'day', n: 1, from: 'scheduled' },
+    });
+  const store = makeStore({ tasks: [repeating('Medicine', '19:30'), repeating('Water', null)] });
+  show(store);
+  press('More');
+  press('Remove from calendar');
+  press('Auto-schedule');
+  const timeOf = ({ title, scheduledStart }: Task) => [title, scheduledStart];
+  expect(store.data.tasks.map(timeOf)).not.toContainEqual(['Medicine', '19:30']);
+  expect(store.data.tasks.every(({ scheduledStart }) => scheduledStart)).toBe(true);
+  press('Mark Medicine done');
+  press('Mark Water done');
+  expect(store.data.tasks.filter(({ status }) => status === 'open').map(timeOf)).toEqual([
+    ['Medicine', '19:30'],
+    ['Water', null],
+  ]);
   press('More');
 });
 

@@ -19,7 +19,7 @@ export function takeOffCalendar(store: PlanStore, day: DayKey, tasks: readonly T
   const timed = stillOpen(store.data, tasks).filter((task) => task.scheduledFor === day && isTimed(task));
   if (!timed.length) return;
   store.batch('Removed tasks from the calendar', () => {
-    for (const { id } of timed) store.scheduleTask(id, day);
+    for (const { id } of timed) store.scheduleForDay(id, day);
   });
   undoToast(store, `Took ${plural(timed.length, 'task')} off the calendar`);
 }

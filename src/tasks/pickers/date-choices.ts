@@ -3,6 +3,7 @@ import { addDays, clockText, shortDayOrYear, todayKey, weekStart } from '#founda
 import { recordById } from '#foundation/records.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { decisionDate } from '#plan/tasks/quick-days.ts';
+import { startWhenMoved } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeTask, planTask, restInSomeday } from '#tasks/change-task.ts';
 
@@ -57,7 +58,7 @@ export function applyDateChoice(
     return;
   }
   const day = choice === 'date' ? picked : decisionDate(choice);
-  if (day !== undefined) planTask(store, taskId, day, day && task.scheduledStart);
+  if (day !== undefined) planTask(store, taskId, day, startWhenMoved(task, day));
 }
 
 /** A day in words, with the time if there is one. */

@@ -5,6 +5,7 @@ import { buildElement } from '#foundation/ui/element.ts';
 import { openRowMenu } from '#foundation/ui/row-menu.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { startWhenMoved } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { applyDateChoice } from '#tasks/pickers/date-choices.ts';
 
@@ -42,7 +43,7 @@ export function taskMoreMenu(
     undoToast(store, says);
   };
   const planFor = (day: DayKey, says: string) =>
-    run(says, () => store.scheduleTask(id, day, now().scheduledStart));
+    run(says, () => store.scheduleTask(id, day, startWhenMoved(now(), day)));
 
   const button = buildElement(
     'button',

@@ -1,9 +1,11 @@
+import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { latest } from '#foundation/records.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { ringOfTask } from '#plan/reminders/ring-obstacles.ts';
 import { isLateTask } from '#plan/tasks/task-queries.ts';
 import { reminderAtForRule } from '#plan/tasks/task-reminders.ts';
+import { startWhenMoved } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeTask, planTask } from '#tasks/change-task.ts';
 import type { RepeatBinding } from '#tasks/pickers/repeat-picker.ts';
@@ -18,22 +20,24 @@ import {
 /** Connects a task with the editor for repeat rules. If the task has no day, setting a rule schedules it for today. */
 export function taskRepeatBinding(store: PlanStore, task: Task): RepeatBinding {
   const { id } = task;
+  const planFor = (day: DayKey) =>
+    store.scheduleTask(id, day, startWhenMoved(latest(store.data.tasks, task), day));
   return {
     value: task.repeat,
     set(rule) {
-      const { scheduledFor, scheduledStart, repeat } = latest(store.data.tasks, task);
+      const { scheduledFor, repeat } = latest(store.data.tasks, task);
       store.batch(rule ? 'Set how it repeats' : 'Stopped repeating', () => {
         if (!rule) {
           if (repeat) store.endSeries(id);
           return;
         }
-        if (!scheduledFor) store.scheduleTask(id, todayKey(), scheduledStart);
+        if (!scheduledFor) planFor(todayKey());
         store.setTaskRepeat(id, rule);
       });
     },
     move(day, rule) {
       store.batch('Set how it repeats', () => {
-        store.scheduleTask(id, day, latest(store.data.tasks, task).scheduledStart);
+        planFor(day);
         store.setTaskRepeat(id, rule);
       });
     },
@@ -55,7 +59,7 @@ export function taskTimeRows(
       dayTriButtons(
         day,
         start,
-        (picked, time = now().scheduledStart) => planTask(store, id, picked, picked && time),
+        (picked, time = startWhenMoved(now(), picked)) => planTask(store, id, picked, picked && time),
         { late: isLateTask(task), find },
       ),
     ],

@@ -4,6 +4,7 @@ import { recordById } from '#foundation/records.ts';
 import { partOfDay } from '#plan/boards/column-groupings.ts';
 import type { Task, TaskStatus } from '#plan/document/task-types.ts';
 import type { TaskMove } from '#plan/tasks/task-move.ts';
+import { startWhenMoved } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const isBetween = (day: DayKey, from: DayKey | undefined, to: DayKey | undefined): boolean =>
@@ -21,7 +22,7 @@ function changeFields(store: PlanStore, task: Task, move: TaskMove): void {
   const { id } = task;
   const { scheduledFor, startTime, deadline } = move;
   if (scheduledFor !== undefined && scheduledFor !== task.scheduledFor && !keepsDay(task, move)) {
-    store.scheduleTask(id, scheduledFor, task.scheduledStart);
+    store.scheduleTask(id, scheduledFor, startWhenMoved(task, scheduledFor));
   }
   if (move.shortlisted !== undefined && move.shortlisted !== task.shortlisted) store.toggleShortlist(id);
   if (move.addTag) store.addTagTo('task', id, move.addTag);

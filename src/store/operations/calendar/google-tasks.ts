@@ -18,6 +18,7 @@ import {
   type GtaskPlan,
 } from '#plan/calendar/google-tasks-sync.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { startWhenMoved } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 type GoogleBoardKind = GoogleBoard['kind'];
@@ -176,7 +177,7 @@ function takeFromGoogle(store: PlanStore, change: GtaskLocalChange, listId: stri
   if (title !== undefined && now.title === was.title) store.updateTask(id, { title });
   if (note !== undefined && now.notes === was.notes) store.updateTask(id, { note });
   if (day !== undefined && now.due === was.due && day !== now.due) {
-    store.scheduleTask(id, day, day && task.scheduledStart);
+    store.scheduleTask(id, day, startWhenMoved(task, day));
   }
   if (status && now.done === was.done && task.status !== status && task.status !== 'released') {
     store.toggleTaskDone(id, { doneAt });

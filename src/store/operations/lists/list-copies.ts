@@ -20,6 +20,7 @@ const ownFields = [
   'remindOffset',
   'followUpAt',
   ...googleTaskFields,
+  'dayStart',
   'fieldAt',
   'sharedSeen',
   'sharedTexts',

@@ -3,6 +3,7 @@ import { isToday, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { usualStart } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /**
@@ -23,6 +24,15 @@ export const taskDayOperations = {
   scheduleTask(this: PlanStore, id: string, day: DayKey | null, start: ClockTime | null = null): void {
     const task = recordById(this.data.tasks, id);
     if (task) this.updateTask(id, { ...dayChanges(task, day), scheduledStart: day && start });
+  },
+
+  /** Plans a task for a day, with or without a start for that day only: a repeating task keeps its usual one. */
+  scheduleForDay(this: PlanStore, id: string, day: DayKey, start: ClockTime | null = null): void {
+    const task = recordById(this.data.tasks, id);
+    if (!task) return;
+    const usual = usualStart(task);
+    const dayStart = task.repeat && start !== usual ? { start, usual } : undefined;
+    this.updateTask(id, { ...dayChanges(task, day), scheduledStart: start, dayStart });
   },
 
   /** Moves tasks to a day, or removes their day, in one step. Only open tasks are moved. */

@@ -143,6 +143,72 @@ test.each<[string, RepeatRule, day: string, to: string, next: string]>([
   expect(onlyOpen(store)).toMatchObject({ scheduledFor: next, scheduledStart: '17:00' });
 });
 
+const medicine = { scheduledStart: '19:30', remindRule: { at: 'start' } } as const;
+const today = '2026-03-04';
+
+test.each<[string, Partial<Task>, start: string | null, (store: PlanStore) => void]>([
+  ['is done', medicine, '09:30', (store) => store.toggleTaskDone('t-water')],
+  ['without a usual one is done', {}, '09:30', (store) => store.toggleTaskDone('t-water')],
+  ['is done without a time', medicine, null, (store) => store.toggleTaskDone('t-water')],
+  ['is skipped', medicine, '09:30', (store) => store.skipOccurrence('t-water')],
+  ['moves to the next day', medicine, null, (store) => store.moveToDay(['t-water'], '2026-03-05')],
+  [
+    'is done by the reminder of the next day',
+    medicine,
+    null,
+    (store) => {
+      setClock('2026-03-05T20:00:00.000Z');
+      store.completeReminded('t-water');
+      expect(store.data.tasks[0]).toMatchObject({ scheduledFor: '2026-03-05', scheduledStart: '19:30' });
+    },
+  ],
+])('a start for one day is gone when its task %s', (_, fields, start, goOn) => {
+  const store = storeWith({ repeat: daily, scheduledFor: today, ...fields });
+  // The second change of the day doesn't take the first one for the usual start.
+  store.scheduleForDay('t-water', today, null);
+  store.scheduleForDay('t-water', today, start);
+  expect(onlyOpen(store).scheduledStart).toBe(start);
+  goOn(store);
+  const next = onlyOpen(store);
+  const { scheduledStart: usual = null } = fields;
+  expect(next.scheduledStart).toBe(usual);
+  expect(next.remindAt ?? null).toBe(usual && `${next.scheduledFor}T19:30`);
+  expect(next).not.toHaveProperty('dayStart');
+});
+
+test('a start that somebody chooses after one for a day stays for the series, also in an earlier version', () => {
+  const choices: ((store: PlanStore) => void)[] = [
+    (store) => store.scheduleTask('t-water', today, '20:00'),
+    (store) => {
+      store.edit(onlyOpen(store)).scheduledStart = '20:00';
+    },
+  ];
+  for (const choose of choices) {
+    const store = storeWith({ repeat: daily, scheduledFor: today, ...medicine });
+    store.scheduleForDay('t-water', today, '09:30');
+    choose(store);
+    store.toggleTaskDone('t-water');
+    expect(onlyOpen(store).scheduledStart).toBe('20:00');
+  }
+});
+
+test('a task with a start for one day leaves one task when it is done, reopened and done again', () => {
+  const store = storeWith({ repeat: daily, scheduledFor: today, ...medicine });
+  store.scheduleForDay('t-water', today, '09:30');
+  store.toggleTaskDone('t-water');
+  const { id } = onlyOpen(store);
+  store.toggleTaskDone('t-water');
+  expect(onlyOpen(store)).toMatchObject({ id: 't-water', scheduledStart: '09:30' });
+  store.toggleTaskDone('t-water');
+  expect(onlyOpen(store)).toMatchObject({ id, scheduledStart: '19:30' });
+
+  // An earlier version takes the whole task over into the next one, whose next one has the usual start again.
+  const dayStart = { start: '09:30', usual: '19:30' };
+  Object.assign(store.edit(onlyOpen(store)), { scheduledStart: dayStart.start, dayStart });
+  store.toggleTaskDone(id);
+  expect(onlyOpen(store).scheduledStart).toBe('19:30');
+});
+
 test('a monthly task stays on its day of the month', () => {
   const nextDay = (fields: Partial<Task>) => {
     const store = storeWith(fields);

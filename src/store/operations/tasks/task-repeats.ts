@@ -19,7 +19,14 @@ import {
 import type { PlanStore } from '#store/plan-store.ts';
 
 // These fields belong to one occurrence and are not passed on to the next.
-const ownFields = [...googleTaskFields, 'fieldAt', 'reviewOff', 'sharedSeen', 'sharedTexts'] as const;
+const ownFields = [
+  ...googleTaskFields,
+  'dayStart',
+  'fieldAt',
+  'reviewOff',
+  'sharedSeen',
+  'sharedTexts',
+] as const;
 
 /** What is known of the next occurrences of tasks. */
 export const taskRepeatReads = {

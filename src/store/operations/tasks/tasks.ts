@@ -11,7 +11,13 @@ import { defaultImpactLevel, storedImpact } from '#plan/tasks/impact.ts';
 import { noteReschedule } from '#plan/tasks/reschedules.ts';
 import { movedReminder } from '#plan/tasks/start-notifications.ts';
 import { defaultEstimate } from '#plan/tasks/task-length.ts';
-import { laterDayOf, occurrenceOn, seriesOf } from '#plan/tasks/task-series.ts';
+import {
+  afterDayStart,
+  laterDayOf,
+  occurrenceOn,
+  seriesOf,
+  startWhenMoved,
+} from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const subjectOf = ({ id }: Task): UsageSubject => ({ type: 'task', id });
@@ -94,9 +100,9 @@ export const taskOperations = {
       logEvent('task_moved', { from: task.listId, to: changes.listId }, subjectOf(task));
     }
     const before = task.scheduledFor;
-    assignChanges(task, syncImpactAlias(changes));
-
     const retimed = 'scheduledFor' in changes || 'scheduledStart' in changes;
+    assignChanges(task, { ...syncImpactAlias(changes), ...(retimed && afterDayStart(task, changes)) });
+
     if (!('eventOwnTime' in changes)) {
       if ('eventId' in changes) delete task.eventOwnTime;
       else if (retimed) markOwnTime(this.data, task);
@@ -186,7 +192,7 @@ export const taskOperations = {
     const own = nextLaterReminder(this.data, task, day);
     const isAhead = day > todayKey() || (own?.seriesDay === day && !hasFired(own, new Date()));
     if (isAhead && laterDayOf(this.data, task, day) === day) return false;
-    const start = task.scheduledStart && (task.repeat ? task.scheduledStart : time);
+    const start = task.repeat ? startWhenMoved(task, day) : task.scheduledStart && time;
     const isEarlier =
       task.scheduledFor < day || (task.scheduledFor === day && (task.scheduledStart ?? '') < (start ?? ''));
     if (isEarlier) this.scheduleTask(id, day, start);
